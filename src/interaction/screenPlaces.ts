@@ -18,21 +18,21 @@ export function areaOf(item: MapItem): Rect | null {
 }
 
 /** Transforms only two corners, so in a rotated view the result doesn't cover the whole item. */
-function onPage(mapVC: Transform, area: Rect | null): Rect | null {
+function onPage(view: Transform, area: Rect | null): Rect | null {
   if (!area) return null;
-  const [from, to] = [mapVC.transform(area.topLeft), mapVC.transform(area.bottomRight)];
+  const [from, to] = [view.transform(area.topLeft), view.transform(area.bottomRight)];
   return Rect.ofEdges(from.x, from.y, to.x, to.y);
 }
 
-export const itemOnPage = (mapVC: Transform, item: MapItem): Rect | null => onPage(mapVC, areaOf(item));
+export const itemOnPage = (view: Transform, item: MapItem): Rect | null => onPage(view, areaOf(item));
 
 /** Returns null while the topic shows no collapse sign. */
-export const collapseSignOnPage = (mapVC: Transform, topic: Topic): Rect | null =>
-  onPage(mapVC, topic.box.getCollapseSignRect());
+export const collapseSignOnPage = (view: Transform, topic: Topic): Rect | null =>
+  onPage(view, topic.box.getCollapseSignRect());
 
 /** The area above the topic's right corner in which hovering opens its quick menu. */
-export function quickMenuZoneOnPage(mapVC: Transform, topic: Topic): Rect | null {
+export function quickMenuZoneOnPage(view: Transform, topic: Topic): Rect | null {
   const { x, y } = topic.getQuickMenuPoint(true);
   const radius = topic.map.ports.settings.quickMenuRadius;
-  return onPage(mapVC, new Rect(x - radius, y - radius, 2 * radius, radius));
+  return onPage(view, new Rect(x - radius, y - radius, 2 * radius, radius));
 }

@@ -566,10 +566,10 @@ test('rings that nobody answers keep a dropped topic from the others, and their 
   try {
     const hands = createHands({}, mapOf(OUTLINE));
     const party = new Party(mapOf(OUTLINE), hands);
-    const { machina, gesture, topic } = hands;
+    const { machine, gesture, topic } = hands;
     const ben = party.join().opened;
     const placeOf = (name: string): Point => topic(name).box.center;
-    machina.go('DragTopicState', topic('B'), placeOf('B'), 0, hands.keys);
+    machine.go('DragTopicState', topic('B'), placeOf('B'), 0, hands.keys);
     const { x, y } = placeOf('F');
     for (const name of ['drag', 'dragend'] as const) gesture(name, x, y);
     changeText(ben.topic('C'), 'Plan');

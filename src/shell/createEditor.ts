@@ -59,7 +59,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   };
 
   const ofHost = { ...shared.core };
-  const quit = () => void hands().machina.quit();
+  const quit = () => void hands().machine.quit();
   const drags = { searchEngineHost: settings.searchEngineHost, frontEnd, quit };
   // Changes the host's object rather than replacing it, since scripts of the host may hold a reference to it.
   const services = Object.assign(shared.core ?? {}, createPageServices(settings, drags, ofHost));
@@ -78,9 +78,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     isReading: () => isForReading(settings),
     onAllSaved: (map) => controller.beginSave(map)(),
     hand: {
-      isBusy: () => madeHands?.machina.isBusyWith() ?? false,
-      holds: (item) => madeHands?.machina.isBusyWith(item) ?? false,
-      seenText: (item) => madeHands?.machina.seenText(item),
+      isBusy: () => madeHands?.machine.isBusyWith() ?? false,
+      holds: (item) => madeHands?.machine.isBusyWith(item) ?? false,
+      seenText: (item) => madeHands?.machine.seenText(item),
     },
   });
   const png = new PngExporter(host);

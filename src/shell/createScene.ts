@@ -45,7 +45,7 @@ export function createScene({ settings, host, errors, identity, activeMap, madeH
     topicElements: settings.isInWebView ? null : document.getElementById('myHtml'),
     page: {
       resized() {
-        if (!madeHands()?.machina.isGuided) frontEnd.closeAllPanelsColorpickers(false);
+        if (!madeHands()?.machine.isGuided) frontEnd.closeAllPanelsColorpickers(false);
         frontEnd.onBackendEvent('onResize', null);
       },
       freeArea,
@@ -113,7 +113,7 @@ export function createScene({ settings, host, errors, identity, activeMap, madeH
       });
       // `onChangeLast` calls after all `onChange` listeners, when the topics already have their new sizes.
       map.journal.onChangeLast((changes) => {
-        if (changes.cause !== 'others' || madeHands()?.machina.isResting) screen.keepInSight(changes);
+        if (changes.cause !== 'others' || madeHands()?.machine.isIdle) screen.keepInSight(changes);
       });
       return { stack: createHistory(map, (text) => alert(text)), screen };
     },

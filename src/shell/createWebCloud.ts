@@ -47,7 +47,7 @@ export function createWebCloud({
   };
   window.addEventListener('keydown', noteKey, { capture: true });
   window.addEventListener('input', noteKey, { capture: true });
-  const isFree = () => hands().machina.isIt('IdleState') && !hands().machina.isGuided;
+  const isFree = () => hands().machine.isInState('IdleState') && !hands().machine.isGuided;
   const surroundings: Omit<CloudSurroundings, 'service'> = {
     settings,
     activeMap,
@@ -57,8 +57,8 @@ export function createWebCloud({
     }),
     beginProgress: (kind) => frontEnd.onProgressStarting(kind, true),
     endProgress: (kind) => frontEnd.onProgressFinishing(kind, true),
-    block: () => hands().machina.block(),
-    unblock: () => hands().machina.unblock(),
+    block: () => hands().machine.block(),
+    unblock: () => hands().machine.unblock(),
     centerView(map, center) {
       const viewport = view.viewportOf(map);
       return new Promise((resolve) => viewport.centerMapAt(center ?? viewport.center, resolve));

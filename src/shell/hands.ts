@@ -4,8 +4,8 @@ import { isForReading, type Settings } from '../foundation/settings.ts';
 import { Keys } from '../interaction/input/keys.ts';
 import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
 import { BlockedState } from '../interaction/machine/blockedState.ts';
-import { StateMachine } from '../interaction/machine/machina.ts';
 import type { StateMachineParts } from '../interaction/machine/parts.ts';
+import { StateMachine } from '../interaction/machine/stateMachine.ts';
 import { IdleState } from '../interaction/states/idleState.ts';
 import { ReaderIdleState } from '../interaction/states/readerIdleState.ts';
 import { ReaderMenuGate } from '../interaction/states/readerMenuGate.ts';
@@ -23,9 +23,9 @@ import type { SavedMaps } from './maps/savedMaps.ts';
 /** Handles what the user does on the open map with pointer and keys. */
 export interface Hands {
   readonly keys: Keys;
-  readonly machina: StateMachine;
+  readonly machine: StateMachine;
   readonly input: MapInput;
-  readonly mapVC: ViewCommands;
+  readonly viewCommands: ViewCommands;
   /** Begins the guided tour if the page before this one has asked for it. */
   maybeBeginTour(): Promise<void>;
   endTour(): void;
@@ -63,21 +63,21 @@ export function createHands(parts: HandsParts): Hands {
     wantsLessMotion: () => matchMedia('(prefers-reduced-motion: reduce)').matches,
   });
   const touchDown = (wasFinger: boolean) => frontEnd.touchDown(wasFinger);
-  const mapVC = createCommands(view, {
+  const viewCommands = createCommands(view, {
     machine: {
-      quit: () => machina.quit(),
-      setStateIdle: () => machina.setStateIdle(),
-      isPanning: () => machina.isIt('PanMapState'),
+      quit: () => machine.quit(),
+      setStateIdle: () => machine.setStateIdle(),
+      isPanning: () => machine.isInState('PanMapState'),
       go(state, ...args) {
-        const isThere = machina.go(state, ...args);
+        const isThere = machine.go(state, ...args);
         if (!isThere) frontEnd.showConstraintWarning({ message: [NOT_THERE] });
         return isThere;
       },
     },
     replays,
   });
-  const machina: StateMachine = new StateMachine({
-    mapVC,
+  const machine: StateMachine = new StateMachine({
+    view: viewCommands,
     keys,
     settings,
     activitySignal,
@@ -88,7 +88,7 @@ export function createHands(parts: HandsParts): Hands {
       triggerStartLinks: () => void frontEnd.onBackendEvent('doStartLinks', null),
       maybeOpenKeyboardWhenUserCreatedTopic() {
         // The tour has a step of its own for that.
-        if (settings.openKeyboardOnNewTopic && !machina.isGuided) editText();
+        if (settings.openKeyboardOnNewTopic && !machine.isGuided) editText();
       },
       triggerUserInputMenu: (...text) => frontEnd.triggerUserInputMenu(...text),
       writesLetters: () => frontEnd.writesLetters(),
@@ -108,20 +108,20 @@ export function createHands(parts: HandsParts): Hands {
       return isForReading(settings) ? new ReaderIdleState() : new IdleState(item);
     },
   });
-  machina.add({ ...presentingStates(replays), ...space.states });
+  machine.add({ ...presentingStates(replays), ...space.states });
   if (hasReaderMenu(settings)) {
     const openProduct = () => {
       if (settings.glassen === 1) void savedMaps.webCleanMap();
       else host.openLink(new URL(settings.gettingStartedUrl, document.baseURI).href);
     };
-    machina.setGate(new ReaderMenuGate(openProduct));
+    machine.setGate(new ReaderMenuGate(openProduct));
   }
   const editText = () => {
     const topic = view.p?.lastSelectedTopic;
-    if (topic) machina.go('UserInputMenuState', topic);
+    if (topic) machine.go('UserInputMenuState', topic);
   };
   const input = new MapInput({
-    machina,
+    machine,
     keys,
     hooks,
     ratio: () => view.ratio,
@@ -143,20 +143,20 @@ export function createHands(parts: HandsParts): Hands {
         const veil = new TourVeil(tourCanvas);
         input.watch(tourCanvas);
         tour = new QuickTour({
-          machina,
-          mapVC,
+          machine,
+          view: viewCommands,
           veil,
           page: tourPage(frontEnd, settings),
           memory: tourMemory,
           prepareQuickTour: () => view.prepareQuickTour(veil),
         });
       }
-      tour.maybeBeginQuickTour();
+      tour.beginIfWanted();
     } catch (error) {
       console.error(error);
       frontEnd.showConstraintWarning({ message: [NO_TOUR] });
     }
   };
-  const endTour = () => tour?.startOrStopQuickTour(false);
-  return { keys, machina, input, mapVC, maybeBeginTour, endTour, editText };
+  const endTour = () => tour?.toggle(false);
+  return { keys, machine, input, viewCommands, maybeBeginTour, endTour, editText };
 }

@@ -42,8 +42,8 @@ export function lateParts(
       errors,
       services,
       tell,
-      block: () => hands().machina.block(),
-      unblock: () => hands().machina.unblock(),
+      block: () => hands().machine.block(),
+      unblock: () => hands().machine.unblock(),
     });
   }, tell);
   const viewerPages = lazy(async () => {
@@ -55,7 +55,7 @@ export function lateParts(
       service,
       services,
       tell,
-      machina: () => hands().machina,
+      machine: () => hands().machine,
       draw: (map) => png.getBase64(map),
       store: () => savedMaps.webSaveMap(false),
       beginSave: (map) => controller.beginSave(map),

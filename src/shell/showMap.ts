@@ -10,16 +10,16 @@ export function showMap(
   speaker: Speaker,
   webCloud: { mapChanged(): void },
 ): void {
-  const { input, machina, mapVC, endTour } = hands();
+  const { input, machine, viewCommands, endTour } = hands();
   endTour();
   webCloud.mapChanged();
   // What the user was doing belongs to the map before: a text still open must not land in this one.
-  input.losePress();
-  if (view.p) mapVC.globalPresentationLeave();
+  input.cancelPress();
+  if (view.p) viewCommands.globalPresentationLeave();
   if (!sharing.sessionOf(map)) sharing.leave();
   view.activate(map);
   speaker.follow(map);
-  machina.setStateIdle();
+  machine.setStateIdle();
   frontEnd.onBackendEvent('onActivatedMap', null);
   const screen = view.viewportOf(map);
   // The tools that the page shows only now may cover the middle.

@@ -6,7 +6,7 @@ import { Timers } from '../foundation/timers.ts';
 import type { DrawThumbnail } from '../importExport/viewerPages/embeddedMap.ts';
 import type { ShareAddresses } from '../importExport/viewerPages/htmlExporter.ts';
 import { PageMode } from '../importExport/viewerPages/modes.ts';
-import type { StateMachine } from '../interaction/machine/machina.ts';
+import type { StateMachine } from '../interaction/machine/stateMachine.ts';
 import type { MindMap } from '../model/live/map.ts';
 import type { PageHooks } from '../ui/hooks.ts';
 import { NOT_LOADED, tellLeftOut } from './fileFormats.ts';
@@ -38,7 +38,7 @@ interface ViewerPagesParts {
   store(): Promise<void>;
   /** Returns a function to call when the map is stored. */
   beginSave(map: MindMap): () => void;
-  machina(): Pick<StateMachine, 'block' | 'unblock'>;
+  machine(): Pick<StateMachine, 'block' | 'unblock'>;
   tell(paragraphs: readonly string[]): void;
 }
 
@@ -150,12 +150,12 @@ export class ViewerPages {
 
   /** Shows progress and blocks the map while `work` runs. If that fails, tells the user and returns undefined. */
   async #run<T>(failure: string, work: () => Promise<T>): Promise<T | undefined> {
-    const { frontEnd, machina, tell } = this.parts;
+    const { frontEnd, machine, tell } = this.parts;
     frontEnd.onBackendEvent('doHandIn', null);
     frontEnd.onProgressStarting('export', true);
-    machina().block();
+    machine().block();
     const end = () => {
-      machina().unblock();
+      machine().unblock();
       frontEnd.onProgressFinishing('export', true);
     };
     try {

@@ -31,11 +31,7 @@ import type { MindMap } from '../model/live/map.ts';
 import { getPlaceMark, setPlaceMark, setRelationshipPreview, setTiePreview } from '../model/live/overlays.ts';
 import type { LookupMenuAction, NewTopicKind } from '../model/properties/viewEnums.ts';
 import type { MindMapView } from './mapView.ts';
-import {
-  hideAlternateMenu,
-  hitTestAlternateMenu,
-  maybePositionAlternateMenu,
-} from './menus/alternateMenu.ts';
+import { hideLookupMenu, hitTestLookupMenu, maybePositionLookupMenu } from './menus/lookupMenu.ts';
 import { forceQuickMenu, hitTestQuickMenu, maybeQuickMenuByHover } from './menus/quickMenu.ts';
 import { hitTestReaderMenu } from './menus/readerMenu.ts';
 import { hitTestReParentMenu } from './menus/reParentMenu.ts';
@@ -53,7 +49,7 @@ const AT_POINT = {
   getHandle: handleAt,
   isOnLabel,
   isOnLine,
-  hitTestAlternateMenu,
+  hitTestLookupMenu,
   hitTestTieMenu,
   hitTestReParentMenu,
   hitTestResizeImageMenu,
@@ -208,8 +204,8 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     setResizeImageMenuRect(place: Rect | null): void {
       shownMap().overlays.resizeImageMenu = place;
     },
-    maybePositionAlternateMenu: (action: LookupMenuAction) => maybePositionAlternateMenu(shownMap(), action),
-    hideAlternateMenu: () => hideAlternateMenu(shownMap()),
+    maybePositionLookupMenu: (action: LookupMenuAction) => maybePositionLookupMenu(shownMap(), action),
+    hideLookupMenu: () => hideLookupMenu(shownMap()),
     updateToolTipPosition(point: SurfacePoint | null): void {
       if (point) view.toolTip.update(point, shownMap(), onMap(point));
       else view.toolTip.hide();

@@ -4,7 +4,7 @@ import { InteractionState } from './state.ts';
 
 /** Ignores all input on the map, for example while a note is edited or an export runs. */
 export class BlockedState extends InteractionState {
-  override onPressLost(): void {}
+  override onPressCancel(): void {}
 
   /** Other users' changes to the selected items wait: an open panel may be editing their note or picture. */
   override isBusyWith(item?: MapObject): boolean {

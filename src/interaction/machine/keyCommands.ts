@@ -16,14 +16,14 @@ import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { selectAll, selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { LookupMenuAction, NewTopicKind } from '../../model/properties/viewEnums.ts';
 import type { KeyCommand } from '../keyTable.ts';
-import type { StateMachine } from './machina.ts';
 import type { StateMachineParts } from './parts.ts';
+import type { StateMachine } from './stateMachine.ts';
 
 const { sibling, child, callout } = NewTopicKind;
 const { none, exploreMinimal } = LookupMenuAction;
 
 /** How far a key moves topics and bends lines, in map units. */
-const SHIFT = 20;
+const MOVE_DISTANCE = 20;
 
 /** Milliseconds. Keys pressed within this time create only one topic. Press times count, as a busy page handles keys late. */
 const CREATION_PAUSE = 100;
@@ -35,7 +35,7 @@ const hasText = (item: MapObject): boolean =>
   isTopic(item) ? !item.text.isAutomatic() : isRelationship(item) && item.textNode.text.getValue() !== '';
 
 /** A second click on a topic deselects it, but what is typed next is still meant for it: selects it again. */
-function takeUpAgain(map: MindMap): void {
+function selectLastAgain(map: MindMap): void {
   if (map.justDeselected && isAlive(map.justDeselected)) selectOnly(map, map.justDeselected);
 }
 
@@ -44,22 +44,22 @@ export type KeyCommands = Readonly<
   Record<KeyCommand, (map: MindMap, letters?: string, pressTime?: number) => void>
 >;
 
-export function createKeyCommands(machina: StateMachine): KeyCommands {
-  const { mapVC } = machina.parts;
+export function createKeyCommands(machine: StateMachine): KeyCommands {
+  const { view } = machine.parts;
   let lastCreation = Timers.never();
   let lastCreated: Topic | null = null;
 
   /** Creates the first topic of an empty map, or a topic at the place that a click on the canvas has marked. Else null. */
   const createAtMark = (map: MindMap): Topic | null => {
-    if (map.topics.length === 0) return mapVC.createCentral();
-    return mapVC.getPlaceMark() && !selectedWithText(map) ? mapVC.createFloating() : null;
+    if (map.topics.length === 0) return view.createCentral();
+    return view.getPlaceMark() && !selectedWithText(map) ? view.createFloating() : null;
   };
 
   /** Creates a topic for the typed text. Returns null when the text is meant for the selected item instead. */
   const createForText = ({ lastSelected, mayHaveLostKeys }: MindMap): Topic | null => {
-    if (!lastSelected) return mapVC.createFloating();
+    if (!lastSelected) return view.createFloating();
     const isNext = isBoundary(lastSelected) || (mayHaveLostKeys && hasText(lastSelected));
-    return isNext ? mapVC.createTopic(sibling) : null;
+    return isNext ? view.createTopic(sibling) : null;
   };
 
   const creating =
@@ -77,7 +77,7 @@ export function createKeyCommands(machina: StateMachine): KeyCommands {
       const topic = marked ?? make();
       selectOnly(map, topic);
       lastCreated = topic;
-      if (topic && topic === map.central) machina.setStateIdle();
+      if (topic && topic === map.central) machine.setStateIdle();
     };
 
   /** Moves the selected topics; subtopics pass their siblings on the way up or down. With only lines selected, bends these. */
@@ -87,45 +87,45 @@ export function createKeyCommands(machina: StateMachine): KeyCommands {
     // A topic at the end of its column stays there: further on are the topics of other branches.
     const isAtEnd = y !== 0 && map.selectedTopics.some(isInColumn);
     if (!hasPassed && !isAtEnd) shiftSelected(map, new Point(x, y));
-    mapVC.bringIntoSight(map.lastSelectedTopic);
+    view.bringIntoSight(map.lastSelectedTopic);
   };
 
   const bendingEnd = (x: number, y: number) => (map: MindMap) => bendSelected(map, new Point(x, y), [2]);
 
   /** Searches the web only where the menu beside the selected topic would offer it. */
   const whereOffered = (search: (webCloud: StateMachineParts['webCloud']) => void) => () => {
-    if (!mapVC.maybePositionAlternateMenu(none)) return;
-    mapVC.hideAlternateMenu();
-    search(machina.parts.webCloud);
+    if (!view.maybePositionLookupMenu(none)) return;
+    view.hideLookupMenu();
+    search(machine.parts.webCloud);
   };
 
   return {
-    addSibling: creating(() => mapVC.createCentralOrTopic(sibling)),
-    addTopic: creating(() => mapVC.createTopic(child)),
-    addCallout: creating(() => mapVC.createTopic(callout)),
-    addRelationship: () => mapVC.startRelation(),
+    addSibling: creating(() => view.createCentralOrTopic(sibling)),
+    addTopic: creating(() => view.createTopic(child)),
+    addCallout: creating(() => view.createTopic(callout)),
+    addRelationship: () => view.startRelation(),
     addBoundary,
     write(map, letters) {
       lastCreation = Timers.never();
-      takeUpAgain(map);
+      selectLastAgain(map);
       const before = map.lastSelected;
       const topic = createAtMark(map) ?? createForText(map);
       if (topic) selectOnly(map, topic);
       const item = selectedWithText(map);
       const made = topic ? { step: map.stack.lastStep, before } : undefined;
-      if (item) machina.go('UserInputMenuState', item, { letters, made });
+      if (item) machine.go('UserInputMenuState', item, { letters, made });
     },
     editText(map) {
-      takeUpAgain(map);
+      selectLastAgain(map);
       const item = selectedWithText(map);
-      if (item) machina.go('UserInputMenuState', item, { caret: 'atEnd' });
+      if (item) machine.go('UserInputMenuState', item, { caret: 'atEnd' });
     },
     resizePicture({ lastSelectedTopic: topic }) {
-      if (topic?.box.getImageRect()) machina.go('ResizeImageState', topic);
+      if (topic?.box.getImageRect()) machine.go('ResizeImageState', topic);
     },
     deleteSelected(map) {
       deleteSelected(map);
-      machina.setStateIdle();
+      machine.setStateIdle();
     },
     deleteBack(map) {
       // Keys may have got lost while the page changed: Backspace is then meant for a letter, not for the topic.
@@ -136,39 +136,39 @@ export function createKeyCommands(machina: StateMachine): KeyCommands {
     lookUp: whereOffered((webCloud) => webCloud.lookup()),
     explore: whereOffered((webCloud) => webCloud.explore(exploreMinimal)),
 
-    undo: () => mapVC.undo(),
-    redo: () => mapVC.redo(),
+    undo: () => view.undo(),
+    redo: () => view.redo(),
     cutSelected,
     copySelected,
-    pasteSelected: () => mapVC.pasteSelected(),
+    pasteSelected: () => view.pasteSelected(),
 
-    goUp: () => mapVC.keyboardMove(MoveDirection.up),
-    goDown: () => mapVC.keyboardMove(MoveDirection.down),
-    goLeft: () => mapVC.keyboardMove(MoveDirection.left),
-    goRight: () => mapVC.keyboardMove(MoveDirection.right),
-    extendUp: () => mapVC.extendSelection(MoveDirection.up),
-    extendDown: () => mapVC.extendSelection(MoveDirection.down),
-    extendLeft: () => mapVC.extendSelection(MoveDirection.left),
-    extendRight: () => mapVC.extendSelection(MoveDirection.right),
-    goToNextLine: () => mapVC.goToLine(1),
-    goToPreviousLine: () => mapVC.goToLine(-1),
-    moveUp: moving(0, -SHIFT),
-    moveDown: moving(0, SHIFT),
-    moveLeft: moving(-SHIFT, 0),
-    moveRight: moving(SHIFT, 0),
-    bendEndUp: bendingEnd(0, -SHIFT),
-    bendEndDown: bendingEnd(0, SHIFT),
-    bendEndLeft: bendingEnd(-SHIFT, 0),
-    bendEndRight: bendingEnd(SHIFT, 0),
+    goUp: () => view.keyboardMove(MoveDirection.up),
+    goDown: () => view.keyboardMove(MoveDirection.down),
+    goLeft: () => view.keyboardMove(MoveDirection.left),
+    goRight: () => view.keyboardMove(MoveDirection.right),
+    extendUp: () => view.extendSelection(MoveDirection.up),
+    extendDown: () => view.extendSelection(MoveDirection.down),
+    extendLeft: () => view.extendSelection(MoveDirection.left),
+    extendRight: () => view.extendSelection(MoveDirection.right),
+    goToNextLine: () => view.goToLine(1),
+    goToPreviousLine: () => view.goToLine(-1),
+    moveUp: moving(0, -MOVE_DISTANCE),
+    moveDown: moving(0, MOVE_DISTANCE),
+    moveLeft: moving(-MOVE_DISTANCE, 0),
+    moveRight: moving(MOVE_DISTANCE, 0),
+    bendEndUp: bendingEnd(0, -MOVE_DISTANCE),
+    bendEndDown: bendingEnd(0, MOVE_DISTANCE),
+    bendEndLeft: bendingEnd(-MOVE_DISTANCE, 0),
+    bendEndRight: bendingEnd(MOVE_DISTANCE, 0),
     fold: toggleCollapsedSelected,
     selectAll: (map) => selectAll(map, true, true, true),
     selectTopics: (map) => selectAll(map, true, false, false),
     selectLines: (map) => selectAll(map, false, true, true),
     selectNothing: selectionClear,
 
-    zoomIn: () => mapVC.zoomAtMiddle(1),
-    zoomOut: () => mapVC.zoomAtMiddle(-1),
-    sway: () => mapVC.oscillateEnter(),
+    zoomIn: () => view.zoomAtMiddle(1),
+    zoomOut: () => view.zoomAtMiddle(-1),
+    sway: () => view.oscillateEnter(),
     switchShadows({ ports: { frames } }) {
       frames.skipShadow = !frames.skipShadow;
     },

@@ -23,7 +23,7 @@ export interface HeldKeys {
 export type NextStep = 'otherEnd' | 'anotherEnd' | 'pictureSize' | 'hangOrLay';
 
 export interface StateMachineParts {
-  mapVC: ViewCommands;
+  view: ViewCommands;
   keys: HeldKeys;
   /** The machine and its states write `actionDown` and `actionWasFinger` here. */
   settings: Settings;

@@ -23,7 +23,7 @@ export class Travel {
 const MAX_FLICK_TIME = 250;
 
 /** Where something released in a swipe flies to, and for how long: the shorter the swipe, the longer. In surface pixels. */
-export function flickOf(
+export function flickFrom(
   { center, gesture }: GestureArgs,
   distance: number,
 ): { to: SurfacePoint; duration: number } | undefined {

@@ -14,6 +14,6 @@ export class AfterTouchReleaseState extends InteractionState {
   override release(args: GestureArgs): void {
     super.release(args);
     this.goIdle(this.item);
-    if (this.followUp) this.machina.process(this.followUp, args);
+    if (this.followUp) this.machine.process(this.followUp, args);
   }
 }

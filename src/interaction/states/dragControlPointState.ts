@@ -14,7 +14,7 @@ import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { MovingState } from './movingState.ts';
 
 /** How far a swipe throws the control point, in page pixels. It swings about the target until it rests. */
-const FLIGHT = 200;
+const GLIDE_TIME = 200;
 
 /** A control point of a selected relationship is pressed: dragging bends the curve, a double tap takes the bend back. */
 export class DragControlPointState extends MovingState {
@@ -49,12 +49,12 @@ export class DragControlPointState extends MovingState {
 
   drag({ center }: GestureArgs): void {
     this.beforeMove();
-    this.mapVC.tryAutoPanMap(center);
-    this.#bendTo(this.mapVC.inverseTransform(center));
+    this.view.tryAutoPanMap(center);
+    this.#bendTo(this.view.inverseTransform(center));
   }
 
   swipe(args: GestureArgs): void {
-    this.fly(args, FLIGHT, elasticEaseOut, this.#bendTo);
+    this.glide(args, GLIDE_TIME, elasticEaseOut, this.#bendTo);
   }
 
   doubletap(): void {

@@ -4,23 +4,23 @@ import { group } from '../../model/live/edit.ts';
 import { isRelationship, type MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import { DrawOutState } from './drawOutState.ts';
+import { DragOutState } from './drawOutState.ts';
 import { itemAt } from './itemAt.ts';
 
 /**
  * Creates a relationship to the item under the pointer, or else to a new floating topic. With Shift, also creates one in the
  * other direction. Selects the new topic, or else the relationship, so that its text can be typed.
  */
-export class DragCreateRelationshipState extends DrawOutState {
+export class DragCreateRelationshipState extends DragOutState {
   protected preview(end: SurfacePoint | null): void {
-    this.mapVC.setRelationshipPreview(this.start, end);
+    this.view.setRelationshipPreview(this.start, end);
   }
 
   protected create(place: SurfacePoint): Topic | null {
-    const { mapVC, start } = this;
+    const { view, start } = this;
     const target = this.#targetAt(place);
     return group(this.map, () => {
-      const floating = target ? null : mapVC.createFloating(place);
+      const floating = target ? null : view.createFloating(place);
       const end = target ?? floating;
       const relationship = createRelationship(this.map, start, end);
       if (this.keys.shift) createRelationship(this.map, end, start);
@@ -30,7 +30,7 @@ export class DragCreateRelationshipState extends DrawOutState {
   }
 
   #targetAt(place: SurfacePoint): MapItem | null {
-    const item = itemAt(this.mapVC, place);
+    const item = itemAt(this.view, place);
     return isRelationship(item) && !this.settings.advancedRelationships ? null : item;
   }
 }

@@ -7,6 +7,6 @@ export class DragMenuOptionsState extends InteractionState {
   }
 
   override onExit(): void {
-    this.mapVC.setQuickMenuPos(null);
+    this.view.setQuickMenuPos(null);
   }
 }

@@ -5,7 +5,7 @@ import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 
 /** The user drags a new topic or relationship out of an item's quick menu. It is created where the pointer is released. */
-export abstract class DrawOutState extends InteractionState {
+export abstract class DragOutState extends InteractionState {
   #topic: Topic | null = null;
 
   constructor(protected readonly start: MapItem) {
@@ -23,7 +23,7 @@ export abstract class DrawOutState extends InteractionState {
   protected abstract create(place: SurfacePoint): Topic | null;
 
   drag({ center }: GestureArgs): void {
-    this.mapVC.tryAutoPanMap(center);
+    this.view.tryAutoPanMap(center);
     this.preview(center);
   }
 
@@ -34,7 +34,7 @@ export abstract class DrawOutState extends InteractionState {
   override release(args: GestureArgs): void {
     super.release(args);
     this.goIdle();
-    if (this.#topic) this.machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+    if (this.#topic) this.machine.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
   }
 
   wheel(args: WheelArgs): void {
@@ -43,6 +43,6 @@ export abstract class DrawOutState extends InteractionState {
 
   override onExit(): void {
     this.preview(null);
-    this.mapVC.setQuickMenuPos(null);
+    this.view.setQuickMenuPos(null);
   }
 }

@@ -28,9 +28,9 @@ describe('a topic that is drawn out of another one', () => {
     [true, 'callouts'],
   ] as const)('stands where it is dropped (Shift: %s)', (shift, list) => {
     const hands = open();
-    const { topic, machina, keys, steps, map, log } = hands;
+    const { topic, machine, keys, steps, map, log } = hands;
     selectOnly(map, topic('A'));
-    machina.go('DragCreateTopicState', topic('A'));
+    machine.go('DragCreateTopicState', topic('A'));
     keys.shift = shift;
     hands.gesture('drag', 500, 500);
     expect(map.overlays.tiePreview).not.toBeNull();
@@ -45,9 +45,9 @@ describe('a topic that is drawn out of another one', () => {
 
   it('is not made when the press is lost', () => {
     const hands = open();
-    hands.machina.go('DragCreateTopicState', hands.topic('A'));
+    hands.machine.go('DragCreateTopicState', hands.topic('A'));
     hands.gesture('drag', FREE.x, FREE.y);
-    hands.machina.losePress();
+    hands.machine.cancelPress();
     expect(hands.steps).toEqual([]);
     expect(hands.map.overlays.tiePreview).toBeNull();
   });
@@ -62,9 +62,9 @@ describe('a relationship that is drawn out of a topic', () => {
     ['the empty map, with Shift', true, FREE, ['A-new', 'new-A'], [101, 102, 102]],
   ])('leads to %s, as one undo', (_, shift, end, expected, step) => {
     const hands = open();
-    const { topic, machina, steps, map, stack, comeToRest } = hands;
+    const { topic, machine, steps, map, stack, comeToRest } = hands;
     hands.keys.shift = shift;
-    machina.go('DragCreateRelationshipState', topic('A'));
+    machine.go('DragCreateRelationshipState', topic('A'));
     drawTo(hands, typeof end === 'string' ? topic(end).box.center : end);
     expect(links(hands)).toEqual(expected);
     expect(steps).toEqual([step]);
@@ -78,18 +78,18 @@ describe('a relationship that is drawn out of a topic', () => {
   it('ends at a boundary, and at another relationship only where that is allowed', () => {
     for (const isAllowed of [false, true]) {
       const hands = open();
-      const { topic, machina, map, settings, comeToRest } = hands;
+      const { topic, machine, map, settings, comeToRest } = hands;
       settings.advancedRelationships = isAllowed;
       const line = createRelationship(map, topic('A'), topic('F'));
       comeToRest();
-      machina.go('DragCreateRelationshipState', topic('B'));
+      machine.go('DragCreateRelationshipState', topic('B'));
       drawTo(hands, line?.getPoint50() ?? FREE);
       const end = map.relationships.at(-1)?.ref2;
       expect(end).toBe(isAllowed ? line : map.floats.at(-1));
 
       const boundary = createBoundary(map, [topic('F')]);
       comeToRest();
-      machina.go('DragCreateRelationshipState', topic('B'));
+      machine.go('DragCreateRelationshipState', topic('B'));
       const corner = boundary?.getAnchorRect().topLeft.plus(new Point(6, 20)) ?? FREE;
       drawTo(hands, corner);
       expect(map.relationships.at(-1)?.ref2).toBe(boundary);
@@ -100,30 +100,30 @@ describe('a relationship that is drawn out of a topic', () => {
 describe('a relationship that waits for its second end', () => {
   it('follows the pointer, and ends where that clicks', () => {
     const hands = open();
-    const { topic, machina, map, hover, gesture, steps, log } = hands;
+    const { topic, machine, map, hover, gesture, steps, log } = hands;
     selectOnly(map, topic('A'));
-    machina.go('HoverCreateRelationshipState');
+    machine.go('HoverCreateRelationshipState');
     expect(log).toContain('next step: otherEnd');
     expect(log).not.toContain('next step: null');
     const { x, y } = topic('B').box.center;
     hover(x, y);
     expect(map.overlays.relationshipPreview?.p2.equals(new Point(x, y))).toBe(true);
-    machina.losePress();
+    machine.cancelPress();
     gesture('tap', x, y);
     expect(links(hands)).toEqual(['A-B']);
     expect(log).toContain('next step: null');
     expect(steps).toEqual([[102]]);
     expect(map.overlays.relationshipPreview).toBeNull();
-    expect(machina.isIt('HoverCreateRelationshipState')).toBe(false);
+    expect(machine.isInState('HoverCreateRelationshipState')).toBe(false);
   });
 
   it('is led by arrows and taken by Enter; Escape and other keys give it up, but letters write nothing', () => {
     const hands = open();
-    const { topic, machina, map, type, key, steps, log } = hands;
-    const isWaiting = () => machina.isIt('HoverCreateRelationshipState');
+    const { topic, machine, map, type, key, steps, log } = hands;
+    const isWaiting = () => machine.isInState('HoverCreateRelationshipState');
     const begin = () => {
       selectOnly(map, topic('A'));
-      machina.go('HoverCreateRelationshipState');
+      machine.go('HoverCreateRelationshipState');
     };
     begin();
     key('kb_esc_down');
@@ -143,22 +143,22 @@ describe('a relationship that waits for its second end', () => {
   it.each(['HoverCreateRelationshipState', 'DragCreateRelationshipState'] as const)(
     'is given up when somebody else deletes its first end (%s)',
     (state) => {
-      const { topic, machina, map, log } = open();
+      const { topic, machine, map, log } = open();
       selectOnly(map, topic('A'));
-      if (state === 'DragCreateRelationshipState') machina.go(state, topic('A'));
-      else machina.go(state);
+      if (state === 'DragCreateRelationshipState') machine.go(state, topic('A'));
+      else machine.go(state);
       map.journal.record(0, 'others', () => removeItem(topic('A')));
-      expect(machina.isIt(state)).toBe(false);
+      expect(machine.isInState(state)).toBe(false);
       if (state === 'HoverCreateRelationshipState') expect(log.at(-1)).toBe('next step: null');
     },
   );
 
   it('is given up by a click on the empty map', () => {
-    const { topic, machina, map, gesture, steps } = open();
+    const { topic, machine, map, gesture, steps } = open();
     selectOnly(map, topic('A'));
-    machina.go('HoverCreateRelationshipState');
+    machine.go('HoverCreateRelationshipState');
     gesture('tap', FREE.x, FREE.y);
     expect(steps).toEqual([]);
-    expect(machina.isIt('HoverCreateRelationshipState')).toBe(false);
+    expect(machine.isInState('HoverCreateRelationshipState')).toBe(false);
   });
 });

@@ -14,7 +14,7 @@ const START = new Point(400, 400);
 describe('a control point of a relationship', () => {
   function open() {
     const hands = createHands({}, 'C\n  A\n  B');
-    const { map, topic, machina, comeToRest, steps } = hands;
+    const { map, topic, machine, comeToRest, steps } = hands;
     const relationship = createRelationship(map, topic('A'), topic('B'));
     if (!relationship) throw new Error('No relationship was made');
     comeToRest();
@@ -22,14 +22,14 @@ describe('a control point of a relationship', () => {
     const offset = () => String(relationship.bezier.getOffset(1));
     const isAuto = () => relationship.control1polar.isAutomatic();
     const press = () => {
-      machina.go('DragControlPointState', { relationship, controlPoint: 1 });
+      machine.go('DragControlPointState', { relationship, controlPoint: 1 });
       hands.gesture('touch', START.x, START.y);
     };
     const distanceTo = (x: number, y: number) => {
       relationship.recalculate();
       return relationship.bezier.getControlPoint(1).distanceTo(new Point(x, y));
     };
-    const isPressed = () => machina.isIt('DragControlPointState');
+    const isPressed = () => machine.isInState('DragControlPointState');
     return { ...hands, distanceTo, offset, isAuto, press, isPressed, before: offset() };
   }
   type Opened = ReturnType<typeof open>;
@@ -53,7 +53,7 @@ describe('a control point of a relationship', () => {
   });
 
   it('leaves the other one where it is, also of a line that is led around texts', () => {
-    const { map, topic, machina, gesture, stack, comeToRest } = createHands(
+    const { map, topic, machine, gesture, stack, comeToRest } = createHands(
       {},
       'C\n  A\n    a\n    b\n    c',
     );
@@ -67,7 +67,7 @@ describe('a control point of a relationship', () => {
       return relationship.bezier.getControlPoint(2);
     };
     const before = other();
-    machina.go('DragControlPointState', { relationship, controlPoint: 1 });
+    machine.go('DragControlPointState', { relationship, controlPoint: 1 });
     const { x, y } = relationship.bezier.getControlPoint(1);
     gesture('touch', x, y);
     for (const name of ['drag', 'dragend', 'release'] as const) gesture(name, x + 60, y - 40);
@@ -112,14 +112,14 @@ describe('a control point of a relationship', () => {
   });
 
   it('can be dragged also where a topic would show its quick menu', () => {
-    const { map, machina, topic, viewport, press, gesture, hover, isPressed } = open();
+    const { map, machine, topic, viewport, press, gesture, hover, isPressed } = open();
     const corner = viewport.transform(topic('B').getQuickMenuPoint(true)).plus(new Point(10, -5));
-    machina.setState(new IdleState());
+    machine.setState(new IdleState());
     hover(corner.x, corner.y);
     expect(map.overlays.quickMenu).not.toBeNull();
     press();
     for (const name of ['drag', 'dragend', 'release'] as const) gesture(name, corner.x, corner.y);
-    machina.setState(new IdleState());
+    machine.setState(new IdleState());
     selectOnly(map, map.relationships[0] ?? null);
     hover(corner.x, corner.y);
     gesture('touch', corner.x, corner.y);
@@ -127,8 +127,8 @@ describe('a control point of a relationship', () => {
   });
 
   it('moves by keys: with the other one to a bow, and the one at the end alone to an S', () => {
-    const { map, machina, stack, type, steps, comeToRest, distanceTo } = open();
-    machina.setState(new IdleState());
+    const { map, machine, stack, type, steps, comeToRest, distanceTo } = open();
+    machine.setState(new IdleState());
     const [relationship] = map.relationships;
     if (!relationship) throw new Error('There is no relationship');
     selectOnly(map, relationship);
@@ -166,11 +166,11 @@ describe('the frame around an image', () => {
   /** The image is 100 by 50 units large; its frame is pulled at the right bottom corner. */
   function open() {
     const hands = createHands({}, 'C');
-    const { map, topic, machina, comeToRest, gesture, viewport } = hands;
+    const { map, topic, machine, comeToRest, gesture, viewport } = hands;
     const image = new ImageResource(map, { guid: idOf('image') });
     image.picture = { naturalWidth: 100, naturalHeight: 50 };
     topic('C').setImage(image);
-    machina.go('ResizeImageState', topic('C'));
+    machine.go('ResizeImageState', topic('C'));
     comeToRest();
     const pull = (...ways: [x: number, y: number][]) => {
       const corner = map.overlays.resizeImageMenu?.bottomRight ?? new Point();
@@ -180,7 +180,7 @@ describe('the frame around an image', () => {
       gesture('dragend', x, y);
     };
     const size = () => String(map.overlays.resizeImageMenu?.getSize());
-    const isOpen = () => machina.isIt('ResizeImageState');
+    const isOpen = () => machine.isInState('ResizeImageState');
     return { ...hands, pull, size, isOpen };
   }
 
@@ -220,10 +220,10 @@ describe('the frame around an image', () => {
   });
 
   it('keeps its topic from being deleted by others meanwhile', () => {
-    const { machina, topic, type } = open();
-    expect([machina.isBusyWith(topic('C')), machina.isBusyWith()]).toEqual([true, false]);
+    const { machine, topic, type } = open();
+    expect([machine.isBusyWith(topic('C')), machine.isBusyWith()]).toEqual([true, false]);
     type('Enter');
-    expect(machina.isBusyWith(topic('C'))).toBe(false);
+    expect(machine.isBusyWith(topic('C'))).toBe(false);
   });
 
   it('keeps its size when Escape ends it', () => {
@@ -241,13 +241,13 @@ describe('the frame around an image', () => {
   });
 
   it('stays for taps on its edges, and goes with one elsewhere', () => {
-    const { gesture, viewport, map, isOpen, topic, machina } = open();
+    const { gesture, viewport, map, isOpen, topic, machine } = open();
     const edge = viewport.transform(map.overlays.resizeImageMenu?.bottomRight ?? new Point());
     const middle = viewport.transform(topic('C').box.center);
     gesture('touch', edge.x, edge.y);
     gesture('tap', edge.x, edge.y);
     gesture('touch', middle.x, middle.y);
-    machina.losePress();
+    machine.cancelPress();
     expect(isOpen()).toBe(true);
     gesture('tap', middle.x, middle.y);
     expect(isOpen()).toBe(false);
@@ -258,26 +258,26 @@ describe('the rubber band', () => {
   const open = () => {
     const hands = createHands({}, 'C\n  A\n  B\nF');
     selectOnly(hands.map, hands.topic('F'));
-    hands.machina.go('SelectionRectangleState', new Point(900, 60));
+    hands.machine.go('SelectionRectangleState', new Point(900, 60));
     const selected = () => hands.map.selectedTopics.map(({ text }) => text.getValue());
     return { ...hands, selected };
   };
 
   it('selects the topics that it touches, and no longer those that it leaves', () => {
-    const { gesture, map, selected, machina, steps } = open();
+    const { gesture, map, selected, machine, steps } = open();
     gesture('drag', 205, 130);
     expect(selected()).toEqual(['A', 'B']);
     gesture('drag', 205, 80);
     gesture('dragend', 205, 80);
     gesture('release', 205, 80);
     expect([selected(), map.overlays.selectionRectangle, steps]).toEqual([['A'], null, []]);
-    expect(machina.isIt('SelectionRectangleState')).toBe(false);
+    expect(machine.isInState('SelectionRectangleState')).toBe(false);
   });
 
   it('is gone when the press ends without a drag', () => {
-    const { gesture, selected, machina } = open();
+    const { gesture, selected, machine } = open();
     gesture('release', 900, 60);
-    expect(machina.isIt('SelectionRectangleState')).toBe(false);
+    expect(machine.isInState('SelectionRectangleState')).toBe(false);
     expect(selected()).toEqual(['F']);
   });
 });

@@ -16,22 +16,22 @@ export class HoverCreateRelationshipState extends InteractionState {
   override onEntry(): void {
     this.#start = this.map.lastSelectedItem;
     if (this.#start) {
-      this.machina.parts.page.tellNextStep('otherEnd');
-      this.whenDeleted(this.#start, () => this.goHome());
-    } else this.goHome();
+      this.machine.parts.page.tellNextStep('otherEnd');
+      this.whenDeleted(this.#start, () => this.goToIdle());
+    } else this.goToIdle();
   }
 
   override onExit(): void {
-    this.machina.parts.page.tellNextStep(null);
-    this.mapVC.setRelationshipPreview(null, null);
+    this.machine.parts.page.tellNextStep(null);
+    this.view.setRelationshipPreview(null, null);
   }
 
   /** A lost press doesn't end this state: the user may press again. */
-  override onPressLost(): void {}
+  override onPressCancel(): void {}
 
   hovermove({ center }: HoverArgs | GestureArgs): void {
-    this.mapVC.tryAutoPanMap(center);
-    this.mapVC.setRelationshipPreview(this.#start, center);
+    this.view.tryAutoPanMap(center);
+    this.view.setRelationshipPreview(this.#start, center);
   }
 
   drag(args: GestureArgs): void {
@@ -39,7 +39,7 @@ export class HoverCreateRelationshipState extends InteractionState {
   }
 
   tap({ center }: GestureArgs): void {
-    this.#take(itemAt(this.mapVC, center));
+    this.#finish(itemAt(this.view, center));
   }
 
   /** By keyboard, arrows move to the other end and Enter picks it. Any other key cancels, and does its usual work. */
@@ -47,9 +47,9 @@ export class HoverCreateRelationshipState extends InteractionState {
     const { does } = args.shortcut;
     const { lastSelectedTopic: end } = this.map;
     if (does === 'addSibling') {
-      args.original_PreventAndStop();
-      if (end === this.#start) this.machina.parts.page.tellNextStep('anotherEnd');
-      else this.#take(end);
+      args.preventOriginal();
+      if (end === this.#start) this.machine.parts.page.tellNextStep('anotherEnd');
+      else this.#finish(end);
     } else if (ARROWS.has(does)) {
       this.runShortcut(args);
       setRelationshipPreview(this.map, this.#start, this.map.lastSelectedTopic?.getAnchor() ?? null);
@@ -57,12 +57,12 @@ export class HoverCreateRelationshipState extends InteractionState {
   }
 
   kb_esc_down(): void {
-    this.goHome();
+    this.goToIdle();
   }
 
-  #take(end: MapItem | null): void {
+  #finish(end: MapItem | null): void {
     if (end) selectOnly(this.map, createRelationship(this.map, this.#start, end) ?? end);
-    this.goHome();
+    this.goToIdle();
   }
 
   dragend(args: GestureArgs): void {
@@ -70,7 +70,7 @@ export class HoverCreateRelationshipState extends InteractionState {
   }
 
   override quit(): void {
-    this.goHome();
+    this.goToIdle();
   }
 
   wheel(args: WheelArgs): void {

@@ -122,9 +122,9 @@ it.each([
   ['file://notes.txt;https://example.org;', ['open https://example.org']],
   ['topic:6BA7B810-9DAD-11D1-80B4-00C04FD430C8#t;', []],
 ])('the link indicator opens the first that it can of %s, and selects nothing', (links, opened) => {
-  const { click, machina, topic, selected, log } = open();
+  const { click, machine, topic, selected, log } = open();
   topic('A').link.setValue(links);
-  machina.parts.mapVC.tryTapInsideTopicE = () => IndicatorType.link;
+  machine.parts.view.tryTapInsideTopicE = () => IndicatorType.link;
   click('A');
   expect(selected()).toEqual([]);
   expect(log.filter((line) => line.startsWith('open '))).toEqual(opened);
@@ -174,14 +174,14 @@ it('a double tap at the edge of a topic names it, although the sign for folding 
 
 describe('a drag', () => {
   it('moves the map from the place that was pressed, whatever lies under the pointer by then', () => {
-    const { press, gesture, viewport, machina, placeOf } = open();
+    const { press, gesture, viewport, machine, placeOf } = open();
     press(['touch'], NOWHERE);
     const { x, y } = placeOf('A');
     gesture('drag', x, y);
     expect(viewport.transform(NOWHERE).distanceTo(new Point(x, y))).toBeLessThan(0.001);
     gesture('dragend', x, y);
     gesture('release', x, y);
-    expect(machina.isIt('IdleState')).toBe(true);
+    expect(machine.isInState('IdleState')).toBe(true);
   });
 
   it('by a finger that misses a topic by a little moves the map, or the topic if that was chosen before', () => {
@@ -402,7 +402,7 @@ describe('a map that was opened for reading', () => {
 
   it('can be looked at, and not changed', () => {
     vi.useFakeTimers();
-    const { click, press, gesture, key, type, held, topic, selected, steps, log, machina, placeOf, map } =
+    const { click, press, gesture, key, type, held, topic, selected, steps, log, machine, placeOf, map } =
       openReader();
     click('A');
     expect([selected(), log.includes('properties')]).toEqual([['A'], true]);
@@ -414,12 +414,12 @@ describe('a map that was opened for reading', () => {
     gesture('release', 100, 100);
     for (const keys of ['Character', 'Enter', 'Tab', 'Delete'] as const) type(keys);
     key('kb_ctrl_down');
-    expect(machina.isIt('IdleState')).toBe(false);
+    expect(machine.isInState('IdleState')).toBe(false);
     expect([placeOf('F'), steps, map.topics.length]).toEqual([before, [], 5]);
     held.add('ctrl');
     press(['touch', 'drag', 'dragend', 'release'], NOWHERE);
-    expect(machina.isIt('MultiSelectionState')).toBe(false);
-    machina.parts.mapVC.tryTapInsideTopicE = () => IndicatorType.note;
+    expect(machine.isInState('MultiSelectionState')).toBe(false);
+    machine.parts.view.tryTapInsideTopicE = () => IndicatorType.note;
     click('B');
     expect(log).not.toContain('notes');
     vi.advanceTimersByTime(1);

@@ -36,7 +36,7 @@ export abstract class IdleBaseState extends InteractionState {
 
   /** Enters another state if the press is on something that has its own, such as a collapse sign. */
   protected pressOn(args: GestureArgs): void {
-    const folded = this.mapVC.getCollapseTopic(args.center);
+    const folded = this.view.getCollapseTopic(args.center);
     // The first tap on a topic may show its collapse sign under the finger. The second one is still meant for the topic.
     const hasJustCome = args.isFinger() && args.gesture.isSecondTap && !folded?.isFolded;
     if (folded && !hasJustCome) this.go('CollapseTopicInteractionState', folded);
@@ -56,8 +56,8 @@ export abstract class IdleBaseState extends InteractionState {
   protected afterClick(_args: GestureArgs): void {}
 
   protected hideMenus(_withQuickMenu: boolean): void {
-    this.mapVC.setPlaceMark(null);
-    this.mapVC.updateToolTipPosition(null);
+    this.view.setPlaceMark(null);
+    this.view.updateToolTipPosition(null);
   }
 
   /** The selected item itself was clicked again. */
@@ -73,15 +73,15 @@ export abstract class IdleBaseState extends InteractionState {
   }
 
   /** Stays in this state, ready for the next press. */
-  override onPressLost(): void {
+  override onPressCancel(): void {
     this.press = undefined;
   }
 
   override touch(args: GestureArgs): void {
     const wasFinger = this.settings.actionWasFinger;
     super.touch(args);
-    if (!args.gesture.isSecondTap) this.hasClosed = args.hasClosed;
-    this.mapVC.zoomMapRemember(args.center);
+    if (!args.gesture.isSecondTap) this.hasClosed = args.hasClosedPanel;
+    this.view.zoomMapRemember(args.center);
     this.press = { start: args.center, time: pageClock.now(), isHeld: false, isOver: false };
     this.pressOn(args);
     // After a touch, the quick menu stays until the finger is lifted: the finger may be on it.
@@ -93,11 +93,11 @@ export abstract class IdleBaseState extends InteractionState {
   }
 
   drag(args: GestureArgs): void {
-    const { press, mapVC } = this;
+    const { press, view } = this;
     if (!press) return;
     // A selected topic is dragged even if the press has just missed it. A press beside any other topic pans the map.
-    const meant = mapVC.getMeantTopic(press.start);
-    const topic = meant?.isSelected ? meant : mapVC.getTopic(press.start);
+    const meant = view.getMeantTopic(press.start);
+    const topic = meant?.isSelected ? meant : view.getTopic(press.start);
     if (press.isHeld && args.isFinger()) this.dragHeld(topic, press, args.center);
     else if (topic) this.dragTopic(topic, press, args.center);
     else this.go('PrePanMapState', press.start, args.center);
@@ -137,8 +137,8 @@ export abstract class IdleBaseState extends InteractionState {
 
   /** Opens the link, note or properties whose indicator is at this place. Returns false if there is none. */
   protected openIndicator(topic: Topic, place: SurfacePoint): boolean {
-    const part = this.mapVC.tryTapInsideTopicE(topic, place);
-    const { page } = this.machina.parts;
+    const part = this.view.tryTapInsideTopicE(topic, place);
+    const { page } = this.machine.parts;
     if (part === IndicatorType.link) this.openLink(topic);
     else if (part === IndicatorType.note) {
       selectOnly(this.map, topic);
@@ -150,18 +150,18 @@ export abstract class IdleBaseState extends InteractionState {
 
   protected showProperties(topic: Topic): void {
     selectOnly(this.map, topic);
-    this.machina.parts.page.triggerStartCustomProperties(topic.propertyList.forPage());
+    this.machine.parts.page.triggerStartCustomProperties(topic.propertyList.forPage());
   }
 
   /** Opens the topic's first link to a web page or mail address, and returns how many such links it has. */
   protected openLink(topic: Topic): number {
     const addresses = LinkTarget.parseUrls(topic.link.getValue()).flatMap(addressIn);
-    if (addresses[0]) this.machina.parts.host.openLink(addresses[0]);
+    if (addresses[0]) this.machine.parts.host.openLink(addresses[0]);
     return addresses.length;
   }
 
   hovermove(args: HoverArgs): void {
-    this.mapVC.updateToolTipPosition(args.center);
+    this.view.updateToolTipPosition(args.center);
   }
 
   pinchin(args: GestureArgs): void {

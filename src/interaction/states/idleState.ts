@@ -10,7 +10,7 @@ import type { GestureArgs, HoverArgs, KeyArgs, ShortcutArgs } from '../machine/e
 import { IdleBaseState, type Press } from './idleBaseState.ts';
 
 /** Milliseconds that people need to notice the quick menu and press one of its buttons. */
-const NOTICING = 250;
+const MENU_NOTICE_TIME = 250;
 
 /** The idle state of maps that may be edited. */
 export class IdleState extends IdleBaseState {
@@ -32,9 +32,9 @@ export class IdleState extends IdleBaseState {
   }
 
   override onEntry(): void {
-    const offerSearch = () => this.mapVC.maybePositionAlternateMenu(LookupMenuAction.none);
+    const offerSearch = () => this.view.maybePositionLookupMenu(LookupMenuAction.none);
     offerSearch();
-    this.signal.addEventListener('abort', this.mapVC.onSelectionChanged(offerSearch));
+    this.signal.addEventListener('abort', this.view.onSelectionChanged(offerSearch));
     this.whenChanged(() => this.#followItems());
   }
 
@@ -54,16 +54,16 @@ export class IdleState extends IdleBaseState {
     super.hideMenus(withQuickMenu);
     if (!this.#isTiePressed) this.#hideTieMenu();
     if (withQuickMenu && !this.#quickAction) this.#hideQuickMenu();
-    this.mapVC.hideAlternateMenu();
+    this.view.hideLookupMenu();
   }
 
   #hideTieMenu(): void {
-    this.mapVC.setTieMenuPos(null);
+    this.view.setTieMenuPos(null);
     this.#tieTopic = null;
   }
 
   #hideQuickMenu(): void {
-    this.mapVC.setQuickMenuPos(null);
+    this.view.setQuickMenuPos(null);
     this.#menuItem = null;
   }
 
@@ -78,7 +78,7 @@ export class IdleState extends IdleBaseState {
   }
 
   kb_super_down(args: KeyArgs): void {
-    args.original_PreventAndStop();
+    args.preventOriginal();
     this.go('MultiSelectionState');
   }
 
@@ -86,25 +86,24 @@ export class IdleState extends IdleBaseState {
   override shortcut(args: ShortcutArgs): void {
     if (this.keys.ctrl || this.keys.super) {
       this.go('MultiSelectionState');
-      this.machina.passToState('shortcut', args);
+      this.machine.dispatch('shortcut', args);
     } else this.runShortcut(args);
   }
 
   protected override pressOn(args: GestureArgs): void {
-    const { mapVC } = this;
+    const { view } = this;
     const { center: place, gesture } = args;
-    const searchAction = mapVC.hitTestAlternateMenu(place);
+    const searchAction = view.hitTestLookupMenu(place);
     // A double tap on a topic: the first tap may have opened the menu under the finger.
-    const isOnTopic = gesture.isSecondTap && args.isFinger() && mapVC.getMeantTopic(place) === this.#menuItem;
+    const isOnTopic = gesture.isSecondTap && args.isFinger() && view.getMeantTopic(place) === this.#menuItem;
     // A click on a line: hovering may just have opened a menu over it. Only the selected topic's menu is expected there.
-    const isOnLine =
-      this.#isMenuNew && this.#menuItem !== this.map.lastSelectedTopic && mapVC.isOnLine(place);
-    this.#quickAction = isOnTopic || isOnLine ? QuickMenuAction.none : mapVC.hitTestQuickMenuWithSet(place);
+    const isOnLine = this.#isMenuNew && this.#menuItem !== this.map.lastSelectedTopic && view.isOnLine(place);
+    this.#quickAction = isOnTopic || isOnLine ? QuickMenuAction.none : view.hitTestQuickMenuWithSet(place);
     // The first click of a double click may have shown the dot. Under a finger, the dot may also cover the topic that is meant.
-    const meansDot = !gesture.isSecondTap && !(args.isFinger() && mapVC.getMeantTopic(place));
-    this.#isTiePressed = !this.settings.hideTieMenu && meansDot && mapVC.hitTestTieMenu(place);
-    const handle = mapVC.getHandle(place);
-    if (searchAction) this.go('AlternateMenuInteractionState', searchAction);
+    const meansTieMenu = !gesture.isSecondTap && !(args.isFinger() && view.getMeantTopic(place));
+    this.#isTiePressed = !this.settings.hideTieMenu && meansTieMenu && view.hitTestTieMenu(place);
+    const handle = view.getHandle(place);
+    if (searchAction) this.go('LookupMenuState', searchAction);
     else if (this.#quickAction) {
       this.go('QuickMenuInteractionState', this.#quickAction, this.#menuItem, place);
     } else if (this.#isTiePressed) this.go('TieMenuInteractionState', this.#tieTopic);
@@ -127,31 +126,31 @@ export class IdleState extends IdleBaseState {
   }
 
   protected click(args: GestureArgs): MapItem | null | undefined {
-    const { mapVC } = this;
+    const { view } = this;
     const { center } = args;
-    const topic = mapVC.getMeantTopic(center);
+    const topic = view.getMeantTopic(center);
     if (topic) {
       if (!this.openIndicator(topic, center)) return topic;
       this.#hideQuickMenu();
       return undefined;
     }
-    return mapVC.getRelationship(center) ?? this.#clickOnMap(args);
+    return view.getRelationship(center) ?? this.#clickOnMap(args);
   }
 
   /** A click on a tie shows its dot; one on the empty map marks the place for a new topic. */
   #clickOnMap(args: GestureArgs): MapItem | null | undefined {
-    const { mapVC } = this;
+    const { view } = this;
     if (!this.settings.hideTieMenu) {
-      this.#tieTopic = mapVC.maybeTieMenuByHover(args.center, args.isFinger());
+      this.#tieTopic = view.maybeTieMenuByHover(args.center, args.isFinger());
       if (this.#tieTopic) {
         this.#hideQuickMenu();
         return undefined;
       }
     }
-    const boundary = mapVC.getBoundary(args.center);
+    const boundary = view.getBoundary(args.center);
     if (!boundary) {
-      mapVC.setPlaceMark(args.center);
-      this.machina.parts.host.onTapOnMap();
+      view.setPlaceMark(args.center);
+      this.machine.parts.host.onTapOnMap();
     }
     return boundary;
   }
@@ -176,15 +175,15 @@ export class IdleState extends IdleBaseState {
   }
 
   #showMenuOf(item: TopicHost): void {
-    this.#menuItem = this.mapVC.forceQuickMenuByTouch(item);
+    this.#menuItem = this.view.forceQuickMenuByTouch(item);
     this.#menuCenter = item.getAnchor();
   }
 
   protected doubleClick(place: SurfacePoint): void {
-    const { mapVC } = this;
-    const topic = mapVC.getMeantTopic(place);
-    const relationship = topic ? null : mapVC.getRelationship(place);
-    const part = topic && mapVC.tryTapInsideTopicE(topic, place);
+    const { view } = this;
+    const topic = view.getMeantTopic(place);
+    const relationship = topic ? null : view.getRelationship(place);
+    const part = topic && view.tryTapInsideTopicE(topic, place);
     if (part === IndicatorType.none) this.go('AfterTouchReleaseState', 'needsToEditTextOnTopic', topic);
     else if (part === IndicatorType.image) {
       this.go('AfterTouchReleaseState', 'needsToGoToResizeImage', topic);
@@ -194,8 +193,8 @@ export class IdleState extends IdleBaseState {
   }
 
   needsToCreateFloating({ center }: GestureArgs): void {
-    selectOnly(this.map, this.mapVC.createFloatingNear(center));
-    this.machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+    selectOnly(this.map, this.view.createFloatingNear(center));
+    this.machine.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
   }
 
   needsToEditTextOnTopic(): void {
@@ -220,28 +219,28 @@ export class IdleState extends IdleBaseState {
 
   /** Shows and hides what appears only under the pointer: collapse signs, and the quick menu at a topic's corner. */
   override hovermove(args: HoverArgs): void {
-    const { mapVC } = this;
-    mapVC.hitTestAlternateMenu(args.center);
+    const { view } = this;
+    view.hitTestLookupMenu(args.center);
     if (!this.#quickAction) {
       // The menu would cover the handle of a relationship, which could then never be dragged.
-      if (mapVC.getHandle(args.center)) this.#hideQuickMenu();
+      if (view.getHandle(args.center)) this.#hideQuickMenu();
       else this.#hoverQuickMenu(args.center);
       if (this.#menuItem) this.#hideTieMenu();
     }
     const isOnMenu = this.#quickAction || this.#menuItem !== null;
-    this.map.overlays.hoveredTopic = isOnMenu ? null : mapVC.getTopic(args.center);
+    this.map.overlays.hoveredTopic = isOnMenu ? null : view.getTopic(args.center);
     super.hovermove(args);
   }
 
   #hoverQuickMenu(place: SurfacePoint): void {
     const before = this.#menuItem;
-    this.#menuItem = this.mapVC.maybeQuickMenuByHover(place, before);
+    this.#menuItem = this.view.maybeQuickMenuByHover(place, before);
     if (!before) this.#menuTime = pageClock.now();
     if (this.#menuItem && this.#isMenuNew && this.#isCovering(place)) this.#hideQuickMenu();
   }
 
   get #isMenuNew(): boolean {
-    return pageClock.now() - this.#menuTime < NOTICING;
+    return pageClock.now() - this.#menuTime < MENU_NOTICE_TIME;
   }
 
   /**
@@ -249,7 +248,7 @@ export class IdleState extends IdleBaseState {
    * its way there, so a click is meant for that.
    */
   #isCovering(place: SurfacePoint): boolean {
-    const { mapVC } = this;
-    return mapVC.getTopic(place) !== null || mapVC.isOnLabel(place) || mapVC.getCollapseTopic(place) !== null;
+    const { view } = this;
+    return view.getTopic(place) !== null || view.isOnLabel(place) || view.getCollapseTopic(place) !== null;
   }
 }

@@ -10,17 +10,17 @@ export abstract class MultiBaseState extends InteractionState {
   /** Where the last press began, and the topic there. */
   protected press: { readonly start: SurfacePoint; readonly topic: Topic | null } | undefined;
 
-  override onPressLost(): void {
+  override onPressCancel(): void {
     this.press = undefined;
   }
 
   override touch(args: GestureArgs): void {
     super.touch(args);
-    this.press = { start: args.center, topic: this.mapVC.getTopic(args.center) };
+    this.press = { start: args.center, topic: this.view.getTopic(args.center) };
   }
 
   tap({ center }: GestureArgs): void {
-    const item = itemAt(this.mapVC, center);
+    const item = itemAt(this.view, center);
     if (item) selectionAddOrRemove(this.map, item);
   }
 }

@@ -9,14 +9,14 @@ import { selectionAdd } from '../../model/live/selection.ts';
 import { EditKind, MethodId } from '../../model/properties/edits.ts';
 import { MoveType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
-import { Formation } from './formation.ts';
+import { TopicGroup } from './formation.ts';
 import { MovingState } from './movingState.ts';
 
 /** The selected topics move together with the pressed one. Their children and callouts stay, unless selected too. */
 export class MultiDragTopicsState extends MovingState {
-  #formation: Formation | undefined;
+  #group: TopicGroup | undefined;
 
-  #grip: Point | undefined;
+  #grabOffset: Point | undefined;
 
   constructor(
     private readonly topic: Topic,
@@ -37,17 +37,17 @@ export class MultiDragTopicsState extends MovingState {
 
   protected begin(): void {
     const { center } = this.topic.box;
-    this.#grip ??= center.minus(this.mapVC.inverseTransform(this.press));
+    this.#grabOffset ??= center.minus(this.view.inverseTransform(this.press));
     // The pressed topic comes first: `joinColumn` gathers the others around it.
     const moving = new Set([this.topic, ...this.map.selectedTopics]);
-    this.#formation = new Formation(center.minus(this.#grip), [...moving]);
+    this.#group = new TopicGroup(center.minus(this.#grabOffset), [...moving]);
     this.map.overlays.draggedTopics = moving;
   }
 
   drag({ center }: GestureArgs): void {
-    this.mapVC.tryAutoPanMap(center);
+    this.view.tryAutoPanMap(center);
     this.beforeMove();
-    this.#formation?.moveTo(this.mapVC.inverseTransform(center));
+    this.#group?.moveTo(this.view.inverseTransform(center));
   }
 
   dragend(args: GestureArgs): void {
@@ -60,7 +60,7 @@ export class MultiDragTopicsState extends MovingState {
   }
 
   protected record(): void {
-    const moved = this.#formation?.start.filter(({ topic }) => isAlive(topic)) ?? [];
+    const moved = this.#group?.start.filter(({ topic }) => isAlive(topic)) ?? [];
     edit(this.map, EditKind.method_Switch_Selected_Position, (step) => {
       for (const { topic, from } of moved) {
         const values = [from, String(MoveType.onlyMe), topic.box.center];

@@ -12,7 +12,7 @@ export class PinchToZoomState extends InteractionState {
   }
 
   pinchin({ gesture }: GestureArgs): void {
-    this.mapVC.zoomMapPinch(gesture.scale);
+    this.view.zoomMapPinch(gesture.scale);
   }
 
   pinchout(args: GestureArgs): void {

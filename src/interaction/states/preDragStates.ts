@@ -37,7 +37,7 @@ abstract class PreDragState extends InteractionState {
   }
 
   dragend(): void {
-    this.goHome();
+    this.goToIdle();
   }
 
   wheel(args: WheelArgs): void {
@@ -45,7 +45,7 @@ abstract class PreDragState extends InteractionState {
   }
 
   #follow(here: SurfacePoint): void {
-    if (this.#travel.exceeds(this.threshold * this.mapVC.ratio, here)) this.begin(here);
+    if (this.#travel.exceeds(this.threshold * this.view.ratio, here)) this.begin(here);
   }
 }
 
@@ -84,7 +84,7 @@ export class MultiSimplePrePanMapState extends PreDragState {
     this.go('MultiSimplePanMapState', this.press, here);
   }
 
-  protected override goHome(): void {
+  protected override goToIdle(): void {
     this.go('MultiSimpleSelectState');
   }
 

@@ -17,7 +17,7 @@ const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = Quick
  * How far from the press a topic is created as the other end of a new relationship. In surface pixels: on a phone these are
  * smaller, like its window.
  */
-const ASIDE = 400;
+const NEW_TOPIC_DISTANCE = 400;
 
 /** A button of an item's quick menu is pressed. It acts at the release; a drag creates something where it ends. */
 export class QuickMenuInteractionState extends InteractionState {
@@ -39,12 +39,12 @@ export class QuickMenuInteractionState extends InteractionState {
     }
     this.#previous = this.map.lastSelectedItem;
     selectOnly(this.map, this.item);
-    if (isMapItem(this.item)) this.whenDeleted(this.item, () => this.onPressLost());
+    if (isMapItem(this.item)) this.whenDeleted(this.item, () => this.onPressCancel());
   }
 
   /** Hides the menu, which would else stay with buttons that do nothing. */
-  override onPressLost(): void {
-    this.mapVC.setQuickMenuPos(null);
+  override onPressCancel(): void {
+    this.view.setQuickMenuPos(null);
     this.goIdle();
   }
 
@@ -59,20 +59,20 @@ export class QuickMenuInteractionState extends InteractionState {
 
   override release(args: GestureArgs): void {
     super.release(args);
-    this.mapVC.setQuickMenuPos(null);
+    this.view.setQuickMenuPos(null);
     const { action, item } = this;
     if (!isMapItem(item)) this.goIdle();
     else if (action === menuOptions) this.#showOptions(item, args);
     else {
       const topic = action === createTopicByDrag ? this.#createTopic() : this.#createRelationship(item);
       this.goIdle();
-      if (topic) this.machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+      if (topic) this.machine.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
     }
   }
 
   #createTopic(): Topic | null {
     const { child, callout } = NewTopicKind;
-    const topic = this.mapVC.createTopic(this.keys.shift ? callout : child);
+    const topic = this.view.createTopic(this.keys.shift ? callout : child);
     selectOnly(this.map, topic);
     return topic;
   }
@@ -83,12 +83,14 @@ export class QuickMenuInteractionState extends InteractionState {
     if (!isTopic(start) && !isTopic(item)) return null;
     if (start === item) {
       const end = group(this.map, () => {
-        const floating = this.mapVC.createFloatingNear(MathUtils.randomPointLeftFirst(this.press, ASIDE));
+        const floating = this.view.createFloatingNear(
+          MathUtils.randomPointLeftFirst(this.press, NEW_TOPIC_DISTANCE),
+        );
         createRelationship(this.map, item, floating);
         return floating;
       });
       selectOnly(this.map, end);
-      return this.mapVC.bringIntoSight(end);
+      return this.view.bringIntoSight(end);
     }
     const relationship = createRelationship(this.map, start, item);
     if (this.keys.shift) createRelationship(this.map, item, start);
@@ -98,13 +100,13 @@ export class QuickMenuInteractionState extends InteractionState {
 
   /** In a native app, the options button edits the topic's text; in a page, it opens the notes. */
   #showOptions(item: MapItem, args: GestureArgs): void {
-    const { page } = this.machina.parts;
+    const { page } = this.machine.parts;
     if (!this.settings.isInWebView) {
       this.goIdle();
       Timers.afterThisEvent(() => page.triggerStartNotes());
     } else if (isTopic(item)) {
       this.goIdle(item);
-      this.machina.process('needsToEditTextOnTopic', args);
+      this.machine.process('needsToEditTextOnTopic', args);
     } else this.goIdle();
   }
 }

@@ -48,9 +48,9 @@ function drag(hands: Hands, draw: SeededRandom, isFlick = false): void {
   const to = anyPlace(hands, draw);
   for (let step = 1; step <= 4; step++) {
     hands.gesture('drag', x + ((to.x - x) * step) / 4, y + ((to.y - y) * step) / 4, finger);
-    if (!draw.below(40)) hands.machina.parts.mapVC.undo();
+    if (!draw.below(40)) hands.machine.parts.view.undo();
     if (!draw.below(40)) {
-      hands.machina.losePress();
+      hands.machine.cancelPress();
       return;
     }
   }
@@ -70,9 +70,9 @@ const MOVES: Readonly<Record<string, (hands: Hands, draw: SeededRandom) => void>
   flick: (hands, draw) => drag(hands, draw, true),
   tap: (hands, draw) => click(hands, draw, 'tap'),
   doubletap: (hands, draw) => click(hands, draw, 'doubletap'),
-  undo: ({ machina }) => machina.parts.mapVC.undo(),
-  redo: ({ machina }) => machina.parts.mapVC.redo(),
-  relate: ({ machina }) => machina.parts.mapVC.startRelation(),
+  undo: ({ machine }) => machine.parts.view.undo(),
+  redo: ({ machine }) => machine.parts.view.redo(),
+  relate: ({ machine }) => machine.parts.view.startRelation(),
   key: ({ type }, draw) =>
     type(draw.oneOf(['Tab', 'Enter', 'Ctrl+A', 'Ctrl+Shift+B', 'Ctrl+Shift+X', 'Shift+End']) ?? 'Up'),
   ctrl({ key, keys }) {
@@ -91,7 +91,7 @@ test.each(seeds)('undo takes back whatever hands do, and nothing sticks: seed %i
         { idle: (item) => new IdleState(item) },
         'C\n  A\n    A1\n    (note)\n  B\nF\n  F1',
       );
-      const { map, machina, comeToRest, stack, frames, topic } = hands;
+      const { map, machine, comeToRest, stack, frames, topic } = hands;
       const image = new ImageResource(map, { guid: idOf('image') });
       image.picture = { naturalWidth: 100, naturalHeight: 50 };
       topic('B').setImage(image);
@@ -102,8 +102,8 @@ test.each(seeds)('undo takes back whatever hands do, and nothing sticks: seed %i
         MOVES[name]?.(hands, draw);
         frames.run(draw.below(500), 50);
       }
-      machina.quit();
-      machina.setStateIdle();
+      machine.quit();
+      machine.setStateIdle();
       comeToRest();
       const { reParentMenu, resizeImageMenu, tiePreview, relationshipPreview, selectionRectangle } =
         map.overlays;

@@ -28,8 +28,8 @@ export class ReParentMenuState extends TopicMoveState {
 
   override onEntry(): void {
     this.beforeMove();
-    this.mapVC.setReParentMenuPos(this.mapVC.inverseTransform(this.place));
-    this.machina.parts.page.tellNextStep('hangOrLay');
+    this.view.setReParentMenuPos(this.view.inverseTransform(this.place));
+    this.machine.parts.page.tellNextStep('hangOrLay');
     const { root, moveType } = this.values;
     const moving = new Set(movingWith(root, moveType));
     this.#moving = moving;
@@ -39,9 +39,9 @@ export class ReParentMenuState extends TopicMoveState {
 
   override onExit(): void {
     super.onExit();
-    this.machina.parts.page.tellNextStep(null);
-    this.mapVC.setReParentMenuPos(null);
-    this.mapVC.updateToolTipPosition(null);
+    this.machine.parts.page.tellNextStep(null);
+    this.view.setReParentMenuPos(null);
+    this.view.updateToolTipPosition(null);
   }
 
   /** Other users can go on while the menu is open, except with the topics that it is about. */
@@ -51,14 +51,14 @@ export class ReParentMenuState extends TopicMoveState {
 
   /** Shows the tip of the ring under the pointer. */
   hovermove({ center }: HoverArgs): void {
-    this.mapVC.updateToolTipPosition(center);
+    this.view.updateToolTipPosition(center);
   }
 
   /** The menu stays open until a complete tap. */
-  override onPressLost(): void {}
+  override onPressCancel(): void {}
 
   tap({ center }: GestureArgs): void {
-    const isWanted = this.mapVC.hitTestReParentMenu(center);
+    const isWanted = this.view.hitTestReParentMenu(center);
     // Another user may have moved the target below the dropped topic meanwhile.
     if (isWanted && canHangOn(this.values.root, this.target)) this.reParent(this.values, this.target);
     else this.finish();
@@ -68,8 +68,8 @@ export class ReParentMenuState extends TopicMoveState {
   protected override record(): void {
     const { root: topic, moveType, offsets } = this.values;
     if (isAlive(topic)) {
-      const way = offsetToFreePlace(movingWith(topic, moveType));
-      move(topic, topic.box.center.plus(way), moveType, offsets);
+      const offset = offsetToFreePlace(movingWith(topic, moveType));
+      move(topic, topic.box.center.plus(offset), moveType, offsets);
     }
     super.record();
   }
@@ -88,7 +88,7 @@ export class ReParentMenuState extends TopicMoveState {
     const { root, oldCenter, moveType, offsets } = this.values;
     move(root, oldCenter, moveType, offsets);
     this.forgetMove();
-    this.goHome();
+    this.goToIdle();
   }
 
   /** Most other keys close the menu first, which puts the topic beside the other one. */

@@ -18,8 +18,8 @@ export class ReaderIdleState extends IdleBaseState {
   }
 
   protected click({ center }: GestureArgs): MapItem | null | undefined {
-    const topic = this.mapVC.getMeantTopic(center);
-    if (!topic) return this.mapVC.getRelationship(center) ?? this.mapVC.getBoundary(center);
+    const topic = this.view.getMeantTopic(center);
+    if (!topic) return this.view.getRelationship(center) ?? this.view.getBoundary(center);
     if (!this.openIndicator(topic, center)) this.showProperties(topic);
     return undefined;
   }
@@ -37,7 +37,7 @@ export class ReaderIdleState extends IdleBaseState {
     const count = super.openLink(topic);
     if (count > 1) {
       selectOnly(this.map, topic);
-      Timers.afterThisEvent(() => this.machina.parts.page.triggerStartLinks());
+      Timers.afterThisEvent(() => this.machine.parts.page.triggerStartLinks());
     }
     return count;
   }

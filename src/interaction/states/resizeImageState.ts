@@ -34,7 +34,7 @@ export class ResizeImageState extends InteractionState {
   /** Relative to `#startSize`. */
   #scale = 1;
   /** Where an edge was pressed, and the scale and size at that time; undefined while none is held. */
-  #held: { readonly place: MapPoint; readonly scale: number; readonly size: Size } | undefined;
+  #grab: { readonly place: MapPoint; readonly scale: number; readonly size: Size } | undefined;
 
   constructor(private readonly topic: Topic) {
     super();
@@ -45,15 +45,15 @@ export class ResizeImageState extends InteractionState {
 
   override onEntry(): void {
     if (this.#image) {
-      this.mapVC.setResizeImageMenuRect(this.#image);
-      this.mapVC.centerMapAt(this.#image.getCenter());
-      this.machina.parts.page.tellNextStep('pictureSize');
+      this.view.setResizeImageMenuRect(this.#image);
+      this.view.centerMapAt(this.#image.getCenter());
+      this.machine.parts.page.tellNextStep('pictureSize');
     } else this.goIdle();
   }
 
   override onExit(): void {
-    this.mapVC.setResizeImageMenuRect(null);
-    this.machina.parts.page.tellNextStep(null);
+    this.view.setResizeImageMenuRect(null);
+    this.machine.parts.page.tellNextStep(null);
   }
 
   override isBusyWith(item?: MapObject): boolean {
@@ -61,29 +61,29 @@ export class ResizeImageState extends InteractionState {
   }
 
   /** Applies the size if an edge was being dragged. Otherwise the frame stays for the next press. */
-  override onPressLost(): void {
+  override onPressCancel(): void {
     this.dragend();
   }
 
   override touch(args: GestureArgs): void {
     super.touch(args);
     // Stops the view if it is still moving.
-    this.mapVC.panMap(Point.empty);
-    const isOnEdge = this.mapVC.hitTestResizeImageMenu(args.center);
-    this.#held = isOnEdge
-      ? { place: this.mapVC.inverseTransform(args.center), scale: this.#scale, size: this.#size }
+    this.view.panMap(Point.empty);
+    const isOnEdge = this.view.hitTestResizeImageMenu(args.center);
+    this.#grab = isOnEdge
+      ? { place: this.view.inverseTransform(args.center), scale: this.#scale, size: this.#size }
       : undefined;
   }
 
   tap(): void {
-    if (!this.#held) this.goIdle();
+    if (!this.#grab) this.goIdle();
   }
 
   drag({ center }: GestureArgs): void {
-    if (!this.#held) return;
-    this.mapVC.tryAutoPanMap(center);
-    const { x, y } = this.mapVC.inverseTransform(center).minus(this.#held.place);
-    const { scale, size } = this.#held;
+    if (!this.#grab) return;
+    this.view.tryAutoPanMap(center);
+    const { x, y } = this.view.inverseTransform(center).minus(this.#grab.place);
+    const { scale, size } = this.#grab;
     const { width, height } = this.#startSize;
     // In proportion, by the side that has grown more.
     if (ResizeImageState.keepAspect) this.#resize(scale + Math.max(x / width, y / height));
@@ -99,20 +99,20 @@ export class ResizeImageState extends InteractionState {
   #show(width: number, height: number): boolean {
     if (!this.#image || Math.min(width, height) <= MIN_SIDE) return false;
     this.#size = wholeSize(width, height);
-    this.mapVC.setResizeImageMenuRect(Rect.at(this.#image.topLeft, this.#size));
+    this.view.setResizeImageMenuRect(Rect.at(this.#image.topLeft, this.#size));
     return true;
   }
 
   dragend(): void {
-    if (this.#held) this.#take();
+    if (this.#grab) this.#apply();
   }
 
-  #take(): void {
+  #apply(): void {
     if (!this.#size.equals(this.#startSize)) {
       changeImageSize(this.map, this.#size, this.topic);
-      this.mapVC.bringIntoSight(this.topic);
+      this.view.bringIntoSight(this.topic);
     }
-    this.goHome();
+    this.goToIdle();
   }
 
   /** Any key but the arrows and Enter cancels, and does its usual work. */
@@ -120,11 +120,11 @@ export class ResizeImageState extends InteractionState {
     const { does } = args.shortcut;
     const growth = GROWTH[does];
     if (growth) {
-      args.original_PreventAndStop();
+      args.preventOriginal();
       this.#resize(this.#scale * growth);
     } else if (does === 'addSibling') {
-      args.original_PreventAndStop();
-      this.#take();
+      args.preventOriginal();
+      this.#apply();
     } else this.leaveForShortcut(args);
   }
 

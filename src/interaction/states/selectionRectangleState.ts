@@ -13,7 +13,7 @@ export class SelectionRectangleState extends InteractionState {
   }
 
   override onEntry(): void {
-    this.#corner = this.mapVC.inverseTransform(this.press);
+    this.#corner = this.view.inverseTransform(this.press);
   }
 
   override onExit(): void {
@@ -21,15 +21,15 @@ export class SelectionRectangleState extends InteractionState {
   }
 
   drag({ center }: GestureArgs): void {
-    this.mapVC.tryAutoPanMap(center);
-    const { x, y } = this.mapVC.inverseTransform(center);
+    this.view.tryAutoPanMap(center);
+    const { x, y } = this.view.inverseTransform(center);
     const { x: left, y: top } = this.#corner ?? { x, y };
     setSelectionRectangle(this.map, Rect.ofEdges(left, top, x, y));
   }
 
   override release(args: GestureArgs): void {
     super.release(args);
-    this.goHome();
+    this.goToIdle();
   }
 
   kb_ctrl(): void {

@@ -18,7 +18,7 @@ export class TieMenuInteractionState extends InteractionState {
   }
 
   override onExit(): void {
-    this.mapVC.setTieMenuPos(null);
+    this.view.setTieMenuPos(null);
   }
 
   drag(): void {

@@ -40,7 +40,7 @@ export abstract class TopicMoveState extends MovingState {
     this.forgetMove();
     reparentDragged(values, target);
     // The new parent gives it another place than the one where it was dropped.
-    this.mapVC.bringIntoSight(values.root);
+    this.view.bringIntoSight(values.root);
     this.finish();
   }
 }

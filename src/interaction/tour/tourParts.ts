@@ -3,7 +3,7 @@ import type { PagePoint } from '../../foundation/geometry/point.ts';
 import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { ViewCommands } from '../../view2d/commands.ts';
 import type { TourVeil } from '../../view2d/tour/tourVeil.ts';
-import type { StateMachine } from '../machine/machina.ts';
+import type { StateMachine } from '../machine/stateMachine.ts';
 import type { TourStep } from './step.ts';
 
 export interface TourPage {
@@ -32,8 +32,8 @@ export interface TourMemory {
 }
 
 export interface TourParts {
-  readonly machina: StateMachine;
-  readonly mapVC: ViewCommands;
+  readonly machine: StateMachine;
+  readonly view: ViewCommands;
   readonly veil: TourVeil;
   readonly page: TourPage;
   readonly memory: TourMemory;

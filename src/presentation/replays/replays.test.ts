@@ -27,7 +27,7 @@ function present(outline: string, wantsLessMotion = false) {
     stop: () => replays.stop(),
     creation: (map) => replays.creation(map),
   });
-  const { map, machina, viewport } = hands;
+  const { map, machine, viewport } = hands;
   const display = new MapDisplay(map);
   const tell = (name: string) => {
     told.push(name);
@@ -43,7 +43,7 @@ function present(outline: string, wantsLessMotion = false) {
     },
     wantsLessMotion: () => wantsLessMotion,
   });
-  machina.add(presentingStates(replays));
+  machine.add(presentingStates(replays));
   /** Calls `ask` while the map is as a frame shows it, and returns the answer. */
   const shown = <T>(ask: () => T): T => {
     const seen: T[] = [];
@@ -51,7 +51,7 @@ function present(outline: string, wantsLessMotion = false) {
     return seen[0] as T;
   };
   const saved = () => JSON.stringify(mapRecord(map), (key, value) => (/date/i.test(key) ? 0 : value));
-  return { ...hands, modes: machina.parts.mapVC, replays, view, told, answers, shown, saved };
+  return { ...hands, modes: machine.parts.view, replays, view, told, answers, shown, saved };
 }
 
 test('builds the map item by item, each after what it hangs on, while the map itself stays whole', () => {
@@ -186,10 +186,10 @@ test.each<[string, (presented: ReturnType<typeof present>) => void]>([
 });
 
 test('a double click on the button of readers begins a replay, and a further click ends it', () => {
-  const { settings, map, machina, gesture, modes, replays } = present('C\n  A');
+  const { settings, map, machine, gesture, modes, replays } = present('C\n  A');
   settings.glassen = 1;
   maybePositionReaderMenu(map);
-  machina.setGate(new ReaderMenuGate(() => {}));
+  machine.setGate(new ReaderMenuGate(() => {}));
   const click = (isSecondTap: boolean) => {
     for (const name of ['touch', isSecondTap ? 'doubletap' : 'tap', 'release'] as const)
       gesture(name, 16, 176, { isSecondTap });
@@ -219,14 +219,14 @@ test.each([
 );
 
 test('a pan comes back to the replay, which goes on, and two fingers zoom', () => {
-  const { modes, frames, gesture, viewport, replays, machina, told, answers } = present('C\n  A\n  B');
+  const { modes, frames, gesture, viewport, replays, machine, told, answers } = present('C\n  A\n  B');
   modes.creationEnter();
   gesture('touch', 100, 100);
   gesture('drag', 120, 100);
   gesture('drag', 150, 130);
   expect([viewport.matrix.offsetX, viewport.matrix.offsetY]).toEqual([50, 30]);
   gesture('dragend', 150, 130);
-  machina.losePress();
+  machine.cancelPress();
   frames.run(200);
   gesture('touch', 100, 100);
   gesture('pinchout', 100, 100, { scale: 1.5 });
@@ -237,18 +237,18 @@ test('a pan comes back to the replay, which goes on, and two fingers zoom', () =
   frames.run(3000);
   expect(told).toEqual(['creation']);
   gesture('drag', 130, 100);
-  expect(machina.isIt('PanMapState')).toBe(true);
+  expect(machine.isInState('PanMapState')).toBe(true);
   gesture('dragend', 130, 100);
-  expect([machina.isIt('PanMapState'), modes.flags.isAnimateCreation]).toEqual([false, false]);
+  expect([machine.isInState('PanMapState'), modes.flags.isAnimateCreation]).toEqual([false, false]);
 });
 
 test('what blocks the map in the middle of a pan ends the presentation, and later drags do not lead back', () => {
-  const { map, modes, machina, gesture } = present('C\n  A');
+  const { map, modes, machine, gesture } = present('C\n  A');
   modes.oscillateEnter();
   gesture('touch', 100, 100);
   gesture('drag', 120, 100);
-  machina.block();
-  machina.unblock();
+  machine.block();
+  machine.unblock();
   expect([modes.flags.isOscillateShown, map.overlays.isPresented]).toEqual([false, false]);
 });
 
@@ -334,7 +334,7 @@ test('the lens flies to what is tapped or lies on the way of an arrow, and on to
 });
 
 test('topics sway by time around where they are, until somebody has enough', () => {
-  const { modes, frames, shown, topic, saved, machina, key, view } = present('C\n  A');
+  const { modes, frames, shown, topic, saved, machine, key, view } = present('C\n  A');
   const { box } = topic('A');
   const home = box.center;
   const before = saved();
@@ -349,7 +349,7 @@ test('topics sway by time around where they are, until somebody has enough', () 
   key('kb_pageup_down');
   expect(view.blurCanvas).toBe(true);
 
-  machina.quit();
+  machine.quit();
   expect([place().equals(home), modes.flags.isOscillateShown]).toEqual([true, false]);
   expect(view.blurCanvas).toBe(false);
   for (const wayOut of ['kb_home_down', 'kb_esc_down'] as const) {

@@ -73,7 +73,7 @@ export abstract class ControlsState3D extends InteractionState {
   }
 
   /** The scene stays when a press is lost. */
-  override onPressLost(): void {}
+  override onPressCancel(): void {}
 
   override touch(args: GestureArgs): void {
     super.touch(args);
@@ -116,7 +116,7 @@ export abstract class ControlsState3D extends InteractionState {
   }
 
   kb_backspace_down(args: KeyArgs): void {
-    args.original_PreventAndStop();
+    args.preventOriginal();
   }
 
   kb_backspace(): void {
@@ -124,15 +124,15 @@ export abstract class ControlsState3D extends InteractionState {
   }
 
   kb_o(): void {
-    this.space.record(this.mapVC.p);
+    this.space.record(this.view.p);
   }
 
   kb_p(): void {
-    this.space.play(this.mapVC.p);
+    this.space.play(this.view.p);
   }
 
   kb_k(): void {
-    this.space.clear(this.mapVC.p);
+    this.space.clear(this.view.p);
   }
 
   /** Undo and redo work here too, to bring back recorded views that were removed. */

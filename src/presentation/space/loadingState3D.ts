@@ -41,7 +41,7 @@ export class LoadingState3D extends InteractionState {
     if (this.signal.aborted) return;
     const next = show(this.steering);
     this.#isReady = true;
-    this.machina.setState(next);
+    this.machine.setState(next);
     page.onProgressFinishing('loading3D', true);
   }
 
@@ -59,5 +59,5 @@ export class LoadingState3D extends InteractionState {
   }
 
   /** Loading goes on when a press is lost. */
-  override onPressLost(): void {}
+  override onPressCancel(): void {}
 }

@@ -20,14 +20,14 @@ export const editingCommands = ({ hands }: Editor) => {
   /** Selects the new item, or nothing when none could be made. */
   const adding = (create: (map: MindMap) => Topic | null) => (map: MindMap) => {
     selectOnly(map, create(map));
-    hands().machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+    hands().machine.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
   };
-  const ofKind = (kind: NewTopicKind) => adding(() => hands().mapVC.createTopic(kind));
+  const ofKind = (kind: NewTopicKind) => adding(() => hands().viewCommands.createTopic(kind));
   const adders = {
     addTopic: ofKind(NewTopicKind.child),
     addSibling: ofKind(NewTopicKind.sibling),
     addCallout: ofKind(NewTopicKind.callout),
-    addFloating: adding(() => hands().mapVC.createFloating()),
+    addFloating: adding(() => hands().viewCommands.createFloating()),
   };
   /** By the numbers that hosts send. */
   const adderOf = new Map([
@@ -39,7 +39,7 @@ export const editingCommands = ({ hands }: Editor) => {
   let written: { readonly step: object | undefined; readonly blocking: object | undefined } | undefined;
   /** The page submits an open note repeatedly. All of these changes are grouped into one undo step. */
   const submitNote = (map: MindMap, html: string, topic: Topic | null | undefined) => {
-    const { blocking } = hands().machina;
+    const { blocking } = hands().machine;
     const { lastStep } = map.stack;
     const write = () => writeNote(map, html, topic);
     if (blocking && written?.blocking === blocking) groupAfter(map, written.step, write);
@@ -48,25 +48,25 @@ export const editingCommands = ({ hands }: Editor) => {
   };
   return {
     ...adders,
-    addRelationship: () => hands().mapVC.startRelation(),
+    addRelationship: () => hands().viewCommands.startRelation(),
     addBoundary,
     detachSelectedTopics,
     deleteSelected: (map) => deleteSelected(map),
     copySelected: copyAndKeep,
     cutSelected: cutAndKeep,
-    pasteSelected: () => pasteKept(() => hands().mapVC.pasteSelected()),
-    undo: () => hands().mapVC.undo(),
-    redo: () => hands().mapVC.redo(),
+    pasteSelected: () => pasteKept(() => hands().viewCommands.pasteSelected()),
+    undo: () => hands().viewCommands.undo(),
+    redo: () => hands().viewCommands.redo(),
 
-    submitText: (_map, text) => hands().machina.submitText(text),
+    submitText: (_map, text) => hands().machine.submitText(text),
     changeText(map, text) {
       const item = map.lastSelected;
       if (text !== undefined && (isTopic(item) || isRelationship(item)))
-        changeTopicText(item, text, hands().machina.parts);
+        changeTopicText(item, text, hands().machine.parts);
     },
     enterUserInputMenuState: () => hands().editText(),
     submitTextThenAddTopicThenEnterUserInputMenuState(map, text, kind = '') {
-      hands().machina.submitText(text);
+      hands().machine.submitText(text);
       const add = adderOf.get(kind) ?? adders.addTopic;
       add(map);
       hands().editText();

@@ -8,11 +8,11 @@ const NO_ITEM = '00000000-0000-0000-0000-000000000000';
 /** Page pixels are map units here, and the surface has twice as many. */
 function openHost(outline = 'C\n  A\n    A1\n  B') {
   const hands = createHands({}, outline);
-  const { machina, map, settings, viewport } = hands;
-  const { mapVC } = machina.parts;
+  const { machine, map, settings, viewport } = hands;
+  const { view } = machine.parts;
   const inverse = viewport.inverseTransform.bind(viewport);
   viewport.inverseTransform = (point) => inverse(point.dividedBy(2));
-  const guide = () => ({ machina, mapVC, settings, ratio: 2 });
+  const guide = () => ({ machine, viewCommands: view, settings, ratio: 2 });
   return { ...hands, ask: (name: string, value?: string) => answerQuery(map, guide, name, value) };
 }
 

@@ -16,7 +16,7 @@ import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import type { Hands } from '../hands.ts';
 
 /** What the queries use besides the map. */
-export interface Guide extends Pick<Hands, 'machina' | 'mapVC'> {
+export interface Guide extends Pick<Hands, 'machine' | 'viewCommands'> {
   readonly settings: Settings;
   /** Surface pixels for each page pixel. */
   readonly ratio: number;
@@ -31,8 +31,8 @@ const idOf = (item: MapObject | null) => item && { id: item.id };
 
 const rectOf = (rect: Rect | null) => rect && { x: rect.x, y: rect.y, w: rect.width, h: rect.height };
 
-function placeOf({ mapVC }: Guide, point: MapPoint): { x: number; y: number } {
-  const { x, y } = mapVC.transform(point);
+function placeOf({ viewCommands }: Guide, point: MapPoint): { x: number; y: number } {
+  const { x, y } = viewCommands.transform(point);
   return { x, y };
 }
 
@@ -44,59 +44,59 @@ const surfacePoint = (text: string, { ratio }: Guide): SurfacePoint =>
 const menuLength = (length: number, { settings }: Guide) =>
   length / (settings.actionWasFinger ? settings.fingerScaleFactor : 1);
 
-function select({ mapVC }: Guide, item: MapObject | null): object | null {
-  selectOnly(mapVC.p, item);
+function select({ viewCommands }: Guide, item: MapObject | null): object | null {
+  selectOnly(viewCommands.p, item);
   return idOf(item);
 }
 
 /** Selects the new item, and lets the user type the text of a new topic if the settings say so. */
-function finish({ mapVC, machina }: Guide, item: MapObject | null, isNewTopic: boolean): void {
-  selectOnly(mapVC.p, item);
-  if (isNewTopic) machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
-  mapVC.setQuickMenuPos(null);
+function finish({ viewCommands, machine }: Guide, item: MapObject | null, isNewTopic: boolean): void {
+  selectOnly(viewCommands.p, item);
+  if (isNewTopic) machine.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+  viewCommands.setQuickMenuPos(null);
 }
 
 const QUERIES = {
-  getSelectedItemGeometry({ lastSelectedItem: item }, _value, { mapVC }) {
-    return item && rectOf(itemOnPage(mapVC, item));
+  getSelectedItemGeometry({ lastSelectedItem: item }, _value, { viewCommands }) {
+    return item && rectOf(itemOnPage(viewCommands, item));
   },
   /** The place of the selected topic's parent. */
-  getSelectedParentGeometry({ lastSelectedTopic: topic }, _value, { mapVC }) {
-    return topic?.parentTopic ? rectOf(itemOnPage(mapVC, topic.parentTopic)) : null;
+  getSelectedParentGeometry({ lastSelectedTopic: topic }, _value, { viewCommands }) {
+    return topic?.parentTopic ? rectOf(itemOnPage(viewCommands, topic.parentTopic)) : null;
   },
   /** Moves the map out from under a panel that changes the selected item, and has this left, top, width and height. */
-  showSelectedItemBeside({ lastSelectedItem: item }, cover, { mapVC, machina }) {
-    machina.isSelectionInPanel = true;
+  showSelectedItemBeside({ lastSelectedItem: item }, cover, { viewCommands, machine }) {
+    machine.isSelectionInPanel = true;
     const numbers = cover.split(',').map(Number);
     const area = item && areaOf(item);
     if (!area || !numbers.every(Number.isFinite)) return null;
-    mapVC.uncover(area, new Rect(...numbers));
+    viewCommands.uncover(area, new Rect(...numbers));
     return {};
   },
   /** To call when that panel has closed: moves the map back, unless the user has moved it or works on it. */
-  moveMapBack(map, _value, { mapVC, machina, settings }) {
-    machina.isSelectionInPanel = false;
+  moveMapBack(map, _value, { viewCommands, machine, settings }) {
+    machine.isSelectionInPanel = false;
     const changed = map.lastSelectedItem;
     const moveBack = () => {
       const item = map.lastSelectedItem ?? changed;
-      const isBack = item && mapVC.panMapBack(item.getAnchor());
+      const isBack = item && viewCommands.panMapBack(item.getAnchor());
       // A topic may have grown meanwhile.
-      if (isBack && isTopic(item) && isAlive(item)) mapVC.bringIntoSight(item);
+      if (isBack && isTopic(item) && isAlive(item)) viewCommands.bringIntoSight(item);
     };
     const afterPress = () => {
-      if (!settings.actionDown && machina.isIt('IdleState')) moveBack();
+      if (!settings.actionDown && machine.isInState('IdleState')) moveBack();
     };
     // The press that closed the panel may begin a double tap: the map must not move before the second one.
     if (settings.actionDown) Timers.later(TWO_TAPS, afterPress);
     else moveBack();
     return {};
   },
-  getSelectedItemCollapseGeometry({ lastSelectedTopic: topic }, _value, { mapVC }) {
-    return topic && rectOf(collapseSignOnPage(mapVC, topic));
+  getSelectedItemCollapseGeometry({ lastSelectedTopic: topic }, _value, { viewCommands }) {
+    return topic && rectOf(collapseSignOnPage(viewCommands, topic));
   },
-  getCentralTopicGeometry(map, _value, { mapVC }) {
+  getCentralTopicGeometry(map, _value, { viewCommands }) {
     const topic = firstTopic(map);
-    return topic && rectOf(itemOnPage(mapVC, topic));
+    return topic && rectOf(itemOnPage(viewCommands, topic));
   },
   getQuickMenuGeometry({ overlays: { quickMenu, quickMenuRight } }, _value, guide) {
     if (!quickMenu) return null;
@@ -117,7 +117,7 @@ const QUERIES = {
   selectCentralTopic(map, withMenu, guide) {
     const topic = firstTopic(map);
     const answer = select(guide, topic);
-    if (topic && withMenu === 'true') guide.machina.invoke('forceShowQuickMenu');
+    if (topic && withMenu === 'true') guide.machine.invoke('forceShowQuickMenu');
     return answer;
   },
   selectItemByID: (map, id, guide) => select(guide, map.getItem(Guid.from(id))),
@@ -135,28 +135,28 @@ const QUERIES = {
   },
   /** Tells which item is at a point; the map itself where there is none. */
   hitTest(map, point, guide) {
-    const { id, itemType } = itemAt(guide.mapVC, surfacePoint(point, guide)) ?? map;
+    const { id, itemType } = itemAt(guide.viewCommands, surfacePoint(point, guide)) ?? map;
     return { id, itemType };
   },
 
   addTopicWithPosition(_map, point, guide) {
-    const topic = guide.mapVC.createTopic(NewTopicKind.child, surfacePoint(point, guide));
+    const topic = guide.viewCommands.createTopic(NewTopicKind.child, surfacePoint(point, guide));
     finish(guide, topic, topic !== null);
     return idOf(topic);
   },
   /** Adds a relationship from the last selected item to the item at the point, or to a new topic there. */
   addRelationWithPosition(map, text, guide) {
-    const { mapVC } = guide;
+    const { viewCommands } = guide;
     const point = surfacePoint(text, guide);
     const start = map.lastSelectedItem;
-    const hit = itemAt(mapVC, point);
+    const hit = itemAt(viewCommands, point);
     if (hit && !isRelationship(hit)) {
       const relationship = createRelationship(map, start, hit);
       finish(guide, hit, false);
       return relationship && { ...idOf(relationship), floating: 0, floatingId: Guid.empty };
     }
     const [relationship, topic] = group(map, () => {
-      const floating = mapVC.createFloating(point);
+      const floating = viewCommands.createFloating(point);
       return [createRelationship(map, start, floating), floating] as const;
     });
     finish(guide, topic, true);

@@ -12,13 +12,13 @@ it.each([[[]], [['A']], [['A', 'B']]])(
     const settings = createSettings();
     const canvas = document.createElement('canvas');
     const view = new MindMapView({ settings, canvas, page: { resized() {} } });
-    const machina = { isIt: () => false, seenText: () => undefined, go: () => false };
+    const machine = { isInState: () => false, seenText: () => undefined, go: () => false };
     const frontEnd = {
       closeAllPanelsColorpickers() {},
       cursorInNote: () => undefined,
       onBackendEvent: () => true,
     };
-    const handover = createHandover({ settings, view, frontEnd, hands: () => ({ machina }) });
+    const handover = createHandover({ settings, view, frontEnd, hands: () => ({ machine }) });
     const [before, after] = [openTestMap('C\n  A\n  B').map, openTestMap('C\n  A\n  B').map];
     view.activate(before);
     select(before, ...names);

@@ -2,7 +2,7 @@
 import { Matrix } from '../../foundation/geometry/matrix.ts';
 import type { Guid } from '../../foundation/guid.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
-import type { StateMachine } from '../../interaction/machine/machina.ts';
+import type { StateMachine } from '../../interaction/machine/stateMachine.ts';
 import { isRelationship, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { selectThese } from '../../model/live/selection.ts';
@@ -49,7 +49,7 @@ interface HandoverParts {
   readonly settings: Settings;
   readonly view: MindMapView;
   readonly frontEnd: Pick<PageHooks, 'closeAllPanelsColorpickers' | 'cursorInNote' | 'onBackendEvent'>;
-  hands(): { readonly machina: Pick<StateMachine, 'isIt' | 'seenText' | 'go'> };
+  hands(): { readonly machine: Pick<StateMachine, 'isInState' | 'seenText' | 'go'> };
 }
 
 /** The controls that have opened a panel, and perhaps a list beside it. */
@@ -73,7 +73,7 @@ const sameItems = (map: MindMap, items: EditingState['selected']): MapItem[] =>
 
 export function createHandover({ settings, view, frontEnd, hands }: HandoverParts): Handover {
   // Native hosts have text boxes of their own.
-  const isTyping = () => !settings.isInWebView && hands().machina.isIt('UserInputMenuState');
+  const isTyping = () => !settings.isInWebView && hands().machine.isInState('UserInputMenuState');
   let lastInput = performance.now();
   let atNextInput = () => {};
   const noteInput = () => {
@@ -87,7 +87,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
   /** The text that the item had when the user began to type. */
   const seenText = () => {
     const item = view.p?.lastSelected;
-    return item ? hands().machina.seenText(item) : undefined;
+    return item ? hands().machine.seenText(item) : undefined;
   };
   const hasTyped = () => {
     const box = document.activeElement;
@@ -106,7 +106,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     for (const name of openers) openerOf(name)?.click();
     const last = items.at(-1);
     if (!typing || !(isTopic(last) || isRelationship(last))) return;
-    hands().machina.go('UserInputMenuState', last, { caret: 'atEnd', seen: typing.from });
+    hands().machine.go('UserInputMenuState', last, { caret: 'atEnd', seen: typing.from });
     const box = document.activeElement;
     if (box instanceof HTMLTextAreaElement) box.setSelectionRange(...typing.caret);
   };
@@ -147,9 +147,10 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       return item && text ? { item, text } : undefined;
     },
     canReload(isUrgent) {
-      const { machina } = hands();
-      const isWriting = isUrgent && machina.isIt('BlockedState');
-      const isResting = isWriting || machina.isIt('IdleState') || machina.isIt('MultiSelectionState');
+      const { machine } = hands();
+      const isWriting = isUrgent && machine.isInState('BlockedState');
+      const isResting =
+        isWriting || machine.isInState('IdleState') || machine.isInState('MultiSelectionState');
       return isTyping() || ((isResting || isForReading(settings)) && !settings.actionDown);
     },
     suspend,

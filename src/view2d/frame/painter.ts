@@ -7,7 +7,7 @@ import { updateRelationships } from '../../model/live/relationships/relationship
 import { extract } from '../../presentation/liveliness/viewMatrix.ts';
 import type { CanvasPen, PenView, Shadow } from '../canvas/canvasPen.ts';
 import type { Pane } from '../canvas/surface.ts';
-import { drawAlternateMenu } from '../menus/alternateMenu.ts';
+import { drawLookupMenu } from '../menus/lookupMenu.ts';
 import { drawQuickMenu } from '../menus/quickMenu.ts';
 import { drawReaderMenu } from '../menus/readerMenu.ts';
 import { drawReParentMenu } from '../menus/reParentMenu.ts';
@@ -83,7 +83,7 @@ export function drawOverlays(pen: CanvasPen, map: MindMap, { matrix, pane }: Vie
   drawRelationMover(pen, map);
   drawTieMenu(pen, map);
   drawQuickMenu(pen, map);
-  drawAlternateMenu(pen, map);
+  drawLookupMenu(pen, map);
   drawLineMover(pen, map);
   drawReParentMenu(pen, map);
   drawResizeImageMenu(pen, map);

@@ -5,7 +5,7 @@ import { Relationship } from '../../model/live/items/relationship.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import { ToolTip } from '../tooltip.ts';
-import { hitTestAlternateMenu, maybePositionAlternateMenu } from './alternateMenu.ts';
+import { hitTestLookupMenu, maybePositionLookupMenu } from './lookupMenu.ts';
 import { findInQuickMenuZone, forceQuickMenu, hitTestQuickMenu, maybeQuickMenuByHover } from './quickMenu.ts';
 import { hitTestReaderMenu, maybePositionReaderMenu } from './readerMenu.ts';
 import { hitTestReParentMenu, labelOfReParentMenu } from './reParentMenu.ts';
@@ -139,13 +139,13 @@ it('hits the rings between their edges, and the frame of a picture where it can 
 it('offers web content to visitors only, and lights the button under the pointer', () => {
   const { map, topic, settings } = openTestMap('C');
   map.selectedItems.push(topic('C'));
-  expect(maybePositionAlternateMenu(map, 0)).toBeNull();
+  expect(maybePositionLookupMenu(map, 0)).toBeNull();
   settings.isAnonymousUser = true;
   map.surroundings.enrichmentIsOn = () => true;
-  expect(maybePositionAlternateMenu(map, 0) === topic('C')).toBe(true);
+  expect(maybePositionLookupMenu(map, 0) === topic('C')).toBe(true);
   const { box } = topic('C');
   const hit = (dx: number, dy: number) =>
-    hitTestAlternateMenu(map, new Point(box.center.x + dx, box.rect.top + dy));
+    hitTestLookupMenu(map, new Point(box.center.x + dx, box.rect.top + dy));
   expect([hit(-50, -60), hit(50, -20), hit(0, -40)]).toEqual([100, 1, 0]);
   // The menu follows the topic, which an undo may move.
   box.setPosition(new Point(300, 200));

@@ -21,9 +21,9 @@ import {
   type KeyEventName,
   ShortcutArgs,
 } from '../events.ts';
-import { StateMachine } from '../machina.ts';
 import type { StateMachineParts } from '../parts.ts';
 import { InteractionState } from '../state.ts';
+import { StateMachine } from '../stateMachine.ts';
 
 /** An idle state that handles only what every state handles. */
 export class RestingState extends InteractionState {
@@ -82,10 +82,10 @@ export function createHands(
     { p: map, ratio: 1, toolTip: new ToolTip(), viewportOf: () => viewport },
     {
       machine: {
-        quit: () => machina.quit(),
-        setStateIdle: () => machina.setStateIdle(),
-        isPanning: () => machina.isIt('PanMapState'),
-        go: (state, ...args) => machina.go(state, ...args),
+        quit: () => machine.quit(),
+        setStateIdle: () => machine.setStateIdle(),
+        isPanning: () => machine.isInState('PanMapState'),
+        go: (state, ...args) => machine.go(state, ...args),
       },
       replays,
     },
@@ -95,8 +95,8 @@ export function createHands(
     log.push(`zoom ${steps} at ${at}`);
     zoomMap(steps, at);
   };
-  const machina: StateMachine = new StateMachine({
-    mapVC: commands,
+  const machine: StateMachine = new StateMachine({
+    view: commands,
     keys,
     settings,
     activitySignal: new ChangeSignal(),
@@ -132,20 +132,20 @@ export function createHands(
 
   const gesture = (name: GestureName, x = 0, y = 0, more: Partial<Gesture> = {}): GestureArgs => {
     const args = gestureArgs(name, x, y, more);
-    machina.process(name, args);
+    machine.process(name, args);
     return args;
   };
   const hover = (x: number, y: number) => {
     const event = Object.assign(cancelable('pointermove'), { pageX: x, pageY: y });
-    machina.process('hovermove', new HoverArgs(event as unknown as MouseEvent, 1));
+    machine.process('hovermove', new HoverArgs(event as unknown as MouseEvent, 1));
   };
-  const key = (name: KeyEventName) => machina.process<KeyEventName>(name, new KeyArgs(cancelable('key')));
+  const key = (name: KeyEventName) => machine.process<KeyEventName>(name, new KeyArgs(cancelable('key')));
   /** Presses keys of `KEY_TABLE`, now or at `timeStamp`. Returns whether the browser's own action was prevented. */
   const type = (keys: (typeof KEY_TABLE)[number]['keys'], timeStamp?: number): boolean => {
     const shortcut = KEY_TABLE.find((row) => row.keys === keys) as Shortcut;
     const event = cancelable('keydown');
     if (timeStamp !== undefined) Object.defineProperty(event, 'timeStamp', { value: timeStamp });
-    machina.process('shortcut', new ShortcutArgs(shortcut, event));
+    machine.process('shortcut', new ShortcutArgs(shortcut, event));
     return event.defaultPrevented;
   };
   /** Runs all animations to their end. */
@@ -153,7 +153,7 @@ export function createHands(
 
   return {
     ...opened,
-    machina,
+    machine,
     keys,
     held,
     log,

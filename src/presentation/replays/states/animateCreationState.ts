@@ -22,7 +22,7 @@ export class AnimateCreationState extends PresentingState {
 
   override touch(args: GestureArgs): void {
     super.touch(args);
-    this.mapVC.zoomMapRemember(args.center);
+    this.view.zoomMapRemember(args.center);
   }
 
   /** Ends the replay, and tells the page, since its button may have begun it. */
@@ -31,7 +31,7 @@ export class AnimateCreationState extends PresentingState {
   }
 
   pinchin({ gesture }: GestureArgs): void {
-    this.mapVC.zoomMapPinch(gesture.scale);
+    this.view.zoomMapPinch(gesture.scale);
   }
 
   pinchout(args: GestureArgs): void {

@@ -21,5 +21,5 @@ export class AnimatePresentation2DState extends InteractionState {
     this.replays.interrupt(this.played);
   }
 
-  override onPressLost(): void {}
+  override onPressCancel(): void {}
 }

@@ -22,7 +22,7 @@ export class FocusLensState extends PresentingState {
     this.#chosen = null;
     this.map.selectionListeners.delete(this.#leaveDeleted);
     super.onExit();
-    if (!this.isPanning) this.mapVC.resetMatrix();
+    if (!this.isPanning) this.view.resetMatrix();
   }
 
   /** Ends a flight first, which jumps to its goal, so that the pan begins there. */
@@ -32,7 +32,7 @@ export class FocusLensState extends PresentingState {
   }
 
   tap({ center }: GestureArgs): void {
-    const topic = this.mapVC.getTopic(center);
+    const topic = this.view.getTopic(center);
     if (!topic) return;
     const from = this.map.lastSelectedTopic ?? topic;
     selectOnly(this.map, topic);

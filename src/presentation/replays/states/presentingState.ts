@@ -20,19 +20,19 @@ export abstract class PresentingState extends InteractionState {
   }
 
   override onEntry(): void {
-    this.mapVC.flags[this.flag] = true;
+    this.view.flags[this.flag] = true;
     this.map.overlays.isPresented = true;
   }
 
   /** During a pan, the presentation goes on. */
   override onExit(): void {
     if (this.#isPanning) return;
-    this.mapVC.flags[this.flag] = false;
+    this.view.flags[this.flag] = false;
     this.map.overlays.isPresented = false;
     this.replays.interrupt(this.map);
   }
 
-  override onPressLost(): void {
+  override onPressCancel(): void {
     this.#press = undefined;
   }
 

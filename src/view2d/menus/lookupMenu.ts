@@ -33,20 +33,20 @@ const isOffered = ({ ports, surroundings }: MindMap) =>
   ports.settings.isAnonymousUser && surroundings.enrichmentIsOn();
 
 /** Shows the menu above the last selected topic, and returns that topic. Hides the menu if there is none. */
-export function maybePositionAlternateMenu(map: MindMap, action: LookupMenuAction): Topic | null {
+export function maybePositionLookupMenu(map: MindMap, action: LookupMenuAction): Topic | null {
   const topic = (isOffered(map) && map.selectedTopics.at(-1)) || null;
   map.overlays.lookupMenu = topic;
   map.overlays.lookupMenuAction = topic ? action : none;
   return topic;
 }
 
-export function hideAlternateMenu(map: MindMap): void {
+export function hideLookupMenu(map: MindMap): void {
   map.overlays.lookupMenu = null;
   map.overlays.lookupMenuAction = none;
 }
 
 /** Returns the button under a point, and highlights it. */
-export function hitTestAlternateMenu(map: MindMap, point: MapPoint): LookupMenuAction {
+export function hitTestLookupMenu(map: MindMap, point: MapPoint): LookupMenuAction {
   const { lookupMenu } = map.overlays;
   if (!lookupMenu) return none;
   const scale = map.screen.scale;
@@ -57,7 +57,7 @@ export function hitTestAlternateMenu(map: MindMap, point: MapPoint): LookupMenuA
   return map.overlays.lookupMenuAction;
 }
 
-export function drawAlternateMenu(pen: Pen, map: MindMap): void {
+export function drawLookupMenu(pen: Pen, map: MindMap): void {
   const { lookupMenu, lookupMenuAction } = map.overlays;
   if (!lookupMenu) return;
   const anchor = anchorOn(lookupMenu);
