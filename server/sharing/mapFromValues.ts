@@ -21,7 +21,7 @@ export function mapFromValues(updates: readonly Uint8Array[], mapName = ''): Map
   const name = (id: string) => named.set(id, (named.get(id) ?? 0) + 1);
   for (const [key, written] of doc.getMap(VALUES_NAME)) {
     const { id = MAP_ID, aspect } = readKey(key) ?? {};
-    if (aspect === ASPECT.is) made.add(id);
+    if (aspect === ASPECT.record) made.add(id);
     if (aspect === TEXT) name(id);
     if (aspect === ASPECT.parent) name(readValue(written)?.text?.split(';')[0] || MAP_ID);
   }

@@ -45,7 +45,7 @@ export interface Draft extends ValueKey {
 }
 
 export const isDeletion = ({ aspect, content }: Draft): boolean =>
-  aspect === ASPECT.is && content.text === undefined;
+  aspect === ASPECT.record && content.text === undefined;
 
 /** Parts of the map that are replaced whole. */
 const PARTS: Readonly<Record<number, (map: MindMap) => string>> = {
@@ -113,13 +113,13 @@ class Drafts {
     const { id, itemType } = item;
     if (!isAlive(item)) {
       // Undo may have made a new item with the same identifier.
-      if (!this.map.getItem(id)) this.#put(id, ASPECT.is, { itemType });
+      if (!this.map.getItem(id)) this.#put(id, ASPECT.record, { itemType });
       return;
     }
     const stored = recordOf(item);
     // Custom properties have values of their own.
     if (stored.kind === 'topic') stored.record.customProperties = [];
-    this.#put(id, ASPECT.is, { itemType, text: jsonOf(stored) });
+    this.#put(id, ASPECT.record, { itemType, text: jsonOf(stored) });
     if (isTopic(item)) {
       this.parent(item);
       this.moved.add(item);
@@ -134,7 +134,7 @@ class Drafts {
   customProperty(property: CustomProperty): void {
     const { id, itemType, list } = property;
     const text = toJsonText(customPropertySchema, property.toRecord());
-    this.#put(id, ASPECT.is, { itemType, text, owner: list.topic.id });
+    this.#put(id, ASPECT.record, { itemType, text, owner: list.topic.id });
   }
 
   parent(topic: Topic): void {
@@ -180,7 +180,7 @@ class Drafts {
       if (isTopic(item)) this.#put(id, ASPECT.icons, { text: idsText(item.icons) });
     } else if (methodType !== MethodType.switch) {
       if (item) this.item(item);
-      else this.#put(id, ASPECT.is, { itemType });
+      else this.#put(id, ASPECT.record, { itemType });
     } else if (isBoundary(item)) this.enclosed(item);
     else if (isTopic(item)) {
       if (!POSITION_METHODS.has(alias)) this.parent(item);
@@ -207,7 +207,7 @@ class Drafts {
   #namedCustomProperty(id: Guid): void {
     const property = this.map.getCustomProperty(id);
     if (property instanceof CustomProperty) this.customProperty(property);
-    else this.#put(id, ASPECT.is, { itemType: ItemType.customProperty });
+    else this.#put(id, ASPECT.record, { itemType: ItemType.customProperty });
   }
 }
 
@@ -249,9 +249,9 @@ export function readItems(map: MindMap, ids: readonly Guid[]): Draft[] {
 }
 
 /** The present values of these properties. */
-export function readProperties(map: MindMap, things: Iterable<ValueKey>): Draft[] {
+export function readProperties(map: MindMap, valueKeys: Iterable<ValueKey>): Draft[] {
   const drafts = new Drafts(map);
-  for (const { id, aspect } of things) if (Number(aspect) > 0) drafts.property(id, Number(aspect));
+  for (const { id, aspect } of valueKeys) if (Number(aspect) > 0) drafts.property(id, Number(aspect));
   return drafts.all;
 }
 

@@ -20,7 +20,7 @@ import { MapUpdater } from './incoming/mapUpdater.ts';
 import { noteLastUsers } from './incoming/noteLastUsers.ts';
 import { Outgoing } from './outgoing/outgoing.ts';
 import { OwnSteps } from './outgoing/ownSteps.ts';
-import { type TellingParts, tellStep } from './outgoing/tellStep.ts';
+import { type SendingParts, sendStep } from './outgoing/tellStep.ts';
 import { OverlapResolver } from './overlaps/overlapResolver.ts';
 import { idsOf, placedBy } from './overlaps/placed.ts';
 import { StepPlaces } from './places/stepPlaces.ts';
@@ -28,7 +28,7 @@ import type { Draft } from './readStep.ts';
 import { EarlierWork } from './recovery/earlierWork.ts';
 import { FormerWords } from './recovery/formerWords.ts';
 import { type Hand, NO_HAND, type Session } from './thisPage.ts';
-import type { Outdone } from './transport/sharedDocument.ts';
+import type { ReplacedByOthers } from './transport/sharedDocument.ts';
 import { DeletedHere } from './undelete/deletedHere.ts';
 import { itemsToBringBack, recordsForLostTopics } from './undelete/itemsToBringBack.ts';
 import {
@@ -54,7 +54,7 @@ export class SharedMap implements SharingChannel {
   readonly #overlapResolver: OverlapResolver;
   readonly #deleted: DeletedHere;
   readonly #former = new FormerWords();
-  readonly #telling: TellingParts;
+  readonly #sending: SendingParts;
   readonly earlierWork: EarlierWork;
   /** Values of others that the map does not show yet. */
   #arrived: ValueKey[] = [];
@@ -89,7 +89,7 @@ export class SharedMap implements SharingChannel {
       overlapResolver: this.#overlapResolver,
       deleted: this.#deleted,
     };
-    this.#telling = { ...shared, hand };
+    this.#sending = { ...shared, hand };
     this.earlierWork = new EarlierWork({ ...shared, map, former: this.#former });
     this.#ignore = map.journal.onChangeLast((changes) => this.#follow(changes));
     map.growthListeners.add(this.#onGrown);
@@ -121,38 +121,45 @@ export class SharedMap implements SharingChannel {
 
   /** Sends what has changed here, and everything about the items in `back`, which brings them back for the others. */
   sendStep(back: readonly Guid[] = []): void {
-    this.#outgoing.asOne(() => tellStep(this.#steps.takeStep(back), this.#telling));
+    this.#outgoing.asOne(() => sendStep(this.#steps.takeStep(back), this.#sending));
     // Items that others deleted while the user worked on them are removed at the end of the step.
-    this.#tellTakenAway();
+    this.#reportSelectionDeleted();
   }
 
   /** The text that is being typed on an item, as a value to send. Empty when the map has this text already. */
   readTyped(item: MapObject, text: string): ReadonlyMap<string, Written> {
-    const thing = { id: item.id, aspect: isTopic(item) ? TEXT : LABEL };
-    const [seen, present] = [this.hand.seenText?.(item), readPresent(item, thing.aspect)];
+    const valueKey = { id: item.id, aspect: isTopic(item) ? TEXT : LABEL };
+    const [seen, present] = [this.hand.seenText?.(item), readPresent(item, valueKey.aspect)];
     if (seen === undefined || text === present) return new Map();
     const { page } = this.session;
-    const value = { time: this.#values.nextTime(this.session.now()), page, kind: Number(thing.aspect), text };
+    const value = {
+      time: this.#values.nextTime(this.session.now()),
+      page,
+      kind: Number(valueKey.aspect),
+      text,
+    };
     // Names the text that the user saw as the replaced one, so that a newer text of somebody else isn't overwritten unread.
-    const unseen = unseenText(this.#values, page, { ...thing, content: { text } }, seen);
+    const unseen = unseenText(this.#values, page, { ...valueKey, content: { text } }, seen);
     const replaced = unseen === undefined ? present : seen;
-    return new Map([[textOfKey(thing), { text: textOfValue(value), replaced }]]);
+    return new Map([[textOfKey(valueKey), { text: textOfValue(value), replaced }]]);
   }
 
   /** Applies values of others, as texts by key. Unreadable ones are skipped. */
-  receive(values: Iterable<readonly [string, unknown]>, outdone: Outdone = () => []): void {
+  receive(values: Iterable<readonly [string, unknown]>, outdone: ReplacedByOthers = () => []): void {
     const conflicts: ConflictOutcome[] = [];
     for (const [key, text] of values) {
-      const thing = this.#values.receive(key, text);
-      if (!thing) continue;
-      this.#arrived.push(thing);
-      this.#overlapResolver.noteTouched(thing.id);
-      this.#deleted.noteOthersValue(thing);
-      if (isPlace(thing)) this.#stepPlaces.noteMovedByOthers(thing, () => outdone(key).length > 0);
-      conflicts.push(resolveConflict(this.#values, this.session, thing, () => outdone(key).map(readValue)));
+      const valueKey = this.#values.receive(key, text);
+      if (!valueKey) continue;
+      this.#arrived.push(valueKey);
+      this.#overlapResolver.noteTouched(valueKey.id);
+      this.#deleted.noteOthersValue(valueKey);
+      if (isPlace(valueKey)) this.#stepPlaces.noteMovedByOthers(valueKey, () => outdone(key).length > 0);
+      conflicts.push(
+        resolveConflict(this.#values, this.session, valueKey, () => outdone(key).map(readValue)),
+      );
     }
     if (!this.session.readOnly) {
-      this.#tellChosen(conflicts.flatMap(({ chosen = [] }) => chosen));
+      this.#reportChosen(conflicts.flatMap(({ chosen = [] }) => chosen));
       // This page signs the joined words, so it also brings their topic back if others have deleted it without knowing them.
       const joined = conflicts.flatMap((conflict) => conflict.joined ?? []);
       this.#outgoing.write(joined, NOT_BY_USER);
@@ -171,7 +178,7 @@ export class SharedMap implements SharingChannel {
     this.#overlapResolver.forgetTouched();
   }
 
-  #tellChosen(all: readonly Draft[]): void {
+  #reportChosen(all: readonly Draft[]): void {
     // A new value on an item that was deleted here meanwhile would bring the item back.
     const isGone = (draft: Draft) =>
       this.#values.concernedBy(draft, draft.content).some((id) => this.#deleted.has(id));
@@ -232,7 +239,7 @@ export class SharedMap implements SharingChannel {
     const arrived = [...this.#arrived, ...back];
     this.#arrived = [];
     // Another page was to bring these items back, but it may have left since.
-    const late = this.#updater.pendingDeletions.map((id) => ({ id, aspect: ASPECT.is }));
+    const late = this.#updater.pendingDeletions.map((id) => ({ id, aspect: ASPECT.record }));
     const missed = itemsToBringBack(this.map, this.#values, this.session, [...arrived, ...late]);
     if (missed.length > 0) this.sendStep(missed);
     const shown = back.map(({ id, content }) => content.owner ?? id);
@@ -242,24 +249,26 @@ export class SharedMap implements SharingChannel {
     const [first] = arrived;
     const before = this.#overlapResolver.before(arrived);
     const placed = this.#updater.update((first && this.#values.get(first)?.kind) ?? 0, arrived);
-    const seen = arrived.filter((thing) => !isPlace(thing) || this.#overlapResolver.isPlacedByHand(thing.id));
+    const seen = arrived.filter(
+      (valueKey) => !isPlace(valueKey) || this.#overlapResolver.isPlacedByHand(valueKey.id),
+    );
     noteLastUsers(seen, this.#values, (id) => this.#updater.find(id), this.session);
     // Making room comes last, when all topics stand where the other pages show them.
     this.#overlapResolver.afterArrival(placed, before);
     const items = [...returned].map((id) => this.map.getItem(id)).filter(isMapItem);
     if (items.length > 0) this.session.news.onReturned(items);
-    this.#tellGone(present.filter((id) => !this.#updater.find(id)));
+    this.#reportDeleted(present.filter((id) => !this.#updater.find(id)));
   }
 
-  #tellGone(gone: readonly Guid[]): void {
+  #reportDeleted(gone: readonly Guid[]): void {
     const unread = unreadWords(this.#values, this.session, gone);
     if (unread.size > 0) this.session.news.onDeletedUnread(unread, true);
-    this.#tellTakenAway(unread);
+    this.#reportSelectionDeleted(unread);
   }
 
-  /** Reports selected items that others have deleted. `told` are items that were reported already, with their words. */
-  #tellTakenAway(told: ReadonlyMap<Guid, unknown> = new Map()): void {
-    const selected = this.#updater.selection.takeDeleted().filter(({ id }) => !told.has(id));
+  /** Reports selected items that others have deleted. `reported` are items that were reported already, with their words. */
+  #reportSelectionDeleted(reported: ReadonlyMap<Guid, unknown> = new Map()): void {
+    const selected = this.#updater.selection.takeDeleted().filter(({ id }) => !reported.has(id));
     if (selected.length > 0) this.session.news.onSelectionDeleted(selected);
   }
 
@@ -267,11 +276,11 @@ export class SharedMap implements SharingChannel {
   #recordsForLostTopics(isUrgent: boolean): Draft[] {
     const { page } = this.session;
     const participants = isUrgent ? { page, whoIs: () => undefined } : this.session;
-    const all = () => Array.from(this.#values.all(ASPECT.is), ([id]) => ({ id, aspect: ASPECT.is }));
+    const all = () => Array.from(this.#values.all(ASPECT.record), ([id]) => ({ id, aspect: ASPECT.record }));
     return recordsForLostTopics(this.#values, participants, isUrgent ? all() : this.#arrived, {
       isKnown: (id) => this.#updater.find(id) !== null || this.#deleted.has(id),
       hostOf: (id) => this.#updater.hostOf(id),
-      lastOf: (thing) => this.#former.lastOf(thing),
+      lastOf: (valueKey) => this.#former.lastOf(valueKey),
     });
   }
 

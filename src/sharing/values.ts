@@ -90,13 +90,13 @@ export const timeOf = (written: unknown): number => readValue(written)?.time ?? 
 /** Which part of an item a value is about. Values of properties have the property's number instead. */
 export const ASPECT = {
   /** The item's record when it came, or nothing once it is gone. */
-  is: 'is',
+  record: 'is',
   /** A topic's parent, and the topic's type there. */
   parent: 'parent',
   /** A topic's place on the map: only pages of an earlier version write this. */
-  at: 'at',
+  placeOnMap: 'at',
   /** Where on the map a topic stood when it was last hung elsewhere, or deleted. */
-  stood: 'stood',
+  formerPlace: 'stood',
   /** These four are whole lists, as identifiers joined by commas. */
   icons: 'icons',
   enclosed: 'parents',
@@ -104,7 +104,7 @@ export const ASPECT = {
   /** Only where they don't stand in the order in which they were made. */
   subtopics: 'subtopics',
   /** Of a topic that was made between others: its parent, and the nearest siblings above it, from the top. */
-  above: 'above',
+  siblingsAbove: 'above',
   /** Entries of the map's libraries. */
   icon: 'icon',
   image: 'image',
@@ -129,7 +129,7 @@ export const placeKeyOf = ({ id, parentTopic }: Topic): ValueKey => ({
 });
 
 export const isPlace = ({ aspect }: Pick<ValueKey, 'aspect'>): boolean =>
-  aspect.startsWith(BESIDE) || aspect === ASPECT.stood;
+  aspect.startsWith(BESIDE) || aspect === ASPECT.formerPlace;
 
 /** The properties that are control points of a relationship: the first or the second one. */
 export const CONTROL_POINTS: Readonly<Record<number, 1 | 2>> = {
@@ -162,8 +162,8 @@ export const textOfKey = ({ id, aspect }: ValueKey): string => `${id} ${aspect}`
 const LENGTH_OF_ID = MAP_ID.length;
 
 export function readKey(key: string): ValueKey | undefined {
-  const thing = { id: Guid.from(key.slice(0, LENGTH_OF_ID)), aspect: key.slice(LENGTH_OF_ID + 1) };
-  return textOfKey(thing) === key ? thing : undefined;
+  const valueKey = { id: Guid.from(key.slice(0, LENGTH_OF_ID)), aspect: key.slice(LENGTH_OF_ID + 1) };
+  return textOfKey(valueKey) === key ? valueKey : undefined;
 }
 
 /** The items at the two ends of a relationship, by its record; empty for other items. */
@@ -203,13 +203,13 @@ export class SharedValues {
 
   /** Whether exactly this value is the current one. */
   isCurrent(key: string, written: string): boolean {
-    const thing = readKey(key);
-    const value = thing && this.get(thing);
+    const valueKey = readKey(key);
+    const value = valueKey && this.get(valueKey);
     return value !== undefined && textOfValue(value) === written;
   }
 
   isDeleted(id: Guid): boolean {
-    const value = this.get({ id, aspect: ASPECT.is });
+    const value = this.get({ id, aspect: ASPECT.record });
     return value !== undefined && value.text === undefined;
   }
 
@@ -224,21 +224,24 @@ export class SharedValues {
   }
 
   /** The items that a value concerns: its own one, what that hangs on or ends at, and the topic of a custom property. */
-  concernedBy(thing: ValueKey, value: Parameters<typeof hostsIn>[1] | undefined = this.get(thing)): Guid[] {
-    const { id, aspect } = thing;
+  concernedBy(
+    valueKey: ValueKey,
+    value: Parameters<typeof hostsIn>[1] | undefined = this.get(valueKey),
+  ): Guid[] {
+    const { id, aspect } = valueKey;
     // An item that is brought back hangs on its parent again.
-    const hanging = aspect === ASPECT.is ? this.get({ id, aspect: ASPECT.parent }) : undefined;
+    const hanging = aspect === ASPECT.record ? this.get({ id, aspect: ASPECT.parent }) : undefined;
     const hosts = hanging ? hostsIn({ id, aspect: ASPECT.parent }, hanging) : [];
-    return [id, ...(value ? hostsIn(thing, value) : []), ...hosts];
+    return [id, ...(value ? hostsIn(valueKey, value) : []), ...hosts];
   }
 
   /** The values that hang other items on this one. Deleted items are left out. */
   hangingOn(host: Guid): ValueKey[] {
-    const isThere = (thing: ValueKey) => {
-      const value = this.get(thing);
-      return value !== undefined && !this.isDeleted(thing.id) && hostsIn(thing, value).includes(host);
+    const isInMap = (valueKey: ValueKey) => {
+      const value = this.get(valueKey);
+      return value !== undefined && !this.isDeleted(valueKey.id) && hostsIn(valueKey, value).includes(host);
     };
-    return [...(this.#hanging.get(host)?.values() ?? [])].filter(isThere);
+    return [...(this.#hanging.get(host)?.values() ?? [])].filter(isInMap);
   }
 
   /** All values of one kind, by item. */
@@ -252,7 +255,7 @@ export class SharedValues {
   put({ id, aspect }: ValueKey, value: SharedValue): void {
     const values = this.#items.get(id) ?? new Map<string, SharedValue>();
     this.#items.set(id, values.set(aspect, value));
-    if (aspect === ASPECT.is) this.itemsToRemake.delete(id);
+    if (aspect === ASPECT.record) this.itemsToRemake.delete(id);
     this.#latest = Math.max(this.#latest, value.time);
     for (const host of hostsIn({ id, aspect }, value)) {
       const hanging = this.#hanging.get(host) ?? new Map<string, ValueKey>();
@@ -265,13 +268,13 @@ export class SharedValues {
 
   /** Takes over a value that somebody else has written. Returns undefined when it cannot be read. */
   receive(key: string, written: unknown): Arrived | undefined {
-    const thing = readKey(key);
+    const valueKey = readKey(key);
     const value = readValue(written);
-    if (!value || !thing) return undefined;
-    const before = this.get(thing);
-    this.put(thing, value);
+    if (!value || !valueKey) return undefined;
+    const before = this.get(valueKey);
+    this.put(valueKey, value);
     const isOther = value.text !== undefined && before?.text !== value.text;
-    if (isOther && thing.aspect === ASPECT.is) this.itemsToRemake.add(thing.id);
-    return { id: thing.id, aspect: thing.aspect, before };
+    if (isOther && valueKey.aspect === ASPECT.record) this.itemsToRemake.add(valueKey.id);
+    return { id: valueKey.id, aspect: valueKey.aspect, before };
   }
 }

@@ -171,7 +171,7 @@ export class StateMachine {
     this.#current?.onPressCancel();
   }
 
-  /** Ignores all input on the map until `unblock` has been called as often as `isBlocked`. */
+  /** Ignores all input on the map until `unblock` has been called as often as `block`. */
   block(): void {
     if (this.#blockCount === 0) {
       this.quit();

@@ -74,14 +74,14 @@ export function readReplaced(
   }
   for (const { deleted, parents } of changes) {
     for (const [topic, parent] of parents) add(topic.id, ASPECT.parent, parent?.id ?? MAP_ID);
-    for (const item of deleted) add(item.id, ASPECT.is, wordsOf(item));
+    for (const item of deleted) add(item.id, ASPECT.record, wordsOf(item));
   }
   return replaced;
 }
 
 /** What an aspect of an item holds now, in the same form. */
 export function readPresent(item: MapObject, aspect: string): Replaced | undefined {
-  if (aspect === ASPECT.is) return wordsOf(item);
+  if (aspect === ASPECT.record) return wordsOf(item);
   if (aspect === ASPECT.parent) return (isTopic(item) && item.parent?.id) || MAP_ID;
   if (aspect === ASPECT.icons && isTopic(item)) return idsText(item.icons);
   if (aspect === ASPECT.enclosed && isBoundary(item)) return idsText(item.enclosed);

@@ -16,7 +16,7 @@ export const WORDS: ReadonlySet<string> = new Set([...TEXTS, NOTE, LINKS]);
 
 export const isWords = ({ aspect }: ValueKey): boolean => WORDS.has(aspect);
 
-export const isWordsOrList = (thing: ValueKey): boolean => isWords(thing) || isList(thing);
+export const isWordsOrList = (valueKey: ValueKey): boolean => isWords(valueKey) || isList(valueKey);
 
 interface MergedWords {
   /** Notes and lists that hold what both have written. */
@@ -31,19 +31,19 @@ interface MergedWords {
  * written, but of a short text only one can stay. `before` was there when both began.
  */
 export function mergeWords(
-  thing: ValueKey,
+  valueKey: ValueKey,
   staying: TextWithChanges,
   others: readonly TextWithChanges[],
   before?: string,
 ): MergedWords {
-  if (thing.aspect === NOTE) return { ...joinNotes(thing, staying, others, before), givenWay: [] };
-  if (isList(thing)) {
-    const list = mergeLists(thing, staying, others, before);
+  if (valueKey.aspect === NOTE) return { ...joinNotes(valueKey, staying, others, before), givenWay: [] };
+  if (isList(valueKey)) {
+    const list = mergeLists(valueKey, staying, others, before);
     return { joined: list ? [list] : [], givenWay: [] };
   }
   const { text: present = '' } = staying;
   const rivals = others.map(({ text = '' }) => text).filter((text) => text !== '' && text !== present);
-  return { joined: [], givenWay: TEXTS.has(thing.aspect) ? rivals : [] };
+  return { joined: [], givenWay: TEXTS.has(valueKey.aspect) ? rivals : [] };
 }
 
 interface TwoWrote extends MergedWords {
@@ -60,10 +60,10 @@ export const personOn = (page: string): string => page.split(' ', 1).join();
 export function mergeArrivedWords(
   values: SharedValues,
   participants: Participants,
-  thing: ValueKey,
+  valueKey: ValueKey,
   outdone: readonly (SharedValue | undefined)[],
 ): TwoWrote {
-  const now = values.get(thing);
+  const now = values.get(valueKey);
   const { page } = participants;
   const isMine = now?.page === page;
   const isLeft = now !== undefined && !isMine && !participants.whoIs(now.page);
@@ -71,10 +71,10 @@ export function mergeArrivedWords(
     other.page === page || (personOn(other.page) === personOn(page) && !participants.whoIs(other.page));
   const isConcerned = (other: SharedValue) =>
     // An undo has restored this text, so nobody has just written it.
-    !(other.isBack && !isList(thing)) &&
+    !(other.isBack && !isList(valueKey)) &&
     (isOwn(other) || isMine || (isLeft && !participants.whoIs(other.page)));
   const rivals = outdone.filter((other) => other !== undefined).filter(isConcerned);
-  const both = mergeWords(thing, now ?? {}, rivals);
+  const both = mergeWords(valueKey, now ?? {}, rivals);
   const { givenWay } = both;
   const own = new Set(rivals.filter(isOwn).map(({ text }) => text));
   return {
@@ -115,16 +115,16 @@ export function unreadWords(
 
 function unreadOn(values: SharedValues, participants: Participants, id: Guid): string[] {
   const { page } = participants;
-  const deletion = values.get({ id, aspect: ASPECT.is });
+  const deletion = values.get({ id, aspect: ASPECT.record });
   if (!deletion || deletion.text !== undefined) return [];
-  const isToldHere = (writer: string) =>
+  const isReportedHere = (writer: string) =>
     deletion.page === page
       ? personOn(writer) !== personOn(page) && !participants.whoIs(writer)
       : writer === page;
   const links = values.get({ id, aspect: LINKS })?.text;
   return (
     wordsOn(values, id)
-      .filter((words) => isToldHere(words.page) && deletion.time - words.time < TIME_TO_READ)
+      .filter((words) => isReportedHere(words.page) && deletion.time - words.time < TIME_TO_READ)
       // Automatic names of topics were not written by anybody.
       .flatMap(({ text, isAuto }) => (isAuto ? [] : text || []))
       .flatMap((text) => (text === links ? splitLinks(text).map(({ address }) => address) : text))

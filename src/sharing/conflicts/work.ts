@@ -48,20 +48,20 @@ interface Work extends ValueKey {
 /** The values that hang other items on this one, which can't be without it. A boundary can, if it encloses other topics, too. */
 function hangingOn(values: SharedValues, id: Guid): Work[] {
   const isLost = (host: Guid) => host === id || values.isDeleted(host);
-  return values.hangingOn(id).flatMap((thing) => {
-    const value = values.get(thing);
-    if (!value || (thing.aspect === ASPECT.enclosed && !hostsIn(thing, value).every(isLost))) return [];
+  return values.hangingOn(id).flatMap((valueKey) => {
+    const value = values.get(valueKey);
+    if (!value || (valueKey.aspect === ASPECT.enclosed && !hostsIn(valueKey, value).every(isLost))) return [];
     // If the hanging item was deleted and brought back since, the time of that counts.
-    const made = values.get({ id: thing.id, aspect: ASPECT.is });
-    return [{ ...thing, value: made && made.time > value.time ? made : value }];
+    const made = values.get({ id: valueKey.id, aspect: ASPECT.record });
+    return [{ ...valueKey, value: made && made.time > value.time ? made : value }];
   });
 }
 
 /** All work on an item, the latest first. */
 export function workOn(values: SharedValues, id: Guid): Work[] {
-  const own = values.aspectsOf(id).flatMap((thing) => {
-    const value = values.get(thing);
-    return value && isWork(thing, value) ? [{ ...thing, value }] : [];
+  const own = values.aspectsOf(id).flatMap((valueKey) => {
+    const value = values.get(valueKey);
+    return value && isWork(valueKey, value) ? [{ ...valueKey, value }] : [];
   });
   return [...own, ...hangingOn(values, id)].sort((a, b) => b.value.time - a.value.time);
 }
@@ -82,16 +82,16 @@ function savedBy(values: SharedValues, id: Guid, deletion: SharedValue): SharedV
   let [item, before] = [id, deletion.goneWith];
   while (before && !passed.has(item)) {
     passed.add(item);
-    const thing = { id: item, aspect: ASPECT.parent };
-    const hung = values.get(thing);
-    const [host = MAP_ID] = hung ? hostsIn(thing, hung) : [before];
-    const told = values.get({ id: host, aspect: ASPECT.is });
-    if (!told || told.text !== undefined) {
+    const valueKey = { id: item, aspect: ASPECT.parent };
+    const childLinks = values.get(valueKey);
+    const [host = MAP_ID] = childLinks ? hostsIn(valueKey, childLinks) : [before];
+    const hostRecord = values.get({ id: host, aspect: ASPECT.record });
+    if (!hostRecord || hostRecord.text !== undefined) {
       // A host that was brought back after the move had been deleted as well, so the move has not saved the topic.
-      const isSaved = hung && host !== before && hung.time > (told?.time ?? 0);
-      return isSaved ? [hung] : [];
+      const isSaved = childLinks && host !== before && childLinks.time > (hostRecord?.time ?? 0);
+      return isSaved ? [childLinks] : [];
     }
-    [item, before] = [host, told.goneWith];
+    [item, before] = [host, hostRecord.goneWith];
   }
   return [];
 }
@@ -110,10 +110,10 @@ export function unknownWorkOn(values: SharedValues, id: Guid, deletion: SharedVa
 export function mergedDeletion(
   values: SharedValues,
   page: string,
-  thing: ValueKey,
+  valueKey: ValueKey,
   outdone: () => readonly (SharedValue | undefined)[],
 ): Draft | undefined {
-  const now = thing.aspect === ASPECT.is ? values.get(thing) : undefined;
+  const now = valueKey.aspect === ASPECT.record ? values.get(valueKey) : undefined;
   if (!now || now.text !== undefined) return undefined;
   const deletions = [now, ...outdone()].filter((value) => value !== undefined && value.text === undefined);
   if (!deletions.some((value) => value?.page === page)) return undefined;
@@ -124,12 +124,12 @@ export function mergedDeletion(
   if ([...known].every((time) => deletionKnew(now, time))) return undefined;
   // Only if both were undos: otherwise one of the two meant to delete the item.
   const isCareful = deletions.every((value) => value?.isCareful) || undefined;
-  return { ...thing, content: { itemType: now.itemType, isCareful, knownWords: [...known].join(',') } };
+  return { ...valueKey, content: { itemType: now.itemType, isCareful, knownWords: [...known].join(',') } };
 }
 
 /** Whether this is a deletion that `mergedDeletion` has written. */
 export const isMergedDeletion = ({ aspect }: ValueKey, { text, kind }: SharedValue): boolean =>
-  aspect === ASPECT.is && text === undefined && kind === NOT_BY_USER;
+  aspect === ASPECT.record && text === undefined && kind === NOT_BY_USER;
 
 /** When one of the two has brought the item back without knowing of the other one, as by pasting what was cut: the item stays. */
 export function broughtBack(

@@ -41,14 +41,14 @@ interface ChangedValue extends ValueKey {
 
 /** The values that have changed, the oldest first. */
 class ChangedValues {
-  readonly #told = new Map<SharedValue, ChangedValue>();
+  readonly #byValue = new Map<SharedValue, ChangedValue>();
 
   constructor(private readonly values: SharedValues) {}
 
-  add(things: Iterable<ValueKey>): void {
-    for (const { id, aspect } of things) {
+  add(valueKeys: Iterable<ValueKey>): void {
+    for (const { id, aspect } of valueKeys) {
       const value = this.values.get({ id, aspect });
-      if (value) this.#told.set(value, { id, aspect, value });
+      if (value) this.#byValue.set(value, { id, aspect, value });
     }
   }
 
@@ -58,7 +58,7 @@ class ChangedValues {
 
   /** Includes places that pages of an earlier version have written. */
   get places(): ChangedValue[] {
-    return this.#sorted((aspect) => isPlace({ aspect }) || aspect === ASPECT.at);
+    return this.#sorted((aspect) => isPlace({ aspect }) || aspect === ASPECT.placeOnMap);
   }
 
   get properties(): ChangedValue[] {
@@ -66,15 +66,15 @@ class ChangedValues {
   }
 
   #sorted(isWanted: (aspect: string) => boolean): ChangedValue[] {
-    const told = [...this.#told.values()].filter(({ aspect }) => isWanted(aspect));
-    return told.sort((a, b) => a.value.time - b.value.time || (a.id < b.id ? -1 : 1));
+    const changed = [...this.#byValue.values()].filter(({ aspect }) => isWanted(aspect));
+    return changed.sort((a, b) => a.value.time - b.value.time || (a.id < b.id ? -1 : 1));
   }
 }
 
 /** What else a step of this page has changed in the map, so that it may differ from what the values say. */
 export interface LocalChanges {
   /** Topics that have another parent, or none because an undo has deleted it. */
-  readonly hung?: Iterable<Topic>;
+  readonly reparented?: Iterable<Topic>;
   /** Lists of siblings in which the order may have changed: an undo restores the old one. */
   readonly lists?: ReadonlySet<unknown>;
   /** Topics that may have moved. */
@@ -144,8 +144,11 @@ export class MapUpdater {
     });
   }
 
-  #update(changed: Iterable<ValueKey>, { hung = [], lists = new Set(), moved = [] }: LocalChanges): void {
-    this.#parentLinks.recheck(hung);
+  #update(
+    changed: Iterable<ValueKey>,
+    { reparented = [], lists = new Set(), moved = [] }: LocalChanges,
+  ): void {
+    this.#parentLinks.recheck(reparented);
     const changes = new ChangedValues(this.values);
     changes.add(changed);
     changes.add(this.#pendingDeletions);
@@ -218,9 +221,10 @@ export class MapUpdater {
   #settleOrders(changes: ChangedValues, lists: ReadonlySet<unknown>): void {
     const { map } = this;
     const reordered = changes.of(ASPECT.subtopics).map(({ id }) => map.getTopic(id)?.children);
-    for (const { id } of changes.of(ASPECT.above)) reordered.push(map.getTopic(id)?.parentTopic?.children);
+    for (const { id } of changes.of(ASPECT.siblingsAbove))
+      reordered.push(map.getTopic(id)?.parentTopic?.children);
     // The value may give another age to an item that was here already.
-    const aged = new Set(changes.of(ASPECT.is).map(({ id }) => this.find(id)));
+    const aged = new Set(changes.of(ASPECT.record).map(({ id }) => this.find(id)));
     const listed = [...aged].flatMap(listsWith);
     this.#siblings.settle(
       new Set([...lists, ...reordered, ...listed, ...(map.changeNotes?.lists.keys() ?? [])]),
@@ -231,13 +235,13 @@ export class MapUpdater {
   /** Removes deleted items and makes new ones. Returns the new ones. */
   #makeAndRemoveItems(changes: ChangedValues): Guid[] {
     const { map } = this;
-    const items = changes.of(ASPECT.is);
+    const items = changes.of(ASPECT.record);
     const arrived: Guid[] = [];
-    const isOver = ({ id, value }: ChangedValue) =>
+    const isDone = ({ id, value }: ChangedValue) =>
       value.text === undefined || this.values.itemsToRemake.has(id);
     const staying = map.relationships.filter((line) => this.isInHand(line) || this.#isWaitedFor(line.id));
     const needed = neededFor(staying, this.values);
-    for (const told of items) if (isOver(told)) this.#remove(told, needed);
+    for (const change of items) if (isDone(change)) this.#remove(change, needed);
     const topics: Topic[] = [];
     const byAge = items.toSorted((a, b) => (a.value.made ?? 0) - (b.value.made ?? 0));
     for (const { id, value } of this.#hostsFirst(byAge)) {
@@ -251,9 +255,12 @@ export class MapUpdater {
     arrived.push(...topics.map(({ id }) => id));
 
     const rehung = changes.of(ASPECT.parent).map(({ id }) => map.getTopic(id));
-    const hung = this.#parentLinks.settle([...topics, ...rehung.filter(isTopic)]);
-    const reclosed = changes.of(ASPECT.enclosed).map(({ id }) => map.getBoundary(id));
-    const boundaries: Boundary[] = [...reclosed.filter(isBoundary), ...hung.flatMap((t) => t.boundaries)];
+    const reparented = this.#parentLinks.settle([...topics, ...rehung.filter(isTopic)]);
+    const redrawn = changes.of(ASPECT.enclosed).map(({ id }) => map.getBoundary(id));
+    const boundaries: Boundary[] = [
+      ...redrawn.filter(isBoundary),
+      ...reparented.flatMap((t) => t.boundaries),
+    ];
     const lines = this.#lifecycle.settleLines(boundaries);
     // Callouts can hang on lines, so they come after them. A boundary may also enclose its own callouts by now.
     const callouts = this.#parentLinks.settle(boundaries.flatMap((boundary) => boundary.callouts));
@@ -267,13 +274,13 @@ export class MapUpdater {
 
   /** Sorts parents before children: to hang a topic on its parent later moves its whole branch, maybe thousands of topics. */
   #hostsFirst(items: readonly ChangedValue[]): Iterable<ChangedValue> {
-    const told = new Map(items.map((item) => [item.id, item]));
+    const changeById = new Map(items.map((item) => [item.id, item]));
     const ordered = new Set<ChangedValue>();
     for (const item of items) {
       const way = new Set<ChangedValue>();
       for (let next: ChangedValue | undefined = item; next && !ordered.has(next) && !way.has(next); ) {
         way.add(next);
-        next = told.get(this.hostOf(next.id));
+        next = changeById.get(this.hostOf(next.id));
       }
       for (const above of [...way].reverse()) ordered.add(above);
     }
@@ -281,27 +288,27 @@ export class MapUpdater {
   }
 
   /** `needed` are lines that stay for now, and the items at their ends. */
-  #remove(told: ChangedValue, needed: ReadonlySet<unknown>): void {
-    const item = this.find(told.id);
-    this.#lifecycle.forgetLine(told.id);
-    if (item && (this.#isWaitedFor(told.id) || this.isInHand(item) || needed.has(item))) {
-      this.#pendingDeletions.add(told);
+  #remove(change: ChangedValue, needed: ReadonlySet<unknown>): void {
+    const item = this.find(change.id);
+    this.#lifecycle.forgetLine(change.id);
+    if (item && (this.#isWaitedFor(change.id) || this.isInHand(item) || needed.has(item))) {
+      this.#pendingDeletions.add(change);
       return;
     }
-    this.values.itemsToRemake.delete(told.id);
+    this.values.itemsToRemake.delete(change.id);
     if (item instanceof CustomProperty) item.delete();
     else if (isMapItem(item)) this.#lifecycle.remove(item);
   }
 
   /** Whether some page is to bring a deleted item back, since the deletion was made without knowing all words on it. */
   #isWaitedFor(id: Guid): boolean {
-    const value = this.values.get({ id, aspect: ASPECT.is });
+    const value = this.values.get({ id, aspect: ASPECT.record });
     return value !== undefined && unknownWorkOn(this.values, id, value).length > 0;
   }
 
   /** The topics whose custom properties come, go or change places, and those that have come back with old ones. */
   #ownersOf(changes: ChangedValues): Topic[] {
-    const items = changes.of(ASPECT.is).map(({ id, value }) => value.owner ?? id);
+    const items = changes.of(ASPECT.record).map(({ id, value }) => value.owner ?? id);
     const reordered = changes.of(ASPECT.properties).map(({ id }) => id);
     return [...items, ...reordered].map((id) => this.map.getTopic(id)).filter(isTopic);
   }
@@ -312,7 +319,7 @@ export class MapUpdater {
     const known = new Set([...present, ...this.values.propertiesOf(topic.id)]);
     if (known.size === 0) return arrived;
     for (const id of known) {
-      const value = this.values.get({ id, aspect: ASPECT.is });
+      const value = this.values.get({ id, aspect: ASPECT.record });
       const item = this.find(id);
       if (value && value.text === undefined) item?.delete();
       else if (value && !item) {

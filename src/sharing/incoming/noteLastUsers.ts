@@ -5,20 +5,20 @@ import type { Participants } from '../thisPage.ts';
 import { ASPECT, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 
 /** These tell of a topic's subtopics or siblings, not of the topic itself. */
-const ABOUT_OTHERS: ReadonlySet<string> = new Set([ASPECT.subtopics, ASPECT.above]);
+const ABOUT_OTHERS: ReadonlySet<string> = new Set([ASPECT.subtopics, ASPECT.siblingsAbove]);
 
 /** Lets each item show who has just changed it, and how. */
 export function noteLastUsers(
-  things: readonly ValueKey[],
+  valueKeys: readonly ValueKey[],
   values: SharedValues,
   find: (id: Guid) => MapObject | null,
   participants: Participants,
 ): void {
   const last = new Map<Guid, SharedValue>();
-  for (const thing of things) {
-    const value = values.get(thing);
-    if (!value || ABOUT_OTHERS.has(thing.aspect)) continue;
-    if (value.time >= (last.get(thing.id)?.time ?? 0)) last.set(thing.id, value);
+  for (const valueKey of valueKeys) {
+    const value = values.get(valueKey);
+    if (!value || ABOUT_OTHERS.has(valueKey.aspect)) continue;
+    if (value.time >= (last.get(valueKey.id)?.time ?? 0)) last.set(valueKey.id, value);
   }
   for (const [id, { page, kind }] of last) {
     const user = participants.whoIs(page);

@@ -55,8 +55,8 @@ export class RecordedViews {
   /** All views: those of the stored map first, then the others in the order in which they were recorded. */
   get #present(): View[] {
     // Pages of an earlier version tell all their views in one value.
-    const told = this.values.get({ id: MAP_ID, aspect: ASPECT.views });
-    const first = readStored(viewPresentationSchema, told?.text) ?? this.#beginning;
+    const shared = this.values.get({ id: MAP_ID, aspect: ASPECT.views });
+    const first = readStored(viewPresentationSchema, shared?.text) ?? this.#beginning;
     const views = first ? named(textsOf(first)) : [];
     const known = new Set(views.map(({ id }) => id));
     const later = [...this.values.all(ASPECT.view)]

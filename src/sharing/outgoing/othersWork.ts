@@ -89,7 +89,7 @@ const comparable = (id: number, text = ''): string => (String(id) === NOTE ? lin
 /** The boundaries around this topic alone that were made since the map was opened. */
 function newBoundariesAround(item: MapItem, values: SharedValues): Boundary[] {
   const isNew = ({ id, enclosed }: Boundary) =>
-    enclosed.length === 1 && values.get({ id, aspect: ASPECT.is });
+    enclosed.length === 1 && values.get({ id, aspect: ASPECT.record });
   return isTopic(item) ? item.boundaries.filter(isNew) : [];
 }
 
@@ -103,8 +103,8 @@ const isTouched = (item: MapItem, values: SharedValues): boolean =>
 function isChanged(id: Guid, now: object, then: object, fields: FieldTable, values: SharedValues): boolean {
   const before = chosenIn(then, fields);
   return [...chosenIn(now, fields)].some(([number, text]) => {
-    const told = values.get({ id, aspect: String(number) });
-    if (!told || text === '' || !isChoice(number, told)) return false;
+    const shared = values.get({ id, aspect: String(number) });
+    if (!shared || text === '' || !isChoice(number, shared)) return false;
     return comparable(number, text) !== comparable(number, before.get(number));
   });
 }
@@ -130,13 +130,13 @@ const carriesAny = (item: MapItem): boolean =>
 function isReplaced(
   item: MapObject,
   change: ValueChange,
-  told: SharedValue | undefined,
+  shared: SharedValue | undefined,
   page: string,
 ): boolean {
   const { propertyName = 0, oldIsAuto, oldValue } = change;
   const cell = cellByNumber(item, propertyName);
   // The last value is by this page, and was not restored by an undo.
-  if (!cell || !told || (told.page === page && !told.isBack)) return false;
+  if (!cell || !shared || (shared.page === page && !shared.isBack)) return false;
   if (oldIsAuto || cell.isAutomatic()) return oldIsAuto !== cell.isAutomatic();
   const isImage = propertyName === PropertyId.property_Change_Topic_image;
   return String(cell.getValue()) !== (isImage ? readStored(imageSchema, oldValue)?.guid : oldValue);
@@ -163,11 +163,11 @@ function isTakenOut(item: MapItem, { values, page, deletions }: Parts): boolean 
   let top = item;
   while (top.parentTopic && deletions.has(top.parentTopic.id)) top = top.parentTopic;
   const hanging = { id: top.id, aspect: ASPECT.parent };
-  const told = values.get(hanging);
-  if (!told || told.page === page) return false;
+  const shared = values.get(hanging);
+  if (!shared || shared.page === page) return false;
   const deletion = deletions.get(top.id);
   const isOfBranch = deletion !== undefined && deletions.has(hostBefore(deletion));
-  return isOfBranch && !hostsIn(hanging, told).some((host) => deletions.has(host));
+  return isOfBranch && !hostsIn(hanging, shared).some((host) => deletions.has(host));
 }
 
 /** Whether an undo or redo leaves out this part of its step. */
@@ -175,10 +175,10 @@ export function isOthersWork(item: MapObject, action: EditAction, parts: Parts):
   const { values, page } = parts;
   if (isProperty(action)) {
     const id = item.itemType === ItemType.map ? MAP_ID : item.id;
-    const thing = { id, aspect: String(action.value?.propertyName) };
+    const valueKey = { id, aspect: String(action.value?.propertyName) };
     // Of links and notes an undo removes only those of its step. Handles always differ, as others get a rounded place.
-    if (!action.value || isList(thing) || isHandle(Number(thing.aspect))) return false;
-    return isReplaced(item, action.value, values.get(thing), page);
+    if (!action.value || isList(valueKey) || isHandle(Number(valueKey.aspect))) return false;
+    return isReplaced(item, action.value, values.get(valueKey), page);
   }
   if (!isMethod(action)) return false;
   if (item instanceof CustomProperty && action.methodType === MethodType.delete) {
@@ -187,9 +187,9 @@ export function isOthersWork(item: MapObject, action: EditAction, parts: Parts):
   }
   if (!DELETING_METHODS.has(action.alias ?? 0) || !isMapItem(item)) return false;
   // The step has a record of how it made or deleted the item. For a new item, only the value that was sent has one.
-  const told = values.get({ id: item.id, aspect: ASPECT.is });
+  const shared = values.get({ id: item.id, aspect: ASPECT.record });
   // A value that was sent to bring the item back is of no use: its record includes the work of others.
-  const made = told?.page === page && told.kind !== NOT_BY_USER ? told.text : undefined;
+  const made = shared?.page === page && shared.kind !== NOT_BY_USER ? shared.text : undefined;
   if (carriesAny(item) || isTakenOut(item, parts)) return true;
   return isTouched(item, values) && hasMore(item, [action.values[0], made], values);
 }

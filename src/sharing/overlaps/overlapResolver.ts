@@ -34,9 +34,9 @@ export class OverlapResolver {
   /** Topics that were placed here, and that others may not have known when they placed theirs. */
   readonly #unconfirmed = new UnconfirmedTopics();
   /** The topics that this page has moved aside. */
-  readonly #aside = new Set<Guid>();
+  readonly #movedAside = new Set<Guid>();
   /** Topics in `#unconfirmed` that this page has only moved aside, and that no step of its user has placed. */
-  readonly #answers = new Set<Guid>();
+  readonly #movedByProgramOnly = new Set<Guid>();
   /** How often this page has moved a topic aside since its user's last step with it. */
   readonly #timesMovedAside = new Map<Guid, number>();
   /**
@@ -58,7 +58,8 @@ export class OverlapResolver {
   /** Called when a step of this page has placed these topics, or made them visible. */
   notePlaced(placed: Ids): void {
     this.#unconfirmed.note(placed);
-    for (const id of placed) for (const notes of [this.#answers, this.#timesMovedAside]) notes.delete(id);
+    for (const id of placed)
+      for (const notes of [this.#movedByProgramOnly, this.#timesMovedAside]) notes.delete(id);
   }
 
   noteTouched(id: Guid): void {
@@ -83,15 +84,16 @@ export class OverlapResolver {
 
   /** Makes room after the map has shown what others have changed. `placed` are the topics that they have placed. */
   afterArrival(placed: Ids, before: ColumnsBefore): void {
-    this.#unconfirmed.note(this.#leftToMe(placed));
+    this.#unconfirmed.note(this.#notMovedByOthers(placed));
     const { ids } = this.#unconfirmed;
     const isMine = (pair: Pair, isOnlyUneven: boolean) => {
       if (pair.some(({ id }) => (this.#timesMovedAside.get(id) ?? 0) >= MAX_ANSWERS)) return false;
       // Where a text has more lines on one page than on another, its column is never centred on both.
-      if (!isOnlyUneven && pair.some(({ id }) => ids.has(id) && !this.#answers.has(id))) return true;
-      return this.#isAnswerMine(pair) ?? pair.some(({ id }) => ids.has(id));
+      if (!isOnlyUneven && pair.some(({ id }) => ids.has(id) && !this.#movedByProgramOnly.has(id)))
+        return true;
+      return this.#mustThisPageMove(pair) ?? pair.some(({ id }) => ids.has(id));
     };
-    this.separate({ mine: new Set([...ids, ...this.#aside]), theirs: placed }, isMine, before);
+    this.separate({ mine: new Set([...ids, ...this.#movedAside]), theirs: placed }, isMine, before);
   }
 
   /** Makes room for topics that have come back, by an undo or redo or after a deletion: others may have put theirs there. */
@@ -104,7 +106,7 @@ export class OverlapResolver {
       return !collapsed.getValue() && value && value.page !== this.session.page;
     });
     const shown = idsOf(unfolded.flatMap(branchWithCallouts));
-    const theirs = new Set([...this.#touched, ...this.#aside, ...shown]);
+    const theirs = new Set([...this.#touched, ...this.#movedAside, ...shown]);
     this.separate({ mine: placed, theirs });
   }
 
@@ -128,8 +130,8 @@ export class OverlapResolver {
     if (moved.size === 0) return;
     const [ids, unconfirmedTopics] = [idsOf(moved), this.#unconfirmed.ids];
     for (const id of ids) {
-      if (!unconfirmedTopics.has(id)) this.#answers.add(id);
-      this.#aside.add(id);
+      if (!unconfirmedTopics.has(id)) this.#movedByProgramOnly.add(id);
+      this.#movedAside.add(id);
       this.#timesMovedAside.set(id, (this.#timesMovedAside.get(id) ?? 0) + 1);
     }
     this.#unconfirmed.note(ids);
@@ -147,24 +149,24 @@ export class OverlapResolver {
 
   /** Somebody has put the topic there by hand. */
   isPlacedByHand(id: Guid): boolean {
-    return movesTopics(this.#toldPlaceOf(id)?.kind ?? NOT_BY_USER);
+    return movesTopics(this.#sharedPlaceOf(id)?.kind ?? NOT_BY_USER);
   }
 
-  #toldPlaceOf(id: Guid): SharedValue | undefined {
+  #sharedPlaceOf(id: Guid): SharedValue | undefined {
     const topic = this.map.getTopic(id);
     return topic ? this.values.get(placeKeyOf(topic)) : undefined;
   }
 
   /** Of what others have just placed, the topics for which this page has to find room. */
-  #leftToMe(placed: Ids): Ids {
+  #notMovedByOthers(placed: Ids): Ids {
     const { ids } = this.#unconfirmed;
     // Others have hung it on a topic that was deleted here: so it floats, and is larger.
     const isParentDeletedHere = (id: Guid) => {
-      const host = this.values.get({ id: this.updater.hostOf(id), aspect: ASPECT.is });
+      const host = this.values.get({ id: this.updater.hostOf(id), aspect: ASPECT.record });
       return host?.text === undefined && host?.page === this.session.page;
     };
     // Others have changed it without knowing that this page had moved it aside.
-    const isAside = (id: Guid) => this.#aside.has(id) && !this.isPlacedByHand(id);
+    const isAside = (id: Guid) => this.#movedAside.has(id) && !this.isPlacedByHand(id);
     // It hangs on a branch that was moved here, which others did not know.
     const isAlong = (id: Guid) => {
       const topic = this.map.getTopic(id);
@@ -186,7 +188,7 @@ export class OverlapResolver {
    * Several pages may have moved the same two topics aside at the same time, each to another place. Then the page whose name
    * comes first makes room again. Returns undefined when that is not what has happened.
    */
-  #isAnswerMine(pair: Pair): boolean | undefined {
+  #mustThisPageMove(pair: Pair): boolean | undefined {
     const moves = pair.map((topic) => this.#lastMoveOf(topic));
     if (!moves.every((move) => move?.kind === NOT_BY_USER)) return undefined;
     const { page } = this.session;
@@ -195,7 +197,7 @@ export class OverlapResolver {
 
   /** The last place that was told of the topic, or of anything that it hangs on and goes along with. */
   #lastMoveOf(topic: Topic): SharedValue | undefined {
-    const moves = [topic, ...ancestorsOf(topic)].map(({ id }) => this.#toldPlaceOf(id));
+    const moves = [topic, ...ancestorsOf(topic)].map(({ id }) => this.#sharedPlaceOf(id));
     return moves.reduce((last, move) => ((move?.time ?? 0) > (last?.time ?? 0) ? move : last));
   }
 }

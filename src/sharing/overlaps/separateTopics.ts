@@ -99,7 +99,7 @@ export function separateTopics(
   const reach = { mine: new Set([...sides.mine, ...ids]), theirs: new Set([...sides.theirs, ...ids]) };
   const accepted = new Set(coveringPairs(map, reach).map(nameOf));
   for (const pair of pairs) accepted.delete(nameOf(pair));
-  for (const [topic, way] of moves) moveBy(branchWithCallouts(topic), way);
+  for (const [topic, offset] of moves) moveBy(branchWithCallouts(topic), offset);
 
   // Some pairs remain: `makeRoom` moves nothing for topics placed by hand, or between branches on two sides of a topic.
   for (const pair of coveringPairs(map, reach)) {
@@ -107,7 +107,7 @@ export function separateTopics(
     const leaving = pair.filter((each) => canLeave(each, pair) && !isInHand(each));
     // If both were placed by hand, one has to move nevertheless, or it would be hidden.
     const topic = leaving.find((each) => !isPlacedByHand(each)) ?? leaving[0];
-    if (topic) for (const each of goAside(topic)) moved.add(each);
+    if (topic) for (const each of moveOneAside(topic)) moved.add(each);
   }
   return moved;
 }
@@ -117,7 +117,7 @@ export function separateTopics(
  * Returns the topics that it has moved.
  */
 function keepOrder(column: readonly Topic[]): Topic[] {
-  if (!isUpset(column)) return [];
+  if (!isOutOfOrder(column)) return [];
   const heights = column.map(({ box }) => box.center.y).sort((a, b) => a - b);
   let last = Number.NEGATIVE_INFINITY;
   return column.filter((topic, place) => {
@@ -132,7 +132,7 @@ function keepOrder(column: readonly Topic[]): Topic[] {
   });
 }
 
-const isUpset = (column: readonly Topic[]): boolean =>
+const isOutOfOrder = (column: readonly Topic[]): boolean =>
   column.some((topic, place) => {
     const above = column[place - 1]?.box;
     if (!above || above.center.y < topic.box.center.y) return false;
@@ -163,7 +163,7 @@ const canLeave = (topic: Topic, pair: Pair) => {
 const isCovering = (a: Topic, b: Topic) => boxOf(a).isIntersecting(boxOf(b));
 
 /** Moves a branch to the nearest free place above or below, so that nothing else has to move. Returns all that have moved. */
-function goAside(topic: Topic): readonly Topic[] {
+function moveOneAside(topic: Topic): readonly Topic[] {
   const branch = branchWithCallouts(topic);
   const way = offsetToFreePlace(branch, ['up', 'down']);
   moveBy(branch, way);

@@ -3,7 +3,7 @@
  *
  * Subtopics are listed as they stand on each side of their topic, from top to bottom, so their places are enough. All other
  * siblings, and subtopics side by side, are sorted by age, those of the stored map first, unless somebody has given them another
- * order. That order is a value: `subtopics` for a whole list, `above` for one topic that was made between others, since people
+ * order. That order is a value: `subtopics` for a whole list, `siblingsAbove` for one topic that was made between others, since people
  * who do so at the same time would replace each other's lists. These values also say which topic has to stand above which when
  * room is made between the work of several people.
  */
@@ -83,7 +83,7 @@ export class SiblingSorter {
 
   /** The orders of subtopics in these lists that other pages would not find by themselves. */
   unsentOrders(changed: Iterable<unknown>): Draft[] {
-    const told: Draft[] = [];
+    const drafts: Draft[] = [];
     for (const list of changed) {
       const parent = isOfMapItems(list) && parentOfAll(list);
       if (!parent) continue;
@@ -94,10 +94,14 @@ export class SiblingSorter {
       const isNew = last && this.beginning.rankOf(last.id) === undefined && isSorted(others, order);
       if (isNew) {
         const above = list.slice(0, list.indexOf(last)).slice(-MAX_ABOVE);
-        told.push({ id: last.id, aspect: ASPECT.above, content: { text: idsText([parent, ...above]) } });
-      } else told.push({ id: parent.id, aspect: ASPECT.subtopics, content: { text: idsText(list) } });
+        drafts.push({
+          id: last.id,
+          aspect: ASPECT.siblingsAbove,
+          content: { text: idsText([parent, ...above]) },
+        });
+      } else drafts.push({ id: parent.id, aspect: ASPECT.subtopics, content: { text: idsText(list) } });
     }
-    return told;
+    return drafts;
   }
 
   inSharedOrder(column: readonly Topic[]): Topic[] {
@@ -126,7 +130,7 @@ export class SiblingSorter {
   #madeBetween(list: readonly MapItem[], parent: Topic): MadeBetween[] {
     const whole = this.values.get({ id: parent.id, aspect: ASPECT.subtopics });
     const between = list.flatMap((topic): MadeBetween[] => {
-      const { text = '', time = 0 } = this.values.get({ id: topic.id, aspect: ASPECT.above }) ?? {};
+      const { text = '', time = 0 } = this.values.get({ id: topic.id, aspect: ASPECT.siblingsAbove }) ?? {};
       const [host, ...above] = text.split(',');
       const isReplaced = whole && whole.time > time && whole.text?.includes(topic.id);
       return host === parent.id && !isReplaced ? [{ topic, above, time }] : [];
@@ -135,8 +139,8 @@ export class SiblingSorter {
   }
 
   /** The order that somebody has given to a list, with later items at the end; by age if there is none. */
-  #orderOf(thing: ValueKey): Order {
-    const text = this.values.get(thing)?.text;
+  #orderOf(valueKey: ValueKey): Order {
+    const text = this.values.get(valueKey)?.text;
     if (text === undefined) return this.#byAge;
     const ranks = new Map(text.split(',').map((id, rank) => [id, rank]));
     const rankOf = ({ id }: Listed) => ranks.get(id) ?? ranks.size;
@@ -177,7 +181,7 @@ export class SiblingSorter {
   #made(id: Guid): number {
     const { values } = this;
     const value =
-      values.get({ id, aspect: ASPECT.is }) ??
+      values.get({ id, aspect: ASPECT.record }) ??
       values.get({ id, aspect: ASPECT.icon }) ??
       values.get({ id, aspect: ASPECT.image });
     return value?.made ?? Number.MAX_SAFE_INTEGER;

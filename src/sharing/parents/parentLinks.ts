@@ -95,13 +95,13 @@ export class ParentLinks {
 
   /** Chooses the central topic if one of these wants to be it. Adds the present one, which may have to float instead. */
   #settleCentral(unsettled: Topic[]): void {
-    const isWished = ({ id }: Topic) => isCentral(this.intendedOf(id));
-    if (!unsettled.some(isWished)) return;
+    const isIntended = ({ id }: Topic) => isCentral(this.intendedOf(id));
+    if (!unsettled.some(isIntended)) return;
     const present = this.map.topics.filter((topic) => topic.isCentral && !unsettled.includes(topic));
     unsettled.push(...present);
     const timeOf = ({ id }: Topic) => this.intendedOf(id).time;
-    const wished = unsettled.filter(isWished);
-    [this.#central] = wished.sort((a, b) => timeOf(a) - timeOf(b) || (a.id < b.id ? -1 : 1));
+    const linkOf = unsettled.filter(isIntended);
+    [this.#central] = linkOf.sort((a, b) => timeOf(a) - timeOf(b) || (a.id < b.id ? -1 : 1));
   }
 
   /** Where the topic can hang now. One that belongs elsewhere is added to `#orphans`. */
@@ -145,9 +145,9 @@ export class ParentLinks {
 
   /** The topics that would close a circle, when all are hung in the order of their times. */
   #findRefused(): Set<Guid> {
-    const hung = [...this.values.all(ASPECT.parent)]
+    const reparented = [...this.values.all(ASPECT.parent)]
       .filter(([id]) => this.map.getTopic(id))
       .sort(([a, { time: first }], [b, { time: second }]) => first - second || (a < b ? -1 : 1));
-    return this.#closingCircles(hung.map(([id]) => id));
+    return this.#closingCircles(reparented.map(([id]) => id));
   }
 }

@@ -27,7 +27,7 @@ import { pictureLibraries } from '../../model/properties/library/libraries.ts';
 import { MoveType, NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
 import { ASPECT, isPlace, placeBeside, readKey, textOfKey, textOfValue } from '../values.ts';
-import { cornerAt, follow, ORIGIN, readCorner, readWay, textOfWay, wayBetween } from './places.ts';
+import { cornerAt, ORIGIN, offsetBetween, readCorner, readOffset, spotAt, textOfOffset } from './places.ts';
 
 const RIGHT = { x: 100, y: 20, isLeft: false, isRightEdge: false, reach: 60 };
 const LEFT = { x: -100, y: 20, isLeft: true, isRightEdge: true, reach: 60 };
@@ -39,26 +39,26 @@ test.each([
   { name: 'back towards the centre', text: '-40,0,back', right: [10, 20], left: [-60, 20] },
   { name: 'by the edge that is further out', text: '80,5.5,far,60', right: [130, 25.5], left: [-180, 25.5] },
 ])('a way leads to the same place on either side of the map: $name', ({ text, right, left }) => {
-  const way = readWay(text) ?? expect.fail('cannot be read');
+  const way = readOffset(text) ?? expect.fail('cannot be read');
   for (const [parent, [x, y]] of [[RIGHT, right] as const, [LEFT, left] as const]) {
-    const spot = follow(parent, way);
+    const spot = spotAt(parent, way);
     const corner = cornerAt(spot, WIDE);
     expect([corner.x, corner.y]).toEqual([x, y]);
-    expect(textOfWay(wayBetween(parent, spot))).toBe(text);
+    expect(textOfOffset(offsetBetween(parent, spot))).toBe(text);
     // The same way on a page where the parent is wider.
-    const further = follow({ ...parent, reach: 90 }, way).x - spot.x;
+    const further = spotAt({ ...parent, reach: 90 }, way).x - spot.x;
     expect(Math.abs(further)).toBe(text.endsWith('60') ? 30 : 0);
   }
 });
 
 test('what cannot be read is no place', () => {
-  for (const text of [undefined, '', 'out,down', '12', 'NaN,3']) expect(readWay(text)).toBeUndefined();
+  for (const text of [undefined, '', 'out,down', '12', 'NaN,3']) expect(readOffset(text)).toBeUndefined();
   expect([readCorner('4,5'), readCorner('-90,5,-40'), readCorner('x')]).toEqual([
     { x: 4, y: 5, isLeft: false, isRightEdge: false },
     { x: -40, y: 5, isLeft: true, isRightEdge: true },
     undefined,
   ]);
-  expect(follow(ORIGIN, wayBetween(ORIGIN, LEFT), LEFT.reach)).toEqual(LEFT);
+  expect(spotAt(ORIGIN, offsetBetween(ORIGIN, LEFT), LEFT.reach)).toEqual(LEFT);
 });
 
 const PICTURE = Guid.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? '');
@@ -361,7 +361,7 @@ test('a room that an earlier version has written opens with the same places', ()
   party.room.write(
     new Map(
       Object.entries(corners).map(([name, text]) => [
-        textOfKey({ id: topic(name).id, aspect: ASPECT.at }),
+        textOfKey({ id: topic(name).id, aspect: ASPECT.placeOnMap }),
         textOfValue({ time: 5, page: 'earlier', kind: 195, text }),
       ]),
     ),
@@ -381,7 +381,7 @@ test('where a page of an earlier version has left a topic, its branch goes along
   const { topic } = openTestMap(mapOf(OUTLINE));
   const placeOf = (name: string, text: string, time: number) =>
     [
-      textOfKey({ id: topic(name).id, aspect: ASPECT.at }),
+      textOfKey({ id: topic(name).id, aspect: ASPECT.placeOnMap }),
       textOfValue({ time, page: 'earlier', kind: 195, text }),
     ] as const;
   party.room.write(new Map([placeOf('A1', '420,110', 5)]));

@@ -28,13 +28,13 @@ interface Parts {
 
 /** Returns the places to send as `fresh`, and those that others have chosen since as `stale`. */
 export function restoredPlaces(
-  ways: readonly PlaceToRestore[],
+  places: readonly PlaceToRestore[],
   step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
   parts: Parts,
 ): Pick<OwnStep, 'fresh' | 'stale'> {
   const { map, values, page } = parts;
   const [fresh, stale]: [Draft[], Draft[]] = [[], []];
-  const restored = new Set(ways.map(({ to }) => textOfKey(to)));
+  const restored = new Set(places.map(({ to }) => textOfKey(to)));
   // Inside a branch with a new parent, places change only because texts have other sizes there. Where others have added topics to
   // a column, its places are shifted instead of restored, so that it stays level.
   const hung = step.changes.flatMap(({ parents }) => [...parents.keys()]);
@@ -43,21 +43,21 @@ export function restoredPlaces(
       .flatMap(branchWithCallouts)
       .filter(({ children }) => children.some((child) => !restored.has(textOfKey(placeKeyOf(child))))),
   );
-  const staysLevel = ({ id }: ValueKey) => {
+  const staysCentered = ({ id }: ValueKey) => {
     const host = map.getTopic(id)?.parentTopic;
     return host ? addedTo.has(host) : false;
   };
-  for (const { to, from } of ways) {
+  for (const { to, from } of places) {
     const value = values.get(to);
     const isUnchanged = !value || (value.page === page && (from === undefined || value.text === from));
     if (isUnchanged) fresh.push(to);
     else if (movesOrReparents(value.kind)) stale.push(to);
-    else if (staysLevel(to))
+    else if (staysCentered(to))
       fresh.push({ ...to, content: { text: shiftedPlace(value.text, from, to.content.text) ?? value.text } });
     else fresh.push(to);
   }
   const homes = homesAround(step, parts).filter(
-    (home) => !restored.has(textOfKey(home)) && !staysLevel(home),
+    (home) => !restored.has(textOfKey(home)) && !staysCentered(home),
   );
   return { fresh: [...fresh, ...homes].map((draft) => ({ ...draft, kind: NOT_BY_USER })), stale };
 }
@@ -73,7 +73,7 @@ function homesAround(
   const around = new Set<Topic>();
   for (const topic of moved)
     for (let each = topic.parentTopic; each && !around.has(each); each = each.parentTopic) around.add(each);
-  const columns = [...around].filter(({ id }) => steps.wasRoomMadeSince(placeBeside(id), records));
+  const columns = [...around].filter(({ id }) => steps.hasRoomBeenMadeSince(placeBeside(id), records));
   return columns.flatMap(({ children }) =>
     children.flatMap((child) => {
       const place = placeKeyOf(child);

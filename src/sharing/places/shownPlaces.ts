@@ -14,23 +14,23 @@ import type { Draft } from '../readStep.ts';
 import { ASPECT, MAP_ID, placeBeside, type SharedValue, type SharedValues } from '../values.ts';
 import {
   cornerAt,
-  follow,
   ORIGIN,
+  offsetBetween,
+  type ParentOffset,
   readCorner,
-  readWay,
+  readOffset,
   type Spot,
-  textOfWay,
-  type Way,
-  wayBetween,
+  spotAt,
+  textOfOffset,
 } from './places.ts';
 
 /** A topic's way from what it hangs on; from the origin of the map when that is no topic. */
-interface Standing {
+interface ShownPlace {
   readonly host: Guid;
-  readonly way: Way;
+  readonly offset: ParentOffset;
 }
 
-interface Opened extends Standing, Spot {}
+interface OpenedSpot extends ShownPlace, Spot {}
 
 /** A place as it is sent, with the host that it is measured from. */
 export interface PlaceDraft extends Draft {
@@ -42,9 +42,9 @@ const SAME = 1 / 32;
 
 export class ShownPlaces {
   /** Only of topics that have been placed since the map was opened. */
-  readonly #placed = new Map<Guid, Standing>();
+  readonly #placed = new Map<Guid, ShownPlace>();
   /** Where the topics stood when the map was opened. */
-  readonly #opened = new Map<Guid, Opened>();
+  readonly #opened = new Map<Guid, OpenedSpot>();
 
   constructor(
     private readonly map: MindMap,
@@ -61,12 +61,12 @@ export class ShownPlaces {
       this.#opened.delete(id);
       this.#placed.delete(id);
     }
-    const spots = new Map<Topic, Opened>();
+    const spots = new Map<Topic, OpenedSpot>();
     for (const topic of topics) spotOf(topic, spots, openedAt);
     for (const [{ id }, spot] of spots) this.#opened.set(id, spot);
   }
 
-  #shownAt(id: Guid): Standing | undefined {
+  #shownAt(id: Guid): ShownPlace | undefined {
     return this.#placed.get(id) ?? this.#opened.get(id);
   }
 
@@ -103,7 +103,7 @@ export class ShownPlaces {
   isKnownToOthers(topic: Topic): boolean {
     const { id } = topic;
     const host = hostOf(topic);
-    if (this.#told(id, host)) return true;
+    if (this.#sharedValue(id, host)) return true;
     return this.#former(id) !== undefined && (host === MAP_ID || this.#former(host) !== undefined);
   }
 
@@ -117,7 +117,7 @@ export class ShownPlaces {
       const expected = this.#expected(topic, host);
       if (expected && (!concerned.has(topic) || isAt(topic, expected))) return expected;
       const spot = spotOfBox(topic, host, expected ?? this.spotOnMap(topic.id));
-      drafts.push(placeDraft(topic.id, hostOf(topic), wayBetween(host, spot)));
+      drafts.push(placeDraft(topic.id, hostOf(topic), offsetBetween(host, spot)));
       return spot;
     };
     for (const topic of concerned) spotOf(topic, spots, spotAfter);
@@ -128,8 +128,8 @@ export class ShownPlaces {
   readShown(topics: Iterable<Topic>): Draft[] {
     return Array.from(topics, (topic) => {
       const shown = this.#shownAt(topic.id);
-      const { host, way } = shown?.host === hostOf(topic) ? shown : this.#known(topic);
-      return placeDraft(topic.id, host, way);
+      const { host, offset } = shown?.host === hostOf(topic) ? shown : this.#known(topic);
+      return placeDraft(topic.id, host, offset);
     });
   }
 
@@ -140,19 +140,19 @@ export class ShownPlaces {
   readWhereStood(ids: Iterable<Guid>): Draft[] {
     return [...ids].flatMap((id) => {
       const spot = this.spotOnMap(id);
-      const text = spot && textOfWay(wayBetween(ORIGIN, spot));
-      return text ? [{ id, aspect: ASPECT.stood, content: { text } }] : [];
+      const text = spot && textOfOffset(offsetBetween(ORIGIN, spot));
+      return text ? [{ id, aspect: ASPECT.formerPlace, content: { text } }] : [];
     });
   }
 
   /** Where the map shows a topic, or has shown it last. */
   spotOnMap(id: Guid): Spot | undefined {
-    const above = new Map<Guid, Way>();
+    const above = new Map<Guid, ParentOffset>();
     for (let each = id; each !== MAP_ID; ) {
-      const standing = this.#shownAt(each);
-      if (!standing || above.has(each)) return undefined;
-      above.set(each, standing.way);
-      each = standing.host;
+      const shownPlace = this.#shownAt(each);
+      if (!shownPlace || above.has(each)) return undefined;
+      above.set(each, shownPlace.offset);
+      each = shownPlace.host;
     }
     return this.#followAll([...above], ORIGIN);
   }
@@ -160,58 +160,59 @@ export class ShownPlaces {
   /** A topic's place beside this host: the shown one, or the one that it would have if it hung there. */
   textBeside(id: Guid, host: Guid): string | undefined {
     const shown = this.#shownAt(id);
-    const way = shown?.host === host ? shown.way : this.#wayBeside(id, host);
-    return way && textOfWay(way);
+    const offset = shown?.host === host ? shown.offset : this.#offsetBeside(id, host);
+    return offset && textOfOffset(offset);
   }
 
-  #told(id: Guid, host: Guid): SharedValue | undefined {
+  #sharedValue(id: Guid, host: Guid): SharedValue | undefined {
     return this.values.get({ id, aspect: placeBeside(host) });
   }
 
-  #known(topic: Topic): Standing {
+  #known(topic: Topic): ShownPlace {
     const { id } = topic;
     const host = hostOf(topic);
-    const way = host === MAP_ID ? this.#wayOnMap(id) : this.#wayBeside(id, host);
-    if (way) return { host, way };
+    const offset = host === MAP_ID ? this.#offsetOnMap(id) : this.#offsetBeside(id, host);
+    if (offset) return { host, offset };
     // Pages of an earlier version have sent no place for what the topic hangs on.
     const beside = this.spotOnMap(host) ?? ORIGIN;
-    return { host, way: wayBetween(beside, spotOfBox(topic, beside)) };
+    return { host, offset: offsetBetween(beside, spotOfBox(topic, beside)) };
   }
 
-  #wayBeside(id: Guid, host: Guid): Way | undefined {
-    const told = readWay(this.#told(id, host)?.text);
-    if (told) return told;
+  #offsetBeside(id: Guid, host: Guid): ParentOffset | undefined {
+    const sharedOffset = readOffset(this.#sharedValue(id, host)?.text);
+    if (sharedOffset) return sharedOffset;
     const [from, to] = [host === MAP_ID ? ORIGIN : this.#former(host), this.#former(id)];
-    return from && to && wayBetween(from, to);
+    return from && to && offsetBetween(from, to);
   }
 
   /** A topic's place while no way was sent for it: as an earlier version sent it, or as the map was opened. */
   #former(id: Guid): Spot | undefined {
-    return readCorner(this.values.get({ id, aspect: ASPECT.at })?.text) ?? this.#opened.get(id);
+    return readCorner(this.values.get({ id, aspect: ASPECT.placeOnMap })?.text) ?? this.#opened.get(id);
   }
 
   /**
    * The way of a topic that hangs on no other one. If its parent was deleted, it stays beside where that stood, until somebody
-   * moves it. `stood` values tell where deleted branches were.
+   * moves it. `formerPlace` values tell where deleted branches were.
    */
-  #wayOnMap(id: Guid): Way | undefined {
-    const ways: [Guid, Way][] = [];
+  #offsetOnMap(id: Guid): ParentOffset | undefined {
+    const offsets: [Guid, ParentOffset][] = [];
     const above = new Set([id]);
     // The loop also visits what is added to the set meanwhile.
     for (const each of above) {
       const topic = this.map.getTopic(each);
       const parent = topic?.parentTopic;
       const host = parent?.id ?? this.parentLinks.intendedOf(each).host;
-      const told = this.#toldOnMap(each);
-      const isBeside = parent || (told?.time ?? 0) < (this.#goneAt(topic ? host : each) ?? 0);
+      const shared = this.#sharedValueOnMap(each);
+      const isBeside = parent || (shared?.time ?? 0) < (this.#deletedAt(topic ? host : each) ?? 0);
       // A deleted topic may belong on one that floats beside it: `above` keeps this from going round in a circle.
-      const way = isBeside && host !== MAP_ID && !above.has(host) ? this.#wayBeside(each, host) : undefined;
-      if (!way) {
-        const onMap = readWay(told?.text);
-        const spot = onMap ? follow(ORIGIN, onMap, this.#widthOf(each)) : this.#former(each);
-        return spot && wayBetween(ORIGIN, this.#followAll(ways, spot));
+      const offset =
+        isBeside && host !== MAP_ID && !above.has(host) ? this.#offsetBeside(each, host) : undefined;
+      if (!offset) {
+        const onMap = readOffset(shared?.text);
+        const spot = onMap ? spotAt(ORIGIN, onMap, this.#widthOf(each)) : this.#former(each);
+        return spot && offsetBetween(ORIGIN, this.#followAll(offsets, spot));
       }
-      ways.push([each, way]);
+      offsets.push([each, offset]);
       above.add(host);
     }
     return undefined;
@@ -223,31 +224,31 @@ export class ShownPlaces {
   }
 
   /** Follows the ways from the topmost topic down. That one is the last of them. */
-  #followAll(ways: readonly (readonly [Guid, Way])[], from: Spot): Spot {
-    return ways.reduceRight((spot, [id, way]) => follow(spot, way, this.#widthOf(id)), from);
+  #followAll(offsets: readonly (readonly [Guid, ParentOffset])[], from: Spot): Spot {
+    return offsets.reduceRight((spot, [id, offset]) => spotAt(spot, offset, this.#widthOf(id)), from);
   }
 
   /** A topic's place on the map. If it belongs on something, also the place where it stood when it was rehung or deleted. */
-  #toldOnMap(id: Guid): SharedValue | undefined {
-    const floating = this.#told(id, MAP_ID);
-    const stood = this.values.get({ id, aspect: ASPECT.stood });
+  #sharedValueOnMap(id: Guid): SharedValue | undefined {
+    const floating = this.#sharedValue(id, MAP_ID);
+    const formerSpot = this.values.get({ id, aspect: ASPECT.formerPlace });
     const { host } = this.parentLinks.intendedOf(id);
     const parent = this.map.getTopic(id)?.parent;
     // A callout that is back at its line stands where it was put there, and not where an undone paste had put it.
     const isAtLine = parent?.id === host && !isTopic(parent);
-    if ((host === MAP_ID || isAtLine) && this.#goneAt(id) === undefined) return floating;
-    return (stood?.time ?? 0) > (floating?.time ?? 0) ? stood : floating;
+    if ((host === MAP_ID || isAtLine) && this.#deletedAt(id) === undefined) return floating;
+    return (formerSpot?.time ?? 0) > (floating?.time ?? 0) ? formerSpot : floating;
   }
 
   /** When an item was deleted; undefined if it is there. */
-  #goneAt(id: Guid): number | undefined {
-    const item = this.values.get({ id, aspect: ASPECT.is });
+  #deletedAt(id: Guid): number | undefined {
+    const item = this.values.get({ id, aspect: ASPECT.record });
     return item && item.text === undefined ? item.time : undefined;
   }
 
   #expected(topic: Topic, host: Spot): Spot | undefined {
     const shown = this.#shownAt(topic.id);
-    return shown?.host === hostOf(topic) ? follow(host, shown.way, drawnWidth(topic)) : undefined;
+    return shown?.host === hostOf(topic) ? spotAt(host, shown.offset, drawnWidth(topic)) : undefined;
   }
 }
 
@@ -272,11 +273,11 @@ function addBelow({ children, callouts }: Topic, to: Set<Topic>): void {
 
 const hostOf = ({ parent }: Topic): Guid => (isTopic(parent) ? parent.id : MAP_ID);
 
-const placeDraft = (id: Guid, host: Guid, way: Way): PlaceDraft => ({
+const placeDraft = (id: Guid, host: Guid, offset: ParentOffset): PlaceDraft => ({
   id,
   host,
   aspect: placeBeside(host),
-  content: { text: textOfWay(way) },
+  content: { text: textOfOffset(offset) },
 });
 
 const cornerOf = (topic: Topic, spot: Spot) => cornerAt(spot, spot.isRightEdge ? boxOf(topic).width : 0);
@@ -301,9 +302,9 @@ function spotOfBox(topic: Topic, host: Spot, before?: Spot): Spot {
   };
 }
 
-function openedAt(topic: Topic, host: Spot): Opened {
+function openedAt(topic: Topic, host: Spot): OpenedSpot {
   const spot = spotOfBox(topic, host);
-  return { ...spot, host: hostOf(topic), way: wayBetween(host, spot) };
+  return { ...spot, host: hostOf(topic), offset: offsetBetween(host, spot) };
 }
 
 function standsLeft(topic: Topic, host: Spot, before: Spot | undefined): boolean {

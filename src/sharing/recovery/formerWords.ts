@@ -32,21 +32,21 @@ export class FormerWords {
       for (const draft of presentWordsOn(item)) this.#add(draft, draft.content.text);
   }
 
-  #add(thing: ValueKey, words = ''): void {
-    if (!isWords(thing)) return;
-    const entry = `${textOfKey(thing)} ${words}`;
+  #add(valueKey: ValueKey, words = ''): void {
+    if (!isWords(valueKey)) return;
+    const entry = `${textOfKey(valueKey)} ${words}`;
     // Deleted first, so that the latest words come last in the set.
     this.#words.delete(entry);
     this.#words.add(entry);
   }
 
-  has(thing: ValueKey, words: string): boolean {
-    return this.#words.has(`${textOfKey(thing)} ${words}`);
+  has(valueKey: ValueKey, words: string): boolean {
+    return this.#words.has(`${textOfKey(valueKey)} ${words}`);
   }
 
   /** What stood there last on an item that is gone. */
-  lastOf(thing: ValueKey): string | undefined {
-    const start = `${textOfKey(thing)} `;
+  lastOf(valueKey: ValueKey): string | undefined {
+    const start = `${textOfKey(valueKey)} `;
     return [...this.#words].findLast((words) => words.startsWith(start))?.slice(start.length);
   }
 

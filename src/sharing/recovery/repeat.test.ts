@@ -113,7 +113,7 @@ test('what one has deleted and brought back is not told again as it was then', (
   ada.stack.undo();
   const later = open(asStored(mapOf('C\n  A')), 'ada 2', 2 * HOUR);
   later.shared.earlierWork.resend(ada.sent);
-  expect([...later.sent.keys()]).not.toContain(textOfKey({ id: later.topic('A').id, aspect: ASPECT.is }));
+  expect([...later.sent.keys()]).not.toContain(textOfKey({ id: later.topic('A').id, aspect: ASPECT.record }));
 });
 
 test('what one has deleted is not deleted again in a later copy of the map when others have brought it back', () => {
@@ -128,7 +128,7 @@ test('what one has deleted is not deleted again in a later copy of the map when 
   expect(ada.texts()).toEqual(['C', 'A']);
   const later = open(stored, 'ada 2', 3 * HOUR);
   later.shared.earlierWork.resendFromCopy(ada.shared.earlierWork, ada.sent);
-  expect([...later.sent.keys()]).not.toContain(textOfKey({ id: later.topic('A').id, aspect: ASPECT.is }));
+  expect([...later.sent.keys()]).not.toContain(textOfKey({ id: later.topic('A').id, aspect: ASPECT.record }));
 });
 
 const noteOf = (...texts: string[]) =>

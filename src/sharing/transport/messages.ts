@@ -73,9 +73,9 @@ export const question = (doc: Doc) => message(VALUES, (encoder) => writeSyncStep
 export function answer(doc: Doc, state: Uint8Array): Uint8Array {
   const { pendingStructs, pendingDs } = doc.store;
   Object.assign(doc.store, { pendingStructs: null, pendingDs: null });
-  const told = message(VALUES, (encoder) => writeSyncStep2(encoder, doc, state));
+  const reply = message(VALUES, (encoder) => writeSyncStep2(encoder, doc, state));
   Object.assign(doc.store, { pendingStructs, pendingDs });
-  return told;
+  return reply;
 }
 
 /** Built by hand, as the engine would copy the bytes several times, and the undo of a large deletion has megabytes. */

@@ -24,7 +24,7 @@ export class DeletedHere {
   /** By deleted item, the record from which others can make it again. */
   readonly #records = new Map<Guid, Draft['content']>();
   /** By deleted item, all items that were deleted by the same step. */
-  readonly #together = new Map<Guid, ReadonlySet<Guid>>();
+  readonly #deletedTogether = new Map<Guid, ReadonlySet<Guid>>();
   /** Items that others have brought back. */
   readonly #returned = new Set<Guid>();
   /** Items that others have worked on since. */
@@ -41,18 +41,18 @@ export class DeletedHere {
    */
   waitingLines(drafts: readonly Draft[]): Draft[] {
     const present = drafts.filter(
-      ({ aspect, content }) => aspect === ASPECT.is && content.text !== undefined,
+      ({ aspect, content }) => aspect === ASPECT.record && content.text !== undefined,
     );
     const back = new Set(present.map(({ id }) => id));
     // Collected in a set first, as one step may have deleted thousands of items.
-    const steps = new Set(Array.from(back, (id) => this.#together.get(id)));
+    const steps = new Set(Array.from(back, (id) => this.#deletedTogether.get(id)));
     const gone = Array.from(steps, (ids) => [...(ids ?? [])]).flat();
     return gone.flatMap((id) => {
       const content = this.#records.get(id);
       const ends = back.has(id) || !content ? [] : endsOf(content);
       const isWaiting =
         ends.some((end) => back.has(end)) && ends.some((end) => !back.has(end) && this.values.isDeleted(end));
-      return content && isWaiting ? [{ id, aspect: ASPECT.is, content }] : [];
+      return content && isWaiting ? [{ id, aspect: ASPECT.record, content }] : [];
     });
   }
 
@@ -60,9 +60,9 @@ export class DeletedHere {
   note(drafts: readonly Draft[], records: readonly EditRecord[]): void {
     // Items that were restored or pasted are not deleted any more, so later work on them brings nothing back.
     for (const { id, aspect, content } of drafts) {
-      if (aspect !== ASPECT.is || content.text === undefined) continue;
+      if (aspect !== ASPECT.record || content.text === undefined) continue;
       this.#records.delete(id);
-      this.#together.delete(id);
+      this.#deletedTogether.delete(id);
     }
     const deletions = drafts.filter(isDeletion);
     if (deletions.length === 0) return;
@@ -71,11 +71,11 @@ export class DeletedHere {
     const texts = new Map(recorded.map(({ itemGuid, values }) => [itemGuid, values[0]]));
     const deleted = new Set(deletions.map(({ id }) => id));
     for (const { id, content } of deletions) {
-      const known = this.values.get({ id, aspect: ASPECT.is });
+      const known = this.values.get({ id, aspect: ASPECT.record });
       // The undo of a creation has no record of the item, but the shared value has.
       const text = texts.get(id) ?? known?.text;
       if (text) this.#records.set(id, { itemType: content.itemType, text, owner: known?.owner });
-      this.#together.set(id, deleted);
+      this.#deletedTogether.set(id, deleted);
     }
     for (const id of deleted) this.#touched.delete(id);
   }
@@ -83,20 +83,20 @@ export class DeletedHere {
   /** Remembers items that are about to be removed here because an earlier page has deleted them. */
   keep(items: Iterable<Draft>): void {
     for (const { id, aspect, content } of items)
-      if (aspect === ASPECT.is && content.text) this.#records.set(id, content);
+      if (aspect === ASPECT.record && content.text) this.#records.set(id, content);
   }
 
   /** Called for each value that others have written. */
-  noteOthersValue(thing: ValueKey): void {
+  noteOthersValue(valueKey: ValueKey): void {
     if (this.#records.size === 0) return;
-    const { id, aspect } = thing;
-    if (aspect === ASPECT.is && !this.values.isDeleted(id) && this.#records.delete(id)) {
+    const { id, aspect } = valueKey;
+    if (aspect === ASPECT.record && !this.values.isDeleted(id) && this.#records.delete(id)) {
       // An undo by somebody who had deleted it, too, does not mean that anybody was working there.
-      if (!this.values.get(thing)?.isBack) this.#returned.add(this.values.get(thing)?.owner ?? id);
+      if (!this.values.get(valueKey)?.isBack) this.#returned.add(this.values.get(valueKey)?.owner ?? id);
     }
     // To hang a topic elsewhere is work on its whole branch.
-    const branch = aspect === ASPECT.parent ? this.#together.get(id) : undefined;
-    for (const item of [...this.values.concernedBy(thing), ...(branch ?? [])]) this.#touched.add(item);
+    const branch = aspect === ASPECT.parent ? this.#deletedTogether.get(id) : undefined;
+    for (const item of [...this.values.concernedBy(valueKey), ...(branch ?? [])]) this.#touched.add(item);
   }
 
   takeReturned(): Guid[] {
@@ -128,7 +128,7 @@ export class DeletedHere {
 
   /** The last work that nobody meant to delete. Also the words of a line that exists, as it may lack a deleted end. */
   #missedOn(id: Guid): SharedValue | undefined {
-    const deletion = this.values.isDeleted(id) && this.values.get({ id, aspect: ASPECT.is });
+    const deletion = this.values.isDeleted(id) && this.values.get({ id, aspect: ASPECT.record });
     return deletion
       ? unknownWorkOn(this.values, id, deletion)[0]
       : wordsOn(this.values, id).find(({ text }) => text);
@@ -140,13 +140,13 @@ export class DeletedHere {
     const needed = new Set([item]);
     // The loop also visits what is added to the set meanwhile.
     for (const id of needed) {
-      const present = this.values.get({ id, aspect: ASPECT.is });
+      const present = this.values.get({ id, aspect: ASPECT.record });
       const isDeletedHere = present?.text === undefined && this.#records.has(id);
       const content = isDeletedHere ? this.#records.get(id) : present;
       if (content?.text === undefined) continue;
       for (const end of endsOf(content)) needed.add(end);
       if (!isDeletedHere) continue;
-      drafts.push({ id, aspect: ASPECT.is, content });
+      drafts.push({ id, aspect: ASPECT.record, content });
       for (const host of formerHostsOf(content)) if (isDeletedByUndo(this.values, host)) needed.add(host);
     }
     return drafts;

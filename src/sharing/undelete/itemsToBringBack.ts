@@ -16,14 +16,14 @@ import { endsCutOff, isDeletedByUndo, linesCutOff } from './needed.ts';
 
 /** Whether this page brings an item back: the page of the last work does, or all others when both people have left. */
 function isMissed(values: SharedValues, participants: Participants, id: Guid): boolean {
-  const value = values.get({ id, aspect: ASPECT.is });
+  const value = values.get({ id, aspect: ASPECT.record });
   const [work] = value ? unknownWorkOn(values, id, value) : [];
   const isHere = [work, value].some((each) => each && participants.whoIs(each.page));
   return work !== undefined && (work.page === participants.page || !isHere);
 }
 
 const concernedBy = (values: SharedValues, changed: readonly ValueKey[]): Guid[] => [
-  ...new Set(changed.flatMap((thing) => values.concernedBy(thing))),
+  ...new Set(changed.flatMap((valueKey) => values.concernedBy(valueKey))),
 ];
 
 /** The deleted items that this page has to bring back, and still has on its map. */
@@ -44,7 +44,7 @@ export interface Memory {
   /** What a topic belongs on. */
   hostOf(topic: Guid): Guid;
   /** The words that stood there last. */
-  lastOf(thing: ValueKey): string | undefined;
+  lastOf(valueKey: ValueKey): string | undefined;
 }
 
 /**
@@ -59,7 +59,7 @@ export function recordsForLostTopics(
 ): Draft[] {
   const itemType = ItemType.topic;
   const isGone = (id: Guid) =>
-    !memory.isKnown(id) && values.get({ id, aspect: ASPECT.is })?.itemType === itemType;
+    !memory.isKnown(id) && values.get({ id, aspect: ASPECT.record })?.itemType === itemType;
   const missed = new Set(
     concernedBy(values, changed).filter((id) => isMissed(values, participants, id) && isGone(id)),
   );
@@ -70,7 +70,7 @@ export function recordsForLostTopics(
   }
   return Array.from(missed, (id) => ({
     id,
-    aspect: ASPECT.is,
+    aspect: ASPECT.record,
     content: { itemType, text: recordFrom((aspect) => memory.lastOf({ id, aspect })) },
   }));
 }

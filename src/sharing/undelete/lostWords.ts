@@ -38,18 +38,18 @@ export function takeLostWords(
   written: Map<string, Written>,
   values: SharedValues,
   isThere: (item: Guid) => boolean,
-  lastOf: (thing: ValueKey) => string | undefined,
+  lastOf: (valueKey: ValueKey) => string | undefined,
 ): Words[] {
   const lost: Words[] = [];
-  const isComing = (end: Guid) => isThere(end) || written.has(textOfKey({ id: end, aspect: ASPECT.is }));
+  const isComing = (end: Guid) => isThere(end) || written.has(textOfKey({ id: end, aspect: ASPECT.record }));
   for (const key of [...written.keys()]) {
     const id = readKey(key)?.id;
     const leftOf = (aspect: string) => id && readValue(written.get(textOfKey({ id, aspect }))?.text);
     const [text, note, links] = [leftOf(TEXT) ?? leftOf(LABEL), leftOf(NOTE), leftOf(LINKS)];
     // An item that the page had made itself is sent again with its words, unless it is a line that has lost an end.
-    const made = leftOf(ASPECT.is);
+    const made = leftOf(ASPECT.record);
     if (!id || !(text?.text || note?.text || links?.text) || (made && endsOf(made).every(isComing))) continue;
-    const deletion: Partial<SharedValue> = values.get({ id, aspect: ASPECT.is }) ?? {};
+    const deletion: Partial<SharedValue> = values.get({ id, aspect: ASPECT.record }) ?? {};
     const isNews = (aspect: string) => {
       const words = leftOf(aspect);
       // Automatic names of topics were not written by anybody.
@@ -66,7 +66,7 @@ export function takeLostWords(
       note: lastOn(NOTE),
       links: lastOn(LINKS),
     });
-    for (const aspect of [ASPECT.is, ...WORDS]) written.delete(textOfKey({ id, aspect }));
+    for (const aspect of [ASPECT.record, ...WORDS]) written.delete(textOfKey({ id, aspect }));
   }
   return lost;
 }

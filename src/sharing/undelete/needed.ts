@@ -15,8 +15,8 @@ import type { Participants } from '../thisPage.ts';
 import { ASPECT, endsOf, isPlace, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 
 /** Whether this is work for which the item has to exist: not its place, and not its own creation or deletion. */
-export const needsItem = (thing: ValueKey | undefined): thing is ValueKey =>
-  thing !== undefined && !isPlace(thing) && thing.aspect !== ASPECT.is;
+export const needsItem = (valueKey: ValueKey | undefined): valueKey is ValueKey =>
+  valueKey !== undefined && !isPlace(valueKey) && valueKey.aspect !== ASPECT.record;
 
 /** The items themselves, and the ends of lines. Topics can float without their parent, unless an undo or redo has deleted it. */
 export function neededFor(items: Iterable<MapObject>, values: SharedValues): Set<MapObject> {
@@ -36,7 +36,7 @@ function hostsOf(item: MapObject): readonly MapItem[] {
 
 /** Whether an undo or redo has deleted the item. */
 export const isDeletedByUndo = (values: SharedValues, id: Guid): boolean =>
-  values.get({ id, aspect: ASPECT.is })?.isCareful === true;
+  values.get({ id, aspect: ASPECT.record })?.isCareful === true;
 
 /** What a deleted item hung on or enclosed, by its record. */
 export function formerHostsOf({ itemType, text, owner }: Draft['content']): readonly Guid[] {
@@ -63,7 +63,7 @@ export function endsCutOff(
   changed: readonly ValueKey[],
 ): Guid[] {
   return changed
-    .filter(({ id, aspect }) => aspect === ASPECT.is && isLeftTo(participants, lastWordsOn(values, id)))
+    .filter(({ id, aspect }) => aspect === ASPECT.record && isLeftTo(participants, lastWordsOn(values, id)))
     .flatMap((line) => endsOf(values.get(line) ?? {}))
     .filter((end) => values.isDeleted(end));
 }
