@@ -107,7 +107,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     importing,
     saved: savedMaps,
     loadPageInFrame,
-    showWhole: () => view.p && view.viewportOf(view.p).showOpened(),
+    showWhole: () => view.map && view.viewportOf(view.map).showOpened(),
     maybeBeginQuickTour: () => void hands().maybeBeginTour(),
   });
 

@@ -104,7 +104,7 @@ export function createHands(parts: HandsParts): Hands {
     },
     webCloud,
     idle(item) {
-      if (!view.p) return new BlockedState();
+      if (!view.map) return new BlockedState();
       return isForReading(settings) ? new ReaderIdleState() : new IdleState(item);
     },
   });
@@ -117,7 +117,7 @@ export function createHands(parts: HandsParts): Hands {
     machine.setGate(new ReaderMenuGate(openProduct));
   }
   const editText = () => {
-    const topic = view.p?.lastSelectedTopic;
+    const topic = view.map?.lastSelectedTopic;
     if (topic) machine.go('UserInputMenuState', topic);
   };
   const input = new MapInput({

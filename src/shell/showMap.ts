@@ -15,7 +15,7 @@ export function showMap(
   webCloud.mapChanged();
   // What the user was doing belongs to the map before: a text still open must not land in this one.
   input.cancelPress();
-  if (view.p) viewCommands.globalPresentationLeave();
+  if (view.map) viewCommands.globalPresentationLeave();
   if (!sharing.sessionOf(map)) sharing.leave();
   view.activate(map);
   speaker.follow(map);
@@ -25,5 +25,5 @@ export function showMap(
   // The tools that the page shows only now may cover the middle.
   screen.keepMiddle();
   screen.showOpened();
-  ports.frames.animation.maybeFlushOnGoingAnimation();
+  ports.frames.animation.finishAnimation();
 }

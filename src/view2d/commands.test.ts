@@ -25,7 +25,7 @@ function open(outline: string) {
       return { stack: new RecordingStack(), screen: viewport };
     },
   });
-  const view = { p: opened.map, ratio: 2, toolTip: new ToolTip(), viewportOf: () => viewport as Viewport };
+  const view = { map: opened.map, ratio: 2, toolTip: new ToolTip(), viewportOf: () => viewport as Viewport };
   const commands = createCommands(view, {
     machine: {
       quit: () => log.push('quit'),
@@ -54,7 +54,7 @@ it('makes the first topic at the mark, which is gone then, and others where they
   const central = commands.createCentralOrTopic(child, new Point(0, 0));
   expect(central).toBe(map.central);
   expect(central?.box.center.equals(new Point(100, 50))).toBe(true);
-  selectOnly(commands.p, central);
+  selectOnly(commands.map, central);
   commands.setPlaceMark(new Point(400, 400));
   const topic = commands.createCentralOrTopic(child, new Point(600, 200));
   expect(topic?.parent).toBe(central);
@@ -97,6 +97,6 @@ it('shows what was pasted beyond the window', () => {
     made.box.setPosition(new Point(5000, 100));
     return made;
   });
-  map.ports.frames.animation.maybeFlushOnGoingAnimation();
+  map.ports.frames.animation.finishAnimation();
   expect(commands.transform(pasted.box.rect.bottomRight).x).toBeLessThan(1000);
 });

@@ -31,12 +31,12 @@ import type { MindMap } from '../model/live/map.ts';
 import { getPlaceMark, setPlaceMark, setRelationshipPreview, setTiePreview } from '../model/live/overlays.ts';
 import type { LookupMenuAction, NewTopicKind } from '../model/properties/viewEnums.ts';
 import type { MindMapView } from './mapView.ts';
-import { hideLookupMenu, hitTestLookupMenu, maybePositionLookupMenu } from './menus/lookupMenu.ts';
-import { forceQuickMenu, hitTestQuickMenu, maybeQuickMenuByHover } from './menus/quickMenu.ts';
+import { hideLookupMenu, hitTestLookupMenu, offerLookupMenu } from './menus/lookupMenu.ts';
+import { hitTestQuickMenu, showQuickMenuNear, showQuickMenuOf } from './menus/quickMenu.ts';
 import { hitTestReaderMenu } from './menus/readerMenu.ts';
 import { hitTestReParentMenu } from './menus/reParentMenu.ts';
 import { hitTestResizeImageMenu } from './menus/resizeImageMenu.ts';
-import { hitTestTieMenu, maybeTieMenuByHover } from './menus/tieMenu.ts';
+import { hitTestTieMenu, showTieMenuNear } from './menus/tieMenu.ts';
 import { createModes, type ModeParts } from './modes.ts';
 
 /** Functions of the map and a point on it. They become commands that take a surface point only. */
@@ -66,12 +66,12 @@ const PLACE = { x: 61, y: 16 };
 
 export type ViewCommands = ReturnType<typeof createCommands>;
 
-type ShownView = Pick<MindMapView, 'p' | 'ratio' | 'toolTip' | 'viewportOf'>;
+type ShownView = Pick<MindMapView, 'map' | 'ratio' | 'toolTip' | 'viewportOf'>;
 
 export function createCommands(view: ShownView, modes: ModeParts) {
   const shownMap = (): MindMap => {
-    if (!view.p) throw new Error('No map is open');
-    return view.p;
+    if (!view.map) throw new Error('No map is open');
+    return view.map;
   };
   const viewport = () => view.viewportOf(shownMap());
   const onMap = (point: SurfacePoint): MapPoint => viewport().inverseTransform(point);
@@ -94,7 +94,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     ...createModes(shownMap, modes),
 
     /** The map that is shown. */
-    get p(): MindMap {
+    get map(): MindMap {
       return shownMap();
     },
     /** Surface pixels for each page pixel. */
@@ -184,10 +184,10 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       return map.overlays.quickMenuAction;
     },
     maybeQuickMenuByHover: (point: SurfacePoint, previous: TopicHost | null, isTouch = false) =>
-      maybeQuickMenuByHover(shownMap(), onMap(point), isTouch, previous),
-    forceQuickMenuByTouch: <T extends TopicHost>(item: T): T => forceQuickMenu(shownMap(), item),
+      showQuickMenuNear(shownMap(), onMap(point), isTouch, previous),
+    forceQuickMenuByTouch: <T extends TopicHost>(item: T): T => showQuickMenuOf(shownMap(), item),
     maybeTieMenuByHover: (point: SurfacePoint, isTouch = false) =>
-      maybeTieMenuByHover(shownMap(), onMap(point), isTouch),
+      showTieMenuNear(shownMap(), onMap(point), isTouch),
     /** The viewer's toolbar has a fixed place on the page, not on the map. */
     hitTestReaderMenu: (point: SurfacePoint) => hitTestReaderMenu(shownMap(), point.dividedBy(view.ratio)),
     /** The places of the menus, in map units; null hides a menu. */
@@ -204,7 +204,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     setResizeImageMenuRect(place: Rect | null): void {
       shownMap().overlays.resizeImageMenu = place;
     },
-    maybePositionLookupMenu: (action: LookupMenuAction) => maybePositionLookupMenu(shownMap(), action),
+    maybePositionLookupMenu: (action: LookupMenuAction) => offerLookupMenu(shownMap(), action),
     hideLookupMenu: () => hideLookupMenu(shownMap()),
     updateToolTipPosition(point: SurfacePoint | null): void {
       if (point) view.toolTip.update(point, shownMap(), onMap(point));
@@ -234,8 +234,8 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** Whether the user wants less motion: the view then jumps, and nothing flies. */
     wantsLessMotion: () => viewport().wantsLessMotion(),
     panMap: (offset: MapPoint) => viewport().panMap(offset),
-    tryAutoPanMap: (point: SurfacePoint) => viewport().tryAutoPanMap(point),
-    panMapAtText: (text: MapPoint, middle: MapPoint): PagePoint => viewport().panMapAtText(text, middle),
+    tryAutoPanMap: (point: SurfacePoint) => viewport().panNearEdge(point),
+    panMapAtText: (text: MapPoint, middle: MapPoint): PagePoint => viewport().panToText(text, middle),
     makeRoomForText: (text: MapPoint, hasScreenKeyboard: boolean): PagePoint =>
       viewport().makeRoomForText(text, hasScreenKeyboard),
     panMapBack: (seen: MapPoint) => viewport().panMapBack(seen),
@@ -252,6 +252,6 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     skewMapY: (angle: number) => viewport().skewMapY(angle),
     resetMatrix: () => viewport().resetMatrix(),
     resetMatrixSkewRotate: () => viewport().resetMatrixSkewRotate(),
-    fitTo: () => viewport().fitTo(),
+    fitTo: () => viewport().fitWholeMap(),
   };
 }

@@ -57,7 +57,7 @@ export class MindMapView {
   #map: MindMap | null = null;
   readonly #picture = new CurrentPicture();
   /** The map looks different since the topics' elements on the page were updated. */
-  #looksNew = false;
+  #isAllNew = false;
   #isBlurred = false;
   /** The canvas for printing, while the page is being printed. */
   #sheet: HTMLCanvasElement | null = null;
@@ -86,7 +86,7 @@ export class MindMapView {
   }
 
   /** The map that is shown. */
-  get p(): MindMap | null {
+  get map(): MindMap | null {
     return this.#map;
   }
 
@@ -166,7 +166,7 @@ export class MindMapView {
     const display = this.displayOf(map);
     const known =
       frames.onlyViewMoved && !display.isAnimating ? this.#picture.unchanged(map, scale) : undefined;
-    this.#looksNew ||= !known;
+    this.#isAllNew ||= !known;
     let isDrawn = false;
     display.draw((shown) => {
       const renewed = known ?? this.#picture.update(map, shown, scale);
@@ -177,9 +177,9 @@ export class MindMapView {
     });
     frames.isUnfinished = this.#items.isUnfinished;
     // Thousands of elements take longer than a frame, so that the picture comes first.
-    if (isDrawn && this.#looksNew) {
+    if (isDrawn && this.#isAllNew) {
       this.#topicElements?.follow(map);
-      this.#looksNew = false;
+      this.#isAllNew = false;
     }
     if (isDrawn && this.#isBlurred) blur(pen.context, BLUR_RADIUS);
   }

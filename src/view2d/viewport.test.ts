@@ -54,7 +54,7 @@ describe('Viewport', () => {
     expect(view.scale).toBeCloseTo(1.1 ** 10);
     view.zoomMap(-25, ORIGIN);
     expect(view.scale).toBeCloseTo(1.1 ** -10);
-    expect(view.zoomCurrent).toBeCloseTo(-10);
+    expect(view.currentZoom).toBeCloseTo(-10);
   });
 
   it('never zooms the wrong way from a scale beyond the limits', () => {
@@ -103,15 +103,15 @@ describe('Viewport', () => {
 
   it('pans along with a drag near the edges', () => {
     const { view } = open();
-    expect(view.tryAutoPanMap(new Point(970, 10))).toEqual(new Point(-4, 4));
+    expect(view.panNearEdge(new Point(970, 10))).toEqual(new Point(-4, 4));
     expect(view.transform(ORIGIN)).toEqual(new Point(496, 354));
-    expect(view.tryAutoPanMap(new Point(50, 300))).toEqual(ORIGIN);
+    expect(view.panNearEdge(new Point(50, 300))).toEqual(ORIGIN);
     // The same distance from the edge, on a display of double density.
-    expect(open({ pane: { ratio: 2 } }).view.tryAutoPanMap(new Point(98, 600))).toEqual(new Point(4, 0));
+    expect(open({ pane: { ratio: 2 } }).view.panNearEdge(new Point(98, 600))).toEqual(new Point(4, 0));
 
     const turned = open({ isStill: true }).view;
     turned.rotateMap(Math.PI / 2);
-    turned.tryAutoPanMap(new Point(970, 300));
+    turned.panNearEdge(new Point(970, 300));
     expect(turned.transform(ORIGIN).equals(new Point(496, 350))).toBe(true);
   });
 
@@ -119,20 +119,20 @@ describe('Viewport', () => {
     const { view, topic, frames, shown } = open({ outline: 'C', pane: { ratio: 2 } });
     const { rect } = topic('C').box;
     rect.setPosition(new Point(1000, 0));
-    view.fitTo();
+    view.fitWholeMap();
     frames.run(1100);
     const scale = Math.min(shown.width / (rect.width + 200), shown.height / (rect.height + 200));
     expect(view.scale).toBeCloseTo(scale);
     expect(view.transform(rect.getCenter()).equals(new Point(500, 350))).toBe(true);
 
     rect.setSize(new Size(4000, 100));
-    view.fitTo();
+    view.fitWholeMap();
     frames.run(1100);
     // The map doesn't reach under the tools at the edge.
     expect(view.transform(rect.topLeft).x).toBeGreaterThan(80);
 
     const empty = open({ pane: { ratio: 2 } });
-    empty.view.fitTo();
+    empty.view.fitWholeMap();
     empty.frames.run(1100);
     expect([String(empty.view.transform(ORIGIN)), empty.view.scale]).toEqual(['500,350', 1]);
   });
@@ -145,7 +145,7 @@ describe('Viewport', () => {
     view.centerMapAt(new Point(10, 20));
     frames.run(300);
     expect(view.transform(new Point(10, 20)).equals(new Point(200, 400))).toBe(true);
-    const told = view.panMapAtText(ORIGIN, new Point(5, 5));
+    const told = view.panToText(ORIGIN, new Point(5, 5));
     frames.run(300);
     expect(view.transform(ORIGIN).equals(new Point(70, 360))).toBe(true);
     expect(told.equals(view.transform(new Point(5, 5)))).toBe(true);
@@ -166,7 +166,7 @@ describe('Viewport', () => {
     free = new Rect(60, 60, 300, 600);
     view.keepMiddle();
     expect(middle().minus(before)).toEqual(new Point(30, -10));
-    view.fitTo();
+    view.fitWholeMap();
     expect(middle().equals(new Point(210, 360))).toBe(true);
     expect(view.scale).toBeCloseTo(300 / (topic('C').box.rect.width + 200));
     view.centerMapAt(topic('C').box.center);

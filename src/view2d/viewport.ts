@@ -16,13 +16,13 @@ import type { NotedChanges } from '../model/live/mapJournal.ts';
 import type { MapScreen } from '../model/live/ports.ts';
 import {
   animateMatrix,
-  extract,
   type MatrixValues,
-  onlyScaleAndTrans,
-  resetedAt,
+  resetAt,
   rotatedAt,
+  scaledAndMoved,
   scaledAt,
   skewed,
+  valuesOf,
 } from '../presentation/liveliness/viewMatrix.ts';
 import type { Pane } from './canvas/surface.ts';
 import {
@@ -57,7 +57,7 @@ const FREE_MARGIN = 12;
 const GLIDE = { short: 250, long: 1000, turn: 2000 };
 
 /** How the view was moved when a new map style changed the sizes of the topics. */
-interface TriedStyles {
+interface ViewBeforeStyles {
   readonly from: Matrix;
   readonly to: Matrix;
   /** The topics that were in view before, and the area of the page where they have to stay. */
@@ -80,11 +80,11 @@ export class Viewport implements MapScreen {
   #lastStart: PagePoint;
   #pinch: { matrix: Matrix; scale: number; center: MapPoint };
   /** The matrix that was chosen when the map was opened. As long as it is the current one, the view hasn't been moved. */
-  #opened: Matrix | undefined;
+  #openedView: Matrix | undefined;
   /** The views before and after making room for a text box or a panel. */
-  #away: { from: Matrix; to: Matrix } | undefined;
+  #viewBeforePanel: { from: Matrix; to: Matrix } | undefined;
   /** Undefined again as soon as this user changes something other than the style. */
-  #tried: TriedStyles | undefined;
+  #viewBeforeStyles: ViewBeforeStyles | undefined;
 
   /**
    * The map's origin starts in the middle. For users who want less motion the view jumps instead of gliding. `freeArea` is the
@@ -99,8 +99,8 @@ export class Viewport implements MapScreen {
     this.#map = map;
     this.#pane = pane;
     this.#lastStart = this.startPoint;
-    this.#matrix = resetedAt(this.#lastStart, Point.empty);
-    this.#values = extract(this.#matrix);
+    this.#matrix = resetAt(this.#lastStart, Point.empty);
+    this.#values = valuesOf(this.#matrix);
     this.#pinch = { matrix: this.#matrix, scale: 1, center: Point.empty };
   }
 
@@ -126,7 +126,7 @@ export class Viewport implements MapScreen {
   }
 
   /** For hosts and other programs that show it: by how many steps the view is zoomed from its natural size. */
-  get zoomCurrent(): number {
+  get currentZoom(): number {
     return zoomStepOf(this.#values);
   }
 
@@ -186,7 +186,7 @@ export class Viewport implements MapScreen {
   }
 
   randomVisiblePoint(): MapPoint {
-    this.#map.ports.frames.animation.maybeFlushOnGoingAnimation();
+    this.#map.ports.frames.animation.finishAnimation();
     const { left, top, width, height } = this.visibleArea;
     const within = (start: number, length: number) => start + length * (0.05 + 0.9 * random.next());
     return new Point(within(left, width), within(top, height));
@@ -196,19 +196,19 @@ export class Viewport implements MapScreen {
   setMatrix(matrix: Matrix): void {
     this.#matrix = matrix.getCopy();
     this.#inverse = undefined;
-    this.#values = extract(matrix);
+    this.#values = valuesOf(matrix);
     this.#map.ports.frames.needsRenderOfView();
   }
 
   /** Moves what is shown by an offset on the map. */
   panMap(offset: MapPoint): void {
-    this.#takeOver();
+    this.#stopGliding();
     this.setMatrix(this.getCurrentMatrix().translatePrepend(offset.x, offset.y));
   }
 
   /** Positive steps enlarge; the point stays where it is on screen. */
   zoomMap(steps: number, at: MapPoint): void {
-    this.#takeOver();
+    this.#stopGliding();
     this.setMatrix(zoomed(this.#matrix, steps, at));
   }
 
@@ -223,25 +223,25 @@ export class Viewport implements MapScreen {
 
   /** `factor` is how much further apart the fingers are than at the beginning. */
   zoomMapPinch(factor: number): void {
-    this.#takeOver();
+    this.#stopGliding();
     const { matrix, scale, center } = this.#pinch;
     const wanted = clampFrom(factor * scale, PINCH_SCALES.least, PINCH_SCALES.most, scale);
     this.setMatrix(scaledAt(matrix, center, wanted / scale));
   }
 
   /** Pans the map if a drag is near an edge of the window. Returns how far the map has moved. */
-  tryAutoPanMap(point: SurfacePoint): MapPoint {
+  panNearEdge(point: SurfacePoint): MapPoint {
     const { width, height, ratio } = this.#pane();
-    const way = new Point(panStep(point.x / ratio, width), panStep(point.y / ratio, height));
-    if (way.length === 0) return way;
+    const step = new Point(panStep(point.x / ratio, width), panStep(point.y / ratio, height));
+    if (step.length === 0) return step;
     // Converts the direction in the window to that on the map, which may be rotated.
-    const offset = this.#onMap(way.times(this.scale)).minus(this.#onMap(new Point()));
+    const offset = this.#onMap(step.times(this.scale)).minus(this.#onMap(new Point()));
     this.panMap(offset);
     return offset;
   }
 
   /** Moves a text to where native hosts expect it. Returns where the middle of its item will be on the page. */
-  panMapAtText(textPoint: MapPoint, middle: MapPoint): PagePoint {
+  panToText(textPoint: MapPoint, middle: MapPoint): PagePoint {
     this.#glideForText(textPoint, this.windowSize.toPoint().dividedBy(2).minus(HALF_TEXT_BOX));
     return (this.#target ?? this.#matrix).transform(middle);
   }
@@ -266,9 +266,9 @@ export class Viewport implements MapScreen {
   /** Remembers the view before an animation for `panMapBack`; after several in a row, the view before the first one. */
   #remembering(glide: () => void): void {
     const before = this.#target ?? this.#matrix;
-    const from = this.#away?.to.equals(before) ? this.#away.from : before;
+    const from = this.#viewBeforePanel?.to.equals(before) ? this.#viewBeforePanel.from : before;
     glide();
-    this.#away = { from, to: this.#target ?? this.#matrix };
+    this.#viewBeforePanel = { from, to: this.#target ?? this.#matrix };
   }
 
   /**
@@ -276,8 +276,8 @@ export class Viewport implements MapScreen {
    * outside the window then. Returns whether it does.
    */
   panMapBack(seen: MapPoint): boolean {
-    const away = this.#away;
-    this.#away = undefined;
+    const away = this.#viewBeforePanel;
+    this.#viewBeforePanel = undefined;
     if (!away?.to.equals(this.#target ?? this.#matrix) || away.from.equals(away.to)) return false;
     if (!Rect.at(Point.empty, this.windowSize).contains(away.from.transform(seen))) return false;
     this.#glideTo(() => away.from, GLIDE.short);
@@ -304,23 +304,23 @@ export class Viewport implements MapScreen {
   keepInSight({ boxes, cause, changeNotes }: NotedChanges): void {
     const { mapStyles = this.#map.mapStyles } = changeNotes.formerFieldsOf<MindMap>(this.#map);
     if (mapStyles === this.#map.mapStyles) {
-      if (cause !== 'others') this.#tried = undefined;
+      if (cause !== 'others') this.#viewBeforeStyles = undefined;
       return;
     }
     const view = this.#target ?? this.#matrix;
-    const tried = this.#tried?.to.equals(view) ? this.#tried : undefined;
+    const tried = this.#viewBeforeStyles?.to.equals(view) ? this.#viewBeforeStyles : undefined;
     const { from, topics, sight } = tried ?? { from: view, ...this.#seenBefore(boxes) };
     const [first, ...others] = topics;
     if (!first) return;
     const area = first.box.rect.getCopy();
     for (const { box } of others) area.union(box.rect);
     const to = isWithin(boxOnPage(from, area), sight) ? from : matrixInto(from, area, sight);
-    this.#tried = { from, topics, sight, to };
+    this.#viewBeforeStyles = { from, topics, sight, to };
     if (!to.equals(view)) this.#glideTo(() => to, GLIDE.short);
   }
 
   /** The topics that were in view with these former boxes. `sight` includes them all, even if they were at the very edge. */
-  #seenBefore(boxes: NotedChanges['boxes']): Pick<TriedStyles, 'topics' | 'sight'> {
+  #seenBefore(boxes: NotedChanges['boxes']): Pick<ViewBeforeStyles, 'topics' | 'sight'> {
     const [sight, free] = [this.#sight, this.#free];
     const topics = this.#map.topics.filter((topic) => {
       const seen = this.#seen(boxes.get(topic) ?? topic.box.rect);
@@ -372,38 +372,39 @@ export class Viewport implements MapScreen {
   keepMiddle(): void {
     // Stopping an animation moves the view to its end.
     if (this.#target) this.#map.ports.frames.animation.stop();
-    const way = this.startPoint.minus(this.#lastStart);
+    const offset = this.startPoint.minus(this.#lastStart);
     this.#lastStart = this.startPoint;
-    const away = this.#away?.to.equals(this.#matrix) ? this.#away : undefined;
-    if (way.length > 0) this.setMatrix(this.getCurrentMatrix().translate(way.x, way.y));
-    if (away) this.#away = { from: away.from.getCopy().translate(way.x, way.y), to: this.#matrix };
+    const away = this.#viewBeforePanel?.to.equals(this.#matrix) ? this.#viewBeforePanel : undefined;
+    if (offset.length > 0) this.setMatrix(this.getCurrentMatrix().translate(offset.x, offset.y));
+    if (away)
+      this.#viewBeforePanel = { from: away.from.getCopy().translate(offset.x, offset.y), to: this.#matrix };
   }
 
   /** Shows a point in the middle, in natural size and upright. */
   centerMapAt(point: MapPoint, onEnd?: () => void): void {
-    this.#glideTo(() => resetedAt(this.startPoint, point), GLIDE.short, onEnd);
+    this.#glideTo(() => resetAt(this.startPoint, point), GLIDE.short, onEnd);
   }
 
   resetMatrix(): void {
-    this.#glideTo(() => resetedAt(this.startPoint, Point.empty), GLIDE.long);
+    this.#glideTo(() => resetAt(this.startPoint, Point.empty), GLIDE.long);
   }
 
   /** Sets the view upright, and keeps its place and scale. */
   resetMatrixSkewRotate(): void {
-    this.#glideTo((from) => onlyScaleAndTrans(extract(from)), GLIDE.long);
+    this.#glideTo((from) => scaledAndMoved(valuesOf(from)), GLIDE.long);
   }
 
   /** The view that shows the whole map; undefined if the current one does. */
   get matrixToAll(): Matrix | undefined {
     const corners = mapExtent(this.#map).rect.corners.map((corner) => this.#matrix.transform(corner));
     const isInSight = corners.every((corner) => this.#free.contains(corner));
-    return isInSight ? undefined : this.#whole;
+    return isInSight ? undefined : this.#matrixToWhole;
   }
 
   /** The view that shows the whole map, clear of the page's tools. An empty map has its natural size. */
-  get #whole(): Matrix {
+  get #matrixToWhole(): Matrix {
     const { rect, count } = mapExtent(this.#map);
-    if (count === 0) return resetedAt(this.startPoint, Point.empty);
+    if (count === 0) return resetAt(this.startPoint, Point.empty);
     const fitted = matrixToFit(this.#map, this.#free, this.startPoint);
     const [seen, sight] = [boxOnPage(fitted, rect), this.#sight];
     const scale = Math.min(1, sight.width / seen.width, sight.height / seen.height);
@@ -415,19 +416,19 @@ export class Viewport implements MapScreen {
     const { rect, count } = mapExtent(this.#map);
     const [sight, seen] = [this.#sight, this.#seen(rect)];
     if (count > 0 && !isWithin(seen, sight)) this.setMatrix(matrixToOpen(this.#map, sight));
-    this.#opened = this.#matrix;
+    this.#openedView = this.#matrix;
   }
 
   /** Called when a picture has loaded late, which makes its topic grow. Adapts the view only if the user hasn't done anything. */
   followPicture(): void {
     const { stack, ports } = this.#map;
-    const isUntouched = this.#opened === this.#matrix && !stack.lastStep && !ports.settings.actionDown;
+    const isUntouched = this.#openedView === this.#matrix && !stack.lastStep && !ports.settings.actionDown;
     if (isUntouched) this.showOpened();
   }
 
   /** Shows the whole map. */
-  fitTo(): void {
-    this.#glideTo(() => this.#whole, GLIDE.long);
+  fitWholeMap(): void {
+    this.#glideTo(() => this.#matrixToWhole, GLIDE.long);
   }
 
   /** Turns the map counter-clockwise about the middle of the window; radians, as for the skews. */
@@ -469,7 +470,7 @@ export class Viewport implements MapScreen {
   }
 
   /** Called before the user moves the view: stops a running animation of it at its current place. */
-  #takeOver(): void {
+  #stopGliding(): void {
     if (!this.#target) return;
     const here = this.#matrix;
     this.#map.ports.frames.animation.stop();
@@ -485,7 +486,7 @@ const clampFrom = (value: number, least: number, most: number, before: number) =
   Math.min(Math.max(value, Math.min(least, before)), Math.max(most, before));
 
 function zoomed(matrix: Matrix, steps: number, at: MapPoint): Matrix {
-  const step = zoomStepOf(extract(matrix));
+  const step = zoomStepOf(valuesOf(matrix));
   const next = clampFrom(step + steps, -MAX_STEPS, MAX_STEPS, step);
   return scaledAt(matrix, at, ZOOM_STEP ** (next - step));
 }

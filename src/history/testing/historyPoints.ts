@@ -51,7 +51,7 @@ export class HistoryPoints {
 
   #compare(): void {
     const { map, loop } = this.#opened;
-    if (loop.animation.onGoingAnimation) return;
+    if (loop.animation.isAnimating) return;
     const now = stateOf(map);
     const before = this.#known[this.#point];
     if (before) {

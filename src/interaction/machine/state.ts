@@ -36,7 +36,7 @@ export abstract class InteractionState {
 
   /** The map that is shown. */
   protected get map(): MindMap {
-    return this.view.p;
+    return this.view.map;
   }
 
   get keys(): HeldKeys {

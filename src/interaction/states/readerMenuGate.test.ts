@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
+import { offerReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import { ReaderIdleState } from './readerIdleState.ts';
 import { ReaderMenuGate } from './readerMenuGate.ts';
 import { openIdle } from './testing/idleHands.ts';
@@ -15,7 +15,7 @@ function open() {
   let opened = 0;
   const idle = openIdle('C\n  A', () => new ReaderIdleState());
   idle.settings.glassen = 1;
-  maybePositionReaderMenu(idle.map);
+  offerReaderMenu(idle.map);
   idle.machine.setGate(new ReaderMenuGate(() => opened++));
   idle.click('A');
   return { ...idle, timesOpened: () => opened };

@@ -43,9 +43,9 @@ export class QuickTour {
     page.closePanels();
     view.setPlaceMark(null);
     view.resetMatrix();
-    view.p.ports.frames.animation.maybeFlushOnGoingAnimation();
+    view.map.ports.frames.animation.finishAnimation();
     this.parts.prepareQuickTour();
-    selectionClear(view.p);
+    selectionClear(view.map);
     veil.lift(true);
     this.isOn = true;
     this.#retraced.clear();

@@ -67,7 +67,7 @@ export class TourStepState extends InteractionState implements Gate {
     const { step, guide, view } = this;
     const { commandName, commandPass, commandSelector, description = null, direction = 'up' } = step;
     this.#isEscapeHeld = this.keys.isHeld('esc');
-    guide.veil.qT_SetText(description, direction, FONT_SIZE);
+    guide.veil.setText(description, direction, FONT_SIZE);
     guide.page.tell(description?.replaceAll(';', ' ') ?? '');
     // Open panels would cover what the step frames.
     if (!step.onMenu) guide.page.closePanels();
@@ -81,7 +81,7 @@ export class TourStepState extends InteractionState implements Gate {
       for (const name of eventNames(commandName))
         this.#handle(TAPS[name] ?? name, (args) => this.#react(args));
     }
-    lightButton(step, view.p);
+    lightButton(step, view.map);
     this.signal.addEventListener(
       'abort',
       guide.page.onFrames(() => this.#follow()),
@@ -105,7 +105,7 @@ export class TourStepState extends InteractionState implements Gate {
       if (step.zoneSelector) guide.page.bringIntoSight(step.zoneSelector);
       return;
     }
-    const item = itemOf(step, view.p);
+    const item = itemOf(step, view.map);
     const area = item && areaOf(item);
     if (area) view.bringAreaIntoSight(area);
   }
@@ -123,8 +123,8 @@ export class TourStepState extends InteractionState implements Gate {
 
   #draw({ rect, center, radius }: Hole): void {
     const { veil } = this.guide;
-    veil.qT_SetHoles(rect, center, radius);
-    veil.qT_RedrawAll();
+    veil.setHole(rect, center, radius);
+    veil.redraw();
   }
 
   override touch(args: GestureArgs): void {
@@ -191,7 +191,7 @@ export class TourStepState extends InteractionState implements Gate {
     const isExit =
       args instanceof GestureArgs &&
       (args.gesture.name === 'tap' || this.#isHeld) &&
-      this.guide.veil.qT_HitTestExit(this.#onPage(args));
+      this.guide.veil.isOnExit(this.#onPage(args));
     if (isExit) this.guide.stopNow(true);
     return isExit;
   }
@@ -205,9 +205,9 @@ export class TourStepState extends InteractionState implements Gate {
     const { step, view, guide } = this;
     if (!('center' in args) || step.commandHitAnywhere) return true;
     const placed = args as Placed;
-    const isInHole = guide.veil.qT_HitTestHoles(this.#onPage(placed));
+    const isInHole = guide.veil.isInHole(this.#onPage(placed));
     if (step.onMenu || step.commandSelector !== 'only') return isInHole;
-    return isWanted(step, itemAt(view, placed.center)) || (isInHole && itemOf(step, view.p) !== null);
+    return isWanted(step, itemAt(view, placed.center)) || (isInHole && itemOf(step, view.map) !== null);
   }
 
   /** Lets an event reach the map without completing the step. */

@@ -55,19 +55,19 @@ export function holeOf(step: TourStep, parts: ZoneParts): Hole | null {
   if (onMenu) return zoneSelector ? framed(page.placeOf(zoneSelector), parts, zonePadding) : NO_HOLE;
   if (!zoneType || zoneType === 'none') return NO_HOLE;
   if (zoneType in ITEMS) {
-    const item = itemOf(step, view.p);
+    const item = itemOf(step, view.map);
     const hole = item && framed(itemOnPage(view, item), parts, zonePadding);
     return isTimer(step) ? (hole ?? NO_HOLE) : hole;
   }
   if (zoneType === 'quickmenu') {
-    const topic = view.p.lastSelectedTopic;
+    const topic = view.map.lastSelectedTopic;
     return topic && framed(quickMenuZoneOnPage(view, topic), parts, zonePadding);
   }
   const button = BUTTONS[zoneType];
   if (button) return buttonHole(button, parts);
   const side = AREAS[zoneType];
   if (side) return framed(dropArea(side, parts), parts, zonePadding);
-  return framed(pageArea(view.p), parts, zonePadding);
+  return framed(pageArea(view.map), parts, zonePadding);
 }
 
 function framed(place: Rect | null, { machine }: ZoneParts, padding?: string): Hole | null {
@@ -82,7 +82,7 @@ function framed(place: Rect | null, { machine }: ZoneParts, padding?: string): H
 }
 
 function buttonHole(button: QuickMenuAction, { view }: ZoneParts): Hole | null {
-  const circle = getQuickMenuActionGeometry(view.p, button);
+  const circle = getQuickMenuActionGeometry(view.map, button);
   if (!circle) return null;
   const center = view.transform(circle.center);
   const edge = view.transform(circle.center.plus(new Point(circle.radius, 0)));
@@ -97,11 +97,11 @@ export function lightButton({ zoneType = '' }: TourStep, map: MindMap): void {
 
 /** Beside the first topic; where the window is too narrow for that, below or above it. */
 function dropArea(side: 1 | -1, { machine, view }: ZoneParts): Rect | null {
-  const topic = firstTopic(view.p);
+  const topic = firstTopic(view.map);
   const frame = topic && itemOnPage(view, topic);
   // In the idle state nothing is being dragged any more: the press was lost.
   if (!frame || machine.isInState('IdleState')) return null;
-  const page = pageArea(view.p);
+  const page = pageArea(view.map);
   const area = new Rect(0, 0, page.width / 4, page.height / 4);
   const { x, y } = frame.getCenter();
   area.setCenter(new Point(x + side * (frame.width / 2 + ZONE_MARGIN + area.width / 2), y));
@@ -115,7 +115,7 @@ function dropArea(side: 1 | -1, { machine, view }: ZoneParts): Rect | null {
 /** Whether the step has had its effect. A tap may have hit a menu that covers the target instead. */
 export function isReached(step: TourStep, { machine, view }: ZoneParts): boolean {
   const { zoneType = '', commandName, commandSelector } = step;
-  const map = view.p;
+  const map = view.map;
   if (zoneType === 'quickmenu') return map.overlays.quickMenu !== null;
   if (zoneType in BUTTONS) return !machine.isInState('IdleState');
   if (commandName !== 'tap') return true;

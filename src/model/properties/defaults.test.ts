@@ -197,9 +197,9 @@ test('a font follows the entry of its topic, a label has the plain font', () => 
 });
 
 test('a boundary follows its first topic unless the style has colours', () => {
-  const colors = (parents: StyledTopic[], style = {}) => {
+  const colors = (enclosed: StyledTopic[], style = {}) => {
     const map = newMap({}, false, style);
-    const boundary = item(tables.BOUNDARY_FIELDS, BOUNDARY_DEFAULTS, { map, parents });
+    const boundary = item(tables.BOUNDARY_FIELDS, BOUNDARY_DEFAULTS, { map, enclosed });
     return [boundary.lineColor.getValue(), boundary.fillColor.getValue()];
   };
   const topic = newTopic(newMap({}), CENTRAL, null, { lineColor: '0x123456', fillColor: '0xabcdef' });

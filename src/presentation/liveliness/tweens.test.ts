@@ -8,13 +8,13 @@ import { fakeLoop } from './testing/fakeFrames.ts';
 import { pointBy } from './tweens.ts';
 import {
   animateMatrix,
-  extract,
   interpolated,
-  onlyScaleAndTrans,
   parallaxByFactor,
-  resetedAt,
+  resetAt,
   rotatedAt,
+  scaledAndMoved,
   scaledAt,
+  valuesOf,
 } from './viewMatrix.ts';
 
 it.each([
@@ -46,17 +46,17 @@ describe('colours', () => {
 
 describe('view matrices', () => {
   it('takes a view apart', () => {
-    const values = extract(resetedAt(new Point(400, 300), new Point(10, 20), 2));
+    const values = valuesOf(resetAt(new Point(400, 300), new Point(10, 20), 2));
     expect(values).toEqual({ translation: new Point(380, 260), scaleX: 2, scaleY: 2, rotation: 0 });
-    expect(extract(Matrix.identity.rotate(0.5)).rotation).toBeCloseTo(0.5);
-    const turned = rotatedAt(resetedAt(new Point(), new Point(), 3), new Point(), 0.5);
-    expect(extract(turned).rotation).toBeCloseTo(-0.5);
-    expect(onlyScaleAndTrans(extract(turned)).m11).toBeCloseTo(3);
+    expect(valuesOf(Matrix.identity.rotate(0.5)).rotation).toBeCloseTo(0.5);
+    const turned = rotatedAt(resetAt(new Point(), new Point(), 3), new Point(), 0.5);
+    expect(valuesOf(turned).rotation).toBeCloseTo(-0.5);
+    expect(scaledAndMoved(valuesOf(turned)).m11).toBeCloseTo(3);
   });
 
   it('keeps the centre in place while it turns or scales', () => {
     const center = new Point(7, -3);
-    const start = resetedAt(new Point(400, 300), new Point(10, 20), 2);
+    const start = resetAt(new Point(400, 300), new Point(10, 20), 2);
     for (const moved of [rotatedAt(start, center, 1), scaledAt(start, center, 4)]) {
       expect(moved.transform(center).equals(start.transform(center))).toBe(true);
     }

@@ -13,7 +13,7 @@ export interface MatrixValues {
   rotation: number;
 }
 
-export function extract({ m11, m12, m21, m22, offsetX, offsetY }: Matrix): MatrixValues {
+export function valuesOf({ m11, m12, m21, m22, offsetX, offsetY }: Matrix): MatrixValues {
   return {
     translation: new Point(offsetX, offsetY),
     scaleX: Math.hypot(m11, m12),
@@ -23,7 +23,7 @@ export function extract({ m11, m12, m21, m22, offsetX, offsetY }: Matrix): Matri
 }
 
 /** The same place and (horizontal) scale, upright. */
-export function onlyScaleAndTrans({ translation, scaleX }: MatrixValues): Matrix {
+export function scaledAndMoved({ translation, scaleX }: MatrixValues): Matrix {
   return new Matrix(scaleX, 0, 0, scaleX, translation.x, translation.y);
 }
 
@@ -53,7 +53,7 @@ export function skewed(matrix: Matrix, skewX: number, skewY: number): Matrix {
 }
 
 /** Shows a point of the map at a place of the page (usually the middle of the window), upright and at this scale. */
-export function resetedAt(place: PagePoint, center: MapPoint, scale = 1): Matrix {
+export function resetAt(place: PagePoint, center: MapPoint, scale = 1): Matrix {
   return new Matrix(scale, 0, 0, scale, place.x - scale * center.x, place.y - scale * center.y);
 }
 

@@ -7,11 +7,11 @@ import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { allItems, dependenciesOf } from '../../model/live/walks.ts';
-import { turnedLeast } from '../../view2d/motion/gliding.ts';
+import { nearestTurn } from '../../view2d/motion/gliding.ts';
 import type { DisplayLayer, PassingFrame } from '../../view2d/passing.ts';
 import type { Viewport } from '../../view2d/viewport.ts';
 import { fadingIn } from '../liveliness/fades.ts';
-import { interpolatedP, interpolatedPP } from '../liveliness/tweens.ts';
+import { interpolatedPoint, interpolatedPolar } from '../liveliness/tweens.ts';
 import { interpolated } from '../liveliness/viewMatrix.ts';
 import { type Chain, type ChainEnd, type ChainStep, runChain } from './chain.ts';
 
@@ -32,7 +32,7 @@ const growTie = (topic: Topic): Scene => ({
   show(frame, elapsed) {
     const { tie } = topic.box;
     frame.fade(topic, 0, null);
-    if (tie) frame.reach(topic, interpolatedP(tie.from, tie.to, elapsed, TIE_MS));
+    if (tie) frame.reach(topic, interpolatedPoint(tie.from, tie.to, elapsed, TIE_MS));
   },
 });
 
@@ -54,11 +54,11 @@ const growLine = (line: Relationship): Scene => ({
     const { startPoint, endPoint } = bezier;
     const handle = (cp: 1 | 2) => {
       const start = STRAIGHT[cp - 1] ?? STRAIGHT[0];
-      return interpolatedPP(start, turnedLeast(bezier.getOffset(cp), start), elapsed, LINE_MS);
+      return interpolatedPolar(start, nearestTurn(bezier.getOffset(cp), start), elapsed, LINE_MS);
     };
     frame.fade(line, null, null);
     frame.bend(line, handle(1), handle(2));
-    frame.reach(line, interpolatedP(startPoint, endPoint, elapsed, LINE_MS));
+    frame.reach(line, interpolatedPoint(startPoint, endPoint, elapsed, LINE_MS));
   },
 });
 

@@ -6,8 +6,8 @@ import type { MapPoint, Size } from '../../foundation/geometry/point.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { Viewport } from '../../view2d/viewport.ts';
-import { interpolatedP, interpolatedS, pointBy } from '../liveliness/tweens.ts';
-import { interpolated, resetedAt } from '../liveliness/viewMatrix.ts';
+import { interpolatedPoint, interpolatedSize, pointBy } from '../liveliness/tweens.ts';
+import { interpolated, resetAt } from '../liveliness/viewMatrix.ts';
 import { type Chain, type ChainEnd, type ChainStep, runChain } from './chain.ts';
 
 /** Each of the two halves, in milliseconds. */
@@ -30,12 +30,12 @@ interface Place {
 function placeOf({ box: { center, size } }: Topic, { startPoint, windowSize }: Screen): Place {
   const { width, height } = windowSize;
   const most = Math.min((width - 2 * MARGIN) / size.width, (height - 2 * MARGIN) / size.height);
-  return { center, size, matrix: resetedAt(startPoint, center, clamp(most, FAR, NEAR)) };
+  return { center, size, matrix: resetAt(startPoint, center, clamp(most, FAR, NEAR)) };
 }
 
 function placeBetween(a: Place, b: Place, { startPoint }: Screen): Place {
   const center = a.center.plus(b.center).dividedBy(2);
-  return { center, size: a.size.plus(b.size).dividedBy(2), matrix: resetedAt(startPoint, center, FAR) };
+  return { center, size: a.size.plus(b.size).dividedBy(2), matrix: resetAt(startPoint, center, FAR) };
 }
 
 /** The glass runs a little too far and swings back. */
@@ -76,8 +76,8 @@ export function flyLens(
     ...half,
     frame: (t) =>
       show(
-        interpolatedP(start.center, middle.center, t, HALF_MS),
-        interpolatedS(start.size, middle.size, t, HALF_MS),
+        interpolatedPoint(start.center, middle.center, t, HALF_MS),
+        interpolatedSize(start.size, middle.size, t, HALF_MS),
         interpolated(start.matrix, middle.matrix, cubicEaseOut(t, 0, 1, HALF_MS)),
       ),
     end(wasCut) {
@@ -90,7 +90,7 @@ export function flyLens(
     frame: (t) =>
       show(
         overshooting(middle.center, end.center, t, HALF_MS),
-        interpolatedS(middle.size, end.size, t, HALF_MS),
+        interpolatedSize(middle.size, end.size, t, HALF_MS),
         interpolated(middle.matrix, end.matrix, cubicEaseIn(t, 0, 1, HALF_MS)),
       ),
     end(wasCut) {

@@ -14,7 +14,7 @@ import { idOf } from '../../model/records/testing/fullMap.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';
 import { showsSelected } from '../../view2d/items/selection.ts';
 import { MapDisplay } from '../../view2d/mapDisplay.ts';
-import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
+import { offerReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import { presentingStates } from './presentingStates.ts';
 import { Replays } from './replays.ts';
 import { viewIn } from './slides.ts';
@@ -158,13 +158,13 @@ test('ends a replay that is in the way, and lets the page begin it anew', () => 
   };
   modes.creationEnter();
   frames.run(600);
-  viewport.fitTo();
+  viewport.fitWholeMap();
   expect(told).toEqual(['creation']);
   expect(shown(() => topic('A').opacities[0])).toBe(0);
 
   const before = viewport.getCurrentMatrix();
   viewport.rotateMap(1);
-  expect([told.length, map.ports.frames.animation.onGoingAnimation]).toEqual([2, true]);
+  expect([told.length, map.ports.frames.animation.isAnimating]).toEqual([2, true]);
   frames.run(500);
   expect([viewport.getCurrentMatrix().equals(before), shown(() => topic('A').opacities[0] ?? 1)]).toEqual([
     false,
@@ -188,7 +188,7 @@ test.each<[string, (presented: ReturnType<typeof present>) => void]>([
 test('a double click on the button of readers begins a replay, and a further click ends it', () => {
   const { settings, map, machine, gesture, modes, replays } = present('C\n  A');
   settings.glassen = 1;
-  maybePositionReaderMenu(map);
+  offerReaderMenu(map);
   machine.setGate(new ReaderMenuGate(() => {}));
   const click = (isSecondTap: boolean) => {
     for (const name of ['touch', isSecondTap ? 'doubletap' : 'tap', 'release'] as const)

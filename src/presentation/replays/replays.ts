@@ -95,7 +95,7 @@ export class Replays {
   #play({ ports }: MindMap, begin: (wantsLessMotion: boolean) => Chain): void {
     this.stop();
     // Flights begin at the present view, so an animation that still moves it must end first.
-    ports.frames.animation.maybeFlushOnGoingAnimation();
+    ports.frames.animation.finishAnimation();
     this.#chain = begin(this.#parts.wantsLessMotion());
   }
 }

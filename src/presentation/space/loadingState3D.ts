@@ -33,7 +33,7 @@ export class LoadingState3D extends InteractionState {
 
   async #load(): Promise<void> {
     const { frames, page, view } = this.space.parts;
-    const map = view.p;
+    const map = view.map;
     if (!map) throw new Error('No map is open');
     // Animations on the map end first.
     await new Promise<void>((resolve) => frames.stopAsync(resolve));

@@ -22,7 +22,7 @@ interface SpaceFlags {
 
 export interface SpaceParts {
   readonly settings: Pick<Settings, 'globalUri'> & Watcher;
-  readonly view: Pick<MindMapView, 'p' | 'canvas3D' | 'onGoingIn2D3D' | 'windowAspect'>;
+  readonly view: Pick<MindMapView, 'map' | 'canvas3D' | 'onGoingIn2D3D' | 'windowAspect'>;
   /** Draws the map; it rests while the scene is shown. */
   readonly frames: Pick<FrameLoop, 'start' | 'stopAsync'>;
   /** On phones the camera at the back shows the room. */

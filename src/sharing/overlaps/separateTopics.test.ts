@@ -335,8 +335,8 @@ test('where a text has more lines on one page than on another, nobody levels its
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   for (const [at, { document }] of party.guests.entries()) document.doc.clientID = at + 1;
   const { measurer } = ben.opened.map.ports;
-  const measureTextWithFont = (text: string, font: string) => 1.25 * measurer.measureWidth(text, font);
-  Object.assign(ben.opened.map.ports, { measurer: { ...measurer, measureTextWithFont } });
+  const measureWidth = (text: string, font: string) => 1.25 * measurer.measureWidth(text, font);
+  Object.assign(ben.opened.map.ports, { measurer: { ...measurer, measureWidth } });
   const host = add(ada, 'Route');
   const [first] = [0, 1, 2].map(() => createSubtopic(host));
   party.settle();

@@ -45,13 +45,13 @@ const menuLength = (length: number, { settings }: Guide) =>
   length / (settings.actionWasFinger ? settings.fingerScaleFactor : 1);
 
 function select({ viewCommands }: Guide, item: MapObject | null): object | null {
-  selectOnly(viewCommands.p, item);
+  selectOnly(viewCommands.map, item);
   return idOf(item);
 }
 
 /** Selects the new item, and lets the user type the text of a new topic if the settings say so. */
 function finish({ viewCommands, machine }: Guide, item: MapObject | null, isNewTopic: boolean): void {
-  selectOnly(viewCommands.p, item);
+  selectOnly(viewCommands.map, item);
   if (isNewTopic) machine.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
   viewCommands.setQuickMenuPos(null);
 }

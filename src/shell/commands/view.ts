@@ -11,7 +11,7 @@ export const viewCommands = ({ hands, ports: { frames }, space, view }: Editor) 
     viewReset(map) {
       const viewport = view.viewportOf(map);
       if (hands().keys.shift) viewport.resetMatrix();
-      else viewport.fitTo();
+      else viewport.fitWholeMap();
     },
     viewResetSkewRotate: (map) => view.viewportOf(map).resetMatrixSkewRotate(),
     viewRotate(map, degrees) {

@@ -86,7 +86,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     document.addEventListener(type, noteInput, { capture: true, passive: true });
   /** The text that the item had when the user began to type. */
   const seenText = () => {
-    const item = view.p?.lastSelected;
+    const item = view.map?.lastSelected;
     return item ? hands().machine.seenText(item) : undefined;
   };
   const hasTyped = () => {
@@ -94,7 +94,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     return isTyping() && box instanceof HTMLTextAreaElement && box.value !== seenText();
   };
   const resume = (inHand: EditingState | undefined) => {
-    const { p: map } = view;
+    const { map } = view;
     if (!map || !inHand) return;
     const { matrix, selected, openers, inNote, typing } = inHand;
     view.viewportOf(map).setMatrix(Object.assign(Matrix.identity, matrix));
@@ -111,7 +111,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     if (box instanceof HTMLTextAreaElement) box.setSelectionRange(...typing.caret);
   };
   const inHand = (): EditingState | undefined => {
-    const { p: map } = view;
+    const { map } = view;
     if (!map) return undefined;
     const box = document.activeElement;
     const isBox = box instanceof HTMLTextAreaElement;
@@ -141,7 +141,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       return isTyping();
     },
     get typed() {
-      const item = view.p?.lastSelected;
+      const item = view.map?.lastSelected;
       const box = document.activeElement;
       const text = hasTyped() && box instanceof HTMLTextAreaElement ? box.value : '';
       return item && text ? { item, text } : undefined;

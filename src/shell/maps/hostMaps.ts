@@ -7,7 +7,7 @@ import type { MapPorts } from '../../model/live/ports.ts';
 import { newMap } from '../../model/live/storage/loadMap.ts';
 import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../model/records/schema.ts';
-import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
+import { offerReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import type { ExternalNotifier } from '../hostNotifier.ts';
 import type { MainController } from './mainController.ts';
 
@@ -47,7 +47,7 @@ export class HostMaps {
     const { controller, embeddedMap, settings } = this.parts;
     if (settings.glassen === 1) return;
     this.#load(Guid.create(), readEmbeddedMap(embeddedMap()));
-    if (controller.activeMap) maybePositionReaderMenu(controller.activeMap);
+    if (controller.activeMap) offerReaderMenu(controller.activeMap);
   }
 
   #load(id: Guid, record: MapRecord): void {

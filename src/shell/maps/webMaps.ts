@@ -7,7 +7,7 @@ import { Timers } from '../../foundation/timers.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { SHARING_VERSION as version } from '../../sharing/version.ts';
 import type { PageHooks } from '../../ui/hooks.ts';
-import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
+import { offerReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import type { Handover } from './handover.ts';
 import { takeMeta } from './identity.ts';
 import { type Importing, isForeign } from './importing.ts';
@@ -158,7 +158,7 @@ export class WebMaps {
     await this.recoverUnsent();
     page.name = controller.identity.mapInstanceId;
     frontEnd.onProgressFinishing('loading', true);
-    if (settings.glassen === 1 && controller.activeMap) maybePositionReaderMenu(controller.activeMap);
+    if (settings.glassen === 1 && controller.activeMap) offerReaderMenu(controller.activeMap);
     handover.resume(left?.inHand);
     if (controller.activeMap) controller.activeMap.mayHaveLostKeys = left?.mayLackKeys ?? false;
     if (left?.isSaveWaiting) await saved.webSaveMap(false);

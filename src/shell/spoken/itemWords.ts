@@ -6,7 +6,7 @@ import { isMapItem } from '../../model/live/walks.ts';
 import { IndicatorType } from '../../model/properties/viewEnums.ts';
 import type { iconsInWords } from '../../model/records/pictureWords.ts';
 import { isShared } from '../../view2d/items/notice.ts';
-import { WITHOUT_TEXT } from '../../view2d/topicElements.ts';
+import { NO_TEXT } from '../../view2d/topicElements.ts';
 
 type Item = Parameters<typeof isTopic>[0];
 
@@ -24,7 +24,7 @@ const inShort = (text: string): string => {
 
 /** A short name for an item, such as the beginning of its text. */
 export function nameOf(item: Item): string {
-  if (isTopic(item)) return inShort(item.text.getValue()) || WITHOUT_TEXT;
+  if (isTopic(item)) return inShort(item.text.getValue()) || NO_TEXT;
   if (isRelationship(item)) {
     const label = inShort(item.textNode.text.getValue());
     return `Relationship ${label ? `${label}, ` : ''}from ${nameOf(item.ref1)} to ${nameOf(item.ref2)}`;

@@ -3,7 +3,7 @@ import type { Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { isRightToLeft } from '../../foundation/texts/textDirection.ts';
 import type { Picture } from '../../model/live/ports.ts';
-import { extract } from '../../presentation/liveliness/viewMatrix.ts';
+import { valuesOf } from '../../presentation/liveliness/viewMatrix.ts';
 import { type OutlinePath, roundedRectPath } from '../../shapes/outlinePath.ts';
 import { baselineOf } from './baseline.ts';
 import { fontSizeOf, withStandIn } from './fontStack.ts';
@@ -74,7 +74,7 @@ export class CanvasPen extends PenShorthands implements Pen {
   begin(view: PenView): void {
     const { context } = this;
     this.#view = view;
-    const { scaleX, scaleY } = extract(view.matrix);
+    const { scaleX, scaleY } = valuesOf(view.matrix);
     this.#scale = (view.ratio * (scaleX + scaleY)) / 2;
     this.detail = 4 ** Math.ceil(Math.log2(this.#scale) / 2);
     this.#fill = '';

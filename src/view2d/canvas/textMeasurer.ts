@@ -6,7 +6,7 @@ import { originalWidth, SAMPLE_TEXT } from './fontWidths.ts';
 const MAX_WIDTHS = 50_000;
 
 /** The widths of the same font may differ this much between computers. Such differences aren't corrected. */
-const SAME = 0.02;
+const SAME_WIDTH = 0.02;
 
 /** Measures texts on a canvas of its own. Caches the widths, since every change of a topic needs those of the same words. */
 export class TextMeasurer implements Measurer {
@@ -48,7 +48,7 @@ export class TextMeasurer implements Measurer {
     if (known !== undefined) return known;
     const own = originalWidth(font);
     const exact = own ? this.measureWidth(SAMPLE_TEXT, font) / own : 1;
-    const widening = Math.abs(exact - 1) < SAME ? 1 : exact;
+    const widening = Math.abs(exact - 1) < SAME_WIDTH ? 1 : exact;
     this.#widenings.set(font, widening);
     return widening;
   }

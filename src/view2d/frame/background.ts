@@ -7,7 +7,7 @@ import { opacityOfTransparency } from '../../model/live/measures/penWidths.ts';
 import type { Picture } from '../../model/live/ports.ts';
 import { BackgroundPlacement, BackgroundTransform } from '../../model/properties/enums.ts';
 import { MAP_LAYER, type Opacity } from '../../presentation/liveliness/fades.ts';
-import { extract, onlyScaleAndTrans, parallaxByFactor } from '../../presentation/liveliness/viewMatrix.ts';
+import { parallaxByFactor, scaledAndMoved, valuesOf } from '../../presentation/liveliness/viewMatrix.ts';
 import type { CanvasPen } from '../canvas/canvasPen.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { Pane } from '../canvas/surface.ts';
@@ -43,7 +43,7 @@ const onMap: Placement = (ground) => {
 const withParallax: Placement = (ground) => {
   const { pen, matrix, rest } = ground;
   pen.inMapBy(matrix);
-  drawAround(ground, parallaxByFactor(extract(matrix), rest));
+  drawAround(ground, parallaxByFactor(valuesOf(matrix), rest));
 };
 
 /** Tiles that begin at the map's origin. A mirrored grid of tiles covers the same places with mirrored pictures. */
@@ -154,7 +154,7 @@ export function drawBackground(pen: CanvasPen, background: Background, view: Vie
   for (const { strength, picture, placement, transparency, turns } of background.layers) {
     if (!placement || !picture || !pen.canDraw(picture)) continue;
     pen.fade(strength, opacityOfTransparency(transparency));
-    placement({ pen, picture, pane, rest, matrix: turns ? matrix : onlyScaleAndTrans(extract(matrix)) });
+    placement({ pen, picture, pane, rest, matrix: turns ? matrix : scaledAndMoved(valuesOf(matrix)) });
   }
   pen.resetAlpha();
   pen.inMap();

@@ -11,7 +11,7 @@ export interface PictureUpdate {
 }
 
 /** In page pixels: a line that has moved by less isn't redrawn, since the difference can't be seen. */
-const UNSEEN = 0.06;
+const MIN_VISIBLE = 0.06;
 
 /** Keeps the picture of the shown map: updates it by the map's journal, or rebuilds it if the journal can't tell the changes. */
 export class CurrentPicture {
@@ -20,7 +20,7 @@ export class CurrentPicture {
   #hadShadows = false;
   #ground: object | undefined;
   /** What the last frame showed differently from the map's real state, during an animation. */
-  #passed = new Touched();
+  #shownLastFrame = new Touched();
 
   /** Makes the next frame rebuild the picture, after a change that isn't in the journal. */
   invalidate(): void {
@@ -38,10 +38,10 @@ export class CurrentPicture {
     const isNearlyAll = latest?.some(({ boxes }) => boxes.size > mostRenewed(map));
     const picture = isSame && latest && !isNearlyAll ? this.#picture : undefined;
     const touched = new Touched(picture ? latest : []);
-    touched.join(this.#passed);
+    touched.join(this.#shownLastFrame);
     touched.join(shown);
-    this.#passed = shown;
-    const areas = picture?.renew(touched, UNSEEN / scale);
+    this.#shownLastFrame = shown;
+    const areas = picture?.renew(touched, MIN_VISIBLE / scale);
     if (!picture || !areas) this.#picture = pictureOf(map);
     this.#map = map;
     this.#hadShadows = hasShadows;
@@ -54,7 +54,7 @@ export class CurrentPicture {
   /** For frames in which only the view has moved: returns the picture without reading the map. */
   unchanged(map: MindMap, scale: number): PictureUpdate | undefined {
     if (this.#map !== map || !this.#picture) return undefined;
-    this.#picture.renewMovedTies(UNSEEN / scale);
+    this.#picture.renewMovedTies(MIN_VISIBLE / scale);
     return { picture: this.#picture, areas: [] };
   }
 }

@@ -210,7 +210,7 @@ test('marks leave no trace in a map that is shown small', async () => {
   const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
   topic('D').box.setCenter(new Point(20_000, 0));
   view.activate(map);
-  view.viewportOf(map).fitTo();
+  view.viewportOf(map).fitWholeMap();
   frames.run(3000, 100);
   for (const mark of [selectionAdd, selectionRemove]) {
     mark(map, topic('F1'));
@@ -277,7 +277,7 @@ test('a glide outwards shows what comes into sight before it ends', async () => 
   viewport.zoomMap(9, topic('C').box.center);
   do frames.run(16);
   while (loop.isUnfinished);
-  viewport.fitTo();
+  viewport.fitWholeMap();
   frames.run(960, 16);
   const { x, y } = viewport.transform(box.center);
   const { data = [] } = view.canvas.getContext('2d')?.getImageData(x - 5, y - 5, 10, 10) ?? {};

@@ -17,10 +17,10 @@ import type { Look } from './pictureParts.ts';
 const MARGIN = 50;
 
 /** How far the waves and brackets of some boundaries reach beyond their `outer` outline. */
-const SWING = 20;
+const BEND_MARGIN = 20;
 
 /** How far canvases draw a sharp corner of a line beyond its point, in halves of the line's width. */
-const TIP = 10;
+const LINE_END_MARGIN = 10;
 
 /** Room below a topic for the name of the user who has changed it. */
 const NOTICE_MARGIN = 200;
@@ -31,7 +31,7 @@ const AREAS_ALONG_TIE = 12;
 export const boundaryLook: Look<Boundary> = {
   area(boundary) {
     const { center, outer } = boundary.outline;
-    return Rect.around(center, ...outer).grownBy(MARGIN + SWING + TIP * boundary.lineThick);
+    return Rect.around(center, ...outer).grownBy(MARGIN + BEND_MARGIN + LINE_END_MARGIN * boundary.lineThick);
   },
   draw: drawBoundary,
   drawInside(pen, boundary, seen) {
@@ -91,7 +91,7 @@ export const relationshipLook: Look<Relationship> = {
     );
     for (const corner of corners ?? []) area.union(corner);
     if (relationship.hasText) for (const corner of relationship.label.area()) area.union(corner);
-    return area.grownBy(MARGIN + (TIP / 2) * lineWidth(relationship.lineWidth.getValue()));
+    return area.grownBy(MARGIN + (LINE_END_MARGIN / 2) * lineWidth(relationship.lineWidth.getValue()));
   },
   draw: drawRelationship,
 };

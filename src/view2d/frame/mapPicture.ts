@@ -21,7 +21,7 @@ import { Touched } from './touched.ts';
 export const mostRenewed = ({ topics }: MindMap): number => 50 + topics.length / 4;
 
 /** The opacity of a dragged topic over the one on which it would be dropped, whose text has to stay readable. */
-const OVER_TARGET = 0.3;
+const TARGET_OPACITY = 0.3;
 
 export interface Excerpt {
   /** Draws the parts from index `first` on while there is time. Returns the index to continue with, undefined at the end. */
@@ -66,7 +66,7 @@ export class MapPicture implements Excerpt {
   /** Marks the topic on which the dragged ones would be dropped, and makes these transparent above it. */
   #markTarget(): void {
     const { inHand, dropTarget } = this.#marks;
-    for (const topic of inHand) this.#topics.of(topic).strength = dropTarget ? OVER_TARGET : 1;
+    for (const topic of inHand) this.#topics.of(topic).opacity = dropTarget ? TARGET_OPACITY : 1;
     // Another user may have deleted or hidden it meanwhile.
     const isThere = dropTarget?.isVisible && isAlive(dropTarget);
     this.#target = isThere ? new Part(dropTarget, targetLook) : undefined;
@@ -78,13 +78,13 @@ export class MapPicture implements Excerpt {
     const { draggedTopics: inHand } = map.overlays;
     const topics = topicsFromBottom(map);
     const relationships = inDrawingOrder(map.relationships.filter(({ isVisible }) => isVisible));
-    const { boundaries, ties, lines, topics: lying, selectedLines, topicsInHand } = this.#layers;
+    const { boundaries, ties, lines, topics: resting, selectedLines, topicsInHand } = this.#layers;
     this.#parts = undefined;
     return [
       ...boundaries.arrange(boundariesFromInside(map).reverse()),
       ...ties.arrange(topics.filter(({ parent }) => parent !== null)),
       ...lines.arrange(relationships.filter((line) => !showsSelected(line))),
-      ...lying.arrange(inHand.size > 0 ? topics.filter((topic) => !inHand.has(topic)) : topics),
+      ...resting.arrange(inHand.size > 0 ? topics.filter((topic) => !inHand.has(topic)) : topics),
       ...selectedLines.arrange(relationships.filter(showsSelected)),
       ...topicsInHand.arrange(inHand.size > 0 ? topics.filter((topic) => inHand.has(topic)) : []),
     ];
@@ -137,7 +137,7 @@ export class MapPicture implements Excerpt {
     for (const topic of ties) renewTie(topic);
     for (const item of items) renew(this.#partsOf(item).known(item));
     if (all.isReordered) areas.push(...this.#arrange().flatMap((part) => part.areas));
-    for (const topic of before.inHand) this.#topics.of(topic).strength = 1;
+    for (const topic of before.inHand) this.#topics.of(topic).opacity = 1;
     this.#markTarget();
     return areas;
   }

@@ -4,7 +4,7 @@ import type { PagePoint } from '../../foundation/geometry/point.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { updateOutlines } from '../../model/live/measures/boundaryOrder.ts';
 import { updateRelationships } from '../../model/live/relationships/relationshipGeometry.ts';
-import { extract } from '../../presentation/liveliness/viewMatrix.ts';
+import { valuesOf } from '../../presentation/liveliness/viewMatrix.ts';
 import type { CanvasPen, PenView, Shadow } from '../canvas/canvasPen.ts';
 import type { Pane } from '../canvas/surface.ts';
 import { drawLookupMenu } from '../menus/lookupMenu.ts';
@@ -68,7 +68,7 @@ export function drawFrame(
   mayWait: boolean,
 ): boolean {
   const penView = penViewOf(map, view);
-  const ready = mayWait ? items.whenReady(renewed, penView, view.pane) : renewed;
+  const ready = mayWait ? items.drawDraft(renewed, penView, view.pane) : renewed;
   if (!ready && items.isLastView(penView)) return false;
   if (ready) items.background = backgroundOf(map);
   items.goal = view.goal && penViewOf(map, { ...view, matrix: view.goal });
@@ -107,7 +107,7 @@ const SHADE = '50';
 /** Shadows grow with the map. */
 function shadowOf(map: MindMap, { matrix, pane: { ratio } }: View): Shadow | undefined {
   if (map.ports.frames.skipShadow) return undefined;
-  const { scaleX, scaleY } = extract(matrix);
+  const { scaleX, scaleY } = valuesOf(matrix);
   return {
     color: contrastColor(map) + SHADE,
     blur: 10 * ratio * (scaleX + scaleY),

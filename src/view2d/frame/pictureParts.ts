@@ -10,7 +10,7 @@ import type { Group } from './layer.ts';
 export class Part<T extends MapItem = MapItem> {
   /** The group that contains this part; its area has to include the part's. */
   group: Group | undefined;
-  strength = 1;
+  opacity = 1;
   /** The data from which the item was last drawn, to tell whether it has changed; undefined before that. */
   madeFrom: unknown;
   readonly #item: T;
@@ -47,7 +47,7 @@ export class Part<T extends MapItem = MapItem> {
   /** Draws the item. The second time, records how, and from then on repeats that without reading the item. */
   draw(pen: CanvasPen, castsShadows: boolean, seen: Rect): void {
     if (!canBeSeen(this.#item)) return;
-    pen.setStrength(this.strength);
+    pen.setStrength(this.opacity);
     if (this.#look.drawInside?.(pen, this.#item, seen)) {
       this.madeFrom = this.#look.madeFrom?.(this.#item);
       return;

@@ -5,7 +5,7 @@ import { type PagePoint, Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { mapExtent } from '../../model/live/hitTests.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { extract, resetedAt, scaledAt } from '../../presentation/liveliness/viewMatrix.ts';
+import { resetAt, scaledAt, valuesOf } from '../../presentation/liveliness/viewMatrix.ts';
 import type { Area } from '../canvas/surface.ts';
 
 /** The box, in map units, around what an area of this size shows of the map with this matrix. */
@@ -29,7 +29,7 @@ export function matrixToFit(
   const { rect, count } = mapExtent(map);
   const area = count > 0 ? rect.grownBy(FIT_MARGIN) : rect;
   const scale = Math.min(width / area.width, height / area.height);
-  return resetedAt(middle, area.getCenter(), scale);
+  return resetAt(middle, area.getCenter(), scale);
 }
 
 /** Texts of the usual size can just be read at this scale. */
@@ -48,14 +48,14 @@ export function matrixToOpen(map: MindMap, area: Rect): Matrix {
   const fitting = Math.min(1, area.width / rect.width, area.height / rect.height);
   const first = map.central ?? map.floats[0];
   if (fitting < READABLE && first) {
-    const around = resetedAt(area.getCenter(), first.box.center, READABLE);
+    const around = resetAt(area.getCenter(), first.box.center, READABLE);
     const { left, right, top, bottom } = boxOnPage(around, rect);
     return around.translate(
-      wayToFill(left, right, area.left, area.right),
-      wayToFill(top, bottom, area.top, area.bottom),
+      offsetToFill(left, right, area.left, area.right),
+      offsetToFill(top, bottom, area.top, area.bottom),
     );
   }
-  return resetedAt(area.getCenter(), rect.getCenter(), fitting);
+  return resetAt(area.getCenter(), rect.getCenter(), fitting);
 }
 
 /** The box on the page around an area of the map. */
@@ -71,7 +71,7 @@ export const isWithin = ({ topLeft, bottomRight }: Rect, area: Rect): boolean =>
 /** The nearest view that shows a part of the map in an area. Zooms out if necessary, but not until texts are illegible. */
 export function matrixInto(view: Matrix, part: Rect, area: Rect): Matrix {
   const { width, height } = boxOnPage(view, part);
-  const least = SMALLEST / extract(view).scaleX;
+  const least = SMALLEST / valuesOf(view).scaleX;
   const fitting = Math.min(1, area.width / width, area.height / height);
   // If the view is already zoomed out further, texts are illegible anyway.
   const smaller = scaledAt(view, part.getCenter(), least > 1 ? fitting : Math.max(least, fitting));
@@ -87,7 +87,7 @@ export function matrixToBoth(view: Matrix, item: Rect, owner: Rect, area: Rect):
 }
 
 /** How far a map has to move on one axis so that no end of the area stays empty while the map extends beyond the other. */
-function wayToFill(start: number, end: number, first: number, last: number): number {
+function offsetToFill(start: number, end: number, first: number, last: number): number {
   if (start > first) return -clamp(end - last, 0, start - first);
   return clamp(first - start, 0, Math.max(last - end, 0));
 }
@@ -103,9 +103,9 @@ function wayInto(start: number, end: number, first: number, last: number): numbe
 }
 
 /** The distance between something on the page and what must not cover it, in page pixels. */
-const BESIDE = 16;
+const GAP = 16;
 /** How much of its beginning is enough to recognise a long text, in page pixels. */
-const BEGINNING = 200;
+const MIN_BEGINNING = 200;
 
 /**
  * The shortest offset that moves an item within an area so that neither `cover` nor the edge of the free part of the window
@@ -117,7 +117,7 @@ export function offsetToUncover(
   cover: Rect,
   free: Rect,
 ): Point {
-  const around = cover.grownBy(BESIDE);
+  const around = cover.grownBy(GAP);
   const isCut = item.isIntersecting(free) && offsetInto(item, free).length > 0;
   if (!isCut && !item.isIntersecting(around)) return new Point();
   const shortestWay = (width: number) => {
@@ -131,20 +131,20 @@ export function offsetToUncover(
     let shortest: Point | undefined;
     for (const [x1, y1, x2, y2, hasRoom] of sides) {
       if (!hasRoom) continue;
-      const way = offsetInto(item, Rect.ofEdges(x1, y1, x2, y2));
-      if (!shortest || way.length < shortest.length) shortest = way;
+      const offset = offsetInto(item, Rect.ofEdges(x1, y1, x2, y2));
+      if (!shortest || offset.length < shortest.length) shortest = offset;
     }
     return shortest;
   };
-  return shortestWay(item.width) ?? shortestWay(Math.min(item.width, BEGINNING)) ?? new Point();
+  return shortestWay(item.width) ?? shortestWay(Math.min(item.width, MIN_BEGINNING)) ?? new Point();
 }
 
 /** How close to an edge of the window a drag pans the map, in page pixels, and by how much each time, in map units. */
-const PAN_ZONE = 50;
+const PAN_MARGIN = 50;
 const PAN_STEP = 4;
 
 /** How far a drag at this position pans the map on one axis of a window of this length. */
 export function panStep(position: number, length: number): number {
-  if (position < PAN_ZONE) return PAN_STEP;
-  return position > length - PAN_ZONE ? -PAN_STEP : 0;
+  if (position < PAN_MARGIN) return PAN_STEP;
+  return position > length - PAN_MARGIN ? -PAN_STEP : 0;
 }

@@ -30,10 +30,10 @@ export interface TieDrawing {
 }
 
 /** Below this opacity, a tie changes no pixel. Not drawn, since each change of a tie redraws all the others that it crosses. */
-const FAINTEST = 1 / 512;
+const MIN_OPACITY = 1 / 512;
 
 const canBeSeen = ({ box, opacities }: Topic) =>
-  box.tie !== null && (opacities[ITEM_LAYER.tie] ?? 1) > FAINTEST;
+  box.tie !== null && (opacities[ITEM_LAYER.tie] ?? 1) > MIN_OPACITY;
 
 export function tieDrawing(topic: Topic): TieDrawing | null {
   const { tie } = topic.box;
@@ -75,13 +75,13 @@ export function fillTie(target: FigureTarget, topic: Topic, color: string): void
 }
 
 function pathOf(topic: Topic, tie: TopicTie, width: number): OutlinePath | null {
-  const startsHidden = comesFromBehind(topic, tie);
+  const startsHidden = startsUnderParent(topic, tie);
   const known = bands.get(topic);
   if (known && known.width === width && known.startsHidden === startsHidden && isSameLine(known.tie, tie)) {
     return known.path;
   }
   const drawn =
-    verticalTie(topic, tie) ?? (startsHidden ? { ...tie, from: startUnderParent(tie, width, topic) } : tie);
+    verticalTieOf(topic, tie) ?? (startsHidden ? { ...tie, from: startUnderParent(tie, width, topic) } : tie);
   const path = tiePath(drawn.shape, drawn, width);
   bands.set(topic, { tie, width, startsHidden, path });
   return path;
@@ -100,7 +100,7 @@ const SLANTED: ReadonlySet<TieShape> = new Set([curveTieShape, angleTieShape, st
 const ELBOWS: ReadonlySet<TieShape> = new Set([elbowTieShape, roundedElbowTieShape]);
 
 /** Whether the parent covers the part of the tie that lies inside it. */
-function comesFromBehind({ parentTopic }: Topic, { shape }: TopicTie): boolean {
+function startsUnderParent({ parentTopic }: Topic, { shape }: TopicTie): boolean {
   if (!parentTopic || !SLANTED.has(shape) || parentTopic.box.outline.shape.unlined) return false;
   return inkOf(parentTopic.fillColor.getValue()).alpha === 1;
 }
@@ -111,12 +111,12 @@ function comesFromBehind({ parentTopic }: Topic, { shape }: TopicTie): boolean {
  */
 function startUnderParent({ from, angle, side }: TopicTie, width: number, { parent }: Topic): MapPoint {
   const room = side === PinSide.any && parent ? from.distanceTo(parent.getAnchor()) : 0;
-  const way = Math.max(width, Math.min(3 * width, room));
-  return new Point(from.x - way * Math.cos(angle), from.y - way * Math.sin(angle));
+  const direction = Math.max(width, Math.min(3 * width, room));
+  return new Point(from.x - direction * Math.cos(angle), from.y - direction * Math.sin(angle));
 }
 
 /** Makes a tie with an elbow straight if it starts right above or below the topic: its bend would lie on the topic's edge. */
-function verticalTie({ box }: Topic, tie: TopicTie): TopicTie | null {
+function verticalTieOf({ box }: Topic, tie: TopicTie): TopicTie | null {
   const { from, to, shape, vertical } = tie;
   const { left, right, top, bottom } = box.rect;
   if (!vertical || !ELBOWS.has(shape) || from.x <= left || from.x >= right) return null;

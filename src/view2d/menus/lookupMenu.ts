@@ -33,7 +33,7 @@ const isOffered = ({ ports, surroundings }: MindMap) =>
   ports.settings.isAnonymousUser && surroundings.enrichmentIsOn();
 
 /** Shows the menu above the last selected topic, and returns that topic. Hides the menu if there is none. */
-export function maybePositionLookupMenu(map: MindMap, action: LookupMenuAction): Topic | null {
+export function offerLookupMenu(map: MindMap, action: LookupMenuAction): Topic | null {
   const topic = (isOffered(map) && map.selectedTopics.at(-1)) || null;
   map.overlays.lookupMenu = topic;
   map.overlays.lookupMenuAction = topic ? action : none;

@@ -5,12 +5,12 @@ import { Relationship } from '../../model/live/items/relationship.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import { ToolTip } from '../tooltip.ts';
-import { hitTestLookupMenu, maybePositionLookupMenu } from './lookupMenu.ts';
-import { findInQuickMenuZone, forceQuickMenu, hitTestQuickMenu, maybeQuickMenuByHover } from './quickMenu.ts';
-import { hitTestReaderMenu, maybePositionReaderMenu } from './readerMenu.ts';
+import { hitTestLookupMenu, offerLookupMenu } from './lookupMenu.ts';
+import { findInQuickMenuZone, hitTestQuickMenu, showQuickMenuNear, showQuickMenuOf } from './quickMenu.ts';
+import { hitTestReaderMenu, offerReaderMenu } from './readerMenu.ts';
 import { hitTestReParentMenu, labelOfReParentMenu } from './reParentMenu.ts';
 import { hitTestResizeImageMenu } from './resizeImageMenu.ts';
-import { hitTestTieMenu, maybeTieMenuByHover } from './tieMenu.ts';
+import { hitTestTieMenu, showTieMenuNear } from './tieMenu.ts';
 
 const around = ({ x, y }: Point, distance: number, degrees: number) => {
   const angle = (degrees * Math.PI) / 180;
@@ -24,7 +24,7 @@ it('opens the quick menu above a corner, and keeps it open in the whole square',
   const corner = topic('C').getQuickMenuPoint(true);
   const hover = (dx: number, dy: number) => {
     const previous = map.overlays.quickMenu ? topic('C') : null;
-    const item = maybeQuickMenuByHover(map, corner.plus(new Point(dx, dy)), false, previous);
+    const item = showQuickMenuNear(map, corner.plus(new Point(dx, dy)), false, previous);
     return item === topic('C');
   };
   topic('F').box.setPosition(corner.minus(new Point(0, 20)));
@@ -83,7 +83,7 @@ it('takes the nearest corner, the central topic first and the right side, and of
 
 it('doubles the menus for fingers and keeps their size at every zoom', () => {
   const { map, topic, screen } = openTestMap('C');
-  forceQuickMenu(map, topic('C'));
+  showQuickMenuOf(map, topic('C'));
   const { quickMenu } = map.overlays;
   // The menu doesn't cover the topic, which a finger must reach too.
   expect(quickMenu?.distanceTo(topic('C').getQuickMenuPoint(true))).toBeGreaterThan(44);
@@ -100,7 +100,7 @@ it.each([
 ])('opens the menu for fingers %s', (_where, y, side) => {
   const { map, topic } = openTestMap('C');
   topic('C').box.setCenter(new Point(300, y));
-  forceQuickMenu(map, topic('C'));
+  showQuickMenuOf(map, topic('C'));
   const { quickMenu } = map.overlays;
   expect(Math.sign((quickMenu?.y ?? y) - y)).toBe(side);
   expect(quickMenu?.x).toBeGreaterThan(topic('C').box.rect.right);
@@ -112,11 +112,11 @@ it('puts the dot on a tie, but not on topics and collapse signs', () => {
   const { tie } = topic('A').box;
   if (!tie) throw new Error('No tie');
   const middle = tie.from.plus(tie.to).dividedBy(2);
-  expect(maybeTieMenuByHover(map, middle, false) === topic('A')).toBe(true);
+  expect(showTieMenuNear(map, middle, false) === topic('A')).toBe(true);
   expect(hitTestTieMenu(map, middle.plus(new Point(12, 0)))).toBe(true);
   expect(hitTestTieMenu(map, middle.plus(new Point(13, 0)))).toBe(false);
   for (const covered of [tie.from.plus(new Point(5, 0)), topic('A').box.center, new Point(0, 900)]) {
-    expect(maybeTieMenuByHover(map, covered, false)).toBeNull();
+    expect(showTieMenuNear(map, covered, false)).toBeNull();
     expect(map.overlays.tieMenu).toBeNull();
   }
 });
@@ -139,10 +139,10 @@ it('hits the rings between their edges, and the frame of a picture where it can 
 it('offers web content to visitors only, and lights the button under the pointer', () => {
   const { map, topic, settings } = openTestMap('C');
   map.selectedItems.push(topic('C'));
-  expect(maybePositionLookupMenu(map, 0)).toBeNull();
+  expect(offerLookupMenu(map, 0)).toBeNull();
   settings.isAnonymousUser = true;
   map.surroundings.enrichmentIsOn = () => true;
-  expect(maybePositionLookupMenu(map, 0) === topic('C')).toBe(true);
+  expect(offerLookupMenu(map, 0) === topic('C')).toBe(true);
   const { box } = topic('C');
   const hit = (dx: number, dy: number) =>
     hitTestLookupMenu(map, new Point(box.center.x + dx, box.rect.top + dy));
@@ -160,10 +160,10 @@ it('shows the toolbar of the viewer, with words for its buttons', () => {
     tip.update(new Point(x, y), map, new Point(x, y));
     return [action, tip.label];
   };
-  maybePositionReaderMenu(map);
+  offerReaderMenu(map);
   expect(point(10, 50)).toEqual([0, '']);
   settings.glassen = 1;
-  maybePositionReaderMenu(map);
+  offerReaderMenu(map);
   expect(point(10, 0)).toEqual([1, 'back to UserSpace']);
   expect(point(10, 32)).toEqual([1, 'back to UserSpace']);
   expect(point(10, 50)).toEqual([2, 'Zoom In']);
@@ -177,7 +177,7 @@ it('shows the toolbar of the viewer, with words for its buttons', () => {
   }
   // On touch screens, the page has buttons of its own.
   vi.stubGlobal('matchMedia', () => ({ matches: true }));
-  maybePositionReaderMenu(map);
+  offerReaderMenu(map);
   vi.unstubAllGlobals();
   expect(map.overlays.readerMenu).toBe(false);
 });

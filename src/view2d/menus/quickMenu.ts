@@ -69,7 +69,7 @@ export function getQuickMenuActionGeometry(
  * Opens the menu when the pointer comes near the corner of an item, and closes it when the pointer leaves. Returns the item
  * whose menu is open; `previous` is the result of the last call.
  */
-export function maybeQuickMenuByHover(
+export function showQuickMenuNear(
   map: MindMap,
   point: MapPoint,
   isTouch: boolean,
@@ -106,11 +106,12 @@ export function maybeQuickMenuByHover(
  * right upper one, unless the menu would leave the window there or lie beneath the page's tools. Where neither side has
  * room, it moves in over the topic.
  */
-export function forceQuickMenu<T extends TopicHost>(map: MindMap, item: T): T {
+export function showQuickMenuOf<T extends TopicHost>(map: MindMap, item: T): T {
   const { screen } = map;
   const radius = radiusOf(map);
-  const way = Math.SQRT1_2 * radius + CLEARANCE;
-  const above = (right: boolean) => item.getQuickMenuPoint(right).plus(new Point(right ? way : -way, -way));
+  const direction = Math.SQRT1_2 * radius + CLEARANCE;
+  const above = (right: boolean) =>
+    item.getQuickMenuPoint(right).plus(new Point(right ? direction : -direction, -direction));
   const edgeOf = (side: boolean) =>
     screen.getCurrentMatrix().transform(above(side).plus(new Point(side ? radius : -radius, -radius)));
   const edge = edgeOf(true);

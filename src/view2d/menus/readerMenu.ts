@@ -27,7 +27,7 @@ const buttonsOf = ({ ports: { settings } }: MindMap) =>
 const isForFingers = ({ hideBottomMenus }: Settings): boolean =>
   !hideBottomMenus && globalThis.matchMedia?.('(pointer: coarse)').matches;
 
-export function maybePositionReaderMenu(map: MindMap): void {
+export function offerReaderMenu(map: MindMap): void {
   const { settings } = map.ports;
   map.overlays.readerMenu = hasReaderMenu(settings) && !isForFingers(settings);
   map.overlays.readerMenuAction = none;

@@ -15,7 +15,7 @@ export function hitTestTieMenu(map: MindMap, point: MapPoint): boolean {
 }
 
 /** If there is a tie at the point, shows the dot there and returns the tie's topic. Otherwise hides the dot. */
-export function maybeTieMenuByHover(map: MindMap, point: MapPoint, isTouch: boolean): Topic | null {
+export function showTieMenuNear(map: MindMap, point: MapPoint, isTouch: boolean): Topic | null {
   const topic = findTie(map, point);
   map.overlays.tieMenu = topic && point.getCopy();
   if (topic) map.ports.settings.actionWasFinger = isTouch;

@@ -11,7 +11,7 @@ import { interpolatedColor } from '../../presentation/liveliness/colorTween.ts';
 import {
   CHANGE_MS,
   interpolatedNumber,
-  interpolatedPP,
+  interpolatedPolar,
   pointBy,
 } from '../../presentation/liveliness/tweens.ts';
 import { changedItems } from './changedItems.ts';
@@ -37,10 +37,10 @@ const allTogether = (steps: readonly Step[], inAll = duration): readonly Stage[]
 
 /** Moves topics and control points to their new places. After a swipe, `flight` says how. */
 export const glide: Motion = (changes, map) => {
-  const way = changes.flight ?? { ease: quadEaseInOut, duration };
-  const between: Between = (from, to, elapsed) => pointBy(way.ease)(from, to, elapsed, way.duration);
+  const path = changes.flight ?? { ease: quadEaseInOut, duration };
+  const between: Between = (from, to, elapsed) => pointBy(path.ease)(from, to, elapsed, path.duration);
   const steps = [...topicSteps(changes, between), ...handleSteps(changes, between)];
-  return allTogether([...steps, ...transparencySteps(changes, map)], way.duration);
+  return allTogether([...steps, ...transparencySteps(changes, map)], path.duration);
 };
 
 type Between = (from: MapPoint, to: MapPoint, elapsed: number) => MapPoint;
@@ -95,21 +95,21 @@ const COLORS: ReadonlySet<string> = new Set(['fillColor', 'lineColor', 'fontColo
 /** Blends changed colours, also of items that follow the colour of another one. */
 export const blend: Motion = ({ cells }) => {
   /** Cells by their old and new colour, since most change from the same colour to the same other one. */
-  const ways = new Map<string, { from: HSLColor; to: HSLColor; cells: Property<unknown>[] }>();
+  const paths = new Map<string, { from: HSLColor; to: HSLColor; cells: Property<unknown>[] }>();
   for (const [cell, { value }] of cells) {
     if (!COLORS.has(cell.name)) continue;
     const [from, to] = [String(value), String(cell.getValue())];
-    const way = ways.get(`${from} ${to}`) ?? {
+    const way = paths.get(`${from} ${to}`) ?? {
       from: HSLColor.fromHex(from),
       to: HSLColor.fromHex(to),
       cells: [],
     };
-    ways.set(`${from} ${to}`, way);
+    paths.set(`${from} ${to}`, way);
     way.cells.push(cell);
   }
   return allTogether(
     Array.from(
-      ways.values(),
+      paths.values(),
       ({ from, to, cells: colored }): Step =>
         (values, elapsed) => {
           const color = interpolatedColor(from, to, elapsed, duration).toHex();
@@ -126,13 +126,13 @@ export const grow: Motion = ({ created }) =>
       const [start1, start2] = [Bezier.previewOffset(), Bezier.previewOffset()];
       // A relationship from an item to itself is an open loop from the beginning.
       if (line.isLoop) start2.turnBy(-Math.PI / 2);
-      const end1 = turnedLeast(line.bezier.getOffset(1), start1);
-      const end2 = turnedLeast(line.bezier.getOffset(2), start2);
+      const end1 = nearestTurn(line.bezier.getOffset(1), start1);
+      const end2 = nearestTurn(line.bezier.getOffset(2), start2);
       return (values, elapsed) =>
         values.bend(
           line,
-          interpolatedPP(start1, end1, elapsed, duration),
-          interpolatedPP(start2, end2, elapsed, duration),
+          interpolatedPolar(start1, end1, elapsed, duration),
+          interpolatedPolar(start2, end2, elapsed, duration),
         );
     }),
   );
@@ -140,5 +140,5 @@ export const grow: Motion = ({ created }) =>
 const ROUND = 2 * Math.PI;
 
 /** The same offset, with its angle changed by full turns until it is nearest to that of `from`. */
-export const turnedLeast = ({ angle, distance }: PolarPoint, from: PolarPoint): PolarPoint =>
+export const nearestTurn = ({ angle, distance }: PolarPoint, from: PolarPoint): PolarPoint =>
   new PolarPoint(angle - ROUND * Math.round((angle - from.angle) / ROUND), distance);

@@ -20,12 +20,12 @@ const duration = CHANGE_MS;
 const DELAY = 50;
 
 export const exchangeIcons: Motion = ({ changeNotes, cause }) => {
-  const [gone, come]: [IconResource[], IconResource[]] = [[], []];
+  const [leaving, arriving]: [IconResource[], IconResource[]] = [[], []];
   for (const { icons } of changeNotes.boxes.keys()) {
     const before = changeNotes.lists.get(icons) as readonly IconResource[] | undefined;
     if (!before) continue;
-    gone.push(...before.filter((icon) => !icons.includes(icon)));
-    come.push(...icons.filter((icon) => !before.includes(icon)));
+    leaving.push(...before.filter((icon) => !icons.includes(icon)));
+    arriving.push(...icons.filter((icon) => !before.includes(icon)));
   }
   const show = (values: PassingValues, icons: readonly IconResource[], alpha: Opacity) => {
     for (const icon of icons) values.revealIcon(icon, alpha);
@@ -33,15 +33,15 @@ export const exchangeIcons: Motion = ({ changeNotes, cause }) => {
   const out: Stage = {
     duration,
     isBefore: true,
-    show: (values, elapsed) => show(values, gone, fadingOut(elapsed, duration)[0]),
+    show: (values, elapsed) => show(values, leaving, fadingOut(elapsed, duration)[0]),
   };
-  const pause: Stage = { duration: DELAY, show: (values) => show(values, come, 0) };
+  const pause: Stage = { duration: DELAY, show: (values) => show(values, arriving, 0) };
   const back: Stage = {
     duration,
-    show: (values, elapsed) => show(values, come, fadingIn(elapsed, duration)[0]),
+    show: (values, elapsed) => show(values, arriving, fadingIn(elapsed, duration)[0]),
   };
   const arrival = cause === 'edit' ? [pause, back] : [back];
-  return [...(gone.length > 0 ? [out] : []), ...(come.length > 0 ? arrival : [])];
+  return [...(leaving.length > 0 ? [out] : []), ...(arriving.length > 0 ? arrival : [])];
 };
 
 const fade = (

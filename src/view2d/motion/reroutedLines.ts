@@ -5,8 +5,8 @@ import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { offsetsOn } from '../../model/live/relationships/relationshipRoute.ts';
 import { isMapItem } from '../../model/live/walks.ts';
-import { interpolatedPP } from '../../presentation/liveliness/tweens.ts';
-import { turnedLeast } from './gliding.ts';
+import { interpolatedPolar } from '../../presentation/liveliness/tweens.ts';
+import { nearestTurn } from './gliding.ts';
 import type { Transition } from './makingRoom.ts';
 
 export function moveReroutedLines({ changeNotes, created }: NotedChanges): Transition | undefined {
@@ -25,7 +25,7 @@ export function moveReroutedLines({ changeNotes, created }: NotedChanges): Trans
       const [end1, end2] = offsetsOn(to, line, shape);
       const handle = (cp: 1 | 2, start: PolarPoint, end: PolarPoint) => {
         if (!line[`control${cp}polar`].isAutomatic()) return line.bezier.getOffset(cp);
-        return interpolatedPP(turnedLeast(start, end), end, part, 1);
+        return interpolatedPolar(nearestTurn(start, end), end, part, 1);
       };
       values.bend(line, handle(1, start1, end1), handle(2, start2, end2));
     }

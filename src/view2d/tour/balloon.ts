@@ -28,7 +28,7 @@ export const frameOf = ({ rect, center, radius }: Hole): Rect | null =>
 type Side = 'up' | 'down' | 'left' | 'right';
 
 /** The direction from the hole to the balloon. */
-const WAYS: Readonly<Record<Side, Point>> = {
+const DIRECTIONS: Readonly<Record<Side, Point>> = {
   up: new Point(0, -1),
   down: new Point(0, 1),
   left: new Point(-1, 0),
@@ -43,23 +43,23 @@ const OTHERS: Readonly<Record<Side, readonly Side[]>> = {
   right: ['right', 'left', 'up', 'down'],
 };
 
-const isSide = (direction: string): direction is Side => direction in WAYS;
+const isSide = (direction: string): direction is Side => direction in DIRECTIONS;
 
 /** The middle of one side of a rectangle. */
 const edge = ({ width, height }: Rect, center: Point, { x, y }: Point) =>
   center.plus(new Point((x * width) / 2, (y * height) / 2));
 
 function at(tip: Point, side: Side, text: Rect): Balloon {
-  const way = WAYS[side];
-  const foot = tip.plus(way.times(ARROW));
-  const across = new Point(Math.abs(way.y) * INSET, Math.abs(way.x) * INSET);
+  const direction = DIRECTIONS[side];
+  const foot = tip.plus(direction.times(ARROW));
+  const across = new Point(Math.abs(direction.y) * INSET, Math.abs(direction.x) * INSET);
   const box = new Rect(0, 0, text.width + 2 * INSET, text.height + 2 * INSET);
-  box.setCenter(edge(box, foot, way));
+  box.setCenter(edge(box, foot, direction));
   return { tip, base: [foot.minus(across), foot.plus(across)], box };
 }
 
 /** Moves the box into the window. */
-function pushed({ box, ...arrow }: Balloon, page: Rect): Balloon {
+function movedInto({ box, ...arrow }: Balloon, page: Rect): Balloon {
   const inside = box.getCopy();
   inside.setPosition(
     new Point(clamp(box.x, 0, page.width - box.width), clamp(box.y, 0, page.height - box.height)),
@@ -68,7 +68,7 @@ function pushed({ box, ...arrow }: Balloon, page: Rect): Balloon {
 }
 
 /** Whether the arrow still touches the box, and the box covers nothing that must stay visible. */
-const isSound = ({ base, box }: Balloon, keepClear: readonly Rect[]) =>
+const isUsable = ({ base, box }: Balloon, keepClear: readonly Rect[]) =>
   base.every((end) => box.contains(end)) && !keepClear.some((place) => box.isIntersecting(place));
 
 /**
@@ -83,12 +83,12 @@ export function placeBalloon(
   exit: Rect,
 ): Balloon | null {
   if (direction === 'center-up') {
-    return pushed(at(new Point(page.width / 2, (page.height / 2) * 0.4), 'up', text), page);
+    return movedInto(at(new Point(page.width / 2, (page.height / 2) * 0.4), 'up', text), page);
   }
   if (direction === 'center') {
     if (!hole.rect) return null;
     const { x, y } = hole.rect.getCenter();
-    return pushed(at(new Point(x, y * 0.4), 'up', text), page);
+    return movedInto(at(new Point(x, y * 0.4), 'up', text), page);
   }
   const frame = frameOf(hole);
   if (!frame) return null;
@@ -96,7 +96,7 @@ export function placeBalloon(
   if (frame.isIntersecting(page)) frame.intersect(page);
   const told = isSide(direction) ? direction : 'up';
   const tries = OTHERS[told].map((side) =>
-    pushed(at(edge(frame, frame.getCenter(), WAYS[side]), side, text), page),
+    movedInto(at(edge(frame, frame.getCenter(), DIRECTIONS[side]), side, text), page),
   );
-  return tries.find((balloon) => isSound(balloon, [exit, frame])) ?? tries[0] ?? null;
+  return tries.find((balloon) => isUsable(balloon, [exit, frame])) ?? tries[0] ?? null;
 }

@@ -44,30 +44,30 @@ export class TourVeil {
   }
 
   /** Each ";" begins a new line. */
-  qT_SetText(text: string | null, direction: string, fontSize: number): void {
+  setText(text: string | null, direction: string, fontSize: number): void {
     this.#lines = text?.split(';') ?? [];
     this.#direction = direction;
     this.#fontSize = fontSize;
   }
 
   /** There may be both holes, or none. */
-  qT_SetHoles(rect: Rect | null, center: Point | null, radius: number): void {
+  setHole(rect: Rect | null, center: Point | null, radius: number): void {
     this.#hole = { rect, center, radius };
   }
 
   /** Without a hole, the whole page counts as one. */
-  qT_HitTestHoles(point: Point): boolean {
+  isInHole(point: Point): boolean {
     const { rect, center, radius } = this.#hole;
     if (!rect && !center) return true;
     return (rect?.contains(point) ?? false) || (center !== null && center.distanceTo(point) <= radius);
   }
 
-  qT_HitTestExit(point: Point): boolean {
+  isOnExit(point: Point): boolean {
     return this.#exit().contains(point);
   }
 
   /** Draws only when something has changed. */
-  qT_RedrawAll(): void {
+  redraw(): void {
     const { rect, center, radius } = this.#hole;
     const picture = [rect, center, radius, this.#direction, this.#fontSize, ...this.#lines].join('|');
     const context = this.#context;

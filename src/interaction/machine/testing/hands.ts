@@ -79,7 +79,7 @@ export function createHands(
   const { map, frames, settings } = opened;
 
   const commands = createCommands(
-    { p: map, ratio: 1, toolTip: new ToolTip(), viewportOf: () => viewport },
+    { map: map, ratio: 1, toolTip: new ToolTip(), viewportOf: () => viewport },
     {
       machine: {
         quit: () => machine.quit(),

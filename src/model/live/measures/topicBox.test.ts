@@ -44,7 +44,7 @@ test('curved ties go on from the tie above, on the far side', () => {
 test('a tie runs between the ends that it is given', () => {
   const { M } = sample(TieShape.curveTieShape);
   const [from, to] = [new Point(10, 20), new Point(30, 40)];
-  Object.assign(M.box, { forcedTiePapa: from, forcedTieMe: to });
+  Object.assign(M.box, { forcedTieStart: from, forcedTieEnd: to });
   expect(M.box.tie).toMatchObject({ from, to });
 });
 

@@ -111,7 +111,7 @@ test('a change is measured once, when the size is asked for, and keeps the corne
   Object.assign(map.ports, {
     measurer: {
       ...measurer,
-      measureTextWithFont: (text: string, font: string) => {
+      measureWidth: (text: string, font: string) => {
         measured += 1;
         return measurer.measureWidth(text, font);
       },
