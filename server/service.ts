@@ -13,7 +13,7 @@ import { ROUTES } from './routes.ts';
 import type { ServiceSettings } from './settings.ts';
 import { Rooms } from './sharing/rooms.ts';
 import { acceptWebSockets } from './sharing/sockets.ts';
-import { prepareFolder, Turns } from './store/files.ts';
+import { KeyedQueue, prepareFolder } from './store/files.ts';
 import { MapStore } from './store/maps.ts';
 import { MAX_PICTURE_BYTES, PictureStore } from './store/pictures.ts';
 import { ShareStore } from './store/shares.ts';
@@ -31,7 +31,7 @@ async function openStores(settings: ServiceSettings): Promise<Service> {
   };
   for (const folder of Object.values(folders)) await prepareFolder(folder);
   const maps = new MapStore(folders.maps);
-  const turns = new Turns();
+  const turns = new KeyedQueue();
   return {
     settings,
     maps,

@@ -7,7 +7,7 @@ import { type Person, personOf } from '../person.ts';
 import { Refusal } from '../refusal.ts';
 import type { ServiceSettings } from '../settings.ts';
 import type { Rooms } from '../sharing/rooms.ts';
-import type { Turns } from '../store/files.ts';
+import type { KeyedQueue } from '../store/files.ts';
 import type { MapStore } from '../store/maps.ts';
 import type { PictureStore } from '../store/pictures.ts';
 import type { ShareStore } from '../store/shares.ts';
@@ -21,7 +21,7 @@ export interface Service {
   pictures: PictureStore;
   shares: ShareStore;
   /** Calls about one map run one after the other. */
-  turns: Turns;
+  turns: KeyedQueue;
   rooms: Rooms;
   suggestions: Suggestions;
 }

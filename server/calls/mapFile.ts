@@ -2,7 +2,7 @@
 import { unzipSync, type Zippable, zipSync } from 'fflate';
 import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';
-import { closeCut } from '../store/cutMap.ts';
+import { closeTruncated } from '../store/cutMap.ts';
 import { readMapText } from '../store/mapText.ts';
 import { MAX_PICTURE_BYTES, type PictureStore } from '../store/pictures.ts';
 import { idsIn } from '../store/tidyUp.ts';
@@ -25,7 +25,7 @@ export async function packMap(record: string, pictures: PictureStore): Promise<U
 /** The first byte of a stored map's file. The list offers it for download when it is damaged, and this reads what is left. */
 const BRACE = 0x7b;
 const readDamagedMap = (text: string, name: string): string =>
-  readMapText(closeCut(text.slice(text.indexOf('\n') + 1)), (own) => own || name).record;
+  readMapText(closeTruncated(text.slice(text.indexOf('\n') + 1)), (own) => own || name).record;
 
 /** Reads a map file, keeps its pictures, and answers the map's record under the given name. */
 export async function unpackMap(file: Uint8Array, name: string, pictures: PictureStore): Promise<string> {

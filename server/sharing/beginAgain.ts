@@ -22,7 +22,7 @@ export async function beginAgain(call: Call): Promise<unknown> {
   const id = readId(String(said.room));
   if (!key || !id) throw new Refusal(400, 'The request names no room of a map.');
   const opened = readRooms(said.opened).filter(({ room }) => room !== id);
-  return turns.take(key, async () => {
+  return turns.run(key, async () => {
     const found = await maps.read(key);
     // What the page knows is better than another map that somebody has put there.
     const before = found && isFileOf(key, found) ? found : undefined;

@@ -11,7 +11,7 @@ import {
   ready,
 } from '../../src/sharing/transport/messages.ts';
 import { MAX_PIECES, Outbox, PIECE_BYTES } from '../../src/sharing/transport/outbox.ts';
-import { Turns } from '../store/files.ts';
+import { KeyedQueue } from '../store/files.ts';
 
 /** Milliseconds between two pings. A connection over which nothing comes from one to the next is closed. */
 const PING_INTERVAL = 10_000;
@@ -28,7 +28,7 @@ let allBegun = 0;
 const lines = new Set<PageConnection>();
 
 /** Unpacks and handles one message at a time, since a few thousand bytes may unpack to the longest message there can be. */
-const unpacking = new Turns();
+const unpacking = new KeyedQueue();
 
 const pack = promisify<InputType, Buffer>(deflate);
 const inflated = promisify<InputType, ZlibOptions, Buffer>(inflate);
@@ -163,7 +163,7 @@ export class PageConnection {
     const { hear } = this.parts;
     if (bytes?.[0] !== PACKED) return hear(bytes);
     const signs = setInterval(() => this.parts.socket.send(ready(0)), MAX_SILENT_PINGS);
-    const taken = unpacking.take('', async () => hear(await unpacked(bytes)));
+    const taken = unpacking.run('', async () => hear(await unpacked(bytes)));
     return taken.finally(() => clearInterval(signs));
   }
 

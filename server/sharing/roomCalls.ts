@@ -41,7 +41,7 @@ export async function exchange(call: Call): Promise<unknown> {
     },
     dismiss() {},
   };
-  const room = await turns.take(key, () => rooms.letIn(key, call.query('room'), member));
+  const room = await turns.run(key, () => rooms.letIn(key, call.query('room'), member));
   if (!room) return GONE;
   for (const message of said) await room.hear(member, message);
   rooms.leave(key, room, member, true);

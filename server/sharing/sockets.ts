@@ -89,7 +89,7 @@ function letIn({ rooms, turns }: Service, visit: Visit): void {
   };
   // Messages that come before the room is found wait for it.
   const entering = turns
-    .take(key, async () => {
+    .run(key, async () => {
       const room = isOutdated ? undefined : await rooms.letIn(key, id, member);
       if (!room) socket.close(GONE);
       return room;

@@ -15,7 +15,7 @@ function placeFor(folder: string): string {
   return Buffer.byteLength(place) > MAX_BYTES ? join(tmpdir(), name) : place;
 }
 
-const answers = (place: string): Promise<boolean> =>
+const isAnswering = (place: string): Promise<boolean> =>
   new Promise((done) => {
     const visit = connect(place, () => {
       visit.destroy();
@@ -26,7 +26,7 @@ const answers = (place: string): Promise<boolean> =>
 /** Whether a service of an earlier version has the folder. Removes the socket that a killed one has left. */
 export async function hasEarlierLock(folder: string): Promise<boolean> {
   const place = placeFor(folder);
-  if (await answers(place)) return true;
+  if (await isAnswering(place)) return true;
   const left = await lstat(place).catch(() => undefined);
   if (left?.isSocket()) await rm(place, { force: true });
   return false;

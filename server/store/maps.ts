@@ -7,10 +7,10 @@ import { readId } from '../ids.ts';
 import { Refusal, refusalFor } from '../refusal.ts';
 import { FileCache, type FileVersion } from './fileCache.ts';
 import {
-  fewAtATime,
   flushFolder,
   ifWritable,
   isMissing,
+  mapInParallel,
   moveFile,
   readOrNothing,
   replaceFile,
@@ -222,7 +222,7 @@ export class MapStore {
   async list(): Promise<MapSummary[]> {
     const maps = await this.changes();
     this.#summaries.forgetAllBut(maps);
-    const listed = await fewAtATime(maps, async (map) => {
+    const listed = await mapInParallel(maps, async (map) => {
       const { key, changed } = map;
       try {
         const summary = await this.#summaryOf(map);

@@ -36,7 +36,7 @@ test('the latest place of a topic is enough, wherever it stood before', () => {
   const way = below.box.center.minus(moved.box.center);
   const value = { trType: 6, propertyName: 1004, oldValue: '5000,5000;0', value: '300,-200;0' };
   const actions = [{ trType: 4, itemGuid: moved.id, itemType: 1, value }];
-  stack.replay(recordParser.fromJsonO({ trType: 2, dateCreated: 1, mainName: 1004, actions }));
+  stack.replay(recordParser.fromJsonObject({ trType: 2, dateCreated: 1, mainName: 1004, actions }));
   expect(moved.box.center).toEqual(new Point(300, -200));
   expect(below.box.center.minus(moved.box.center)).toEqual(way);
   expect(topic('F').children.indexOf(moved)).toBe(0);

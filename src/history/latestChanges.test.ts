@@ -19,7 +19,7 @@ test('a changed property is one flat text, and comes back from it', () => {
   const value = { trType: 6, propertyName: 1009, propertyType: 0, value: '0xff0000', oldIsAuto: true };
   const actions = [{ trType: 4, guid: ID, itemGuid: OTHER, itemType: 1, value }];
   const read = { trType: 2, userGuid: OTHER, dateCreated: 5, mainName: 5001, actions };
-  const edit = recordParser.fromJsonO(read, isMain);
+  const edit = recordParser.fromJsonObject(read, isMain);
   const [told] = edit ? singleChangesOf(getCopy(edit)).map((change) => textOf(edit, change)) : [];
   expect(told).toBe(
     `{"userGuid":"${OTHER}","userName":null,"userColor":null,"mainName":5001,"dateCreated":5,"itemGuid":"${OTHER}",` +

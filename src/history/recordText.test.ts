@@ -27,7 +27,7 @@ const TEXT =
   `{"guid":"${ID}","trType":4,"itemGuid":"${OTHER}","itemType":1,"value":{"guid":"${ID}","trType":6,"propertyName":1009,` +
   `"propertyType":0,"oldIsAuto":true,"isAuto":false,"oldValue":"","value":"0x112233\\n"}}]}`;
 
-const read = (json: unknown) => recordParser.fromJsonO(json);
+const read = (json: unknown) => recordParser.fromJsonObject(json);
 
 test('a record keeps its text, member for member', () => {
   expect(writeJson(recordParser.fromJson(TEXT))).toBe(TEXT);
@@ -135,7 +135,7 @@ test('what cannot be read in an edit from elsewhere leaves the map whole', () =>
     { trType: 4, ...ofLine, value: { trType: 6, propertyName: 3001, value: place, isAuto: true } },
   ]);
   for (const action of actions)
-    stack.replay(recordParser.fromJsonO({ trType: 2, dateCreated: 1, mainName: 0, actions: [action] }));
+    stack.replay(recordParser.fromJsonObject({ trType: 2, dateCreated: 1, mainName: 0, actions: [action] }));
   expect(differences(before, stateOf(map))).toEqual([]);
 });
 
@@ -143,7 +143,7 @@ test('a central topic from elsewhere floats where there is one', () => {
   const { map, stack, topic } = openWithHistory('C\n  A');
   const values = [Guid.empty, '1', '0', '300,200'];
   const action = { trType: 5, itemGuid: ID, itemType: 1, alias: 101, values };
-  stack.replay(recordParser.fromJsonO({ trType: 2, dateCreated: 1, mainName: 101, actions: [action] }));
+  stack.replay(recordParser.fromJsonObject({ trType: 2, dateCreated: 1, mainName: 101, actions: [action] }));
   expect(map.central).toBe(topic('C'));
   expect(map.floats.map(({ id }) => id)).toEqual([ID]);
 });

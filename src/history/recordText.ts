@@ -136,6 +136,6 @@ function fromJsonArray(json: readonly unknown[] = [], test?: Test<HistoryRecord>
  */
 export const recordParser = {
   fromJson: (json: string): HistoryRecord => readRecord(JSON.parse(json)),
-  fromJsonO: fromJsonObject,
+  fromJsonObject: fromJsonObject,
   fromJsonArray,
 };

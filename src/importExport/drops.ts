@@ -144,7 +144,7 @@ async function contentOf(
 
 /** Gives the picture its final size at once, before it has loaded. */
 function showPicture(context: ImportingContext, { id, width, height }: StoredPicture, type: ImageType): void {
-  context.image(id, type).imageOptimalSize(`${width},${height}`);
+  context.image(id, type).imageSizeFromText(`${width},${height}`);
 }
 
 /** Adds a topic for each content, in one undo step: the first as near to the drop as there is room, the others below it. */

@@ -15,7 +15,7 @@ const IMAGE_TYPES: Readonly<Record<string, ImageType>> = {
 const COLOR = /^(0x|#)([\da-f]{6}|[\da-f]{8})$/i;
 
 /** What a host sends. */
-export interface ModMap {
+export interface FormatsRequest {
   text?: string;
   /** The identifier of a stored or built-in picture. */
   image?: string;
@@ -36,14 +36,14 @@ export interface ModMap {
   fontItalic?: string;
 }
 
-/** Takes a `ModMap` as JSON. Without `text`, the topic's text becomes empty. Other missing or invalid values change nothing. */
-export function modification(map: MindMap, json: string | undefined): void {
+/** Takes a `FormatsRequest` as JSON. Without `text`, the topic's text becomes empty. Other missing or invalid values change nothing. */
+export function applyRequestedFormats(map: MindMap, json: string | undefined): void {
   const record = parseRecord(json);
   const topic = map.lastSelectedTopic;
   if (!record || !topic) return;
-  const read = (name: keyof ModMap) => asText(record[name]);
-  const color = (name: keyof ModMap) => (COLOR.test(read(name) ?? '') ? read(name) : undefined);
-  const flag = (name: keyof ModMap) => (read(name) === undefined ? undefined : read(name) === 'true');
+  const read = (name: keyof FormatsRequest) => asText(record[name]);
+  const color = (name: keyof FormatsRequest) => (COLOR.test(read(name) ?? '') ? read(name) : undefined);
+  const flag = (name: keyof FormatsRequest) => (read(name) === undefined ? undefined : read(name) === 'true');
   const shape = parseOptionalInt(read('shape'));
   const size = parseOptionalInt(read('fontSize')) ?? 0;
   const text = read('text') ?? '';
@@ -57,7 +57,7 @@ export function modification(map: MindMap, json: string | undefined): void {
     const context = new ImportingContext(map).with(topic);
     if (topic.text.getValue() !== text) context.text(text);
     context.image(Guid.read(record.image), IMAGE_TYPES[read('imageType') ?? ''] ?? ImageType.pngImage);
-    context.imageOptimalSize(read('imageSize'));
+    context.imageSizeFromText(read('imageSize'));
     context.format('topic', {
       shape: shape !== undefined && shape in TopicShape ? shape : undefined,
       ...look,

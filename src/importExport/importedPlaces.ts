@@ -35,8 +35,8 @@ export function placeTopics(context: ImportingContext, { spreadsFloats }: Floats
   const { map } = context;
   for (const root of rootsOf(map)) for (const side of sidesOf(root)) placeMainTopics(root, side);
   const areMany = map.floats.length > MAX_SCATTERED;
-  if (spreadsFloats && !areMany) context.layoutAndPositionMain(FLOAT_RANGE);
-  else context.layoutAndPositionMainWithoutFloatMoving();
+  if (spreadsFloats && !areMany) context.arrangeAll(FLOAT_RANGE);
+  else context.arrangeMainBranches();
   if (spreadsFloats && areMany) placeInRows(map);
 }
 

@@ -70,10 +70,7 @@ export class ImportingContext {
   }
 
   /** Calls `work` unless the selected value is undefined or null. */
-  ifHasValueThen<T>(
-    select: (context: this) => T,
-    work: (context: this, value: NonNullable<T>) => void,
-  ): this {
+  whenPresent<T>(select: (context: this) => T, work: (context: this, value: NonNullable<T>) => void): this {
     const value = select(this);
     if (value !== undefined && value !== null) work(this, value);
     return this;
@@ -205,7 +202,7 @@ export class ImportingContext {
   }
 
   /** Takes the natural size of the topic's image, which may still be loading, and sets the size at which the topic shows it. */
-  imageOptimalSize(text?: string): this {
+  imageSizeFromText(text?: string): this {
     const size = Size.parseOptional(text);
     if (!this.topic || !size || !(size.width > 0 && size.height > 0)) return this;
     this.imageSize(fitTopicImage(size));
@@ -296,7 +293,7 @@ export class ImportingContext {
   }
 
   /** Places the topic's descendants on one side of it: all of them, or only the branches of `column`. */
-  balanceFromTopic(extraGapX = 0, column?: readonly Topic[]): this {
+  arrangeColumn(extraGapX = 0, column?: readonly Topic[]): this {
     if (!this.topic) return this;
     const corners = arrangeBranch(this.topic, { toLeft: growsLeft(this.topic), extraGapX }, column);
     const centers = Array.from(corners, ([topic, corner]) => {
@@ -306,14 +303,14 @@ export class ImportingContext {
   }
 
   /** Places the descendants of the main topics beside them. Only for new maps: it makes no undo step. */
-  layoutAndPositionMainWithoutFloatMoving(): this {
+  arrangeMainBranches(): this {
     arrangeMainBranches(this.map);
     return this;
   }
 
   /** The same, and gives floating topics random places in a square of this size around the origin. */
-  layoutAndPositionMain(range: number): this {
-    this.layoutAndPositionMainWithoutFloatMoving();
+  arrangeAll(range: number): this {
+    this.arrangeMainBranches();
     for (const topic of this.map.floats) moveTo(topic, randomPoint(range), MoveType.withCallouts);
     return this;
   }

@@ -6,10 +6,10 @@ import type { MindMap } from '../model/live/map.ts';
 import { LinkTarget, linkParts, publicLinks } from '../model/records/links.ts';
 import { linkOf } from './freeMind/write.ts';
 
-type IsIn = (map: MindMap) => boolean;
+type IsPresent = (map: MindMap) => boolean;
 
 const someLinks =
-  (isLost: (links: string) => boolean): IsIn =>
+  (isLost: (links: string) => boolean): IsPresent =>
   ({ topics }) =>
     topics.some(({ link }) => isLost(link.getValue()));
 
@@ -17,17 +17,17 @@ const someLinks =
 const isMoreThan = (written: (links: string) => string | undefined) => (links: string) =>
   linkParts(links).length > (written(links) ? 1 : 0);
 
-const callouts: IsIn = ({ topics }) => topics.some(({ isCallout }) => isCallout);
-const boundaries: IsIn = (map) => map.boundaries.length > 0;
-const relationships: IsIn = (map) => map.relationships.length > 0;
+const callouts: IsPresent = ({ topics }) => topics.some(({ isCallout }) => isCallout);
+const boundaries: IsPresent = (map) => map.boundaries.length > 0;
+const relationships: IsPresent = (map) => map.relationships.length > 0;
 const hasPicture = (topic: Topic) =>
   !Guid.isEmpty(topic.imageId.getValue()) || (topic.hasNote && /<img\b/i.test(topic.note.html.getValue()));
-const pictures: IsIn = ({ topics }) => topics.some(hasPicture);
-const icons: IsIn = ({ topics }) => topics.some((topic) => topic.icons.length > 0);
-const notes: IsIn = ({ topics }) => topics.some(({ hasNote }) => hasNote);
+const pictures: IsPresent = ({ topics }) => topics.some(hasPicture);
+const icons: IsPresent = ({ topics }) => topics.some((topic) => topic.icons.length > 0);
+const notes: IsPresent = ({ topics }) => topics.some(({ hasNote }) => hasNote);
 
 /** What each type of export leaves out, in the words of the message. Lost formats are not mentioned. */
-const LEFT_OUT: Readonly<Record<string, Readonly<Record<string, IsIn>>>> = {
+const LEFT_OUT: Readonly<Record<string, Readonly<Record<string, IsPresent>>>> = {
   txt: { callouts, boundaries, relationships, pictures, icons, notes, links: someLinks(Boolean) },
   opml: {
     callouts,

@@ -49,13 +49,13 @@ interface PhotoSurroundings {
 }
 
 /** A picture of the map, and how to replace it. */
-interface Edited {
+interface EditedImage {
   readonly folder: UploadFolder;
   readonly image: PictureResource;
   replace(picture: StoredPicture, type: ImageType): void;
 }
 
-const FINDERS = new Map<string, (map: MindMap) => Edited | undefined>([
+const FINDERS = new Map<string, (map: MindMap) => EditedImage | undefined>([
   ['images', findTopicImage],
   [
     'background',
@@ -76,7 +76,7 @@ const FINDERS = new Map<string, (map: MindMap) => Edited | undefined>([
 ]);
 
 /** The image of the last selected topic that has one. */
-function findTopicImage(map: MindMap): Edited | undefined {
+function findTopicImage(map: MindMap): EditedImage | undefined {
   const topic = map.selectedTopics.findLast(({ imageId }) => !Guid.isEmpty(imageId.getValue()));
   const image = topic?.image;
   if (!topic || !image) return undefined;
@@ -115,7 +115,7 @@ export class ImageEditor {
     return picture !== undefined;
   }
 
-  private async save(map: MindMap, edited: Edited, picture: EditedPicture): Promise<SaveAnswer> {
+  private async save(map: MindMap, edited: EditedImage, picture: EditedPicture): Promise<SaveAnswer> {
     const stored = await this.store(edited.folder, picture);
     if ('reason' in stored) return { closes: false, problem: `The picture is not saved. ${stored.reason}` };
     const isJpeg = picture instanceof Blob && picture.type === 'image/jpeg';

@@ -47,15 +47,22 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const service = new ServiceClient((address, options) => fetch(address, options));
   const activitySignal = new ChangeSignal();
   const activeMap = (): MindMap | null => controller.activeMap;
-  let madeHands: Hands | undefined;
-  const scene = createScene({ settings, host, errors, identity, activeMap, madeHands: () => madeHands });
+  let handsIfCreated: Hands | undefined;
+  const scene = createScene({
+    settings,
+    host,
+    errors,
+    identity,
+    activeMap,
+    handsIfCreated: () => handsIfCreated,
+  });
   const { view, pictures, ports } = scene;
   // Passed to most parts. The types of their parameters tell what each of them uses.
   const common = { settings, host, frontEnd, identity, service, activitySignal, activeMap, view, ports };
   // Created with the first map, since the way in which that is opened decides whether it may be edited.
   const hands = () => {
-    madeHands ??= createHands({ ...common, hooks: shared, webCloud, space, savedMaps });
-    return madeHands;
+    handsIfCreated ??= createHands({ ...common, hooks: shared, webCloud, space, savedMaps });
+    return handsIfCreated;
   };
 
   const ofHost = { ...shared.core };
@@ -78,9 +85,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     isReading: () => isForReading(settings),
     onAllSaved: (map) => controller.beginSave(map)(),
     hand: {
-      isBusy: () => madeHands?.machine.isBusyWith() ?? false,
-      holds: (item) => madeHands?.machine.isBusyWith(item) ?? false,
-      seenText: (item) => madeHands?.machine.seenText(item),
+      isBusy: () => handsIfCreated?.machine.isBusyWith() ?? false,
+      holds: (item) => handsIfCreated?.machine.isBusyWith(item) ?? false,
+      seenText: (item) => handsIfCreated?.machine.seenText(item),
     },
   });
   const png = new PngExporter(host);

@@ -22,7 +22,7 @@ interface SceneParts extends EditorParts {
   readonly identity: MapIdentity;
   activeMap(): MindMap | null;
   /** Undefined until the first map is shown. */
-  madeHands(): Hands | undefined;
+  handsIfCreated(): Hands | undefined;
 }
 
 const canvasOf = (id: string) => document.getElementById(id) as HTMLCanvasElement | null;
@@ -33,7 +33,7 @@ function freeArea(): Rect | null {
   return area ? new Rect(area.left, area.top, area.width, area.height) : null;
 }
 
-export function createScene({ settings, host, errors, identity, activeMap, madeHands }: SceneParts) {
+export function createScene({ settings, host, errors, identity, activeMap, handsIfCreated }: SceneParts) {
   const libraries = orvella();
   const canvas = canvasOf('myCanvas');
   if (!canvas) throw new Error('The page has no canvas for the map');
@@ -45,7 +45,7 @@ export function createScene({ settings, host, errors, identity, activeMap, madeH
     topicElements: settings.isInWebView ? null : document.getElementById('myHtml'),
     page: {
       resized() {
-        if (!madeHands()?.machine.isGuided) frontEnd.closeAllPanelsColorpickers(false);
+        if (!handsIfCreated()?.machine.isGuided) frontEnd.closeAllPanelsColorpickers(false);
         frontEnd.onBackendEvent('onResize', null);
       },
       freeArea,
@@ -113,7 +113,7 @@ export function createScene({ settings, host, errors, identity, activeMap, madeH
       });
       // `onChangeLast` calls after all `onChange` listeners, when the topics already have their new sizes.
       map.journal.onChangeLast((changes) => {
-        if (changes.cause !== 'others' || madeHands()?.machine.isIdle) screen.keepInSight(changes);
+        if (changes.cause !== 'others' || handsIfCreated()?.machine.isIdle) screen.keepInSight(changes);
       });
       return { stack: createHistory(map, (text) => alert(text)), screen };
     },

@@ -204,7 +204,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     setResizeImageMenuRect(place: Rect | null): void {
       shownMap().overlays.resizeImageMenu = place;
     },
-    maybePositionLookupMenu: (action: LookupMenuAction) => offerLookupMenu(shownMap(), action),
+    offerLookupMenu: (action: LookupMenuAction) => offerLookupMenu(shownMap(), action),
     hideLookupMenu: () => hideLookupMenu(shownMap()),
     updateToolTipPosition(point: SurfacePoint | null): void {
       if (point) view.toolTip.update(point, shownMap(), onMap(point));
@@ -234,8 +234,8 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** Whether the user wants less motion: the view then jumps, and nothing flies. */
     wantsLessMotion: () => viewport().wantsLessMotion(),
     panMap: (offset: MapPoint) => viewport().panMap(offset),
-    tryAutoPanMap: (point: SurfacePoint) => viewport().panNearEdge(point),
-    panMapAtText: (text: MapPoint, middle: MapPoint): PagePoint => viewport().panToText(text, middle),
+    panNearEdge: (point: SurfacePoint) => viewport().panNearEdge(point),
+    panToText: (text: MapPoint, middle: MapPoint): PagePoint => viewport().panToText(text, middle),
     makeRoomForText: (text: MapPoint, hasScreenKeyboard: boolean): PagePoint =>
       viewport().makeRoomForText(text, hasScreenKeyboard),
     panMapBack: (seen: MapPoint) => viewport().panMapBack(seen),
@@ -252,6 +252,6 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     skewMapY: (angle: number) => viewport().skewMapY(angle),
     resetMatrix: () => viewport().resetMatrix(),
     resetMatrixSkewRotate: () => viewport().resetMatrixSkewRotate(),
-    fitTo: () => viewport().fitWholeMap(),
+    fitWholeMap: () => viewport().fitWholeMap(),
   };
 }

@@ -139,8 +139,8 @@ function placeTrees(map: MindMap, roots: readonly Topic[]): Map<Topic, MapPoint>
   placeBelow(places, roots, false);
   const others = map.topics.filter((topic) => topic.isVisible && !places.has(topic));
   const { left, width } = areaAround(places);
-  const way = wayToFreeRoom(new Rect(left, top, width, height), others.flatMap(boxAndLine));
-  for (const place of places.values()) place.y += way;
+  const offset = offsetToFreeRoom(new Rect(left, top, width, height), others.flatMap(boxAndLine));
+  for (const place of places.values()) place.y += offset;
   return places;
 }
 
@@ -157,7 +157,7 @@ function areaAround(places: ReadonlyMap<Topic, MapPoint>): Rect {
 }
 
 /** How far an area has to move down so that it overlaps none of the others. */
-export function wayToFreeRoom({ top: start, height, left, right }: Rect, others: readonly Rect[]): number {
+export function offsetToFreeRoom({ top: start, height, left, right }: Rect, others: readonly Rect[]): number {
   let top = start;
   const near = others.filter((other) => other.left < right + MARGIN && other.right > left - MARGIN);
   for (const other of near.sort((a, b) => a.top - b.top)) {

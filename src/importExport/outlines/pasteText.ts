@@ -6,7 +6,7 @@ import type { MindMap } from '../../model/live/map.ts';
 import { getLastPlace } from '../../model/live/overlays.ts';
 import { EditKind } from '../../model/properties/edits.ts';
 import { ImportingContext } from '../importingContext.ts';
-import { type Idea, readOutline } from './outline.ts';
+import { type OutlineItem, readOutline } from './outline.ts';
 import { placeOutline } from './outlinePlaces.ts';
 
 const IS_LINK = /^(https?|ftp|file):\/\//i;
@@ -36,7 +36,7 @@ function pasteLink(map: MindMap, address: string): void {
 /** Creates topics for the ideas, which each come after their parent. Without a host, they become trees of their own. */
 export function addOutline(
   map: MindMap,
-  ideas: readonly Idea[],
+  ideas: readonly OutlineItem[],
   host: Topic | null = map.lastSelectedTopic,
 ): Topic[] {
   const addAll = () => {

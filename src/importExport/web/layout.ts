@@ -57,9 +57,9 @@ function withCompany(places: readonly (readonly [Topic, MapPoint])[]): Map<Topic
   const all = new Map(places);
   // The loop also visits the topics that it adds.
   for (const [{ box, children, callouts }, place] of all) {
-    const way = place.minus(box.position);
+    const offset = place.minus(box.position);
     for (const other of [...callouts, ...children.filter(hasNoText)]) {
-      if (!all.has(other)) all.set(other, other.box.position.plus(way));
+      if (!all.has(other)) all.set(other, other.box.position.plus(offset));
     }
   }
   return all;

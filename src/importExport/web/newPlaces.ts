@@ -26,9 +26,9 @@ export function placeNewTrees(context: ImportingContext, made: ReadonlySet<Topic
     context.positions(placeOutline(context.map, first, host));
   }
   const roots = [...made].filter(({ isFloating }) => isFloating);
-  for (const root of roots) if (root.children.length > 0) context.with(root).balanceFromTopic();
+  for (const root of roots) if (root.children.length > 0) context.with(root).arrangeColumn();
   const trees = roots.map(treeOf);
-  if (trees.length > 0) context.positions(inRows(trees, areaOf(standing(context, trees))));
+  if (trees.length > 0) context.positions(inRows(trees, areaOf(existingTopics(context, trees))));
 }
 
 interface Tree {
@@ -41,7 +41,7 @@ function treeOf(root: Topic): Tree {
   return { topics, area: areaOf(topics) };
 }
 
-function standing({ map }: ImportingContext, trees: readonly Tree[]): Topic[] {
+function existingTopics({ map }: ImportingContext, trees: readonly Tree[]): Topic[] {
   const moving = new Set(trees.flatMap(({ topics }) => topics));
   return map.topics.filter((topic) => topic.isVisible && !moving.has(topic));
 }
@@ -69,7 +69,7 @@ function inRows(trees: readonly Tree[], map: Rect): [Topic, MapPoint][] {
   }
   const block = new Point(map.right + BESIDE, map.getCenter().y - (y + height) / 2);
   return trees.flatMap(({ topics, area }, index) => {
-    const way = block.plus(corners[index] ?? Point.empty).minus(area.topLeft);
-    return topics.map((topic): [Topic, MapPoint] => [topic, topic.box.position.plus(way)]);
+    const offset = block.plus(corners[index] ?? Point.empty).minus(area.topLeft);
+    return topics.map((topic): [Topic, MapPoint] => [topic, topic.box.position.plus(offset)]);
   });
 }

@@ -94,7 +94,7 @@ export function createKeyCommands(machine: StateMachine): KeyCommands {
 
   /** Searches the web only where the menu beside the selected topic would offer it. */
   const whereOffered = (search: (webCloud: StateMachineParts['webCloud']) => void) => () => {
-    if (!view.maybePositionLookupMenu(none)) return;
+    if (!view.offerLookupMenu(none)) return;
     view.hideLookupMenu();
     search(machine.parts.webCloud);
   };

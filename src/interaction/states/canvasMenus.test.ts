@@ -156,7 +156,7 @@ it('the menu of web content asks for what is under the release', () => {
   ] as const) {
     const { machine, log, gesture, topic } = createHands({}, OUTLINE);
     const { view } = machine.parts;
-    vi.spyOn(view, 'maybePositionLookupMenu').mockReturnValue(topic('A'));
+    vi.spyOn(view, 'offerLookupMenu').mockReturnValue(topic('A'));
     vi.spyOn(view, 'hitTestLookupMenu').mockReturnValue(end);
     machine.go('LookupMenuState', exploreMinimal);
     gesture('release');
@@ -166,7 +166,7 @@ it('the menu of web content asks for what is under the release', () => {
 
 it('keys search the web where the menu is offered', () => {
   const { machine, log, map, topic } = createHands({}, OUTLINE);
-  const offered = vi.spyOn(machine.parts.view, 'maybePositionLookupMenu').mockReturnValue(null);
+  const offered = vi.spyOn(machine.parts.view, 'offerLookupMenu').mockReturnValue(null);
   const press = () => {
     machine.keyCommands.lookUp(map);
     machine.keyCommands.explore(map);

@@ -49,7 +49,7 @@ export class DragControlPointState extends MovingState {
 
   drag({ center }: GestureArgs): void {
     this.beforeMove();
-    this.view.tryAutoPanMap(center);
+    this.view.panNearEdge(center);
     this.#bendTo(this.view.inverseTransform(center));
   }
 

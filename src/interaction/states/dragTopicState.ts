@@ -59,7 +59,7 @@ export class DragTopicState extends TopicMoveState {
   }
 
   drag({ center }: GestureArgs): void {
-    this.view.tryAutoPanMap(center);
+    this.view.panNearEdge(center);
     this.#moveTo(center);
     this.map.overlays.dropTarget = this.#targetAt(center);
   }

@@ -23,7 +23,7 @@ export abstract class DragOutState extends InteractionState {
   protected abstract create(place: SurfacePoint): Topic | null;
 
   drag({ center }: GestureArgs): void {
-    this.view.tryAutoPanMap(center);
+    this.view.panNearEdge(center);
     this.preview(center);
   }
 

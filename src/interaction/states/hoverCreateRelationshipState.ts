@@ -30,7 +30,7 @@ export class HoverCreateRelationshipState extends InteractionState {
   override onPressCancel(): void {}
 
   hovermove({ center }: HoverArgs | GestureArgs): void {
-    this.view.tryAutoPanMap(center);
+    this.view.panNearEdge(center);
     this.view.setRelationshipPreview(this.#start, center);
   }
 

@@ -32,7 +32,7 @@ export class IdleState extends IdleBaseState {
   }
 
   override onEntry(): void {
-    const offerSearch = () => this.view.maybePositionLookupMenu(LookupMenuAction.none);
+    const offerSearch = () => this.view.offerLookupMenu(LookupMenuAction.none);
     offerSearch();
     this.signal.addEventListener('abort', this.view.onSelectionChanged(offerSearch));
     this.whenChanged(() => this.#followItems());

@@ -11,7 +11,7 @@ export class LookupMenuState extends InteractionState {
   }
 
   override onEntry(): void {
-    const topic = this.view.maybePositionLookupMenu(this.action);
+    const topic = this.view.offerLookupMenu(this.action);
     if (this.action === none || !topic) this.goIdle();
   }
 

@@ -45,7 +45,7 @@ export class MultiDragTopicsState extends MovingState {
   }
 
   drag({ center }: GestureArgs): void {
-    this.view.tryAutoPanMap(center);
+    this.view.panNearEdge(center);
     this.beforeMove();
     this.#group?.moveTo(this.view.inverseTransform(center));
   }

@@ -78,7 +78,7 @@ export class ReaderMenuGate extends InteractionState implements Gate {
         break;
       case fit:
         view.blockToolTip(TRAVEL_MS);
-        view.fitTo();
+        view.fitWholeMap();
         break;
       case presentCreation:
         if (!view.flags.isAnimateCreation) {

@@ -81,7 +81,7 @@ export class ResizeImageState extends InteractionState {
 
   drag({ center }: GestureArgs): void {
     if (!this.#grab) return;
-    this.view.tryAutoPanMap(center);
+    this.view.panNearEdge(center);
     const { x, y } = this.view.inverseTransform(center).minus(this.#grab.place);
     const { scale, size } = this.#grab;
     const { width, height } = this.#startSize;

@@ -21,7 +21,7 @@ export class SelectionRectangleState extends InteractionState {
   }
 
   drag({ center }: GestureArgs): void {
-    this.view.tryAutoPanMap(center);
+    this.view.panNearEdge(center);
     const { x, y } = this.view.inverseTransform(center);
     const { x: left, y: top } = this.#corner ?? { x, y };
     setSelectionRectangle(this.map, Rect.ofEdges(left, top, x, y));

@@ -62,7 +62,7 @@ export class UserInputMenuState extends InteractionState {
     if (settings.isInWebView) {
       // The view glides there, and the host's text field waits for it.
       const corner = isTopic(item) ? item.box.position.plus(item.box.measures.text.topLeft) : center;
-      const { x, y } = view.panMapAtText(corner, center);
+      const { x, y } = view.panToText(corner, center);
       host.doShowUserInputMenu(x, y, text, selectsAll);
     } else {
       const matrix = view.buildTransform(center);

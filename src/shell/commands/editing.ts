@@ -1,7 +1,7 @@
 /** New items, the clipboard, the history, and the texts of items. */
 import { copyAndKeep, cutAndKeep, pasteKept } from '../../importExport/clipboard/lastCopied.ts';
-import { modification } from '../../importExport/hostFormats.ts';
-import { konstruktion } from '../../importExport/hostTopics.ts';
+import { applyRequestedFormats } from '../../importExport/hostFormats.ts';
+import { addRequestedTopics } from '../../importExport/hostTopics.ts';
 import { changeTopicText } from '../../interaction/states/userInputMenuState.ts';
 import { addBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
@@ -79,8 +79,8 @@ export const editingCommands = ({ hands }: Editor) => {
       const topics = ids && map.getTopics(ids);
       if (topics?.length !== 0) changeLinks(map, links, topics);
     },
-    konstruktion,
-    modification,
+    konstruktion: addRequestedTopics,
+    modification: applyRequestedFormats,
     getValueForLinks: (map) => map.selectedTopics.at(-1)?.link.getValue() ?? null,
   } satisfies Partial<Commands>;
 };

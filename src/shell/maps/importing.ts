@@ -33,7 +33,7 @@ export enum ImportType {
 }
 
 /** The service's reply for a file of another program. For a MindMaster file, the reply is the content of the file itself. */
-export interface Xson {
+export interface ImportReply {
   /** FreeMind, OPML, or an outline in plain text. */
   readonly xml: string | null;
   /** What the service tells of the user and of the map, as JSON text. */
@@ -100,7 +100,7 @@ export class Importing {
   async webImportMap(
     type: number,
     name: string,
-    reply: { readonly [Name in keyof Xson]?: unknown },
+    reply: { readonly [Name in keyof ImportReply]?: unknown },
   ): Promise<boolean> {
     if (!(await this.#load())) return false;
     const importer = this.parts.formats.importer(STORED_TYPES[type] ?? 'txt');

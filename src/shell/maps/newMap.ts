@@ -22,7 +22,7 @@ export class NewMap {
   readonly #delayedWrite: DelayedWrite;
   /** Counts the changes of the map, and those among them that are in the browser's database. */
   #changes = 0;
-  #changesOnDisk = 0;
+  #writtenChanges = 0;
   /** The text in the text box that is not on the map yet. */
   typed: Handover['typed'];
 
@@ -35,7 +35,7 @@ export class NewMap {
     this.#delayedWrite = new DelayedWrite(browser.events, {
       write: () => void this.write(),
       writeAtOnce: () => {
-        if (this.#changes > this.#changesOnDisk) this.#store(this.#text);
+        if (this.#changes > this.#writtenChanges) this.#store(this.#text);
       },
     });
   }
@@ -51,7 +51,7 @@ export class NewMap {
     if (typed?.text === this.typed?.text) return;
     this.typed = typed;
     // Writing a large map blocks typing, so each letter restarts the timer, unless there are other changes to write.
-    if (this.#changes === this.#changesOnDisk) this.#delayedWrite.cancel();
+    if (this.#changes === this.#writtenChanges) this.#delayedWrite.cancel();
     this.#writeSoon();
   }
 
@@ -80,7 +80,7 @@ export class NewMap {
     try {
       if (!this.browser.disk) return this.#store(text);
       await this.browser.disk.change(new Map([[newMapStorageName(this.key), text]]), []);
-      this.#changesOnDisk = changes;
+      this.#writtenChanges = changes;
       return true;
     } catch {
       return this.#store(text);

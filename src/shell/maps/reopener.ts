@@ -52,7 +52,7 @@ export class Reopener {
       const reply = await this.maps.requestMap(hasWork, session);
       if (isSettled(sharingState.policy)) return;
       const isDeletedAgain = hasWork && reply.kind === 'error' && reply.error === NOT_THERE;
-      if (reply.kind === 'done') await this.#goOn(session, reply);
+      if (reply.kind === 'done') await this.#continueWith(session, reply);
       else if (reply.kind === 'error' && reply.error === OUTDATED) return this.#reload(session);
       else if (reply.kind !== 'failed' && !isDeletedAgain) return this.maps.handleFailedLoad(reply);
       if (await sharingState.until(isSettled, pause)) return;
@@ -60,7 +60,7 @@ export class Reopener {
   }
 
   /** Enters the old room if the service has restored it; otherwise reopens the map in its new room. */
-  async #goOn(session: SharingSession, reply: Done): Promise<void> {
+  async #continueWith(session: SharingSession, reply: Done): Promise<void> {
     const { controller, handover, activitySignal, saved } = this.parts;
     if (!reply.record._room_) {
       session.sharingState.handle('enter');
@@ -131,7 +131,7 @@ export class Reopener {
   }
 
   /** While the window is hidden: loads this page, which is in a frame until now, in the window itself. */
-  async leaveFrame(): Promise<void> {
+  async replaceOuterPage(): Promise<void> {
     const { controller, frontEnd, handover, page, sharing } = this.parts;
     const session = sharing.sessionOf(controller.activeMap);
     if (!session || !handover.canReload(true)) return;
@@ -166,7 +166,7 @@ export class Reopener {
 
   /** For a save: waits until it is known what has become of the map. Resolves to false when that takes too long. */
   waitUntilSettled({ sharingState }: SharingSession): Promise<boolean> {
-    // `#goOn` has to look again: while a save waits, the map is reopened even if the user is writing in a panel.
+    // `continueWith` has to look again: while a save waits, the map is reopened even if the user is writing in a panel.
     this.parts.activitySignal.notifySoon();
     return sharingState.until(isSettled, TIMEOUT);
   }

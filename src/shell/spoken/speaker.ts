@@ -27,14 +27,14 @@ export class Speaker {
   #changes: string[] = [];
   #isWaiting = false;
   /** The selection that was told last. Two topics may have the same words, so the item is compared as well. */
-  #told = { item: null as MapObject | null, words: '' };
+  #spoken = { item: null as MapObject | null, words: '' };
 
   constructor(private readonly say: (text: string) => void) {}
 
   /** Tells the changes of this map from now on, and no longer those of the last one. */
   follow(map: MindMap): void {
     this.#stop();
-    const tellSelection = () => this.#tellSoon(map);
+    const tellSelection = () => this.#speakSoon(map);
     const added = new Set<MapItem>();
     const tellAdded = () => {
       const words = additionWords(added, map.ports.user().name);
@@ -49,35 +49,35 @@ export class Speaker {
       }
       const words = changeWords(changes);
       if (words && !this.#changes.includes(words)) this.#changes.push(words);
-      this.#tellSoon(map);
+      this.#speakSoon(map);
     });
     this.#stop = () => {
       map.selectionListeners.delete(tellSelection);
       stopListening();
       added.clear();
     };
-    this.#told = { item: null, words: '' };
-    this.#tellSoon(map);
+    this.#spoken = { item: null, words: '' };
+    this.#speakSoon(map);
   }
 
-  #tellSoon(map: MindMap): void {
+  #speakSoon(map: MindMap): void {
     if (this.#isWaiting) return;
     this.#isWaiting = true;
     Timers.later(DELAY, async () => {
       const hasIcons = map.lastSelectedTopic?.icons.length;
-      this.#tell(map, hasIcons ? await loadIconWords() : undefined);
+      this.#speakSelection(map, hasIcons ? await loadIconWords() : undefined);
     });
   }
 
-  #tell(map: MindMap, inWords?: IconWords): void {
+  #speakSelection(map: MindMap, inWords?: IconWords): void {
     this.#isWaiting = false;
     const [item, words] = [map.lastSelected, selectionWords(map, inWords)];
     // The number also changes when other users add topics, which would interrupt the user each time.
     const essence = (text: string) => (this.#changes.length > 0 ? text : text.replace(NUMBER, ''));
-    const isNew = item !== this.#told.item || essence(words) !== essence(this.#told.words);
+    const isNew = item !== this.#spoken.item || essence(words) !== essence(this.#spoken.words);
     const news = isNew ? [...this.#changes, words] : this.#changes;
     this.#changes = [];
-    this.#told = { item, words };
+    this.#spoken = { item, words };
     if (news.length > 0) this.say(news.join('. '));
   }
 }

@@ -74,11 +74,11 @@ export function leaveParent(topic: Topic): void {
 export function updateRootTypeAndDepth(topic: Topic): void {
   for (const below of branchOf(topic)) {
     const parent = below.isSubtopic ? below.parentTopic : null;
-    const grandpaType = parent ? parent.rootType : below.topicType.getValue();
-    const level = parent ? parent.depth + 1 : 0;
-    if (below.rootType === grandpaType && below.depth === level) continue;
+    const rootType = parent ? parent.rootType : below.topicType.getValue();
+    const depth = parent ? parent.depth + 1 : 0;
+    if (below.rootType === rootType && below.depth === depth) continue;
     below.noteFields();
-    below.rootType = grandpaType;
-    below.depth = level;
+    below.rootType = rootType;
+    below.depth = depth;
   }
 }

@@ -39,9 +39,9 @@ export function adjustToFontWidths({ topics }: MindMap): void {
     const isOnLeft = host !== undefined && left + right <= host.left + host.right;
     const isLeft = isCallout ? host?.isLeft === true : isOnLeft;
     const offset = host ? offsetBeside(host, left, right) : offsetOfLine(topic, placed);
-    const leftWay = isLeft ? offset - grown : offset;
-    placed.set(topic, { left, right, isLeft, leftOffset: leftWay, rightOffset: leftWay + grown });
-    if (leftWay !== 0) box.setPosition(new Point(left + leftWay, y));
+    const leftOffset = isLeft ? offset - grown : offset;
+    placed.set(topic, { left, right, isLeft, leftOffset: leftOffset, rightOffset: leftOffset + grown });
+    if (leftOffset !== 0) box.setPosition(new Point(left + leftOffset, y));
   }
 }
 

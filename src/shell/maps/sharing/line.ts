@@ -7,7 +7,11 @@ import { packMessage } from './packing.ts';
 import type { SharingEvent, SharingState } from './sharingState.ts';
 
 /** What has happened, by the code with which a socket closes. 1009 is the standard code for a message that is too long. */
-const ENDS: { readonly [code: number]: SharingEvent } = { 4410: 'gone', 4400: 'refuse', 1009: 'refuse' };
+const EVENT_OF_CODE: { readonly [code: number]: SharingEvent } = {
+  4410: 'gone',
+  4400: 'refuse',
+  1009: 'refuse',
+};
 
 /** Before the next attempt, in milliseconds. */
 const FIRST_DELAY = 300;
@@ -45,7 +49,7 @@ export class Line {
   }
 
   #connect(): void {
-    this.#in(TIMEOUT, this.giveUp);
+    this.#after(TIMEOUT, this.giveUp);
     const { address, browser, sharingState } = this.parts;
     const socket = new browser.WebSocket(address);
     socket.binaryType = 'arraybuffer';
@@ -63,12 +67,12 @@ export class Line {
 
   #break(code: number): void {
     this.#socket = undefined;
-    this.#in(this.#pause, this.#tryNow);
+    this.#after(this.#pause, this.#tryNow);
     this.#pause = Math.min(2 * this.#pause, MAX_DELAY);
-    this.parts.sharingState.handle(ENDS[code] ?? 'break');
+    this.parts.sharingState.handle(EVENT_OF_CODE[code] ?? 'break');
   }
 
-  #in(milliseconds: number, act: () => void): void {
+  #after(milliseconds: number, act: () => void): void {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(act, milliseconds);
   }

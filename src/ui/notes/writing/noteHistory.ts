@@ -134,16 +134,16 @@ export class NoteHistory {
     if (!this.isOpen && this.html === this.now.html) this.now.left = this.selected ?? this.now.left;
   }
 
-  private go(way: -1 | 1): void {
+  private go(direction: -1 | 1): void {
     this.end();
-    const moment = this.moments[this.at + way];
+    const moment = this.moments[this.at + direction];
     if (!moment) return;
-    this.at += way;
+    this.at += direction;
     const { editor: text } = this.editor;
     const { scrollTop } = text;
     text.innerHTML = moment.html;
     text.scrollTop = scrollTop;
-    const selected = way < 0 ? moment.left : moment.reached;
+    const selected = direction < 0 ? moment.left : moment.reached;
     if (selected && this.editor.getMode() !== SOURCE) select(text, selected);
     this.settle();
   }
