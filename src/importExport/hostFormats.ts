@@ -36,7 +36,10 @@ export interface FormatsRequest {
   fontItalic?: string;
 }
 
-/** Takes a `FormatsRequest` as JSON. Without `text`, the topic's text becomes empty. Other missing or invalid values change nothing. */
+/**
+ * Takes a `FormatsRequest` as JSON. Without `text`, the topic's text becomes empty. Other missing or invalid values change
+ * nothing.
+ */
 export function applyRequestedFormats(map: MindMap, json: string | undefined): void {
   const record = parseRecord(json);
   const topic = map.lastSelectedTopic;

@@ -28,7 +28,9 @@ export function areClose(d1: number, d2: number): boolean {
   return Math.abs(d1 - d2) <= MERGE_DISTANCE;
 }
 
-/** `heightRatio` is the height of the item's box divided by its width. Steeper lines leave at the top or bottom, others at a side. */
+/**
+ * `heightRatio` is the height of the item's box divided by its width. Steeper lines leave at the top or bottom, others at a side.
+ */
 export function exitOf(root: Point, control: Point, heightRatio: number): Exit {
   const dx = control.x - root.x;
   const dy = control.y - root.y;

@@ -85,7 +85,9 @@ export class MapInput {
     machine.process('wheel', new WheelArgs(event, ratio(), x, y));
   }
 
-  /** Tells the page of presses beside the map. For those on it, `InteractionState.touch` does, and their events don't get here. */
+  /**
+   * Tells the page of presses beside the map. For those on it, `InteractionState.touch` does, and their events don't get here.
+   */
   #pressOnPage(event: PointerEvent): void {
     const { machine, page } = this.#parts;
     if (!isUsed(event) || (event.target instanceof Element && event.target.matches(PANEL_FIELDS))) return;

@@ -35,7 +35,10 @@ export interface Schema<T> {
   readonly recordType?: T;
 }
 
-/** For other programs that take copied items: which item a record was copied from. It is not stored, and copies of the record lack it. */
+/**
+ * For other programs that take copied items: which item a record was copied from. It is not stored, and copies of the record lack
+ * it.
+ */
 export interface CopiedRecord {
   oGuid?: Guid | undefined;
 }

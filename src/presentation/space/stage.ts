@@ -142,7 +142,9 @@ export class Stage {
     };
   }
 
-  /** Shows the scene that was built, in place of the map. `onTakeOff` is called when a flight begins and takes over the camera. */
+  /**
+   * Shows the scene that was built, in place of the map. `onTakeOff` is called when a flight begins and takes over the camera.
+   */
   show(onTakeOff: () => void): void {
     this.#tookOff = onTakeOff;
     this.#fit();

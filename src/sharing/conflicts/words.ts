@@ -54,8 +54,8 @@ interface TwoWrote extends MergedWords {
 export const personOn = (page: string): string => page.split(' ', 1).join();
 
 /**
- * Applies `mergeWords` when a value has arrived. A page does so for its own words, and for those of the same person on a page that
- * has closed. Both writers' pages do it, since one of them may have left; when both have left, all other pages do.
+ * Applies `mergeWords` when a value has arrived. A page does so for its own words, and for those of the same person on a page
+ * that has closed. Both writers' pages do it, since one of them may have left; when both have left, all other pages do.
  */
 export function mergeArrivedWords(
   values: SharedValues,

@@ -1,6 +1,7 @@
 /**
  * Brings the map to what the shared values say. It runs in the same way on every page, after each own step and whenever values
- * arrive, and looks only at what has changed. It never makes room for topics: such moves are values, too, from a step or `separateTopics`.
+ * arrive, and looks only at what has changed. It never makes room for topics: such moves are values, too, from a step or
+ * `separateTopics`.
  */
 import { Point } from '../../foundation/geometry/point.ts';
 import type { Guid } from '../../foundation/guid.ts';

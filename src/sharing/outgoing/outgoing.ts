@@ -68,7 +68,10 @@ export class Outgoing {
   }
 }
 
-/** Written again even if unchanged: `formerPlace` counts only when later than the topic's deletion, and of two orders the later one. */
+/**
+ * Written again even if unchanged: `formerPlace` counts only when later than the topic's deletion, and of two orders the later
+ * one.
+ */
 const COUNTS_BY_TIME: ReadonlySet<string> = new Set([
   ASPECT.formerPlace,
   ASPECT.siblingsAbove,

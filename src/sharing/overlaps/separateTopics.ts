@@ -1,6 +1,6 @@
 /**
- * Moves topics apart that lie on each other because people have placed them without knowing of each other. `overlapResolver` decides
- * which page does it.
+ * Moves topics apart that lie on each other because people have placed them without knowing of each other. `overlapResolver`
+ * decides which page does it.
  */
 import { isThroughOrAround } from '../../foundation/geometry/hull.ts';
 import { Point } from '../../foundation/geometry/point.ts';

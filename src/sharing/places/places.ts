@@ -1,11 +1,14 @@
 /**
- * How pages tell each other where a topic stands: by its way from its parent. So moving a branch changes only one value, and
+ * How pages tell each other where a topic stands: by its offset from its parent. So moving a branch changes only one value, and
  * all that hangs on it moves along on every page, also what somebody else is just hanging there.
  */
 import { toGrid } from '../../foundation/geometry/coordinates.ts';
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 
-/** The point of a topic that stays when the topic grows, in map units. A `ParentOffset` leads from the parent's spot to the topic's. */
+/**
+ * The point of a topic that stays when the topic grows, in map units. A `ParentOffset` leads from the parent's spot to the
+ * topic's.
+ */
 export interface Spot {
   readonly x: number;
   /** Of the upper edge. */
@@ -18,20 +21,20 @@ export interface Spot {
   readonly reach?: number | undefined;
 }
 
-/** From a parent's spot to a topic's. When the parent changes to the other side, the way is mirrored. */
+/** From a parent's spot to a topic's. When the parent changes to the other side, the offset is mirrored. */
 export interface ParentOffset {
   /** Horizontal distance, positive in the direction of the parent's branch. */
   readonly out: number;
   readonly down: number;
   /** The topic's branch leads in the opposite direction to that of the parent. */
   readonly isReversed: boolean;
-  /** The way ends at the topic's outer edge, which stays when the topic grows. */
+  /** It is measured to the topic's outer edge, which stays when the topic grows. */
   readonly endsAtOuterEdge: boolean;
   /** The parent's reach, if the topic stands beyond the parent's outer edge: it moves along when that edge moves. */
   readonly reach?: number | undefined;
 }
 
-/** Where the ways of topics without a parent begin. */
+/** Where the offsets of topics without a parent begin. */
 export const ORIGIN: Spot = { x: 0, y: 0, isLeft: false, isRightEdge: false };
 
 const directionOf = ({ isLeft }: Spot) => (isLeft ? -1 : 1);

@@ -37,7 +37,8 @@ export class EarlierWork {
   resend(written: ReadonlyMap<string, Written>): void {
     const missed = new Map([...written].filter(([key]) => !this.#isGivenUp(key, written)));
     const entries = [...withOffsets(missed, this.parts.values, this.parts.updater)];
-    // Deletions follow, since they name the page's own words on the item by their new times. `formerPlace` has to be later than those.
+    // Deletions follow, since they name the page's own words on the item by their new times. `formerPlace` has to be later than
+    // those.
     const turnOf = ([key, { text }]: readonly [string, Written]) =>
       readKey(key)?.aspect === ASPECT.formerPlace ? 2 : Number(isWrittenDeletion(key, text));
     for (const turn of [0, 1, 2]) {

@@ -6,7 +6,9 @@ import { MARGIN } from './branches.ts';
 import { STEP, stepBetween } from './column.ts';
 import type { Space } from './space.ts';
 
-/** A topic is at its default place when it is no further than this from where the editor would put it. Stored places are rounded. */
+/**
+ * A topic is at its default place when it is no further than this from where the editor would put it. Stored places are rounded.
+ */
 export const DEFAULT_TOLERANCE = 3;
 
 /** Smaller distances are rounding errors. */
@@ -138,8 +140,8 @@ function distanceBack(now: Column, entry: ColumnEntry, direction: Direction): nu
 }
 
 /**
- * Moves the branches of a column after a change. Those that were at their default places return there, counted from the middle branch, which
- * stays. Those that a user has put further out stay there as long as they have room.
+ * Moves the branches of a column after a change. Those that were at their default places return there, counted from the middle
+ * branch, which stays. Those that a user has put further out stay there as long as they have room.
  */
 export function keepSteps(parent: Topic, others: Others, side: readonly ColumnEntry[]): void {
   const column = new Column(parent, others);

@@ -151,8 +151,8 @@ class RoomMaker {
   }
 
   /**
-   * Finds the callouts that are at their default places. None when the topic was just folded or unfolded: its subtopics and callouts were
-   * placed for each other before.
+   * Finds the callouts that are at their default places. None when the topic was just folded or unfolded: its subtopics and
+   * callouts were placed for each other before.
    */
   private noteCallouts(topic: Topic, placed: Space[]): void {
     if (this.past.isFolded(topic) !== NOW.isFolded(topic)) return;
@@ -255,8 +255,8 @@ class RoomMaker {
     const stepBefore = (child: Topic) =>
       past.hadSameParent(child) ? this.stepsBefore.get(child) : undefined;
     const hasOld = side.some(stepBefore);
-    // Two kinds of topics go to their default places anyway: those that several users have moved at once, as each kept only the steps they
-    // knew, and those from elsewhere on the map, as they were placed before the gap that they left was closed.
+    // Two kinds of topics go to their default places anyway: those that several users have moved at once, as each kept only the
+    // steps they knew, and those from elsewhere on the map, as they were placed before the gap that they left was closed.
     const takesDefaultStep = (child: Topic) => isByManyUsers || (hasOld && past.hasMovedHere(child));
     const column = side.map((child) => ({
       branch: branchesNow.spaceOf(child),

@@ -7,8 +7,8 @@ import { moveCalloutsAlong } from './moveCalloutsAlong.ts';
 import type { FormerCenters } from './offsetWithLine.ts';
 
 /**
- * What is in the way of moved topics goes aside, with the callouts of its boundaries and relationships. `formerCenters` has topics
- * whose last move these callouts have not followed yet.
+ * What is in the way of moved topics goes aside, with the callouts of its boundaries and relationships. `formerCenters` has
+ * topics whose last move these callouts have not followed yet.
  */
 export function moveAside(
   step: OpenStep,

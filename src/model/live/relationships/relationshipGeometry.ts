@@ -155,7 +155,9 @@ export abstract class RelationshipGeometry extends CalloutHost {
     this.changeNotes?.fields<RelationshipGeometry>(this, { route, labelSpot });
   }
 
-  /** Like `recalculate`, but updates the lines and boundaries at its ends first, instead of waiting for the next frame to do so. */
+  /**
+   * Like `recalculate`, but updates the lines and boundaries at its ends first, instead of waiting for the next frame to do so.
+   */
   private recalculateFromEnds(): void {
     const lines = new Set<RelationshipGeometry>([this]);
     // Iterating over a set also visits the items that are added meanwhile.
@@ -310,7 +312,10 @@ export abstract class RelationshipGeometry extends CalloutHost {
     return cp === 1 ? this.control1polar : this.control2polar;
   }
 
-  /** Offsets change only in `setControlPoint` and `setControlOffset`, so their text is kept up to date here and not in every frame. */
+  /**
+   * Offsets change only in `setControlPoint` and `setControlOffset`, so their text is kept up to date here and not in every
+   * frame.
+   */
   private storeOffset(cp: number, isAutomatic = this.offsetCell(cp).isAutomatic()): void {
     this.map.changedSinceRouting.add(this);
     this.offsetCell(cp).setValue(this.bezier.getOffset(cp).toString(), isAutomatic, false);

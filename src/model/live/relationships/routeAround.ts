@@ -36,8 +36,8 @@ const allPairsOf = (exits: readonly number[]): ExitDistances =>
 
 /**
  * From the fastest search to the slowest. The next one runs only if the line found so far makes a long detour, or comes
- * nearer to a text than `minClearance`. The second one tries different distances at both ends: between two columns of topics there
- * is often room only for such a line.
+ * nearer to a text than `minClearance`. The second one tries different distances at both ends: between two columns of topics
+ * there is often room only for such a line.
  */
 const SEARCHES = [
   { sides: SIDES, clearance: CLEARANCE, exits: SAME_EXITS, minClearance: MIN_CLEARANCE },

@@ -1,6 +1,8 @@
 import { Rect } from '../../../foundation/geometry/rect.ts';
 
-/** Areas are compared only within one field of a grid over the map. Smallest field size in map units, and most fields in a row. */
+/**
+ * Areas are compared only within one field of a grid over the map. Smallest field size in map units, and most fields in a row.
+ */
 const FIELD_SIZE = 400;
 const MAX_FIELDS = 60;
 

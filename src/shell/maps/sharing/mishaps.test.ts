@@ -1,4 +1,6 @@
-/** Two people edit a map while a real service loses files, stops or restarts. `sharingState.test` has the states of a single page. */
+/**
+ * Two people edit a map while a real service loses files, stops or restarts. `sharingState.test` has the states of a single page.
+ */
 import { existsSync } from 'node:fs';
 import { cp, mkdir, mkdtemp, readFile, rename, rm, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
