@@ -77,8 +77,8 @@ export async function readRemains(maps: MapStore, key: string): Promise<Remains>
     values: room?.isWhole && room.id && isFileOf(key, room) ? valuesVersion : undefined,
   };
   // The file with the room's beginning is written with the first value: without the values, these were lost.
-  const isTorn = room ? !room.isWhole : files.some((file) => file);
-  if (map || beginning) return { map, beginning, room, versions, isDamaged: isTorn };
+  const isDamaged = room ? !room.isWhole : files.some((file) => file);
+  if (map || beginning) return { map, beginning, room, versions, isDamaged };
   const words = mapFromValues(room?.updates ?? [], await nameLeft(paths));
   const rest = fitting(cut[0]) ?? fitting(cut[1]) ?? words ?? stored ?? begun;
   return { map, beginning: rest, room, versions, isDamaged: true };

@@ -178,15 +178,15 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       setRelationshipPreview(shownMap(), start, end && onMap(end)),
 
     /** Returns the button of the quick menu under a point, and highlights it. */
-    hitTestQuickMenuWithSet(point: SurfacePoint) {
+    highlightQuickMenuButton(point: SurfacePoint) {
       const map = shownMap();
       map.overlays.quickMenuAction = hitTestQuickMenu(map, onMap(point));
       return map.overlays.quickMenuAction;
     },
-    maybeQuickMenuByHover: (point: SurfacePoint, previous: TopicHost | null, isTouch = false) =>
+    showQuickMenuNear: (point: SurfacePoint, previous: TopicHost | null, isTouch = false) =>
       showQuickMenuNear(shownMap(), onMap(point), isTouch, previous),
-    forceQuickMenuByTouch: <T extends TopicHost>(item: T): T => showQuickMenuOf(shownMap(), item),
-    maybeTieMenuByHover: (point: SurfacePoint, isTouch = false) =>
+    showQuickMenuOf: <T extends TopicHost>(item: T): T => showQuickMenuOf(shownMap(), item),
+    showTieMenuNear: (point: SurfacePoint, isTouch = false) =>
       showTieMenuNear(shownMap(), onMap(point), isTouch),
     /** The viewer's toolbar has a fixed place on the page, not on the map. */
     hitTestReaderMenu: (point: SurfacePoint) => hitTestReaderMenu(shownMap(), point.dividedBy(view.ratio)),

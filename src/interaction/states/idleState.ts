@@ -98,7 +98,7 @@ export class IdleState extends IdleBaseState {
     const isOnTopic = gesture.isSecondTap && args.isFinger() && view.getMeantTopic(place) === this.#menuItem;
     // A click on a line: hovering may just have opened a menu over it. Only the selected topic's menu is expected there.
     const isOnLine = this.#isMenuNew && this.#menuItem !== this.map.lastSelectedTopic && view.isOnLine(place);
-    this.#quickAction = isOnTopic || isOnLine ? QuickMenuAction.none : view.hitTestQuickMenuWithSet(place);
+    this.#quickAction = isOnTopic || isOnLine ? QuickMenuAction.none : view.highlightQuickMenuButton(place);
     // The first click of a double click may have shown the dot. Under a finger, the dot may also cover the topic that is meant.
     const meansTieMenu = !gesture.isSecondTap && !(args.isFinger() && view.getMeantTopic(place));
     this.#isTiePressed = !this.settings.hideTieMenu && meansTieMenu && view.hitTestTieMenu(place);
@@ -141,7 +141,7 @@ export class IdleState extends IdleBaseState {
   #clickOnMap(args: GestureArgs): MapItem | null | undefined {
     const { view } = this;
     if (!this.settings.hideTieMenu) {
-      this.#tieTopic = view.maybeTieMenuByHover(args.center, args.isFinger());
+      this.#tieTopic = view.showTieMenuNear(args.center, args.isFinger());
       if (this.#tieTopic) {
         this.#hideQuickMenu();
         return undefined;
@@ -175,7 +175,7 @@ export class IdleState extends IdleBaseState {
   }
 
   #showMenuOf(item: TopicHost): void {
-    this.#menuItem = this.view.forceQuickMenuByTouch(item);
+    this.#menuItem = this.view.showQuickMenuOf(item);
     this.#menuCenter = item.getAnchor();
   }
 
@@ -234,7 +234,7 @@ export class IdleState extends IdleBaseState {
 
   #hoverQuickMenu(place: SurfacePoint): void {
     const before = this.#menuItem;
-    this.#menuItem = this.view.maybeQuickMenuByHover(place, before);
+    this.#menuItem = this.view.showQuickMenuNear(place, before);
     if (!before) this.#menuTime = pageClock.now();
     if (this.#menuItem && this.#isMenuNew && this.#isCovering(place)) this.#hideQuickMenu();
   }

@@ -11,7 +11,7 @@ function openSpace({ hasWebGL = true, isOnline = true } = {}) {
   const hands = createHands();
   // The loading state uses no more of all that than this.
   const space = new Space({
-    view: { p: hands.map, canvas3D: { getContext: () => (hasWebGL ? {} : null) } },
+    view: { map: hands.map, canvas3D: { getContext: () => (hasWebGL ? {} : null) } },
     frames: hands.loop,
     page: {
       onProgressStarting: () => log.push('loading'),

@@ -51,7 +51,7 @@ export class Stage {
   /** Only in scenes that show one. */
   #backdrop: Backdrop | undefined;
   #flight: Chain | undefined;
-  #tookOff = () => {};
+  #onTakeOff = () => {};
 
   constructor(parts: SpaceParts) {
     const canvas = parts.view.canvas3D;
@@ -146,7 +146,7 @@ export class Stage {
    * Shows the scene that was built, in place of the map. `onTakeOff` is called when a flight begins and takes over the camera.
    */
   show(onTakeOff: () => void): void {
-    this.#tookOff = onTakeOff;
+    this.#onTakeOff = onTakeOff;
     this.#fit();
     window.addEventListener('resize', this.#fit);
     this.loop.start();
@@ -200,7 +200,7 @@ export class Stage {
       isLooping: () => flags().isLooping,
       onFinished: () => page.onEndedPresentation3D(),
     });
-    this.#tookOff();
+    this.#onTakeOff();
     page.onStartedPresentation3D();
   }
 

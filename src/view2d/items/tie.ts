@@ -1,7 +1,7 @@
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
+import { PinSide } from '../../model/live/measures/commonPin.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
-import { PinSide } from '../../model/live/measures/quadrantPin.ts';
 import type { TopicTie } from '../../model/live/measures/tiePins.ts';
 import { TieShape } from '../../model/properties/enums.ts';
 import { ITEM_LAYER, type Opacity } from '../../presentation/liveliness/fades.ts';
@@ -26,7 +26,7 @@ export interface TieDrawing {
   readonly path: OutlinePath | null;
   readonly width: number;
   readonly color: string;
-  readonly strength: Opacity | undefined;
+  readonly opacity: Opacity | undefined;
 }
 
 /** Below this opacity, a tie changes no pixel. Not drawn, since each change of a tie redraws all the others that it crosses. */
@@ -39,8 +39,8 @@ export function tieDrawing(topic: Topic): TieDrawing | null {
   const { tie } = topic.box;
   if (!tie || !canBeSeen(topic)) return null;
   const width = lineWidth(topic.tieWidth.getValue());
-  const strength = topic.opacities[ITEM_LAYER.tie];
-  return { tie, path: pathOf(topic, tie, width), width, color: topic.lineColor.getValue(), strength };
+  const opacity = topic.opacities[ITEM_LAYER.tie];
+  return { tie, path: pathOf(topic, tie, width), width, color: topic.lineColor.getValue(), opacity };
 }
 
 /** Whether two ties look the same, if moves by no more than `unseen` don't count. */
@@ -50,7 +50,7 @@ export const isSameDrawing = (a: TieDrawing | null, b: TieDrawing | null, unseen
   (a.path === b.path || (a.path !== null && b.path !== null && a.path.isWithin(unseen, b.path))) &&
   a.width === b.width &&
   a.color === b.color &&
-  a.strength === b.strength;
+  a.opacity === b.opacity;
 
 /** The line from a topic to its parent. */
 export function drawTie(pen: Pen, topic: Topic): void {

@@ -5,7 +5,7 @@ import { topicShape } from '../../../shapes/topicShapes.ts';
 import { TieShape } from '../../properties/enums.ts';
 import { isTopic, type TopicHost } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
-import { isVertical, type Pin, PinSide } from './quadrantPin.ts';
+import { isVertical, type Pin, PinSide } from './commonPin.ts';
 
 const [RIGHT, DOWN, LEFT, UP] = [0, Math.PI / 2, Math.PI, 1.5 * Math.PI];
 

@@ -4,7 +4,7 @@ import { TieShape, TopicShape, TopicType } from '../../properties/enums.ts';
 import { CollapseSign } from '../../properties/viewEnums.ts';
 import { Topic } from '../items/topic.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { offsetBeside, PinSide } from './quadrantPin.ts';
+import { offsetBeside, PinSide } from './commonPin.ts';
 
 const { l, r, t, b, LB, RB, any } = PinSide;
 const level = expect.closeTo(0);

@@ -5,7 +5,7 @@ import { TieShape } from '../../properties/enums.ts';
 import { CollapseSign, IndicatorType } from '../../properties/viewEnums.ts';
 import type { TopicHost } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
-import { commonPin, isVertical, offsetBeside, type Pin, PinSide } from './quadrantPin.ts';
+import { commonPin, isVertical, offsetBeside, type Pin, PinSide } from './commonPin.ts';
 import { type TopicTie, tieBetween } from './tiePins.ts';
 import { TopicArea } from './topicArea.ts';
 import { INDICATOR_SIZE } from './topicMeasures.ts';

@@ -8,12 +8,12 @@ import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts, withoutDescendants } from '../walks.ts';
-import { swapInColumn } from './exchangeInColumn.ts';
 import { moveAside } from './moveAside.ts';
 import { moveAndRecord } from './moveBranch.ts';
 import { moveCalloutsAlong } from './moveCalloutsAlong.ts';
 import { centersOf } from './offsetWithLine.ts';
 import { putInOrder, sideOf, sortedByHeight } from './siblingOrder.ts';
+import { swapInColumn } from './swapInColumn.ts';
 
 /**
  * Moves the selected subtopics, with their branches, past the next siblings above or below. Returns false when none of them has
