@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { DMapDocument } from '../src/model/records/mapDocument.ts';
+import type { MapRecord } from '../src/model/records/mapDocument.ts';
 import { call, letTimeGoOn, openNewMap, stopTime, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -24,7 +24,7 @@ test('one flies through the map, plays what was recorded, and comes back to a li
   expect(await isIn3D(page)).toBe(true);
   const start = await page.screenshot();
   await page.keyboard.press('o');
-  const { viewPresentations } = await call<DMapDocument>(page, 'coreSaveMapJSON');
+  const { viewPresentations } = await call<MapRecord>(page, 'coreSaveMapJSON');
   expect(viewPresentations[0]?.obj3DFrames.map(({ positionZ }) => positionZ)).toEqual(['800']);
   await page.keyboard.down('w');
   await expect.poll(async () => (await page.screenshot()).equals(start)).toBe(false);

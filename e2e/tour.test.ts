@@ -1,8 +1,8 @@
 import type { BrowserContextOptions, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Point } from '../src/foundation/geometry/point.ts';
-import { isTextStep, isTimer, type QTOneStateModel } from '../src/interaction/tour/step.ts';
-import { TRItemTypeEnum } from '../src/model/properties/editEnums.ts';
+import { isTextStep, isTimer, type TourStep } from '../src/interaction/tour/step.ts';
+import { ItemType } from '../src/model/properties/editEnums.ts';
 import { TOUR_STEPS } from '../src/ui/tour/steps.ts';
 import { Finger } from './hands/finger.ts';
 import { call, openNewMap, waitUntilReady } from './testing/editor.ts';
@@ -29,7 +29,7 @@ function shortenPauses(): void {
     const library = Reflect.get(globalThis, 'orvella')?.frontend?.quickTourLibrary;
     if (!library?.states.length) return;
     clearInterval(waiting);
-    library.states = library.states.map((step: QTOneStateModel) =>
+    library.states = library.states.map((step: TourStep) =>
       step.commandName === 'timer' ? { ...step, commandSelector: '300' } : step,
     );
   }, 5);
@@ -75,7 +75,7 @@ async function holeOn(page: Page): Promise<readonly [number, number, number, num
 }
 
 /** Does what a step asks for, at the place that it shows. */
-async function follow(page: Page, hand: Hand, step: QTOneStateModel): Promise<void> {
+async function follow(page: Page, hand: Hand, step: TourStep): Promise<void> {
   const { commandName, commandSelector = '', commandHitAnywhere, zoneType } = step;
   if (isTimer(step)) return;
   await page.waitForTimeout(60);
@@ -100,7 +100,7 @@ async function follow(page: Page, hand: Hand, step: QTOneStateModel): Promise<vo
     const seen = boxes.filter(([x, y]) => x > left && x < right && y > top && y < bottom);
     await hand.tap(new Point(...(seen[3] ?? seen[0] ?? [0, 0])));
   } else if (commandSelector === 'only') {
-    const wanted = zoneType === 'relation' ? TRItemTypeEnum.relation : TRItemTypeEnum.map;
+    const wanted = zoneType === 'relation' ? ItemType.relation : ItemType.map;
     for (let y = top + 3; y < bottom; y += 6)
       for (let x = Math.max(left, 100); x < right; x += 6) {
         const { itemType } = await call<{ itemType: number }>(page, 'function', 'hitTest', `${x},${y}`);

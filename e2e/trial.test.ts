@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Point } from '../src/foundation/geometry/point.ts';
-import type { DMapDocument } from '../src/model/records/mapDocument.ts';
+import type { MapRecord } from '../src/model/records/mapDocument.ts';
 import { call, topicTexts, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -39,7 +39,7 @@ const OUTLINE = `Trip
 			None at all`;
 const TOPICS = OUTLINE.split('\n').map((line) => ({ depth: line.lastIndexOf('\t') + 1, text: line.trim() }));
 
-const saved = (page: Page) => call<DMapDocument>(page, 'coreSaveMapJSON');
+const saved = (page: Page) => call<MapRecord>(page, 'coreSaveMapJSON');
 
 async function topic(page: Page, text: string) {
   const found = (await saved(page)).topics.find((each) => each.text === text);

@@ -1,19 +1,19 @@
 // Each browser has a person with a name, kept in a cookie. There are no accounts: names only tell people apart.
 import type { FastifyReply, FastifyRequest } from 'fastify';
-import { GuidD } from '../src/foundation/guid.ts';
+import { Guid } from '../src/foundation/guid.ts';
 import type { JsonMeta } from '../src/shell/maps/identity.ts';
 import { readId } from './ids.ts';
 import type { ServiceSettings } from './settings.ts';
 import { cleanName } from './titles.ts';
 
 export interface Person {
-  readonly id: GuidD;
+  readonly id: Guid;
   readonly name: string;
 }
 
 const COOKIE = 'person';
 const TEN_YEARS = 10 * 365 * 86_400;
-const LONGEST_NAME = 40;
+const MAX_NAME_LENGTH = 40;
 
 /** What people are called until they say otherwise. */
 const NAMES = [
@@ -74,7 +74,7 @@ function nameFrom(text: string): string {
   }
 }
 
-export const cleanPersonName = (name: string): string => cleanName(name, LONGEST_NAME);
+export const cleanPersonName = (name: string): string => cleanName(name, MAX_NAME_LENGTH);
 
 /** Stores the person in a cookie, which the editor's pages read, too. */
 export function keepPerson(reply: FastifyReply, { id, name }: Person): void {
@@ -91,7 +91,7 @@ export function ensurePerson(
   const known = personOf(request);
   if (known?.name) return known;
   const name = person || (NAMES[Math.floor(Math.random() * NAMES.length)] ?? '');
-  const met = { id: known?.id ?? GuidD.create(), name };
+  const met = { id: known?.id ?? Guid.create(), name };
   keepPerson(reply, met);
   return met;
 }

@@ -1,16 +1,16 @@
-import { MOST_MESSAGE_BYTES } from '../src/sharing/transport/messages.ts';
+import { MAX_MESSAGE_BYTES } from '../src/sharing/transport/messages.ts';
 import type { Call } from './calls/call.ts';
 import { convertStyle, forgetFile, openFile, saveAsFile } from './calls/fileCalls.ts';
 import * as list from './calls/listCalls.ts';
 import * as maps from './calls/mapCalls.ts';
-import { MOST_MAP_BYTES } from './calls/mapFile.ts';
+import { MAX_MAP_BYTES } from './calls/mapFile.ts';
 import * as pictures from './calls/pictureCalls.ts';
 import * as shares from './calls/shareCalls.ts';
 import * as speech from './calls/speech.ts';
 import * as pages from './pages/pages.ts';
 import { beginAgain } from './sharing/beginAgain.ts';
 import { exchange } from './sharing/roomCalls.ts';
-import { MOST_PICTURE_BYTES } from './store/pictures.ts';
+import { MAX_PICTURE_BYTES } from './store/pictures.ts';
 
 type Answer = (call: Call) => Promise<unknown>;
 /** Method, path, the function that answers, and the most bytes of a body if it may be large. */
@@ -45,40 +45,40 @@ export const ROUTES: readonly Route[] = [
   ['GET', '/Editor/CreateFromTemplate/*', pages.editorOnNewMap],
 
   ['GET', '/Editor/Load', maps.load],
-  ['POST', '/Editor/FirstSave', maps.firstSave, MOST_MAP_BYTES],
+  ['POST', '/Editor/FirstSave', maps.firstSave, MAX_MAP_BYTES],
   ['GET', '/Editor/MapCreated', maps.mapCreated],
-  ['POST', '/Editor/Save', maps.save, MOST_MAP_BYTES],
-  ['POST', '/Editor/Exchange', exchange, inBase64(MOST_MESSAGE_BYTES)],
+  ['POST', '/Editor/Save', maps.save, MAX_MAP_BYTES],
+  ['POST', '/Editor/Exchange', exchange, inBase64(MAX_MESSAGE_BYTES)],
   // The map comes back as it was sent, with what people had written in its room.
-  ['POST', '/Editor/BeginAgain', beginAgain, 2 * MOST_MAP_BYTES],
+  ['POST', '/Editor/BeginAgain', beginAgain, 2 * MAX_MAP_BYTES],
   ['POST', '/Editor/Discard', maps.discard],
   ['POST', '/Editor/Restore', maps.restore],
   ['POST', '/UserSpace/ForceOpen', maps.forceOpen],
   ['POST', '/Editor/IAmAlive', maps.keepAlive],
   ['GET', '/Editor/GetTemplate', maps.getTemplate],
 
-  ['POST', '/Editor/SaveAsAnonymous', saveAsFile, MOST_MAP_BYTES],
-  ['POST', '/Editor/OpenAsAnonymous', openFile, inBase64(MOST_MAP_BYTES)],
+  ['POST', '/Editor/SaveAsAnonymous', saveAsFile, MAX_MAP_BYTES],
+  ['POST', '/Editor/OpenAsAnonymous', openFile, inBase64(MAX_MAP_BYTES)],
   ['POST', '/Editor/DiscardAnonymous', forgetFile],
   ['POST', '/Editor/ConvertStyle', convertStyle],
 
-  ['POST', '/Editor/UploadImage', pictures.uploadFile, MOST_PICTURE_BYTES],
+  ['POST', '/Editor/UploadImage', pictures.uploadFile, MAX_PICTURE_BYTES],
   ['GET', '/Editor/UploadError', pictures.uploadError],
   ['GET', '/Editor/UploadErrorFormat', pictures.uploadError],
   ['POST', '/Editor/UploadImageWithUrl', pictures.uploadFromAddress],
-  ['POST', '/Editor/UploadImageWithData', pictures.uploadData, inBase64(MOST_PICTURE_BYTES)],
+  ['POST', '/Editor/UploadImageWithData', pictures.uploadData, inBase64(MAX_PICTURE_BYTES)],
   ['GET', '/Editor/DownloadImage', pictures.download],
   ['POST', '/Editor/LackingPictures', pictures.findLacking],
 
   ['POST', '/Editor/SocialSharePrepare', shares.prepareShare],
-  ['POST', '/Editor/SocialShareUpload', shares.uploadShare, inBase64(shares.MOST_SHARE_BYTES)],
+  ['POST', '/Editor/SocialShareUpload', shares.uploadShare, inBase64(shares.MAX_SHARE_BYTES)],
   ['GET', '/Shared/*', shares.sharedPage],
-  ['POST', '/Shared/*', shares.shareChanged, shares.MOST_SHARE_BYTES],
+  ['POST', '/Shared/*', shares.shareChanged, shares.MAX_SHARE_BYTES],
   ['GET', '/Shared/Picture/*', shares.sharedPicture],
 
   ['GET', '/Editor/SearchSuggestions', suggestions],
   ['GET', '/Editor/Speech', speech.canSpeak],
-  ['POST', '/Editor/Speech', speech.speak, speech.MOST_SPEECH_BYTES],
+  ['POST', '/Editor/Speech', speech.speak, speech.MAX_SPEECH_BYTES],
   ...['GlassenBig', 'TessalyFreeBig', 'TessalySocialBig'].flatMap((name): Route[] => [
     ['GET', `/Editor/${name}`, pages.viewer(name)],
     ['GET', `/Editor/${name}.html`, pages.viewer(name)],

@@ -13,9 +13,9 @@ import { ROUTES } from './routes.ts';
 import type { ServiceSettings } from './settings.ts';
 import { Rooms } from './sharing/rooms.ts';
 import { acceptWebSockets } from './sharing/sockets.ts';
-import { prepareFolder, Turns } from './store/files.ts';
+import { KeyedQueue, prepareFolder } from './store/files.ts';
 import { MapStore } from './store/maps.ts';
-import { MOST_PICTURE_BYTES, PictureStore } from './store/pictures.ts';
+import { MAX_PICTURE_BYTES, PictureStore } from './store/pictures.ts';
 import { ShareStore } from './store/shares.ts';
 import { tidyUp } from './store/tidyUp.ts';
 import { Windows } from './store/windows.ts';
@@ -31,7 +31,7 @@ async function openStores(settings: ServiceSettings): Promise<Service> {
   };
   for (const folder of Object.values(folders)) await prepareFolder(folder);
   const maps = new MapStore(folders.maps);
-  const turns = new Turns();
+  const turns = new KeyedQueue();
   return {
     settings,
     maps,
@@ -97,7 +97,7 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
   // The editor posts map records under the content type of a form, so every body but an upload is read as text.
   app.removeAllContentTypeParsers();
   app.addContentTypeParser('*', { parseAs: 'string' }, (_request, body, done) => done(null, body));
-  await app.register(multipart, { limits: { files: 1, fileSize: MOST_PICTURE_BYTES } });
+  await app.register(multipart, { limits: { files: 1, fileSize: MAX_PICTURE_BYTES } });
 
   const built = resolve(settings.builtFolder);
   await app.register(files, { root: join(built, 'page'), index: false, preCompressed: true });

@@ -6,11 +6,11 @@ import { styleLibrary } from '../src/model/properties/styles/library.ts';
 import { listOf, membersOf } from '../src/model/records/members.ts';
 import { iconLibrarySchema, imageLibrarySchema } from '../src/model/records/pictureRecords.ts';
 import { fromJson, type Schema, schemaOf, toXml, toXmlText } from '../src/model/records/schema.ts';
-import { type DStyleLibrary, mapStyleSchema } from '../src/model/records/styleRecords.ts';
+import { mapStyleSchema, type StyleLibraryRecord } from '../src/model/records/styleRecords.ts';
 import { documentText } from '../src/model/records/xml.ts';
 
 /** Each style is an element `mapStyle` here. Maps call their only one `mapStyles`. */
-const styleDocument = schemaOf<DStyleLibrary>('styleLibrary', {
+const styleDocument = schemaOf<StyleLibraryRecord>('styleLibrary', {
   ...membersOf(STYLE_LIBRARY_FIELDS),
   mapStyles: listOf({ ...mapStyleSchema, element: 'mapStyle' }),
 });

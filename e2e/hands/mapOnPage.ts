@@ -1,7 +1,7 @@
 import type { CDPSession, Page } from 'playwright-core';
 import { Point } from '../../src/foundation/geometry/point.ts';
 import { mapOf } from '../../src/model/live/testing/outline.ts';
-import { type DMapDocument, mapSchema } from '../../src/model/records/mapDocument.ts';
+import { type MapRecord, mapSchema } from '../../src/model/records/mapDocument.ts';
 import { toJsonText } from '../../src/model/records/schema.ts';
 import { idOf } from '../../src/model/records/testing/fullMap.ts';
 import { call, openNewMap } from '../testing/editor.ts';
@@ -21,11 +21,11 @@ export class MapOnPage {
   }
 
   /** The saved map. Empty lists are left out of it. */
-  saved(): Promise<Partial<DMapDocument> & Pick<DMapDocument, 'topics'>> {
+  saved(): Promise<Partial<MapRecord> & Pick<MapRecord, 'topics'>> {
     return call(this.page, 'coreSaveMapJSON');
   }
 
-  async topic(name: string): Promise<DMapDocument['topics'][number]> {
+  async topic(name: string): Promise<MapRecord['topics'][number]> {
     const { topics } = await this.saved();
     const found = topics.find(({ guid }) => guid === idOf(name));
     if (!found) throw new Error(`The map has no topic ${name}`);

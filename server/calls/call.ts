@@ -1,13 +1,13 @@
 // A request to the service, with what the functions that answer it need.
 import type { FastifyReply, FastifyRequest } from 'fastify';
-import { GuidD } from '../../src/foundation/guid.ts';
+import { Guid } from '../../src/foundation/guid.ts';
 import { SHARING_VERSION } from '../../src/sharing/version.ts';
 import { readId } from '../ids.ts';
 import { type Person, personOf } from '../person.ts';
 import { Refusal } from '../refusal.ts';
 import type { ServiceSettings } from '../settings.ts';
 import type { Rooms } from '../sharing/rooms.ts';
-import type { Turns } from '../store/files.ts';
+import type { KeyedQueue } from '../store/files.ts';
 import type { MapStore } from '../store/maps.ts';
 import type { PictureStore } from '../store/pictures.ts';
 import type { ShareStore } from '../store/shares.ts';
@@ -21,7 +21,7 @@ export interface Service {
   pictures: PictureStore;
   shares: ShareStore;
   /** Calls about one map run one after the other. */
-  turns: Turns;
+  turns: KeyedQueue;
   rooms: Rooms;
   suggestions: Suggestions;
 }
@@ -57,7 +57,7 @@ export class Call {
   /** The person who sends the request. Programs without cookies go by the name in the settings. */
   get person(): Person {
     const name = this.service.settings.person || 'me';
-    return personOf(this.request) ?? { id: GuidD.from(name), name };
+    return personOf(this.request) ?? { id: Guid.from(name), name };
   }
 
   /** The key of a stored map, from the query. */

@@ -6,11 +6,11 @@ import { get as getSecure } from 'node:https';
 import { BlockList, isIP, type LookupFunction } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { Refusal } from '../refusal.ts';
-import { MOST_PICTURE_BYTES } from '../store/pictures.ts';
+import { MAX_PICTURE_BYTES } from '../store/pictures.ts';
 
 /** Milliseconds for the whole fetch, redirects included. */
-const PATIENCE = 15_000;
-const MOST_REDIRECTS = 5;
+const TIMEOUT = 15_000;
+const MAX_REDIRECTS = 5;
 
 const PRIVATE: readonly [string, number][] = [
   ['0.0.0.0', 8],
@@ -101,7 +101,7 @@ async function read(response: IncomingMessage): Promise<Buffer | string> {
   let size = 0;
   for await (const part of response as AsyncIterable<Buffer>) {
     size += part.length;
-    if (size > MOST_PICTURE_BYTES) throw new Refusal(413, 'The picture is too large.');
+    if (size > MAX_PICTURE_BYTES) throw new Refusal(413, 'The picture is too large.');
     parts.push(part);
   }
   return Buffer.concat(parts);
@@ -111,10 +111,10 @@ export async function fetchPicture(
   address: string,
   isForbidden: AddressTest = (ip) => isPrivateAddress(ip) || isOwnAddress(ip),
 ): Promise<Buffer> {
-  const signal = AbortSignal.timeout(PATIENCE);
+  const signal = AbortSignal.timeout(TIMEOUT);
   let url = readUrl(address);
   try {
-    for (let asked = 0; asked <= MOST_REDIRECTS; asked++) {
+    for (let asked = 0; asked <= MAX_REDIRECTS; asked++) {
       const answer = await ask(url, isForbidden, signal);
       if (typeof answer !== 'string') return answer;
       url = readUrl(answer, url);

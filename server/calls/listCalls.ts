@@ -21,7 +21,7 @@ async function onMap(
   const key = readId(form.get('map') ?? '');
   if (!key) throw new Refusal(400, 'The form names no map.');
   try {
-    return back(call, key, await call.service.turns.take(key, () => work(key, form)));
+    return back(call, key, await call.service.turns.run(key, () => work(key, form)));
   } catch (error) {
     if (!diskFault(error)) throw error;
     return back(call, key, 'unwritten');

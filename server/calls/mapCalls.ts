@@ -46,7 +46,7 @@ export async function load(call: Call): Promise<unknown> {
   if (!(await service.maps.head(key)))
     return { ...NOT_THERE, isDeleted: (await service.maps.deletedName(key)) !== undefined };
   const id = call.query('mapInstanceId');
-  return service.turns.take(key, async () => {
+  return service.turns.run(key, async () => {
     const room = isShared ? await openShared(call, key) : undefined;
     if (!room && (isShared || !(await holdAlone(service, key, id)))) return HELD_ELSEWHERE;
     const record = await service.rooms.beginning(key);
@@ -92,7 +92,7 @@ export async function restore(call: Call): Promise<unknown> {
   const { maps, turns } = call.service;
   const key = readId(call.query('mapKey'));
   if (!key) return NOT_THERE;
-  const isBack = await turns.take(key, async () => (await maps.restore(key)) || maps.isThere(key));
+  const isBack = await turns.run(key, async () => (await maps.restore(key)) || maps.isThere(key));
   return isBack ? DONE : NOT_THERE;
 }
 
@@ -108,11 +108,11 @@ export async function firstSave(call: Call): Promise<unknown> {
   const wanted = [page.key, attempt].filter((key) => key !== undefined);
   // Somebody else may have begun another map at the same address, and so with the same attempt.
   const tried = { ...map, attempt: `${attempt} ${call.person.id}` };
-  const key = await turns.take(`first save ${attempt}`, () => storeNew(service, tried, wanted));
+  const key = await turns.run(`first save ${attempt}`, () => storeNew(service, tried, wanted));
   const id = randomUUID();
   const meta = metaFor(call.person, key, id, map.name);
   if (call.query('close') === 'true') return meta;
-  return turns.take(key, async () => {
+  return turns.run(key, async () => {
     if (call.query('share') === 'true') return { ...meta, _room_: await openShared(call, key) };
     await windows.hold(key, id);
     return meta;
@@ -130,7 +130,7 @@ async function storeNew({ maps, rooms, turns }: Service, map: MapText, wanted: s
     await maps.replace(key, map);
     return true;
   };
-  for (const key of wanted) if (await turns.take(key, () => replace(key))) return key;
+  for (const key of wanted) if (await turns.run(key, () => replace(key))) return key;
   return maps.create(map, wanted);
 }
 
@@ -156,7 +156,7 @@ export async function save(call: Call): Promise<unknown> {
       shared: withRoom(before, { ...saved, unseen }),
     };
   };
-  return turns.take(key, async () => {
+  return turns.run(key, async () => {
     // Before an outdated page tries again, it asks for its room, and learns that it is outdated.
     if (call.query('room')) return call.isOutdated ? NOT_YET : saveShared(call.service, key, saved, read);
     if (!(await windows.isHolder(key, id))) return HELD_ELSEWHERE;
@@ -196,7 +196,7 @@ export async function discard(call: Call): Promise<unknown> {
   const { maps, rooms, windows, turns } = call.service;
   const key = readId(call.query('mapKey'));
   if (!key) return DONE;
-  return turns.take(key, async () => {
+  return turns.run(key, async () => {
     await windows.close(key, call.query('mapInstanceId'));
     const isDraft = call.query('draft') === 'true' && savedRooms(await maps.head(key)).length === 0;
     const room = isDraft || call.query('room') ? await rooms.find(key) : undefined;
@@ -236,7 +236,7 @@ export async function forceOpen(call: Call): Promise<unknown> {
   const address = key && (await addressToOpen(call.service, key, readOnly));
   if (!address) return { result: LIST_ADDRESS };
   if (readOnly) return { result: address };
-  await turns.take(key, () => windows.release(key));
+  await turns.run(key, () => windows.release(key));
   return { result: address };
 }
 
@@ -258,7 +258,7 @@ export async function keepAlive(call: Call): Promise<unknown> {
   const key = readId(form.get('mapKey') ?? '');
   const id = form.get('mapInstanceId') ?? '';
   if (key) {
-    await turns.take(key, async () => {
+    await turns.run(key, async () => {
       if (await windows.isHolder(key, id)) await windows.hold(key, id);
     });
   }

@@ -2,12 +2,12 @@
 import { unzipSync, type Zippable, zipSync } from 'fflate';
 import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';
-import { closeCut } from '../store/cutMap.ts';
+import { closeTruncated } from '../store/cutMap.ts';
 import { readMapText } from '../store/mapText.ts';
-import { MOST_PICTURE_BYTES, type PictureStore } from '../store/pictures.ts';
+import { MAX_PICTURE_BYTES, type PictureStore } from '../store/pictures.ts';
 import { idsIn } from '../store/tidyUp.ts';
 
-export const MOST_MAP_BYTES = 64 * 1024 * 1024;
+export const MAX_MAP_BYTES = 64 * 1024 * 1024;
 
 const MAP = 'map.json';
 const PICTURE = /^pictures\/([^/.]+)\.(?:png|jpg)$/;
@@ -25,7 +25,7 @@ export async function packMap(record: string, pictures: PictureStore): Promise<U
 /** The first byte of a stored map's file. The list offers it for download when it is damaged, and this reads what is left. */
 const BRACE = 0x7b;
 const readDamagedMap = (text: string, name: string): string =>
-  readMapText(closeCut(text.slice(text.indexOf('\n') + 1)), (own) => own || name).record;
+  readMapText(closeTruncated(text.slice(text.indexOf('\n') + 1)), (own) => own || name).record;
 
 /** Reads a map file, keeps its pictures, and answers the map's record under the given name. */
 export async function unpackMap(file: Uint8Array, name: string, pictures: PictureStore): Promise<string> {
@@ -53,11 +53,11 @@ function readZip(file: Uint8Array): Record<string, Uint8Array> {
     // Files are unpacked into the size that they declare, so a small file cannot fill the memory.
     return unzipSync(file, {
       filter: ({ name, size, originalSize }) => {
-        const most = name === MAP ? MOST_MAP_BYTES : PICTURE.test(name) ? MOST_PICTURE_BYTES : 0;
+        const most = name === MAP ? MAX_MAP_BYTES : PICTURE.test(name) ? MAX_PICTURE_BYTES : 0;
         total += originalSize;
         // Thousands of entries may name the same bytes, each to be unpacked anew.
         packed += size;
-        return originalSize <= most && total <= 2 * MOST_MAP_BYTES && packed <= file.length;
+        return originalSize <= most && total <= 2 * MAX_MAP_BYTES && packed <= file.length;
       },
     });
   } catch {

@@ -11,7 +11,7 @@ import type { Share } from '../store/shares.ts';
 import type { Call, Service } from './call.ts';
 
 /** A page carries the pictures of its map. */
-export const MOST_SHARE_BYTES = 64 * 1024 * 1024;
+export const MAX_SHARE_BYTES = 64 * 1024 * 1024;
 const isPage = (content: Buffer): boolean => /^\s*<!doctype html>/i.test(content.toString('utf8', 0, 100));
 const NOTHING_HERE = new Refusal(404, 'Nothing is shared here.');
 
@@ -37,7 +37,7 @@ function readThumbnail(png64: unknown): Buffer | undefined {
 export async function prepareShare(call: Call): Promise<unknown> {
   const { service } = call;
   const mapKey = call.storedMapKey();
-  const share = await service.turns.take(mapKey, () => service.shares.prepare(mapKey));
+  const share = await service.turns.run(mapKey, () => service.shares.prepare(mapKey));
   const { htmlKey, pngKey } = share;
   return { error: 0, htmlKey, pngKey, ...addressesOf(share) };
 }
@@ -49,7 +49,7 @@ export async function uploadShare(call: Call): Promise<unknown> {
   const page = Buffer.from(String(html64 ?? ''), 'base64');
   if (!isPage(page)) throw new Refusal(400, 'The request holds no page.');
   const picture = readThumbnail(png64);
-  return service.turns.take(mapKey, async () => {
+  return service.turns.run(mapKey, async () => {
     const share = await service.shares.find(mapKey);
     if (!share || share.htmlKey !== call.query('htmlKey') || share.pngKey !== call.query('pngKey')) {
       throw new Refusal(403, 'The map is not shared under these names.');
@@ -79,7 +79,7 @@ export async function shareChanged(call: Call): Promise<unknown> {
   }
   const picture = readThumbnail(png64);
   const mapKey = await shares.mapOf(rest);
-  return turns.take(mapKey ?? '', async () => {
+  return turns.run(mapKey ?? '', async () => {
     // Its copies may have ended meanwhile.
     if (!mapKey || !(await shares.mapOf(rest))) throw NOTHING_HERE;
     const share = await shares.prepareChanged(mapKey, id, call.text.length);

@@ -3,9 +3,9 @@ import type { Call } from './call.ts';
 
 const LANGUAGE = 'en-gb';
 const FORMAT = '16khz_8bit_stereo';
-const PATIENCE = 30_000;
+const TIMEOUT = 30_000;
 /** The editor sends about 1,000 characters at a time. */
-export const MOST_SPEECH_BYTES = 16_384;
+export const MAX_SPEECH_BYTES = 16_384;
 
 const isSetUp = ({ service: { settings } }: Call) => settings.speechUrl !== '' && settings.speechKey !== '';
 
@@ -17,7 +17,7 @@ export async function speak(call: Call): Promise<unknown> {
   const { speechUrl, speechKey } = call.service.settings;
   const query = Object.entries({ key: speechKey, src: call.text, hl: LANGUAGE, f: FORMAT });
   const address = `${speechUrl}?${query.map(([name, value]) => `${name}=${encodeURIComponent(value)}`).join('&')}`;
-  const answer = await fetch(address, { signal: AbortSignal.timeout(PATIENCE) }).catch(() => undefined);
+  const answer = await fetch(address, { signal: AbortSignal.timeout(TIMEOUT) }).catch(() => undefined);
   const type = answer?.headers.get('content-type') ?? '';
   // That service sends errors as text, with a status of success.
   if (!answer?.ok || !type.startsWith('audio/')) throw new Refusal(502, 'The speech service does not speak.');

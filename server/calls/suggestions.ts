@@ -2,10 +2,10 @@ import { FileCache } from '../store/fileCache.ts';
 import type { MapStore } from '../store/maps.ts';
 import { isObject, parseObject } from '../store/mapText.ts';
 
-const MOST = 8;
-const LONGEST = 60;
+const MAX_SUGGESTIONS = 8;
+const MAX_LENGTH = 60;
 /** Reading thousands of maps would take too long, and people mostly repeat what they have typed lately. */
-const MOST_MAPS = 300;
+const MAX_MAPS = 300;
 
 /** Suggests texts while one types: those of the topics in the stored maps. */
 export class Suggestions {
@@ -18,7 +18,7 @@ export class Suggestions {
     if (!start) return [];
     const found = new Set<string>();
     const inside = new Set<string>();
-    const maps = (await this.maps.changes()).slice(0, MOST_MAPS);
+    const maps = (await this.maps.changes()).slice(0, MAX_MAPS);
     this.#texts.forgetAllBut(maps);
     for (const map of maps) {
       for (const text of await this.#texts.get(map)) {
@@ -28,13 +28,13 @@ export class Suggestions {
         else if (lower.includes(` ${start}`)) inside.add(text);
       }
     }
-    return [...new Set([...found, ...inside])].slice(0, MOST);
+    return [...new Set([...found, ...inside])].slice(0, MAX_SUGGESTIONS);
   }
 
   async #textsOf(key: string): Promise<string[]> {
     const texts = (await this.#topicsOf(key)).flatMap((topic: unknown) => {
       const text = isObject(topic) && typeof topic.text === 'string' ? topic.text.trim() : '';
-      return text && text.length <= LONGEST && !text.includes('\n') ? [text] : [];
+      return text && text.length <= MAX_LENGTH && !text.includes('\n') ? [text] : [];
     });
     return [...new Set(texts)];
   }

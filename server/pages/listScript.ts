@@ -2,7 +2,7 @@ import { DATABASE } from '../../src/shell/maps/sharing/disk.ts';
 import { MAPS_PER_LIST, timesOfChanges } from './listPage.ts';
 
 /** Runs on the page of maps, which works without it too. Its text is sent as it stands, so it uses nothing from outside. */
-function enliven(
+function addListBehaviour(
   listed: number,
   database: typeof DATABASE,
   whenChanged: ReturnType<typeof timesOfChanges>,
@@ -45,7 +45,7 @@ function enliven(
     clearTimeout(next);
     if (folded.size > 0) next = setTimeout(unfoldSoon);
   };
-  const [finder, told] = document.querySelectorAll('#finder > *');
+  const [finder, status] = document.querySelectorAll('#finder > *');
   /** The HTML of each card, and the map's name. The text area decodes what is escaped in the names. */
   const readCards = () => {
     const cards = texts.join('').match(/<li .*?<\/li>/gs) ?? [];
@@ -57,11 +57,11 @@ function enliven(
   let cards: ReturnType<typeof readCards> | undefined;
   /** Filters the maps by name. It searches the HTML, so cards that are not shown yet are found, too. */
   const find = () => {
-    if (!(finder instanceof HTMLInputElement) || !told) return;
+    if (!(finder instanceof HTMLInputElement) || !status) return;
     const part = finder.value.trim().toLowerCase();
     cards ??= readCards();
     const found = cards.filter(({ name }) => name.includes(part)).map(({ card }) => card);
-    told.textContent = part && (found.length === 1 ? '1 map' : `${found.length || 'No'} maps`);
+    status.textContent = part && (found.length === 1 ? '1 map' : `${found.length || 'No'} maps`);
     for (const list of document.querySelectorAll('ul')) list.remove();
     folded.clear();
     while (found.length > 0) {
@@ -219,4 +219,4 @@ function enliven(
     history.replaceState(null, '', location.pathname + location.hash);
 }
 
-export const LIST_SCRIPT = `(${enliven.toString()})(${MAPS_PER_LIST}, ${JSON.stringify(DATABASE)}, (${timesOfChanges.toString()})());`;
+export const LIST_SCRIPT = `(${addListBehaviour.toString()})(${MAPS_PER_LIST}, ${JSON.stringify(DATABASE)}, (${timesOfChanges.toString()})());`;

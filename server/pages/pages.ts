@@ -97,7 +97,7 @@ export async function editorOnNewMap(call: Call): Promise<unknown> {
 }
 
 async function isLost({ maps, rooms, turns }: Call['service'], key: string): Promise<boolean> {
-  return (await maps.isDamaged(key)) && !(await turns.take(key, () => rooms.rescue(key)));
+  return (await maps.isDamaged(key)) && !(await turns.run(key, () => rooms.rescue(key)));
 }
 
 export async function openMap({ service, rest, reply }: Call): Promise<unknown> {

@@ -1,6 +1,6 @@
 // A room can be lost: somebody has put an old copy of the data folder back, or removed its file. Its pages still hold
 // everything that was written there, so it begins again with them.
-import { MOST_ROOMS, readRooms, textOfState } from '../../src/sharing/transport/knowledge.ts';
+import { MAX_ROOMS, readRooms, textOfState } from '../../src/sharing/transport/knowledge.ts';
 import type { Call } from '../calls/call.ts';
 import { DONE, HELD_ELSEWHERE, NOT_THERE, NOT_YET, OUTDATED } from '../calls/mapCalls.ts';
 import { readId } from '../ids.ts';
@@ -22,7 +22,7 @@ export async function beginAgain(call: Call): Promise<unknown> {
   const id = readId(String(said.room));
   if (!key || !id) throw new Refusal(400, 'The request names no room of a map.');
   const opened = readRooms(said.opened).filter(({ room }) => room !== id);
-  return turns.take(key, async () => {
+  return turns.run(key, async () => {
     const found = await maps.read(key);
     // What the page knows is better than another map that somebody has put there.
     const before = found && isFileOf(key, found) ? found : undefined;
@@ -40,7 +40,7 @@ export async function beginAgain(call: Call): Promise<unknown> {
     // Pages from before an update send the last saved room that they know (`last`) instead of `opened`.
     const knowsAll = includesRoom(readRooms([...opened, said, said.last]), stored.at(-1));
     // A map remembers only its latest rooms. Once it has forgotten some, a missing one doesn't mean that the map is older.
-    const isOlder = !includesRoom(stored, opened.at(-1)) && (knowsAll || stored.length < MOST_ROOMS);
+    const isOlder = !includesRoom(stored, opened.at(-1)) && (knowsAll || stored.length < MAX_ROOMS);
     const isFree = isOlder || !room?.pages.length;
     if (!knowsAll || !isFree) return { ...NOT_YET, saved, kept: saved, isOlder };
     if (isOlder) await maps.repair(key, begun);

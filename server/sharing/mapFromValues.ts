@@ -2,7 +2,7 @@
 // to which those values belong.
 import { randomUUID } from 'node:crypto';
 import { applyUpdate, Doc } from 'yjs';
-import { ETopicType } from '../../src/model/properties/enums.ts';
+import { TopicType } from '../../src/model/properties/enums.ts';
 import { VALUES_NAME } from '../../src/sharing/transport/messages.ts';
 import { ASPECT, MAP_ID, readKey, readValue } from '../../src/sharing/values.ts';
 import { type MapText, readMapText } from '../store/mapText.ts';
@@ -21,7 +21,7 @@ export function mapFromValues(updates: readonly Uint8Array[], mapName = ''): Map
   const name = (id: string) => named.set(id, (named.get(id) ?? 0) + 1);
   for (const [key, written] of doc.getMap(VALUES_NAME)) {
     const { id = MAP_ID, aspect } = readKey(key) ?? {};
-    if (aspect === ASPECT.is) made.add(id);
+    if (aspect === ASPECT.record) made.add(id);
     if (aspect === TEXT) name(id);
     if (aspect === ASPECT.parent) name(readValue(written)?.text?.split(';')[0] || MAP_ID);
   }
@@ -31,7 +31,7 @@ export function mapFromValues(updates: readonly Uint8Array[], mapName = ''): Map
   // The topic that is named most often is taken for the central one, since it has the most children.
   const topics = lost.map(([guid], at) => ({
     guid,
-    topicType: at === 0 ? ETopicType.centralElement : ETopicType.floatingElement,
+    topicType: at === 0 ? TopicType.centralElement : TopicType.floatingElement,
   }));
   return { ...readMapText(JSON.stringify({ name: mapName, topics })), isCut: true };
 }

@@ -4,31 +4,31 @@ import { promisify } from 'node:util';
 import { deflate, type InputType, inflate, type ZlibOptions } from 'node:zlib';
 import type { WebSocket } from 'ws';
 import {
-  MOST_MESSAGE_BYTES,
+  MAX_MESSAGE_BYTES,
   mostUnpacked,
   PACKED,
   readMessage,
   ready,
 } from '../../src/sharing/transport/messages.ts';
-import { MOST_PIECES, Outbox, PIECE_BYTES } from '../../src/sharing/transport/outbox.ts';
-import { Turns } from '../store/files.ts';
+import { MAX_PIECES, Outbox, PIECE_BYTES } from '../../src/sharing/transport/outbox.ts';
+import { KeyedQueue } from '../store/files.ts';
 
 /** Milliseconds between two pings. A connection over which nothing comes from one to the next is closed. */
-const PULSE = 10_000;
+const PING_INTERVAL = 10_000;
 
 /** Milliseconds between signs that the service is still busy with a long message: pages give up silent connections. */
-const SIGN = 2000;
+const MAX_SILENT_PINGS = 2000;
 
 /** The WebSocket close code for a message that is too long. */
 const TOO_LONG = 1009;
 
 /** Most bytes that all connections together may have brought in messages that are not handled yet. */
-const MOST_BEGUN = 256 * 1024 * 1024;
+const MAX_BUFFERED = 256 * 1024 * 1024;
 let allBegun = 0;
 const lines = new Set<PageConnection>();
 
 /** Unpacks and handles one message at a time, since a few thousand bytes may unpack to the longest message there can be. */
-const unpacking = new Turns();
+const unpacking = new KeyedQueue();
 
 const pack = promisify<InputType, Buffer>(deflate);
 const inflated = promisify<InputType, ZlibOptions, Buffer>(inflate);
@@ -79,12 +79,12 @@ export class PageConnection {
     this.#outbox = new Outbox({
       send: (bytes) => socket.send(bytes),
       pack: pieces === 'packed' ? packed : async (message) => message,
-      allowedPieces: pieces ? MOST_PIECES : undefined,
+      allowedPieces: pieces ? MAX_PIECES : undefined,
     });
     // Pages of earlier versions ignore it.
-    socket.send(ready(MOST_PIECES));
+    socket.send(ready(MAX_PIECES));
     lines.add(this);
-    const pulse = setInterval(() => this.#beat(), PULSE).unref();
+    const pulse = setInterval(() => this.#beat(), PING_INTERVAL).unref();
     wire.prependListener('data', ({ length }: Buffer) => this.#count(length));
     socket.on('message', (data, isBinary) =>
       this.#read(isBinary && data instanceof Buffer ? data : undefined),
@@ -109,7 +109,7 @@ export class PageConnection {
     this.#isSilent = false;
     this.#begun += bytes;
     allBegun += bytes;
-    if (allBegun <= MOST_BEGUN) return;
+    if (allBegun <= MAX_BUFFERED) return;
     const [longest] = [...lines].sort((a, b) => b.#begun - a.#begun);
     if (longest) longest.#drop();
   }
@@ -134,7 +134,7 @@ export class PageConnection {
 
   #gather(piece: Uint8Array, isLast: boolean): void {
     const { socket } = this.parts;
-    if (piece.length > PIECE_BYTES || this.#pieces.length * PIECE_BYTES >= MOST_MESSAGE_BYTES) {
+    if (piece.length > PIECE_BYTES || this.#pieces.length * PIECE_BYTES >= MAX_MESSAGE_BYTES) {
       socket.close(TOO_LONG);
       return;
     }
@@ -162,8 +162,8 @@ export class PageConnection {
   #take(bytes: Buffer | undefined): Promise<void> {
     const { hear } = this.parts;
     if (bytes?.[0] !== PACKED) return hear(bytes);
-    const signs = setInterval(() => this.parts.socket.send(ready(0)), SIGN);
-    const taken = unpacking.take('', async () => hear(await unpacked(bytes)));
+    const signs = setInterval(() => this.parts.socket.send(ready(0)), MAX_SILENT_PINGS);
+    const taken = unpacking.run('', async () => hear(await unpacked(bytes)));
     return taken.finally(() => clearInterval(signs));
   }
 

@@ -1,11 +1,11 @@
 // Three files of a map hold work: its own, the map with which its room began, and what people have written there. Each may be
 // missing, damaged, older than the others, or another map's. This reads them, and finds out which belong together.
-import { readCutMap } from '../store/cutMap.ts';
+import { readTruncatedMap } from '../store/cutMap.ts';
 import { readOrNothing, statOf, versionOf } from '../store/files.ts';
 import { readStoredMap, readSummary } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
 import { isFileOf, type MapText } from '../store/mapText.ts';
-import { type FoundRoom, MOST_BYTES_WITHOUT_VALUES, readRoom } from '../store/roomUpdates.ts';
+import { type FoundRoom, MAX_BYTES_WITHOUT_VALUES, readRoom } from '../store/roomUpdates.ts';
 import { mapFromValues } from './mapFromValues.ts';
 
 /** The versions of the room's files. Undefined for one that is missing, damaged, or another map's. */
@@ -21,7 +21,7 @@ export interface Remains {
   readonly room: FoundRoom | undefined;
   readonly versions: Versions;
   /** Something that people have written is not there any more. */
-  readonly isTorn: boolean;
+  readonly isDamaged: boolean;
 }
 
 interface OfMap {
@@ -53,8 +53,8 @@ export async function readRemains(maps: MapStore, key: string): Promise<Remains>
   const [stored, begun] = await Promise.all([readStoredMap(paths[0]), readStoredMap(paths[1])]);
   // Of damaged files, too, something may be left.
   const cut = [
-    stored ? undefined : await readCutMap(paths[0]),
-    begun ? undefined : await readCutMap(paths[1]),
+    stored ? undefined : await readTruncatedMap(paths[0]),
+    begun ? undefined : await readTruncatedMap(paths[1]),
   ];
   const bytes = await readOrNothing(maps.valuesPath(key));
   const written = bytes && readRoom(bytes);
@@ -62,7 +62,7 @@ export async function readRemains(maps: MapStore, key: string): Promise<Remains>
   const wanted = keyOfMost(
     key,
     [stored, begun, ...cut],
-    bytes && bytes.length > MOST_BYTES_WITHOUT_VALUES ? written : undefined,
+    bytes && bytes.length > MAX_BYTES_WITHOUT_VALUES ? written : undefined,
   );
   const fitting = <T extends OfMap>(file: T | undefined) =>
     file?.key === undefined || file.key === wanted ? file : undefined;
@@ -77,9 +77,9 @@ export async function readRemains(maps: MapStore, key: string): Promise<Remains>
     values: room?.isWhole && room.id && isFileOf(key, room) ? valuesVersion : undefined,
   };
   // The file with the room's beginning is written with the first value: without the values, these were lost.
-  const isTorn = room ? !room.isWhole : files.some((file) => file);
-  if (map || beginning) return { map, beginning, room, versions, isTorn };
+  const isDamaged = room ? !room.isWhole : files.some((file) => file);
+  if (map || beginning) return { map, beginning, room, versions, isDamaged };
   const words = mapFromValues(room?.updates ?? [], await nameLeft(paths));
   const rest = fitting(cut[0]) ?? fitting(cut[1]) ?? words ?? stored ?? begun;
-  return { map, beginning: rest, room, versions, isTorn: true };
+  return { map, beginning: rest, room, versions, isDamaged: true };
 }

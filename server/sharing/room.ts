@@ -47,12 +47,12 @@ export const OVERRULED =
   'Somebody had put an earlier copy of this map on the server. The map has all later work, and the copy is kept beside it.';
 
 /** Bytes; a name and a colour need far less. */
-const MOST_ABOUT_PEOPLE = 64 * 1024;
+const MAX_PEOPLE_BYTES = 64 * 1024;
 /**
  * Bytes. A question holds about ten for each page that has ever written in the room, however much it wrote. A thousand new pages
  * a day would take three months to reach this, and a room ends when everybody has left it.
  */
-const MOST_IN_QUESTION = 1024 * 1024;
+const MAX_QUESTION_BYTES = 1024 * 1024;
 /** Milliseconds after which a page without WebSocket has gone. In the background, it may send only one request a minute. */
 const SILENCE = 75_000;
 
@@ -197,7 +197,7 @@ export class Room {
   /** Handles one message. Returns false if it is invalid. */
   async #take(member: Member, message: Message): Promise<boolean> {
     if (message.kind === 'question') {
-      if (message.state.length > MOST_IN_QUESTION) return false;
+      if (message.state.length > MAX_QUESTION_BYTES) return false;
       await this.#ensureWritten();
       member.send(keeping(this.#saver.isKept));
       member.send(clock(Date.now()));
@@ -205,7 +205,7 @@ export class Room {
       return true;
     }
     if (message.kind === 'people') {
-      if (message.update.length > MOST_ABOUT_PEOPLE) return false;
+      if (message.update.length > MAX_PEOPLE_BYTES) return false;
       if (this.#members.has(member)) applyAwarenessUpdate(this.#people, message.update, member);
       return true;
     }

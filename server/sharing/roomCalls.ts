@@ -13,11 +13,11 @@ const REFUSED = { error: 2 };
 const NO_MESSAGES = new Refusal(400, 'These are no messages.');
 
 /** Pages send one or two. Millions of empty ones would fill the memory, and end the service. */
-const MOST_MESSAGES = 1000;
+const MAX_MESSAGES = 1000;
 
 function readMessages(text: string): Uint8Array[] {
-  const messages = text.split(' ', MOST_MESSAGES + 1);
-  if (messages.length > MOST_MESSAGES) throw NO_MESSAGES;
+  const messages = text.split(' ', MAX_MESSAGES + 1);
+  if (messages.length > MAX_MESSAGES) throw NO_MESSAGES;
   try {
     return messages.map(fromBase64);
   } catch {
@@ -41,7 +41,7 @@ export async function exchange(call: Call): Promise<unknown> {
     },
     dismiss() {},
   };
-  const room = await turns.take(key, () => rooms.letIn(key, call.query('room'), member));
+  const room = await turns.run(key, () => rooms.letIn(key, call.query('room'), member));
   if (!room) return GONE;
   for (const message of said) await room.hear(member, message);
   rooms.leave(key, room, member, true);

@@ -6,7 +6,7 @@ import { nameBeside, replaceFile, statOf, versionOf } from '../store/files.ts';
 import { linesOf, readStoredMap } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
 import { includesRoom, type MapText, savedRooms } from '../store/mapText.ts';
-import { bytesOf, framed, MOST_BYTES_WITHOUT_VALUES, type StoredRoom } from '../store/roomUpdates.ts';
+import { bytesOf, framed, MAX_BYTES_WITHOUT_VALUES, type StoredRoom } from '../store/roomUpdates.ts';
 import type { Versions } from './remains.ts';
 
 /** Without `O_CREAT`: a new file would lack the ids at its beginning. */
@@ -79,7 +79,7 @@ export class RoomFile {
   /** Writes the whole room anew, as short as possible. */
   async replace(room: StoredRoom): Promise<void> {
     const content = bytesOf(this.key, room);
-    if (content.length > MOST_BYTES_WITHOUT_VALUES) await this.keepBeginning();
+    if (content.length > MAX_BYTES_WITHOUT_VALUES) await this.keepBeginning();
     // The one of an earlier room would be taken for this room's.
     else await this.#remove('beginning');
     await this.#write('values', content);
@@ -138,7 +138,7 @@ export class RoomFile {
   async #isReplacedByHand(name: Name): Promise<boolean> {
     const file = await statOf(this.#paths[name]);
     if (!file || versionOf(file) === this.#versions[name]) return false;
-    return name === 'beginning' || file.size > MOST_BYTES_WITHOUT_VALUES;
+    return name === 'beginning' || file.size > MAX_BYTES_WITHOUT_VALUES;
   }
 
   async #write(name: Name, content: string | Uint8Array): Promise<void> {

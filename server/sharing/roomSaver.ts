@@ -3,8 +3,8 @@ import type { StoredRoom } from '../store/roomUpdates.ts';
 import type { RoomFile } from './roomFile.ts';
 
 /** Milliseconds between attempts when nobody writes or asks. */
-const FIRST_PAUSE = 1000;
-const LONGEST_PAUSE = 60_000;
+const FIRST_DELAY = 1000;
+const MAX_DELAY = 60_000;
 /** The file is written anew when it has grown by so many bytes, and by several times what it would need. */
 const MUCH = 1024 * 1024;
 
@@ -24,7 +24,7 @@ export class RoomSaver {
   /** Whether the disk has everything, as the room was told last. */
   isKept = true;
   #added = 0;
-  #pause = FIRST_PAUSE;
+  #pause = FIRST_DELAY;
   #timer: NodeJS.Timeout | undefined;
 
   constructor(private readonly parts: RoomSaverParts) {}
@@ -71,7 +71,7 @@ export class RoomSaver {
   #retryLater(): void {
     this.#timer ??= setTimeout(() => {
       this.#timer = undefined;
-      this.#pause = Math.min(2 * this.#pause, LONGEST_PAUSE);
+      this.#pause = Math.min(2 * this.#pause, MAX_DELAY);
       this.parts.onRetry();
     }, this.#pause).unref();
   }
@@ -79,6 +79,6 @@ export class RoomSaver {
   stop(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
-    this.#pause = FIRST_PAUSE;
+    this.#pause = FIRST_DELAY;
   }
 }

@@ -10,7 +10,7 @@ import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protoc
 import { Map as SharedValuesMap } from 'yjs';
 import {
   answer,
-  MOST_MESSAGE_BYTES,
+  MAX_MESSAGE_BYTES,
   people,
   question,
   readMessage,
@@ -19,7 +19,7 @@ import {
 import { SharedDocument, textOfValueId } from '../../src/sharing/transport/sharedDocument.ts';
 import { MAP_ID, textOfValue } from '../../src/sharing/values.ts';
 import { SHARING_VERSION } from '../../src/sharing/version.ts';
-import { Turns } from '../store/files.ts';
+import { KeyedQueue } from '../store/files.ts';
 import { MapStore } from '../store/maps.ts';
 import { readMapText } from '../store/mapText.ts';
 import { type RunningService, runService, someMap } from '../testing/service.ts';
@@ -313,7 +313,7 @@ test('other sites, unknown rooms and unreadable values are refused, and disturb 
     longQuestion(2_000_000),
     deflateSync(Buffer.from('no message')),
     deflateSync(question(new SharedDocument().doc)).subarray(0, 5),
-    deflateSync(Buffer.alloc(MOST_MESSAGE_BYTES + 1)),
+    deflateSync(Buffer.alloc(MAX_MESSAGE_BYTES + 1)),
   ];
   for (const message of bad) {
     const visitor = await new Visitor(ids).catchUp();
@@ -735,9 +735,9 @@ test('a map that nobody has open leaves no files of its room behind', async () =
 test('the room of a map that was closed unsaved waits on the disk, not in the memory', async () => {
   const maps = new MapStore(join(service.dataFolder, 'maps'));
   const key = await maps.create(readMapText(JSON.stringify(someMap())));
-  const turns = new Turns();
+  const turns = new KeyedQueue();
   const rooms = new Rooms(maps, turns);
-  const find = () => turns.take(key, () => rooms.enter(key));
+  const find = () => turns.run(key, () => rooms.enter(key));
   const room = await find();
   const member = { page: ADA, readOnly: false, send() {}, expel() {}, dismiss() {} };
   await rooms.letIn(key, room.id, member);

@@ -9,23 +9,23 @@ import {
   textOfState,
 } from '../../src/sharing/transport/knowledge.ts';
 import { Refusal } from '../refusal.ts';
-import { ifWritable, statOf, type Turns } from '../store/files.ts';
+import { ifWritable, type KeyedQueue, statOf } from '../store/files.ts';
 import { damaged } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
 import { includesRoom, type MapText, savedRooms } from '../store/mapText.ts';
-import { MOST_BYTES_WITHOUT_VALUES, type StoredRoom } from '../store/roomUpdates.ts';
+import { MAX_BYTES_WITHOUT_VALUES, type StoredRoom } from '../store/roomUpdates.ts';
 import { type Remains, readRemains } from './remains.ts';
 import { type Member, OVERRULED, Room } from './room.ts';
 import { RoomFile } from './roomFile.ts';
 import { salvage } from './salvage.ts';
 
 /** Milliseconds for which a room stays open for a page that lost its connection, even when everything is saved. */
-const PATIENCE = 10 * 60_000;
+const TIMEOUT = 10 * 60_000;
 
-const TORN =
+const DAMAGED_NEWS =
   'A file of this map was damaged on the server. Some of the latest changes may be missing; the damaged file is kept.';
 
-const EARLIER =
+const REPLACED_NEWS =
   'Somebody has put an earlier copy of this map on the server. What was saved later is missing there.';
 
 interface OpenRoom {
@@ -37,8 +37,8 @@ interface OpenRoom {
   isAwaited: boolean;
   /** Whether any page has connected. Until then, the one that has just loaded the map may still be about to. */
   wasJoined: boolean;
-  /** Runs out when nobody has opened the map, or lost the connection, for `PATIENCE`. */
-  readonly patience: NodeJS.Timeout;
+  /** Runs out when nobody has opened the map, or lost the connection, for `TIMEOUT`. */
+  readonly timeout: NodeJS.Timeout;
 }
 
 /** Callers take the map's turn first. Only `leave` and `close` take it themselves, and `lastWork` needs none. */
@@ -53,7 +53,7 @@ export class Rooms {
 
   constructor(
     private readonly maps: MapStore,
-    private readonly turns: Turns,
+    private readonly turns: KeyedQueue,
   ) {}
 
   /** The room of a map, if it has one. */
@@ -63,23 +63,23 @@ export class Rooms {
 
   /** The room for a page that opens the map: the one that is there, or a new one that begins with the stored map. */
   async enter(key: string): Promise<Room> {
-    const there = this.#open.get(key);
-    if (there && (await there.file.isReplacedByHand())) {
+    const earlier = this.#open.get(key);
+    if (earlier && (await earlier.file.isReplacedByHand())) {
       // A map never changes while people work on it, so files put there by hand are only read when nobody is in the room.
-      await (there.room.pages.length > 0 ? tryToFlush(there) : this.#reopen(key, there));
-    } else if (there?.wasJoined && (await isDeserted(there)) && (await this.#isSaved(key, there)))
+      await (earlier.room.pages.length > 0 ? tryToFlush(earlier) : this.#reopen(key, earlier));
+    } else if (earlier?.wasJoined && (await isDeserted(earlier)) && (await this.#isSaved(key, earlier)))
       await this.end(key);
-    const open = (await this.#find(key)) ?? (await this.#begin(key));
-    if (!open) throw damaged();
+    const openRoom = (await this.#find(key)) ?? (await this.#begin(key));
+    if (!openRoom) throw damaged();
     // The room may have been opened anew: it still waits for pages that lost their connection.
-    if (there) open.isAwaited ||= there.isAwaited || there.lost.size > 0;
-    open.patience.refresh();
-    return open.room;
+    if (earlier) openRoom.isAwaited ||= earlier.isAwaited || earlier.lost.size > 0;
+    openRoom.timeout.refresh();
+    return openRoom.room;
   }
 
   /** Files put there by hand may hold more than the room does: closes it, and opens the map again with both. */
-  async #reopen(key: string, there: OpenRoom): Promise<void> {
-    const { file, room } = there;
+  async #reopen(key: string, openRoom: OpenRoom): Promise<void> {
+    const { file, room } = openRoom;
     await room.whenHeard;
     try {
       await file.checkStoredMap();
@@ -94,23 +94,23 @@ export class Rooms {
 
   /** Lets a page into the room with this id. Returns undefined when that has ended, or somebody has deleted the map. */
   async letIn(key: string, id: string, member: Member): Promise<Room | undefined> {
-    const open = this.maps.isThere(key) ? await this.#find(key) : undefined;
-    if (open?.room.id !== id) return undefined;
-    open.wasJoined = true;
-    open.room.enter(member);
-    return open.room;
+    const openRoom = this.maps.isThere(key) ? await this.#find(key) : undefined;
+    if (openRoom?.room.id !== id) return undefined;
+    openRoom.wasJoined = true;
+    openRoom.room.enter(member);
+    return openRoom.room;
   }
 
   /** `isLost`: the connection broke, so the page may come back. */
   leave(key: string, room: Room, member: Member, isLost: boolean): void {
     room.leave(member);
-    const open = this.#open.get(key);
-    if (open?.room !== room) return;
+    const openRoom = this.#open.get(key);
+    if (openRoom?.room !== room) return;
     if (isLost) {
-      open.lost.add(member.page);
-      open.patience.refresh();
+      openRoom.lost.add(member.page);
+      openRoom.timeout.refresh();
     } else {
-      open.lost.delete(member.page);
+      openRoom.lost.delete(member.page);
       this.#closeIfUnused(key);
     }
   }
@@ -126,20 +126,21 @@ export class Rooms {
    */
   async #begin(key: string, values: readonly Uint8Array[] = []): Promise<OpenRoom | undefined> {
     const remains = await readRemains(this.maps, key);
-    const { map, beginning, room: stored, isTorn } = remains;
+    const { map, beginning, room: stored, isDamaged } = remains;
     const isOlder = beginning && !includesRoom(savedRooms(map), savedRooms(beginning).at(-1));
     const latest = map && !isOlder ? map : beginning;
     if (!latest) return undefined;
     const last = await this.maps.lastKnown(key);
     this.#readers.delete(key);
-    const news = isTorn ? TORN : await this.maps.takeNews(key);
+    const news = isDamaged ? DAMAGED_NEWS : await this.maps.takeNews(key);
     if (news) this.#news.set(key, news);
-    const there = values.length === 0 && this.#roomIn(key, remains, last);
-    if (map) await this.#noteStoredMap(key, map, last, there || undefined);
+    const restored = values.length === 0 && this.#roomIn(key, remains, last);
+    if (map) await this.#noteStoredMap(key, map, last, restored || undefined);
     // Soon after a restart, the pages from before it come back.
-    if (there) return this.#add(key, { ...there, isAwaited: performance.now() - this.#started < PATIENCE });
-    if (map && !includesRoom(savedRooms(latest), last)) this.#news.set(key, EARLIER);
-    else if (values.length === 0 && (!map || stored?.id)) this.#news.set(key, TORN);
+    if (restored)
+      return this.#add(key, { ...restored, isAwaited: performance.now() - this.#started < TIMEOUT });
+    if (map && !includesRoom(savedRooms(latest), last)) this.#news.set(key, REPLACED_NEWS);
+    else if (values.length === 0 && (!map || stored?.id)) this.#news.set(key, DAMAGED_NEWS);
     const updates = [...values, ...(stored?.updates ?? [])];
     return this.#fill(key, { id: randomUUID(), updates: [salvage(updates, savedRooms(latest))] }, latest);
   }
@@ -149,11 +150,13 @@ export class Rooms {
     key: string,
     map: MapText,
     last: SavedRoom | undefined,
-    there?: Pick<OpenRoom, 'room' | 'file'>,
+    openRoom?: Pick<OpenRoom, 'room' | 'file'>,
   ): Promise<void> {
     // An earlier copy was put there, while the room has all later work: `checkStoredMap` is going to set the copy aside.
-    if (there && includesRoom([workIn(there.room)], last) && !includesRoom(savedRooms(map), last)) return;
-    const isUnseen = there && there.file.beginning !== map.record && (await this.maps.isReplacedByHand(key));
+    if (openRoom && includesRoom([workIn(openRoom.room)], last) && !includesRoom(savedRooms(map), last))
+      return;
+    const isUnseen =
+      openRoom && openRoom.file.beginning !== map.record && (await this.maps.isReplacedByHand(key));
     await this.maps.noteStoredMap(key, map, { isUnseen });
   }
 
@@ -164,16 +167,16 @@ export class Rooms {
   #roomIn(key: string, { map, beginning, room: stored, versions }: Remains, last: SavedRoom | undefined) {
     const { id, updates = [] } = stored ?? {};
     const [saved, earlier] = [savedRooms(map), savedRooms(beginning)];
-    const isOver = [saved, earlier].some((rooms) => rooms.slice(0, -1).some(({ room }) => room === id));
+    const isSuperseded = [saved, earlier].some((rooms) => rooms.slice(0, -1).some(({ room }) => room === id));
     const others = saved.filter(({ room }) => room !== id);
-    const begun = beginning && includesRoom(earlier, others.at(-1)) ? beginning : (map ?? beginning);
+    const firstMap = beginning && includesRoom(earlier, others.at(-1)) ? beginning : (map ?? beginning);
     const isMapLost = !map && !versions.beginning;
-    if (!id || !begun || isOver || isMapLost) return undefined;
-    const file = new RoomFile(this.maps, key, begun, versions);
+    if (!id || !firstMap || isSuperseded || isMapLost) return undefined;
+    const file = new RoomFile(this.maps, key, firstMap, versions);
     const room = new Room(file, { id, updates });
     const known = saved.find(({ room }) => room === id)?.state ?? '';
     const lacksSaved =
-      !knows(room.state, readState(known)) || !includesRoom([...savedRooms(begun), workIn(room)], last);
+      !knows(room.state, readState(known)) || !includesRoom([...savedRooms(firstMap), workIn(room)], last);
     return room.hasGap || lacksSaved ? undefined : { room, file };
   }
 
@@ -182,63 +185,65 @@ export class Rooms {
    * which the lost room had begun.
    */
   async beginAgain(key: string, id: string, map: MapText): Promise<void> {
-    const there = await this.find(key);
-    const updates = there ? [salvage([there.values], savedRooms(map))] : [];
+    const earlier = await this.find(key);
+    const updates = earlier ? [salvage([earlier.values], savedRooms(map))] : [];
     // Only closed, not ended: its file must stay until the new room's replaces it.
     await this.#close(key);
-    const open = await this.#fill(key, { id, updates }, map);
-    open.isAwaited = true;
+    const openRoom = await this.#fill(key, { id, updates }, map);
+    openRoom.isAwaited = true;
     this.#news.delete(key);
   }
 
   /** A new room, which begins with this map. */
-  #fill(key: string, begun: StoredRoom, map: MapText): Promise<OpenRoom> {
+  #fill(key: string, newRoom: StoredRoom, map: MapText): Promise<OpenRoom> {
     const file = new RoomFile(this.maps, key, map);
-    return this.#add(key, { file, room: new Room(file, begun), isAwaited: false });
+    return this.#add(key, { file, room: new Room(file, newRoom), isAwaited: false });
   }
 
-  async #add(key: string, found: Omit<OpenRoom, 'patience' | 'lost' | 'wasJoined'>): Promise<OpenRoom> {
+  async #add(key: string, found: Omit<OpenRoom, 'timeout' | 'lost' | 'wasJoined'>): Promise<OpenRoom> {
     // A full or read-only disk must not keep people from opening the map. The room tells its pages about it.
     await found.room.flush().catch(() => {});
     const giveUp = () => {
-      open.isAwaited = false;
-      open.lost.clear();
+      openRoom.isAwaited = false;
+      openRoom.lost.clear();
       this.#closeIfUnused(key);
     };
-    const patience = setTimeout(giveUp, PATIENCE).unref();
-    const open = { ...found, lost: new Set<string>(), wasJoined: false, patience };
-    this.#open.set(key, open);
-    return open;
+    const timeout = setTimeout(giveUp, TIMEOUT).unref();
+    const openRoom = { ...found, lost: new Set<string>(), wasJoined: false, timeout };
+    this.#open.set(key, openRoom);
+    return openRoom;
   }
 
   /** When nobody needs the room any more, ends it if everything is saved, or else closes it and leaves its files. */
   #closeIfUnused(key: string): void {
     const rest = async () => {
-      const there = this.#open.get(key);
-      if (!there || !(await isDeserted(there))) return;
+      const earlier = this.#open.get(key);
+      if (!earlier || !(await isDeserted(earlier))) return;
       const told = this.newsOf(key);
-      const isFree = there.room.pages.length === 0;
-      if (isFree && (await there.file.isReplacedByHand())) await this.#reopen(key, there);
-      const open = this.#open.get(key);
-      if (!open) return;
-      if (await this.#isSaved(key, open)) await this.end(key);
-      else if (await tryToFlush(open)) await this.#close(key);
-      else open.patience.refresh();
+      const isFree = earlier.room.pages.length === 0;
+      if (isFree && (await earlier.file.isReplacedByHand())) await this.#reopen(key, earlier);
+      const openRoom = this.#open.get(key);
+      if (!openRoom) return;
+      if (await this.#isSaved(key, openRoom)) await this.end(key);
+      else if (await tryToFlush(openRoom)) await this.#close(key);
+      else openRoom.timeout.refresh();
       // News found only in here has not been shown to anybody yet, so it stays.
       if (this.newsOf(key) === told) this.#news.delete(key);
     };
-    this.turns.take(key, rest).catch(console.error);
+    this.turns.run(key, rest).catch(console.error);
   }
 
-  async #isSaved(key: string, open: OpenRoom): Promise<boolean> {
-    return (await tryToFlush(open)) && knows(await this.savedState(key, open.room), open.room.state);
+  async #isSaved(key: string, openRoom: OpenRoom): Promise<boolean> {
+    return (
+      (await tryToFlush(openRoom)) && knows(await this.savedState(key, openRoom.room), openRoom.room.state)
+    );
   }
 
   newsOf(key: string): string | undefined {
-    const open = this.#open.get(key);
+    const openRoom = this.#open.get(key);
     // A page has brought changes that the room lacked, so what was missing is there again.
-    if (open?.room.hasRecoveredWork && this.#news.get(key) === TORN) this.#news.delete(key);
-    return this.#news.get(key) ?? (open?.file.hasOverruled ? OVERRULED : undefined);
+    if (openRoom?.room.hasRecoveredWork && this.#news.get(key) === DAMAGED_NEWS) this.#news.delete(key);
+    return this.#news.get(key) ?? (openRoom?.file.hasOverruled ? OVERRULED : undefined);
   }
 
   /** The message for a person who opens the map; undefined when they have already got it. */
@@ -252,8 +257,8 @@ export class Rooms {
 
   /** Restores what is left of a map whose files are all damaged. Returns whether it can be opened now. */
   async rescue(key: string): Promise<boolean> {
-    const open = (await this.#find(key)) ?? (await this.#begin(key));
-    await open?.room.flush().catch(() => {});
+    const openRoom = (await this.#find(key)) ?? (await this.#begin(key));
+    await openRoom?.room.flush().catch(() => {});
     return !(await this.maps.isDamaged(key));
   }
 
@@ -261,7 +266,7 @@ export class Rooms {
   async lastWork(key: string): Promise<Date | undefined> {
     const file = await statOf(this.maps.valuesPath(key)).catch(() => undefined);
     // The file is there as soon as somebody opens the map, but then holds no values.
-    return file && file.size > MOST_BYTES_WITHOUT_VALUES ? file.mtime : undefined;
+    return file && file.size > MAX_BYTES_WITHOUT_VALUES ? file.mtime : undefined;
   }
 
   /** The map's record with which its room began: everybody starts from the same one. */
@@ -271,9 +276,9 @@ export class Rooms {
 
   /** To be called before a save replaces the stored map. Throws when the disk does not take what the room holds. */
   async keepBeginning(key: string): Promise<void> {
-    const open = await this.#find(key);
-    await open?.room.flush();
-    await open?.file.keepBeginning();
+    const openRoom = await this.#find(key);
+    await openRoom?.room.flush();
+    await openRoom?.file.keepBeginning();
   }
 
   /** How much of the room's values the stored map has. */
@@ -299,25 +304,28 @@ export class Rooms {
   }
 
   async #close(key: string): Promise<void> {
-    const open = this.#open.get(key);
+    const openRoom = this.#open.get(key);
     this.#open.delete(key);
-    clearTimeout(open?.patience);
-    await open?.room.close();
-    if (open?.file.hasOverruled) this.#news.set(key, OVERRULED);
+    clearTimeout(openRoom?.timeout);
+    await openRoom?.room.close();
+    if (openRoom?.file.hasOverruled) this.#news.set(key, OVERRULED);
   }
 
   /** For the end of the service. Pages connect again when it is back. */
   async close(): Promise<void> {
     const told = new Map([...this.#open.keys()].map((key) => [key, this.newsOf(key)]));
     const close = async (key: string) => {
-      const open = this.#open.get(key);
-      if (open) await ((await open.file.isReplacedByHand()) ? this.#reopen(key, open) : tryToFlush(open));
+      const openRoom = this.#open.get(key);
+      if (openRoom)
+        await ((await openRoom.file.isReplacedByHand()) ? this.#reopen(key, openRoom) : tryToFlush(openRoom));
       await this.#close(key);
     };
-    await Promise.all([...this.#open.keys()].map((key) => this.turns.take(key, () => close(key))));
+    await Promise.all([...this.#open.keys()].map((key) => this.turns.run(key, () => close(key))));
     // News found only in here has not been shown to anybody yet: it is stored until after the restart.
-    const isUntold = ([key, news]: [string, string]) => news !== told.get(key);
-    await Promise.all([...this.#news].filter(isUntold).map(([key, news]) => this.maps.leaveNews(key, news)));
+    const hasUnreadNews = ([key, news]: [string, string]) => news !== told.get(key);
+    await Promise.all(
+      [...this.#news].filter(hasUnreadNews).map(([key, news]) => this.maps.leaveNews(key, news)),
+    );
   }
 }
 

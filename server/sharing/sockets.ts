@@ -2,7 +2,7 @@
 import type { Socket } from 'node:net';
 import type { FastifyInstance } from 'fastify';
 import { WebSocketServer } from 'ws';
-import { MOST_MESSAGE_BYTES } from '../../src/sharing/transport/messages.ts';
+import { MAX_MESSAGE_BYTES } from '../../src/sharing/transport/messages.ts';
 import { SHARING_VERSION } from '../../src/sharing/version.ts';
 import type { Service } from '../calls/call.ts';
 import type { Guard } from '../guards.ts';
@@ -19,7 +19,7 @@ const UNREADABLE = 4400;
 const LEFT: ReadonlySet<number> = new Set([1000, 1001]);
 
 export function acceptWebSockets(app: FastifyInstance, service: Service, guard: Guard): void {
-  const pages = new WebSocketServer({ noServer: true, maxPayload: MOST_MESSAGE_BYTES });
+  const pages = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES });
   app.server.on('upgrade', (request, socket, head) => {
     // Without a listener, a connection that breaks while it is refused would end the service.
     socket.on('error', () => {});
@@ -89,7 +89,7 @@ function letIn({ rooms, turns }: Service, visit: Visit): void {
   };
   // Messages that come before the room is found wait for it.
   const entering = turns
-    .take(key, async () => {
+    .run(key, async () => {
       const room = isOutdated ? undefined : await rooms.letIn(key, id, member);
       if (!room) socket.close(GONE);
       return room;

@@ -19,7 +19,7 @@ import { readValue } from '../../src/sharing/values.ts';
 type Update = ReturnType<typeof decodeUpdateV2>;
 
 /** No page writes so many at once. A message full of parts of two bytes would take gigabytes of memory, and a minute. */
-const MOST_PARTS = 1_000_000;
+const MAX_PARTS = 1_000_000;
 
 /** Reads an update, unless it has too many parts. */
 class CountingDecoder extends UpdateDecoderV1 {
@@ -27,7 +27,7 @@ class CountingDecoder extends UpdateDecoderV1 {
 
   #count(): void {
     this.#parts += 1;
-    if (this.#parts > MOST_PARTS) throw new Error('This update has too many parts');
+    if (this.#parts > MAX_PARTS) throw new Error('This update has too many parts');
   }
 
   /** Called once for each value. */

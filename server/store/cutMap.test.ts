@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
-import { closeCut } from './cutMap.ts';
+import { closeTruncated } from './cutMap.ts';
 
 const WHOLE = '{"name":"a \\"}]\\\\","topics":[{"id":1,"in":[{"x":1},{"x":2}]},{"id":2}],"typ":"t"}';
 
 test('of a record that ends anywhere, each thing is there that is whole', () => {
-  expect(closeCut(WHOLE)).toBe(WHOLE);
+  expect(closeTruncated(WHOLE)).toBe(WHOLE);
   const found = new Set<string>();
   // Before that there is nothing to close.
   for (let end = 1; end < WHOLE.length; end++) {
-    const closed = closeCut(`${WHOLE.slice(0, end)}\0\0`);
+    const closed = closeTruncated(`${WHOLE.slice(0, end)}\0\0`);
     const { topics } = JSON.parse(closed);
     found.add(JSON.stringify(topics));
   }

@@ -8,7 +8,7 @@ import { type MapText, readMapText } from './mapText.ts';
 const LISTS = 2;
 
 /** Returns the JSON up to the last complete item, with all brackets closed. */
-export function closeCut(text: string): string {
+export function closeTruncated(text: string): string {
   const open: string[] = [];
   let whole = { end: 0, open: '' };
   let isText = false;
@@ -31,11 +31,11 @@ export function closeCut(text: string): string {
   return text.slice(0, whole.end) + whole.open;
 }
 
-export async function readCutMap(path: string): Promise<MapText | undefined> {
+export async function readTruncatedMap(path: string): Promise<MapText | undefined> {
   const text = (await readOrNothing(path))?.toString() ?? '';
   const end = text.indexOf('\n');
   try {
-    const map = readMapText(closeCut(text.slice(end + 1)));
+    const map = readMapText(closeTruncated(text.slice(end + 1)));
     return { ...map, key: headIn(text.slice(0, end))?.key, isCut: true };
   } catch (error) {
     if (error instanceof Refusal) return undefined;

@@ -6,16 +6,16 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 
 /** The longest address of a socket that all systems take. */
-const MOST_BYTES = 100;
+const MAX_BYTES = 100;
 
 function placeFor(folder: string): string {
   const place = join(folder, 'service.lock');
   const name = `tessaly-${createHash('sha256').update(resolve(folder)).digest('hex').slice(0, 16)}`;
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`;
-  return Buffer.byteLength(place) > MOST_BYTES ? join(tmpdir(), name) : place;
+  return Buffer.byteLength(place) > MAX_BYTES ? join(tmpdir(), name) : place;
 }
 
-const answers = (place: string): Promise<boolean> =>
+const isAnswering = (place: string): Promise<boolean> =>
   new Promise((done) => {
     const visit = connect(place, () => {
       visit.destroy();
@@ -26,7 +26,7 @@ const answers = (place: string): Promise<boolean> =>
 /** Whether a service of an earlier version has the folder. Removes the socket that a killed one has left. */
 export async function hasEarlierLock(folder: string): Promise<boolean> {
   const place = placeFor(folder);
-  if (await answers(place)) return true;
+  if (await isAnswering(place)) return true;
   const left = await lstat(place).catch(() => undefined);
   if (left?.isSocket()) await rm(place, { force: true });
   return false;

@@ -131,24 +131,24 @@ export const versionOf = ({ ino, size, mtimeMs }: Pick<Stats, 'ino' | 'size' | '
   `${ino} ${size} ${mtimeMs}`;
 
 /** Limits how many files are open, and how much memory they take. */
-const AT_A_TIME = 16;
+const MAX_PARALLEL = 16;
 
 /** Does the work on thousands of things, a few at a time. The results stand in their order. */
-export async function fewAtATime<T, R>(things: readonly T[], work: (thing: T) => Promise<R>): Promise<R[]> {
+export async function mapInParallel<T, R>(items: readonly T[], work: (key: T) => Promise<R>): Promise<R[]> {
   const results: R[] = [];
-  const left = things.entries();
+  const left = items.entries();
   const worker = async () => {
     for (const [at, thing] of left) results[at] = await work(thing);
   };
-  await Promise.all(Array.from({ length: AT_A_TIME }, worker));
+  await Promise.all(Array.from({ length: MAX_PARALLEL }, worker));
   return results;
 }
 
 /** Runs the work on one thing strictly one after the other; different things don't wait for each other. */
-export class Turns {
+export class KeyedQueue {
   private readonly last = new Map<string, Promise<unknown>>();
 
-  take<T>(thing: string, work: () => Promise<T>): Promise<T> {
+  run<T>(thing: string, work: () => Promise<T>): Promise<T> {
     const turn = (this.last.get(thing) ?? Promise.resolve()).then(work);
     const settled = turn
       .catch(() => undefined)

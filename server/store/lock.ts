@@ -12,9 +12,9 @@ import { diskFault } from '../refusal.ts';
 import { hasEarlierLock } from './earlierLock.ts';
 
 /** Milliseconds between two looks. */
-const PAUSE = 500;
+const DELAY = 500;
 /** How long a service may stand still before another one gets its folder. */
-const PATIENCE = 3000;
+const TIMEOUT = 3000;
 
 /** Writes over the old name without emptying the file first. All names are equally long, so this works even on a full disk. */
 const OVER_THE_OLD = constants.O_WRONLY | constants.O_CREAT;
@@ -37,8 +37,8 @@ export async function lockFolder(
   /** Returns whether the name stays there, so that no other service has the folder. */
   const ask = async () => {
     await write();
-    for (let waited = 0; waited < PATIENCE; waited += PAUSE) {
-      await setTimeout(PAUSE);
+    for (let waited = 0; waited < TIMEOUT; waited += DELAY) {
+      await setTimeout(DELAY);
       if ((await read()) !== name) return false;
     }
     return true;
@@ -48,7 +48,7 @@ export async function lockFolder(
   const watch = async () => {
     let other = '';
     while (isLocked) {
-      await setTimeout(PAUSE, undefined, { ref: false });
+      await setTimeout(DELAY, undefined, { ref: false });
       const found = await read();
       if (found === name || !isLocked) continue;
       // A service that only asks writes its name once. When the same name is there again, that service has the folder.

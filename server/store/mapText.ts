@@ -1,5 +1,5 @@
 // What the service reads from a map's record: its name, its thumbnail, and whether it is a map at all.
-import { ETopicType } from '../../src/model/properties/enums.ts';
+import { TopicType } from '../../src/model/properties/enums.ts';
 import { knows, readRooms, readState, type SavedRoom } from '../../src/sharing/transport/knowledge.ts';
 import { Refusal } from '../refusal.ts';
 import { cleanName, DEFAULT_NAME } from '../titles.ts';
@@ -74,8 +74,8 @@ export function parseMap(text: string): Record<string, unknown> {
 /** The text of the central topic, which stands first. Maps without one have a hidden one there. */
 function textInMiddle({ topics }: Record<string, unknown>): string {
   const [first] = Array.isArray(topics) ? topics : [];
-  const { topicType = ETopicType.centralElement, text } = isObject(first) ? first : {};
-  return topicType === ETopicType.centralElement && typeof text === 'string' ? cleanName(text) : '';
+  const { topicType = TopicType.centralElement, text } = isObject(first) ? first : {};
+  return topicType === TopicType.centralElement && typeof text === 'string' ? cleanName(text) : '';
 }
 
 /** Reads a posted map. `nameFor` may give it another name than the one it carries; an empty one stands for none. */

@@ -7,10 +7,10 @@ import { readId } from '../ids.ts';
 import { Refusal, refusalFor } from '../refusal.ts';
 import { FileCache, type FileVersion } from './fileCache.ts';
 import {
-  fewAtATime,
   flushFolder,
   ifWritable,
   isMissing,
+  mapInParallel,
   moveFile,
   readOrNothing,
   replaceFile,
@@ -20,7 +20,7 @@ import {
 import { forgetStored, type LastStored, noteStored, readLastStored } from './lastStored.ts';
 import { type FileSummary, type Head, linesOf, readHead, readStoredMap, readSummary } from './mapLines.ts';
 import { isFileOf, type MapText, savedRooms } from './mapText.ts';
-import { MOST_BYTES_WITHOUT_VALUES } from './roomUpdates.ts';
+import { MAX_BYTES_WITHOUT_VALUES } from './roomUpdates.ts';
 
 export interface MapSummary extends FileSummary {
   readonly key: string;
@@ -149,7 +149,7 @@ export class MapStore {
     const places = [own, this.beginningPath(key)].filter((path) => existsSync(path));
     const values = this.valuesPath(key);
     const hasWords = () =>
-      (statSync(values, { throwIfNoEntry: false })?.size ?? 0) > MOST_BYTES_WITHOUT_VALUES;
+      (statSync(values, { throwIfNoEntry: false })?.size ?? 0) > MAX_BYTES_WITHOUT_VALUES;
     return places.length === 0 && hasWords() ? [values] : places;
   }
 
@@ -222,7 +222,7 @@ export class MapStore {
   async list(): Promise<MapSummary[]> {
     const maps = await this.changes();
     this.#summaries.forgetAllBut(maps);
-    const listed = await fewAtATime(maps, async (map) => {
+    const listed = await mapInParallel(maps, async (map) => {
       const { key, changed } = map;
       try {
         const summary = await this.#summaryOf(map);

@@ -5,9 +5,9 @@ import { Refusal } from '../refusal.ts';
 import { ifWritable, isMissing, replaceFile, statOf } from './files.ts';
 import { type PictureFormat, readPictureFormat } from './pictureFormat.ts';
 
-export const MOST_PICTURE_BYTES = 10 * 1024 * 1024;
+export const MAX_PICTURE_BYTES = 10 * 1024 * 1024;
 /** A gigabyte once it is unpacked, and as much as the largest canvas of any browser holds. */
-const MOST_PIXELS = 2 ** 28;
+const MAX_PIXELS = 2 ** 28;
 
 export interface Picture extends PictureFormat {
   bytes: Buffer;
@@ -21,10 +21,10 @@ export class PictureStore {
   async add(id: string, bytes: Uint8Array): Promise<PictureFormat> {
     const name = readId(id);
     if (!name) throw new Refusal(400, 'The picture has no proper identifier.');
-    if (bytes.length > MOST_PICTURE_BYTES) throw new Refusal(413, 'The picture is too large.');
+    if (bytes.length > MAX_PICTURE_BYTES) throw new Refusal(413, 'The picture is too large.');
     const format = readPictureFormat(bytes);
     if (!format) throw new Refusal(415, 'Only PNG and JPEG pictures can be kept.');
-    if (format.width * format.height > MOST_PIXELS) {
+    if (format.width * format.height > MAX_PIXELS) {
       throw new Refusal(413, 'The picture has more pixels than a browser can show.');
     }
     const there = await this.read(name);

@@ -1,5 +1,5 @@
 // How a room's updates lie in its file: the ids of the room and its map, then every update as it came, each behind its length.
-import { GuidD } from '../../src/foundation/guid.ts';
+import { Guid } from '../../src/foundation/guid.ts';
 import { readId } from '../ids.ts';
 
 export interface StoredRoom {
@@ -9,7 +9,7 @@ export interface StoredRoom {
 
 const LENGTH = 4;
 /** The most bytes of a file without any value: its ids, and an update of two bytes that brings nothing. */
-export const MOST_BYTES_WITHOUT_VALUES = LENGTH + 2 * GuidD.empty.length + 1 + LENGTH + 2;
+export const MAX_BYTES_WITHOUT_VALUES = LENGTH + 2 * Guid.empty.length + 1 + LENGTH + 2;
 
 export function framed(content: Uint8Array): Buffer {
   const length = Buffer.alloc(LENGTH);

@@ -8,8 +8,8 @@ const newName = (): string => randomBytes(24).toString('base64url');
 const NAME = /^[\w-]{32}$/;
 
 /** Limits for people who only have a link: the changed copies of one map that they can store, and the bytes of all of these. */
-const MOST_CHANGED = 1000;
-const MOST_CHANGED_BYTES = 256 * 1024 * 1024;
+const MAX_CHANGED = 1000;
+const MAX_CHANGED_BYTES = 256 * 1024 * 1024;
 
 /** The names under which a page and its picture are shared. */
 export interface Share {
@@ -66,7 +66,7 @@ export class ShareStore {
     const others = changed.filter((copy) => copy !== known);
     const files = await Promise.all(others.flatMap(filesOf).map((name) => statOf(join(this.folder, name))));
     const bytes = files.reduce((sum, file) => sum + (file?.size ?? 0), size);
-    if (others.length >= MOST_CHANGED || bytes > MOST_CHANGED_BYTES) return undefined;
+    if (others.length >= MAX_CHANGED || bytes > MAX_CHANGED_BYTES) return undefined;
     if (known) return known;
     const copy = { htmlKey, pngKey: newName() };
     await replaceFile(this.#noteOf(mapKey), JSON.stringify({ ...shares, changed: [...changed, copy] }));

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { someMap } from '../testing/service.ts';
-import { Turns } from './files.ts';
+import { KeyedQueue } from './files.ts';
 import { MapStore } from './maps.ts';
 import { readMapText } from './mapText.ts';
 import { PictureStore } from './pictures.ts';
@@ -46,11 +46,11 @@ test('maps that were deleted long ago go, and so do pictures that no map has nee
 
   // A clock that is wrong by a year removes nothing.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 400 * DAY });
-  await tidyUp(maps, pictures, new Turns());
+  await tidyUp(maps, pictures, new KeyedQueue());
   vi.useRealTimers();
   expect(await readdir(mapFolder)).toHaveLength(4);
 
-  await tidyUp(maps, pictures, new Turns());
+  await tidyUp(maps, pictures, new KeyedQueue());
   expect((await readdir(mapFolder)).sort()).toEqual([open, deleted, putBack].sort());
   const left = [inNote, inRoom, ofDeleted, ofNoneLately];
   expect((await readdir(pictureFolder)).sort()).toEqual(left);
@@ -58,7 +58,7 @@ test('maps that were deleted long ago go, and so do pictures that no map has nee
   // A picture that was taken out of its map may come back there for as long.
   await rm(maps.folderOf(open), { recursive: true });
   await age(join(pictureFolder, ofNoneLately ?? ''), 31);
-  await tidyUp(maps, pictures, new Turns());
+  await tidyUp(maps, pictures, new KeyedQueue());
   expect((await readdir(pictureFolder)).sort()).toEqual([inNote, inRoom, ofDeleted]);
   await rm(folder, { recursive: true });
 });

@@ -1,6 +1,6 @@
 // Frees space: removes maps that were deleted long ago, and pictures that no map has used for as long.
 import { createReadStream } from 'node:fs';
-import { isMissing, type Turns } from './files.ts';
+import { isMissing, type KeyedQueue } from './files.ts';
 import type { MapStore } from './maps.ts';
 import type { PictureStore } from './pictures.ts';
 
@@ -23,12 +23,12 @@ async function* idsInFile(path: string): AsyncIterable<string> {
   }
 }
 
-export async function tidyUp(maps: MapStore, pictures: PictureStore, turns: Turns): Promise<void> {
+export async function tidyUp(maps: MapStore, pictures: PictureStore, turns: KeyedQueue): Promise<void> {
   const longAgo = Date.now() - KEPT;
   const [latest] = await maps.changes();
   // If the latest change is that old, nobody works here, or the clock is far ahead. Either way, nothing is removed.
   if (latest && latest.changed.getTime() < longAgo) return;
-  for (const key of await maps.keys()) await turns.take(key, () => maps.forgetDeleted(key, longAgo));
+  for (const key of await maps.keys()) await turns.run(key, () => maps.forgetDeleted(key, longAgo));
   const unneeded = await pictures.ids();
   if (unneeded.size === 0) return;
   const needed = new Set<string>();

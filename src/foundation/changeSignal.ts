@@ -1,38 +1,38 @@
-import { TimeStuff } from './timers.ts';
+import { Timers } from './timers.ts';
 
 /** Tells its listeners that something may have changed, so that they can look then and need no polling. */
 export class ChangeSignal {
   readonly #followers = new Set<() => void>();
 
   notify(): void {
-    for (const look of this.#followers) look();
+    for (const listener of this.#followers) listener();
   }
 
   /** Like `notify`, but after the current event has been handled, since listeners may change a lot. */
   notifySoon(): void {
-    TimeStuff.async(() => this.notify());
+    Timers.afterThisEvent(() => this.notify());
   }
 
   /** Adds a listener. The returned function removes it. */
-  subscribe(look: () => void): () => void {
-    this.#followers.add(look);
-    return () => void this.#followers.delete(look);
+  subscribe(listener: () => void): () => void {
+    this.#followers.add(listener);
+    return () => void this.#followers.delete(listener);
   }
 
-  /** Waits until `isSo` returns true. Resolves to false if that takes longer than `patience`, in milliseconds. */
-  waitUntil(isSo: () => boolean, patience?: number): Promise<boolean> {
+  /** Waits until `isMet` returns true. Resolves to false if that takes longer than `timeout`, in milliseconds. */
+  waitUntil(isMet: () => boolean, timeout?: number): Promise<boolean> {
     return new Promise((resolve) => {
       const end = (isInTime: boolean) => {
         clearTimeout(timer);
         unfollow();
         resolve(isInTime);
       };
-      const look = () => {
-        if (isSo()) end(true);
+      const listener = () => {
+        if (isMet()) end(true);
       };
-      const timer = patience === undefined ? undefined : setTimeout(() => end(false), patience);
-      const unfollow = this.subscribe(look);
-      look();
+      const timer = timeout === undefined ? undefined : setTimeout(() => end(false), timeout);
+      const unfollow = this.subscribe(listener);
+      listener();
     });
   }
 }

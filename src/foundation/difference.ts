@@ -6,15 +6,15 @@ export interface Difference {
 }
 
 interface Comparable {
-  equals(other: unknown): boolean;
+  equals(second: unknown): boolean;
 }
 
 const isComparable = (value: unknown): value is Comparable =>
   typeof value === 'object' && value !== null && 'equals' in value;
 
 /** Points and similar objects have a method that compares them. */
-const isSame = (one: unknown, other: unknown): boolean =>
-  one === other || (isComparable(one) && isComparable(other) && one.equals(other));
+const isSame = (first: unknown, second: unknown): boolean =>
+  first === second || (isComparable(first) && isComparable(second) && first.equals(second));
 
 /** Compares two pairs, for programs that look one up in a list. */
 export const areEqual =
@@ -22,11 +22,11 @@ export const areEqual =
   ([a, b]: readonly [A, B], [otherA, otherB]: readonly [A, B]): boolean =>
     isSame(a, otherA) && isSame(b, otherB);
 
-export function differenceOf<T>(one: readonly T[], other: readonly T[]): Difference {
-  const shorter = Math.min(one.length, other.length);
+export function differenceOf<T>(first: readonly T[], second: readonly T[]): Difference {
+  const shorter = Math.min(first.length, second.length);
   let start = 0;
-  while (start < shorter && one[start] === other[start]) start++;
+  while (start < shorter && first[start] === second[start]) start++;
   let same = 0;
-  while (same < shorter - start && one.at(-1 - same) === other.at(-1 - same)) same++;
-  return { start, ends: [one.length - same, other.length - same] };
+  while (same < shorter - start && first.at(-1 - same) === second.at(-1 - same)) same++;
+  return { start, ends: [first.length - same, second.length - same] };
 }

@@ -4,48 +4,48 @@ declare const brand: unique symbol;
  * The identifier of an item: canonical GUID text (lower case, groups of 8, 4, 4, 4 and 12). Being texts,
  * identifiers compare with `===` and serve as keys of a Map or a Set.
  */
-export type GuidD = string & { readonly [brand]: true };
+export type Guid = string & { readonly [brand]: true };
 
 const CANONICAL = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/;
-const SPELLED = /^\{?[\da-f]{8}(-?[\da-f]{4}){3}-?[\da-f]{12}\}?$/i;
+const ANY_SPELLING = /^\{?[\da-f]{8}(-?[\da-f]{4}){3}-?[\da-f]{12}\}?$/i;
 const DIGITS = /^[0-9a-f]{32}$/;
 
-// The only places that make a GuidD out of a text: here it is known to be canonical.
-const EMPTY = '00000000-0000-0000-0000-000000000000' as GuidD;
+// The only places that make a Guid out of a text: here it is known to be canonical.
+const EMPTY = '00000000-0000-0000-0000-000000000000' as Guid;
 
-function fromDigits(digits: string): GuidD {
+function fromDigits(digits: string): Guid {
   const groups = [digits.slice(0, 8), digits.slice(8, 12), digits.slice(12, 16), digits.slice(16, 20)];
-  return `${groups.join('-')}-${digits.slice(20)}` as GuidD;
+  return `${groups.join('-')}-${digits.slice(20)}` as Guid;
 }
 
 /** Random bytes for many identifiers: asking the browser for each takes longer than all the rest. */
-const drawn = new Uint8Array(16 * 256);
-let used = drawn.length;
+const randomBytes = new Uint8Array(16 * 256);
+let usedBytes = randomBytes.length;
 
 const DIGITS_OF_BYTE = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, '0'));
 
-export const GuidD = {
+export const Guid = {
   /** Means "none" wherever an identifier is expected. */
   empty: EMPTY,
 
-  isEmpty(id: GuidD): boolean {
+  isEmpty(id: Guid): boolean {
     return id === EMPTY;
   },
 
   /** A new random identifier. */
-  create(): GuidD {
-    if (used === drawn.length) {
-      crypto.getRandomValues(drawn);
-      used = 0;
+  create(): Guid {
+    if (usedBytes === randomBytes.length) {
+      crypto.getRandomValues(randomBytes);
+      usedBytes = 0;
     }
-    used += 16;
-    return fromBytes(drawn.subarray(used - 16, used), 4);
+    usedBytes += 16;
+    return fromBytes(randomBytes.subarray(usedBytes - 16, usedBytes), 4);
   },
 
   /** The identifier that is so many steps after a random one. It is as unique as another random one, and much faster to make. */
-  after(id: GuidD, steps: number): GuidD {
+  after(id: Guid, steps: number): Guid {
     const end = (Number.parseInt(id.slice(24), 16) + steps) % 2 ** 48;
-    return (id.slice(0, 24) + end.toString(16).padStart(12, '0')) as GuidD;
+    return (id.slice(0, 24) + end.toString(16).padStart(12, '0')) as Guid;
   },
 
   /**
@@ -53,8 +53,8 @@ export const GuidD = {
    * other text becomes a GUID of its own, always the same one: hand-written identifiers stay distinct, and
    * an identifier can be written anywhere without escaping.
    */
-  from(text: string): GuidD {
-    if (CANONICAL.test(text)) return text as GuidD;
+  from(text: string): Guid {
+    if (CANONICAL.test(text)) return text as Guid;
     const bare = text.trim();
     if (bare === '') return EMPTY;
     const digits = bare.replace(/[{}()-]/g, '').toLowerCase();
@@ -62,22 +62,22 @@ export const GuidD = {
   },
 
   /** Reads valid spellings of a GUID only. Returns undefined for any other value. */
-  read(value: unknown): GuidD | undefined {
-    return typeof value === 'string' && SPELLED.test(value) ? GuidD.from(value) : undefined;
+  read(value: unknown): Guid | undefined {
+    return typeof value === 'string' && ANY_SPELLING.test(value) ? Guid.from(value) : undefined;
   },
 
   /** Returns undefined only if there is no text; an empty one is the empty identifier. */
-  parseN(text: string | null | undefined): GuidD | undefined {
-    return text == null ? undefined : GuidD.from(text);
+  parseOptional(text: string | null | undefined): Guid | undefined {
+    return text == null ? undefined : Guid.from(text);
   },
 
   /** Reads a list joined by commas. */
-  parseNGuids(text: string | null | undefined): GuidD[] {
-    return text ? text.split(',').map(GuidD.from) : [];
+  parseNGuids(text: string | null | undefined): Guid[] {
+    return text ? text.split(',').map(Guid.from) : [];
   },
 };
 
-function fromBytes(bytes: Uint8Array, version: 4 | 8): GuidD {
+function fromBytes(bytes: Uint8Array, version: 4 | 8): Guid {
   let digits = '';
   for (const byte of bytes) digits += DIGITS_OF_BYTE[byte];
   const variant = ((Number.parseInt(digits.charAt(16), 16) & 3) | 8).toString(16);

@@ -1,14 +1,14 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { maybeInvoke, TimeStuff, Uid } from './timers.ts';
+import { maybeInvoke, Timers, Uid } from './timers.ts';
 
 afterEach(() => vi.useRealTimers());
 
 it('runs 0 ms at once and everything else in a later turn', () => {
   vi.useFakeTimers();
   const done: string[] = [];
-  TimeStuff.async(() => done.push('async'));
-  TimeStuff.later(50, () => done.push('later'));
-  TimeStuff.later(0, () => done.push('now'));
+  Timers.afterThisEvent(() => done.push('async'));
+  Timers.later(50, () => done.push('later'));
+  Timers.later(0, () => done.push('now'));
   expect(done).toEqual(['now']);
   vi.advanceTimersByTime(49);
   expect(done).toEqual(['now', 'async']);
@@ -18,19 +18,19 @@ it('runs 0 ms at once and everything else in a later turn', () => {
 
 it('resolves a delay with its length', async () => {
   vi.useFakeTimers();
-  const delay = TimeStuff.delay(200);
+  const delay = Timers.delay(200);
   vi.advanceTimersByTime(200);
   expect(await delay).toBe(200);
-  expect(await TimeStuff.delay(0)).toBe(0);
+  expect(await Timers.delay(0)).toBe(0);
 });
 
 it('lets a repeated call through once in a while', () => {
-  let last = TimeStuff.initAmortizer();
+  let last = Timers.never();
   const at = (time: number) => {
     const setLast = (now: number) => {
       last = now;
     };
-    return TimeStuff.amortize(last, setLast, 100, { now: () => time });
+    return Timers.isDue(last, setLast, 100, { now: () => time });
   };
   expect([0, 50, 100, 101, 201, 202].map(at)).toEqual([true, false, false, true, false, true]);
 });

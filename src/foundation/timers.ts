@@ -6,7 +6,7 @@ export interface Clock {
 export const pageClock: Clock = { now: () => performance.now() };
 
 /** Delayed calls. They can't be cancelled: a caller that may need that sets a flag, and checks it in the action. */
-export const TimeStuff = {
+export const Timers = {
   /** 0 ms runs the action at once, before this returns. */
   later(ms: number, action: () => void): void {
     if (ms === 0) action();
@@ -14,21 +14,21 @@ export const TimeStuff = {
   },
 
   /** Runs the action when the present event has been dealt with. */
-  async(action: () => void): void {
-    TimeStuff.later(1, action);
+  afterThisEvent(action: () => void): void {
+    Timers.later(1, action);
   },
 
   delay(ms: number): Promise<number> {
-    return new Promise((resolve) => TimeStuff.later(ms, () => resolve(ms)));
+    return new Promise((resolve) => Timers.later(ms, () => resolve(ms)));
   },
 
   /** A time before any call, so that the first one is let through. */
-  initAmortizer(): number {
+  never(): number {
     return Number.NEGATIVE_INFINITY;
   },
 
   /** Lets a repeated call through, and notes its time, only when the last one is more than `ms` ago. */
-  amortize(last: number, setLast: (now: number) => void, ms: number, clock: Clock = pageClock): boolean {
+  isDue(last: number, setLast: (now: number) => void, ms: number, clock: Clock = pageClock): boolean {
     const now = clock.now();
     if (last >= now - ms) return false;
     setLast(now);
@@ -48,9 +48,9 @@ export function maybeInvoke(
   action: () => void,
   clock: Clock = pageClock,
 ): boolean {
-  const last = lastRuns.get(key) ?? TimeStuff.initAmortizer();
+  const last = lastRuns.get(key) ?? Timers.never();
   // The time is stored first, since an action that throws has run too.
-  const runs = TimeStuff.amortize(last, (now) => lastRuns.set(key, now), interval, clock);
+  const runs = Timers.isDue(last, (now) => lastRuns.set(key, now), interval, clock);
   if (runs) action();
   return runs;
 }

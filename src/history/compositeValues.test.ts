@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { Point } from '../foundation/geometry/point.ts';
-import { GuidD } from '../foundation/guid.ts';
-import { TRTypeEnum } from '../model/properties/editEnums.ts';
-import type { TRMethod } from './changeRecords.ts';
+import { Guid } from '../foundation/guid.ts';
+import { RecordType } from '../model/properties/editEnums.ts';
+import type { MethodAction } from './changeRecords.ts';
 import * as composite from './compositeValues.ts';
-import { TRParser } from './recordText.ts';
+import { recordParser } from './recordText.ts';
 import { openWithHistory } from './testing/openWithHistory.ts';
 
 const { tryConvert } = composite;
@@ -15,7 +15,7 @@ test.each([
   [195, ['1,2', '1', '3,4'], ['1,2;1 3,4;1']],
   [197, [], undefined],
 ])('a method of kind %i is told in properties', (alias, values, expected) => {
-  const method: TRMethod = { trType: TRTypeEnum.trMethod, guid: GuidD.create(), alias, values };
+  const method: MethodAction = { trType: RecordType.trMethod, guid: Guid.create(), alias, values };
   const told = tryConvert(method);
   expect(told?.map(({ value }) => `${value?.oldValue} ${value?.value}`)).toEqual(expected);
   if (told)
@@ -23,11 +23,11 @@ test.each([
 });
 
 test('composite values come back as they went', () => {
-  const id = GuidD.create();
-  expect(composite.split_Complex_id_type(composite.merge_Complex_id_type(id, 2))).toEqual([id, 2]);
-  const place = composite.merge_Complex_pos_moveType(new Point(10.7, 20), 3);
-  expect(composite.split_Complex_pos_moveType(place)).toEqual([new Point(10, 20), 3]);
-  expect(composite.split_Complex_pos_moveType(';3')).toEqual([undefined, 3]);
+  const id = Guid.create();
+  expect(composite.splitIdAndType(composite.joinIdAndType(id, 2))).toEqual([id, 2]);
+  const place = composite.joinPositionAndMoveType(new Point(10.7, 20), 3);
+  expect(composite.splitPositionAndMoveType(place)).toEqual([new Point(10, 20), 3]);
+  expect(composite.splitPositionAndMoveType(';3')).toEqual([undefined, 3]);
 });
 
 test('the latest place of a topic is enough, wherever it stood before', () => {
@@ -35,8 +35,8 @@ test('the latest place of a topic is enough, wherever it stood before', () => {
   const [moved, below] = [topic('B'), topic('B1')];
   const way = below.box.center.minus(moved.box.center);
   const value = { trType: 6, propertyName: 1004, oldValue: '5000,5000;0', value: '300,-200;0' };
-  const actions = [{ trType: 4, itemGuid: moved.guID, itemType: 1, value }];
-  stack.replay(TRParser.fromJsonO({ trType: 2, dateCreated: 1, mainName: 1004, actions }));
+  const actions = [{ trType: 4, itemGuid: moved.id, itemType: 1, value }];
+  stack.replay(recordParser.fromJsonObject({ trType: 2, dateCreated: 1, mainName: 1004, actions }));
   expect(moved.box.center).toEqual(new Point(300, -200));
   expect(below.box.center.minus(moved.box.center)).toEqual(way);
   expect(topic('F').children.indexOf(moved)).toBe(0);

@@ -5,70 +5,67 @@
  */
 import { readWhole } from '../foundation/geometry/coordinates.ts';
 import { Point } from '../foundation/geometry/point.ts';
-import { GuidD } from '../foundation/guid.ts';
-import { TRMethodAliasEnum, TRPropertyNameEnum } from '../model/properties/edits.ts';
-import { TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
-import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
-import { newProperty, type TRMethod, type TRProperty } from './changeRecords.ts';
+import { Guid } from '../foundation/guid.ts';
+import { MethodId, PropertyId } from '../model/properties/edits.ts';
+import { ValueType } from '../model/properties/fieldKinds.ts';
+import { MoveType } from '../model/properties/viewEnums.ts';
+import { type MethodAction, newProperty, type PropertyAction } from './changeRecords.ts';
 
-export const merge_Complex_id_type = (id: GuidD | string = '', type: number | string = ''): string =>
-  `${id};${type}`;
+export const joinIdAndType = (id: Guid | string = '', type: number | string = ''): string => `${id};${type}`;
 
-export const merge_Complex_pos_moveType = (
-  pos: Point | string = '',
-  moveType: number | string = '',
-): string => `${pos};${moveType}`;
+export const joinPositionAndMoveType = (pos: Point | string = '', moveType: number | string = ''): string =>
+  `${pos};${moveType}`;
 
-export function split_Complex_id_type(text = ''): [id: GuidD, type: number] {
+export function splitIdAndType(text = ''): [id: Guid, type: number] {
   const [id = '', type = ''] = text.split(';');
-  return [GuidD.from(id), readWhole(type)];
+  return [Guid.from(id), readWhole(type)];
 }
 
-export function split_Complex_pos_moveType(text = ''): [pos: Point | undefined, moveType: number] {
+export function splitPositionAndMoveType(text = ''): [pos: Point | undefined, moveType: number] {
   const [pos, moveType = ''] = text.split(';');
-  return [Point.parseN(pos), readWhole(moveType)];
+  return [Point.parseOptional(pos), readWhole(moveType)];
 }
 
-const PARENT = TRPropertyNameEnum.property_Change_Topic_Parent;
-const POSITION = TRPropertyNameEnum.property_Change_Topic_Position;
+const PARENT = PropertyId.property_Change_Topic_Parent;
+const POSITION = PropertyId.property_Change_Topic_Position;
 
 /** The properties that a re-parent, a detach or a move changes; undefined for other methods. */
-export function tryConvert(method: TRMethod): TRProperty[] | undefined {
-  const change = (propertyName: number, oldValue: string, value: string): TRProperty => ({
+export function tryConvert(method: MethodAction): PropertyAction[] | undefined {
+  const change = (propertyName: number, oldValue: string, value: string): PropertyAction => ({
     ...newProperty(
-      { guID: method.itemGuid ?? GuidD.empty, itemType: method.itemType ?? 0 },
+      { id: method.itemGuid ?? Guid.empty, itemType: method.itemType ?? 0 },
       {
         propertyName,
-        propertyType: TRPropertyTypeEnum.complex,
+        propertyType: ValueType.complex,
         oldValue,
         oldIsAuto: false,
         value,
         isAuto: false,
       },
     ),
-    guid: GuidD.create(),
+    guid: Guid.create(),
   });
   /** Takes the place of the method, with its identifier. */
   const mainChange = (...values: Parameters<typeof change>) => ({ ...change(...values), guid: method.guid });
 
-  const [idType, posType] = [merge_Complex_id_type, merge_Complex_pos_moveType];
+  const [idType, posType] = [joinIdAndType, joinPositionAndMoveType];
   switch (method.alias) {
-    case TRMethodAliasEnum.method_Switch_Topic_Parent:
-    case TRMethodAliasEnum.method_SwitchBack_Topic_Parent: {
+    case MethodId.method_Switch_Topic_Parent:
+    case MethodId.method_SwitchBack_Topic_Parent: {
       const [oldParent, oldType, oldPosition, position, type, parent] = method.values;
-      const { withCallouts } = PMoveTypeEnum;
+      const { withCallouts } = MoveType;
       return [
         mainChange(PARENT, idType(oldParent, oldType), idType(parent, type)),
         change(POSITION, posType(oldPosition, withCallouts), posType(position, withCallouts)),
       ];
     }
-    case TRMethodAliasEnum.method_Switch_Topic_Detach:
-    case TRMethodAliasEnum.method_SwitchBack_Topic_Reattach: {
+    case MethodId.method_Switch_Topic_Detach:
+    case MethodId.method_SwitchBack_Topic_Reattach: {
       const [oldParent, oldType, type, parent] = method.values;
       return [mainChange(PARENT, idType(oldParent, oldType), idType(parent, type))];
     }
-    case TRMethodAliasEnum.method_Switch_Topic_Position:
-    case TRMethodAliasEnum.method_SwitchBack_Topic_Position: {
+    case MethodId.method_Switch_Topic_Position:
+    case MethodId.method_SwitchBack_Topic_Position: {
       const [oldPosition, moveType, position] = method.values;
       return [mainChange(POSITION, posType(oldPosition, moveType), posType(position, moveType))];
     }

@@ -1,25 +1,25 @@
 import { expect, it, vi } from 'vitest';
-import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
-import { createTopicByUser } from '../model/live/commands/createTopics.ts';
+import { toggleCollapsed } from '../model/live/commands/collapse.ts';
+import { createTopicForUser } from '../model/live/commands/createTopics.ts';
 import { selectOnly } from '../model/live/selection.ts';
-import { getDB } from '../model/live/storage/saveMap.ts';
-import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import { mapRecord } from '../model/live/storage/saveMap.ts';
+import { NewTopicKind } from '../model/properties/viewEnums.ts';
 import { openShared } from './testing/openWithHistory.ts';
 
 it('a branch that somebody folds stays open where one works in it, and new topics are seen there', () => {
   vi.useFakeTimers();
   const { mine, theirs } = openShared('C\n  A\n    A1\n      A2\n  B');
   selectOnly(mine.map, mine.topic('A1'));
-  changeCollapseTopic(theirs.topic('A'));
+  toggleCollapsed(theirs.topic('A'));
   const seen = ({ map }: typeof mine) => map.topics.filter(({ isVisible }) => isVisible).length;
   expect([seen(mine), seen(theirs)]).toEqual([5, 3]);
   // The branch is stored as all others see it, and stays open here.
-  const hidden = getDB(mine.map).topics.filter(({ visible }) => !visible);
+  const hidden = mapRecord(mine.map).topics.filter(({ visible }) => !visible);
   expect(hidden.map(({ text }) => text)).toEqual(['A1', 'A2']);
   expect(seen(mine)).toBe(5);
 
-  const sibling = createTopicByUser(mine.map, PUserWantedTopicType.sibling);
-  expect(sibling?.pTarent).toBe(mine.topic('A'));
+  const sibling = createTopicForUser(mine.map, NewTopicKind.sibling);
+  expect(sibling?.parentTopic).toBe(mine.topic('A'));
   expect([seen(mine), seen(theirs)]).toEqual([6, 3]);
   expect([mine, theirs].map(({ topic }) => topic('A').collapsed.getValue())).toEqual([true, true]);
 
@@ -34,7 +34,7 @@ it('a branch that somebody folds stays open where one works in it, and new topic
     vi.advanceTimersByTime(1);
     expect(seen(mine)).toBe(count);
   }
-  changeCollapseTopic(mine.topic('A'));
+  toggleCollapsed(mine.topic('A'));
   expect([seen(mine), seen(theirs)]).toEqual([6, 6]);
   vi.useRealTimers();
 });

@@ -1,10 +1,10 @@
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { Materializer } from './materializer.ts';
 import { SiblingOrder } from './siblingOrder.ts';
 import { UndoRedoStack } from './undoRedoStack.ts';
 
 /** The edit history of a map, made together with the map and living as long. `alert` shows a plain message. */
-export function createHistory(map: PMapDocument, alert: (message: string) => void): UndoRedoStack {
+export function createHistory(map: MindMap, alert: (message: string) => void): UndoRedoStack {
   const order = new SiblingOrder(map);
   const applier = new Materializer(map, order, () => stack.channel);
   const stack: UndoRedoStack = new UndoRedoStack({

@@ -1,39 +1,39 @@
-import type { PTopic } from '../model/live/items/topic.ts';
-import { PIcon } from '../model/live/pictures/resources.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import { IconResource } from '../model/live/pictures/resources.ts';
 import { loadTopicIcon } from '../model/live/pictures/topicPictures.ts';
-import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
+import { MethodId } from '../model/properties/edits.ts';
 import { iconSchema } from '../model/records/pictureRecords.ts';
 import type { MethodOf } from './itemMethods.ts';
 import { readStored } from './readStored.ts';
 
-const remove: MethodOf<PTopic> = (topic, [text]) => {
+const remove: MethodOf<Topic> = (topic, [text]) => {
   const record = readStored(iconSchema, text);
-  const icon = record && topic.icons.find(({ guID }) => guID === record.guid);
+  const icon = record && topic.icons.find(({ id }) => id === record.guid);
   if (icon) topic.removeIcon(icon);
 };
 
-const add: MethodOf<PTopic> = (topic, [text], { map }) => {
+const add: MethodOf<Topic> = (topic, [text], { map }) => {
   const record = readStored(iconSchema, text);
-  if (!record || topic.icons.some(({ guID }) => guID === record.guid)) return;
+  if (!record || topic.icons.some(({ id }) => id === record.guid)) return;
   // A topic shows one icon of each marker.
   const replaced =
     record.markerOrder !== undefined && topic.icons.find((icon) => icon.markerName === record.markerName);
   if (replaced) topic.removeIcon(replaced);
-  const icon = new PIcon(map, record);
+  const icon = new IconResource(map, record);
   // Saved maps keep only the icons that their library knows.
   map.mapIcons.addIcon(icon);
   topic.addIcon(icon);
   void loadTopicIcon(topic, icon);
 };
 
-const exchange: MethodOf<PTopic> = (topic, [before = '', after = ''], replay) => {
+const exchange: MethodOf<Topic> = (topic, [before = '', after = ''], replay) => {
   remove(topic, [before], replay);
   add(topic, [after], replay);
 };
 
 export const ICON_METHODS = {
-  [Method.method_Add_Topic_Icon]: add,
-  [Method.method_Remove_Topic_Icon]: remove,
-  [Method.method_Switch_Topic_Icon]: exchange,
-  [Method.method_SwitchBack_Topic_Icon]: exchange,
+  [MethodId.method_Add_Topic_Icon]: add,
+  [MethodId.method_Remove_Topic_Icon]: remove,
+  [MethodId.method_Switch_Topic_Icon]: exchange,
+  [MethodId.method_SwitchBack_Topic_Icon]: exchange,
 };

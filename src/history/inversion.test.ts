@@ -1,26 +1,26 @@
 import { expect, test } from 'vitest';
-import { TRTypeEnum } from '../model/properties/editEnums.ts';
-import type { TRMain, TRMethod, TRProperty } from './changeRecords.ts';
+import { RecordType } from '../model/properties/editEnums.ts';
+import type { EditRecord, MethodAction, PropertyAction } from './changeRecords.ts';
 import { inverseOf } from './inversion.ts';
 
-const mainOf = (edit: Partial<TRMain>): TRMain => ({
-  trType: TRTypeEnum.trMain,
+const mainOf = (edit: Partial<EditRecord>): EditRecord => ({
+  trType: RecordType.trMain,
   dateCreated: 5,
   actions: [],
   ...edit,
 });
 
-const method = (alias: number, values: string[] = [], methodType = 1): TRMethod => ({
-  trType: TRTypeEnum.trMethod,
+const method = (alias: number, values: string[] = [], methodType = 1): MethodAction => ({
+  trType: RecordType.trMethod,
   alias,
   methodType,
   values,
 });
-const property = (propertyName: number, value = {}): TRProperty => ({
-  trType: TRTypeEnum.trProperty,
-  value: { trType: TRTypeEnum.trPropertyValue, propertyName, ...value },
+const property = (propertyName: number, value = {}): PropertyAction => ({
+  trType: RecordType.trProperty,
+  value: { trType: RecordType.trPropertyValue, propertyName, ...value },
 });
-const namesOf = ({ mainName, actions }: TRMain) => [
+const namesOf = ({ mainName, actions }: EditRecord) => [
   mainName,
   ...actions.map((action) =>
     'alias' in action ? action.alias : 'value' in action && action.value?.propertyName,

@@ -1,23 +1,18 @@
 /** Inverts change records: applying the inverse of an edit undoes it. */
-import { TRMethodTypeEnum } from '../model/properties/editEnums.ts';
+import { MethodType } from '../model/properties/editEnums.ts';
+import { EditKind, invertKind, invertMethodType, PropertyId } from '../model/properties/edits.ts';
 import {
-  invertKind,
-  invertMethodType,
-  TRMainNameEnum,
-  TRPropertyNameEnum,
-} from '../model/properties/edits.ts';
-import {
+  type EditAction,
+  type EditRecord,
   getCopy,
   isMethod,
   isProperty,
+  type MethodAction,
   swap,
-  type TRAction,
-  type TRMain,
-  type TRMethod,
 } from './changeRecords.ts';
 
 /** The record itself stays as it is. */
-export function inverseOf(record: TRMain): TRMain {
+export function inverseOf(record: EditRecord): EditRecord {
   const mainName = record.mainName === undefined ? undefined : invertKind(record.mainName);
   return {
     ...record,
@@ -28,17 +23,17 @@ export function inverseOf(record: TRMain): TRMain {
   };
 }
 
-function invertAction(action: TRAction): TRAction {
+function invertAction(action: EditAction): EditAction {
   if (isMethod(action)) return invertMethod(action);
   const inverse = getCopy(action);
   if (isProperty(inverse) && inverse.value) swap(inverse.value);
   return inverse;
 }
 
-function invertMethod(method: TRMethod): TRMethod {
-  const methodType = invertMethodType(method.methodType ?? TRMethodTypeEnum.create);
+function invertMethod(method: MethodAction): MethodAction {
+  const methodType = invertMethodType(method.methodType ?? MethodType.create);
   // The values of an exchange mirror each other: reading them backwards exchanges before and after.
-  const isExchange = methodType === TRMethodTypeEnum.switch;
+  const isExchange = methodType === MethodType.switch;
   const { values, exactValues } = method;
   return {
     ...method,
@@ -56,24 +51,24 @@ interface SpecialOrder {
 
 /** A created topic is deleted before its parent collapses again. */
 const collapseLast: SpecialOrder = {
-  property: TRPropertyNameEnum.property_Change_Topic_IsCollapsed,
+  property: PropertyId.property_Change_Topic_IsCollapsed,
   place: 'last',
 };
 
 const SPECIAL_ORDERS: Readonly<Record<number, SpecialOrder>> = {
   // Automatic colours follow the style, so those that the rainbow had set go back first.
-  [TRMainNameEnum.property_Change_Map_mapStyles]: {
-    property: TRPropertyNameEnum.property_Change_Topic_lineColor,
+  [EditKind.property_Change_Map_mapStyles]: {
+    property: PropertyId.property_Change_Topic_lineColor,
     place: 'first',
   },
-  [TRMainNameEnum.method_Create_Topic]: collapseLast,
-  [TRMainNameEnum.method_DeleteCreated_Topic]: collapseLast,
+  [EditKind.method_Create_Topic]: collapseLast,
+  [EditKind.method_DeleteCreated_Topic]: collapseLast,
 };
 
-function inSpecialOrder(kind: number | undefined, actions: TRAction[]): TRAction[] {
+function inSpecialOrder(kind: number | undefined, actions: EditAction[]): EditAction[] {
   const order = kind === undefined ? undefined : SPECIAL_ORDERS[kind];
   if (!order) return actions;
-  const isMoved = (action: TRAction) => isProperty(action) && action.value?.propertyName === order.property;
+  const isMoved = (action: EditAction) => isProperty(action) && action.value?.propertyName === order.property;
   const moved = actions.filter(isMoved);
   const others = actions.filter((action) => !isMoved(action));
   return order.place === 'first' ? [...moved, ...others] : [...others, ...moved];

@@ -1,18 +1,18 @@
 /** Makes the items that structural actions create or bring back. */
 import { readWhole } from '../foundation/geometry/coordinates.ts';
 import { Point } from '../foundation/geometry/point.ts';
-import { GuidD } from '../foundation/guid.ts';
-import type { IMapItem, MapItem } from '../model/live/item.ts';
-import { PTopic } from '../model/live/items/topic.ts';
+import { Guid } from '../foundation/guid.ts';
+import type { MapItem, MapObject } from '../model/live/item.ts';
+import { Topic } from '../model/live/items/topic.ts';
 import { pictureImporter, picturesSchema } from '../model/live/pictures/pastedPictures.ts';
 import {
   createBoundaryFromData,
-  createRelationFromData,
+  createRelationshipFromData,
   createTopicFromData,
 } from '../model/live/storage/itemsFromData.ts';
-import { MRelationshipStyle } from '../model/live/styles/nextRelationshipStyle.ts';
+import { NextRelationshipStyle } from '../model/live/styles/nextRelationshipStyle.ts';
 import { refreshVisibility } from '../model/live/visibility.ts';
-import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
+import { MethodId } from '../model/properties/edits.ts';
 import { boundarySchema, relationshipSchema } from '../model/records/lineRecords.ts';
 import { customPropertySchema } from '../model/records/smallRecords.ts';
 import { topicSchema } from '../model/records/topicRecord.ts';
@@ -21,7 +21,7 @@ import { readStored } from './readStored.ts';
 import type { Replay } from './replay.ts';
 
 /** Makes the item that an action names, when it can be made. */
-type Creation = (replay: Replay, values: readonly string[], id: GuidD) => IMapItem | null | undefined;
+type Creation = (replay: Replay, values: readonly string[], id: Guid) => MapObject | null | undefined;
 
 /** Computes whether a new item is visible: somebody may have collapsed or expanded its branch since the record was made. */
 function withVisibility<T extends MapItem>(item: T | null | undefined): T | null | undefined {
@@ -30,54 +30,54 @@ function withVisibility<T extends MapItem>(item: T | null | undefined): T | null
 }
 
 export const CREATIONS: Readonly<Record<number, Creation>> = {
-  [Method.method_Create_Topic]: (replay, [parent = '', type = '', , position], id) => {
+  [MethodId.method_Create_Topic]: (replay, [parent = '', type = '', , position], id) => {
     const record = { guid: id, topicType: readWhole(type) };
-    const topic = new PTopic(replay.map, record, replay.map.getMapItemByUID(GuidD.from(parent)));
+    const topic = new Topic(replay.map, record, replay.map.getItem(Guid.from(parent)));
     topic.box.setPosition(readPlace(position) ?? Point.empty);
     return withVisibility(topic);
   },
 
-  [Method.method_Create_Relation]: (replay, values, id) => {
+  [MethodId.method_Create_Relation]: (replay, values, id) => {
     const { map } = replay;
-    const [ref1Id, ref2Id] = [GuidD.parseN(values[0]), GuidD.parseN(values[1])];
-    const relationship = createRelationFromData(map, { guid: id, ref1Id, ref2Id });
+    const [ref1Id, ref2Id] = [Guid.parseOptional(values[0]), Guid.parseOptional(values[1])];
+    const relationship = createRelationshipFromData(map, { guid: id, ref1Id, ref2Id });
     if (!relationship) return null;
-    MRelationshipStyle.fromValues(map, values).setValuesIn(relationship);
+    NextRelationshipStyle.fromTexts(map, values).applyTo(relationship);
     relationship.refreshAutomaticControlPoints();
     return withVisibility(relationship);
   },
 
-  [Method.method_Create_Boundary]: (replay, [parents], guid) =>
-    withVisibility(createBoundaryFromData(replay.map, { guid, parents: GuidD.parseNGuids(parents) })),
+  [MethodId.method_Create_Boundary]: (replay, [parents], guid) =>
+    withVisibility(createBoundaryFromData(replay.map, { guid, parents: Guid.parseNGuids(parents) })),
 
-  [Method.method_Restore_Topic]: (replay, [text, brought], guid) => {
+  [MethodId.method_Restore_Topic]: (replay, [text, brought], guid) => {
     const stored = readStored(topicSchema, text);
     const pictures = readStored(picturesSchema, brought);
     // Pasted topics may bring pictures that this copy of the map does not know yet.
     const record = stored && pictures ? pictureImporter(replay.map, pictures)(stored) : stored;
     const topic = record && createTopicFromData(replay.map, { ...record, guid });
     // New topics take no layout from a record, but this one had it.
-    topic?.layout.setNullableValue(record?.layout);
+    topic?.layout.setUserValue(record?.layout);
     return withVisibility(topic);
   },
-  [Method.method_Restore_Relation]: (replay, [text], guid) => {
+  [MethodId.method_Restore_Relation]: (replay, [text], guid) => {
     const record = readStored(relationshipSchema, text);
-    return withVisibility(record && createRelationFromData(replay.map, { ...record, guid }));
+    return withVisibility(record && createRelationshipFromData(replay.map, { ...record, guid }));
   },
-  [Method.method_Restore_Boundary]: (replay, [text], guid) => {
+  [MethodId.method_Restore_Boundary]: (replay, [text], guid) => {
     const record = readStored(boundarySchema, text);
     return withVisibility(record && createBoundaryFromData(replay.map, { ...record, guid }));
   },
 
-  [Method.method_Create_CustomProperty]: restoreCustomProperty,
-  [Method.method_RestoreDeleted_CustomProperty]: restoreCustomProperty,
+  [MethodId.method_Create_CustomProperty]: restoreCustomProperty,
+  [MethodId.method_RestoreDeleted_CustomProperty]: restoreCustomProperty,
 };
 
 function restoreCustomProperty(
   replay: Replay,
   [owner = '', text]: readonly string[],
-): IMapItem | null | undefined {
-  const topic = replay.map.getTopicByUID(GuidD.from(owner));
+): MapObject | null | undefined {
+  const topic = replay.map.getTopic(Guid.from(owner));
   const record = readStored(customPropertySchema, text);
-  return topic && record && topic.customizeProperties.method_Restore(record);
+  return topic && record && topic.propertyList.restore(record);
 }

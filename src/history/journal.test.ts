@@ -8,7 +8,7 @@ import { letTimePass, playRandomly, takeTurn } from './testing/randomGame.ts';
 
 /** The changes that the journal has noted, in the form in which `seen` tells the differences of two states. */
 function told({ created, deleted, parents, hidden, revealed }: NotedChanges): Record<string, string[]> {
-  const idsOf = (items: Iterable<{ guID: string }>) => Array.from(items, ({ guID }) => guID).toSorted();
+  const idsOf = (items: Iterable<{ id: string }>) => Array.from(items, ({ id }) => id).toSorted();
   return {
     created: idsOf(created),
     deleted: idsOf(deleted),

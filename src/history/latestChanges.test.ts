@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { detachSelectedTopics, full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
+import { detachSelectedTopics, reparentInPlace } from '../model/live/commands/reparent.ts';
 import { select } from '../model/live/testing/commands.ts';
-import { getCopy, isMain, type TRMain } from './changeRecords.ts';
-import { filterProps, SCProp } from './latestChanges.ts';
-import { TRParser, writeJson } from './recordText.ts';
+import { type EditRecord, getCopy, isMain } from './changeRecords.ts';
+import { SingleChange, singleChangesOf } from './latestChanges.ts';
+import { recordParser, writeJson } from './recordText.ts';
 import { COMMANDS } from './testing/commands.ts';
 import { SeededRandom } from './testing/draw.ts';
 import { differences, stateOf } from './testing/mapState.ts';
@@ -12,45 +12,46 @@ import { openWithHistory } from './testing/openWithHistory.ts';
 const ID = '11111111-1111-1111-1111-111111111111';
 const OTHER = '22222222-2222-2222-2222-222222222222';
 
-const textOf = (...change: Parameters<typeof SCProp.fromTR>) => SCProp.toJSON(SCProp.fromTR(...change));
+const textOf = (...change: Parameters<typeof SingleChange.fromAction>) =>
+  SingleChange.toJSON(SingleChange.fromAction(...change));
 
 test('a changed property is one flat text, and comes back from it', () => {
   const value = { trType: 6, propertyName: 1009, propertyType: 0, value: '0xff0000', oldIsAuto: true };
   const actions = [{ trType: 4, guid: ID, itemGuid: OTHER, itemType: 1, value }];
   const read = { trType: 2, userGuid: OTHER, dateCreated: 5, mainName: 5001, actions };
-  const edit = TRParser.fromJsonO(read, isMain);
-  const [told] = edit ? filterProps(getCopy(edit)).map((change) => textOf(edit, change)) : [];
+  const edit = recordParser.fromJsonObject(read, isMain);
+  const [told] = edit ? singleChangesOf(getCopy(edit)).map((change) => textOf(edit, change)) : [];
   expect(told).toBe(
     `{"userGuid":"${OTHER}","userName":null,"userColor":null,"mainName":5001,"dateCreated":5,"itemGuid":"${OTHER}",` +
       `"itemType":1,"guid":"${ID}","propertyName":1009,"propertyType":0,"value":"0xff0000","isAuto":false,` +
       `"oldValue":null,"oldIsAuto":true}`,
   );
-  const change = SCProp.fromJSON(told ?? '');
-  expect(change && SCProp.toTR(change)).toMatchObject(read);
-  expect(change && SCProp.toJSON(change)).toBe(told);
-  expect(['', '{', 'null', '{"value":5}'].map(SCProp.fromJSON)).toEqual([null, null, null, null]);
+  const change = SingleChange.fromJSON(told ?? '');
+  expect(change && SingleChange.toTR(change)).toMatchObject(read);
+  expect(change && SingleChange.toJSON(change)).toBe(told);
+  expect(['', '{', 'null', '{"value":5}'].map(SingleChange.fromJSON)).toEqual([null, null, null, null]);
 });
 
 test('maps become alike when the changes of properties are told apart from all else', () => {
   const outline = 'C\n  A\n    A1\n  B\nF';
-  const told: TRMain[] = [];
+  const told: EditRecord[] = [];
   const mine = openWithHistory(outline, {
     isOngoing: false,
     send: (edits) => told.push(...('actions' in edits ? [edits] : edits)),
     clearAfterSave: () => {},
   });
-  full_Switch_Topic_Parent(mine.topic('A'), mine.topic('F'));
+  reparentInPlace(mine.topic('A'), mine.topic('F'));
   select(mine.map, 'B');
   detachSelectedTopics(mine.map);
   COMMANDS.createBoundary?.(mine, new SeededRandom(1));
   const theirs = openWithHistory(outline);
   for (const edit of told) {
     const rest = getCopy(edit);
-    const changes = filterProps(rest).map((change) => textOf(edit, change));
-    theirs.stack.replay(TRParser.fromJson(writeJson(rest)));
+    const changes = singleChangesOf(rest).map((change) => textOf(edit, change));
+    theirs.stack.replay(recordParser.fromJson(writeJson(rest)));
     for (const change of changes) {
-      const read = SCProp.fromJSON(change);
-      if (read) theirs.stack.replay(SCProp.toTR(read));
+      const read = SingleChange.fromJSON(change);
+      if (read) theirs.stack.replay(SingleChange.toTR(read));
     }
   }
   expect(differences(stateOf(mine.map), stateOf(theirs.map), 2)).toEqual([]);

@@ -2,17 +2,17 @@
  * For other programs that carry edits from one copy of a map to another by a store of their own. The store keeps the latest
  * change of each property, as a flat JSON text, and all other actions in their order. `UndoRedoStack.replay` applies both.
  */
-import { GuidD } from '../foundation/guid.ts';
-import { TRTypeEnum } from '../model/properties/editEnums.ts';
+import { Guid } from '../foundation/guid.ts';
+import { RecordType } from '../model/properties/editEnums.ts';
 import { flag, guid, text, wholeNumber, withDefault } from '../model/records/members.ts';
 import { schemaOf } from '../model/records/schema.ts';
-import { isMethod, isProperty, type TRMain, type TRProperty } from './changeRecords.ts';
+import { type EditRecord, isMethod, isProperty, type PropertyAction } from './changeRecords.ts';
 import { tryConvert } from './compositeValues.ts';
 import { readStored } from './readStored.ts';
 
 /** Removes all changes of properties from a record, including moves, and returns them. The other actions need their order. */
-export function filterProps(record: TRMain): TRProperty[] {
-  const taken: TRProperty[] = [];
+export function singleChangesOf(record: EditRecord): PropertyAction[] {
+  const taken: PropertyAction[] = [];
   record.actions = record.actions.filter((action) => {
     const changes = isProperty(action) ? [action] : isMethod(action) && tryConvert(action);
     if (changes) taken.push(...changes);
@@ -22,15 +22,15 @@ export function filterProps(record: TRMain): TRProperty[] {
 }
 
 /** A changed property, and who has changed it in which edit. */
-export interface SCProp {
-  userGuid?: GuidD | undefined;
+export interface SingleChange {
+  userGuid?: Guid | undefined;
   userName?: string | undefined;
   userColor?: string | undefined;
   mainName: number;
   dateCreated: number;
-  itemGuid?: GuidD | undefined;
+  itemGuid?: Guid | undefined;
   itemType: number;
-  guid?: GuidD | undefined;
+  guid?: Guid | undefined;
   propertyName: number;
   propertyType: number;
   value?: string | undefined;
@@ -42,7 +42,7 @@ export interface SCProp {
 const number = withDefault(wholeNumber, 0);
 const isSet = withDefault(flag, false);
 
-const schema = schemaOf<SCProp>('', {
+const schema = schemaOf<SingleChange>('', {
   userGuid: guid,
   userName: text,
   userColor: text,
@@ -62,8 +62,8 @@ const schema = schemaOf<SCProp>('', {
 /** All members in their order, as a change that was read may lack some. */
 const NOTHING = Object.fromEntries(schema.members.map(([name]) => [name, null]));
 
-export const SCProp = {
-  fromTR(edit: TRMain, action: TRProperty): SCProp {
+export const SingleChange = {
+  fromAction(edit: EditRecord, action: PropertyAction): SingleChange {
     const change = action.value;
     return {
       userGuid: edit.userGuid,
@@ -84,16 +84,16 @@ export const SCProp = {
   },
 
   /** Absent members are written as null. */
-  toJSON: (change: SCProp): string =>
+  toJSON: (change: SingleChange): string =>
     JSON.stringify({ ...NOTHING, ...change }, (_name, value) => value ?? null),
 
   /** Returns null for a text that is no change. */
-  fromJSON: (json: string): SCProp | null => readStored(schema, json) ?? null,
+  fromJSON: (json: string): SingleChange | null => readStored(schema, json) ?? null,
 
   /** The edit without the change. */
-  toTRM: ({ userGuid, userName, userColor, mainName, dateCreated }: SCProp): TRMain => ({
-    guid: GuidD.create(),
-    trType: TRTypeEnum.trMain,
+  toTRM: ({ userGuid, userName, userColor, mainName, dateCreated }: SingleChange): EditRecord => ({
+    guid: Guid.create(),
+    trType: RecordType.trMain,
     userGuid,
     userName,
     userColor,
@@ -105,14 +105,14 @@ export const SCProp = {
   }),
 
   /** The change without the edit. */
-  toTRP: ({ guid, itemGuid, itemType, ...change }: SCProp): TRProperty => ({
+  toTRP: ({ guid, itemGuid, itemType, ...change }: SingleChange): PropertyAction => ({
     guid,
-    trType: TRTypeEnum.trProperty,
+    trType: RecordType.trProperty,
     itemGuid,
     itemType,
     value: {
-      guid: GuidD.create(),
-      trType: TRTypeEnum.trPropertyValue,
+      guid: Guid.create(),
+      trType: RecordType.trPropertyValue,
       propertyName: change.propertyName,
       propertyType: change.propertyType,
       oldIsAuto: change.oldIsAuto,
@@ -123,5 +123,8 @@ export const SCProp = {
   }),
 
   /** The edit with the change, for `UndoRedoStack.replay`. */
-  toTR: (change: SCProp): TRMain => ({ ...SCProp.toTRM(change), actions: [SCProp.toTRP(change)] }),
+  toTR: (change: SingleChange): EditRecord => ({
+    ...SingleChange.toTRM(change),
+    actions: [SingleChange.toTRP(change)],
+  }),
 };

@@ -2,19 +2,19 @@
 import { replaceBgImage, replaceFgImage } from '../model/live/commands/mapPictures.ts';
 import { setMapStyle } from '../model/live/formats/mapStyle.ts';
 import { addViews, removeViews, restoreViews } from '../model/live/items/presentations.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { PImage } from '../model/live/pictures/resources.ts';
-import { TRMethodAliasEnum, TRPropertyNameEnum } from '../model/properties/edits.ts';
+import type { MindMap } from '../model/live/map.ts';
+import { ImageResource } from '../model/live/pictures/resources.ts';
+import { MethodId, PropertyId } from '../model/properties/edits.ts';
 import { imageSchema } from '../model/records/pictureRecords.ts';
 import { viewPresentationSchema } from '../model/records/presentationRecords.ts';
 import { mapStyleSchema } from '../model/records/styleRecords.ts';
 import { changeCell } from './cellChanges.ts';
-import type { TRPropertyValue } from './changeRecords.ts';
+import type { ValueChange } from './changeRecords.ts';
 import { readStored } from './readStored.ts';
 import type { Replay } from './replay.ts';
 
 /** Replaces a whole part of the map; the value is the part's stored record. */
-type Replacement = (map: PMapDocument, value: string | undefined) => void;
+type Replacement = (map: MindMap, value: string | undefined) => void;
 
 const replaceStyle: Replacement = (map, value) => {
   const style = readStored(mapStyleSchema, value);
@@ -25,30 +25,30 @@ const replacePicture =
   (replace: typeof replaceBgImage): Replacement =>
   (map, value) => {
     const record = readStored(imageSchema, value);
-    if (record) replace(map, new PImage(map, record));
+    if (record) replace(map, new ImageResource(map, record));
   };
 
 const REPLACEMENTS: Readonly<Record<number, Replacement>> = {
-  [TRPropertyNameEnum.property_Change_Map_mapStyles]: replaceStyle,
-  [TRPropertyNameEnum.property_Change_Map_backgroundImage]: replacePicture(replaceBgImage),
-  [TRPropertyNameEnum.property_Change_Map_foregroundImage]: replacePicture(replaceFgImage),
+  [PropertyId.property_Change_Map_mapStyles]: replaceStyle,
+  [PropertyId.property_Change_Map_backgroundImage]: replacePicture(replaceBgImage),
+  [PropertyId.property_Change_Map_foregroundImage]: replacePicture(replaceFgImage),
 };
 
-export function changeMap(map: PMapDocument, change: TRPropertyValue, replay: Replay): void {
+export function changeMap(map: MindMap, change: ValueChange, replay: Replay): void {
   const replace = REPLACEMENTS[change.propertyName ?? 0];
   if (replace) replace(map, change.value);
   else changeCell(map, change, replay);
 }
 
 const VIEW_METHODS: Readonly<Record<number, typeof addViews>> = {
-  [TRMethodAliasEnum.method_Create_View]: addViews,
-  [TRMethodAliasEnum.method_DeleteCreated_View]: removeViews,
-  [TRMethodAliasEnum.method_Delete_Views]: removeViews,
-  [TRMethodAliasEnum.method_RestoreDeleted_Views]: restoreViews,
+  [MethodId.method_Create_View]: addViews,
+  [MethodId.method_DeleteCreated_View]: removeViews,
+  [MethodId.method_Delete_Views]: removeViews,
+  [MethodId.method_RestoreDeleted_Views]: restoreViews,
 };
 
 /** The value is a stored presentation with the views to add or remove. */
-export function applyMapMethod(map: PMapDocument, alias: number, [value]: readonly string[]): void {
+export function applyMapMethod(map: MindMap, alias: number, [value]: readonly string[]): void {
   const views = readStored(viewPresentationSchema, value);
   if (views) VIEW_METHODS[alias]?.(map, views);
 }

@@ -1,21 +1,21 @@
-import { GuidD } from '../foundation/guid.ts';
-import { type IMapItem, isAlive, isTopic } from '../model/live/item.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
+import { Guid } from '../foundation/guid.ts';
+import { isAlive, isTopic, type MapObject } from '../model/live/item.ts';
+import type { Topic } from '../model/live/items/topic.ts';
 import { setParent } from '../model/live/items/topicTree.ts';
 import type { Changes } from '../model/live/journal.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { updateSiblingOrder } from '../model/live/placement/siblingOrder.ts';
-import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
-import { invertKind, TRPropertyNameEnum } from '../model/properties/edits.ts';
-import { ETopicType } from '../model/properties/enums.ts';
+import { ItemType } from '../model/properties/editEnums.ts';
+import { invertKind, PropertyId } from '../model/properties/edits.ts';
+import { TopicType } from '../model/properties/enums.ts';
 import { NO_PROPERTY_ID } from '../model/properties/fieldKinds.ts';
 import {
+  type EditAction,
+  type EditRecord,
   isMethod,
   isProperty,
-  type TRAction,
-  type TRMain,
-  type TRProperty,
-  type TRPropertyValue,
+  type PropertyAction,
+  type ValueChange,
 } from './changeRecords.ts';
 import type { Deletions, SharingChannel } from './channel.ts';
 import { exactText } from './exactPlaces.ts';
@@ -27,49 +27,49 @@ import { applyMapMethod, changeMap } from './mapChanges.ts';
 import { cellByNumber } from './propertyCells.ts';
 import { Replay } from './replay.ts';
 import type { SiblingOrder } from './siblingOrder.ts';
-import { noteLastUser, UndoRedoEnum } from './undoRedoStack.ts';
+import { HistoryMode, noteLastUser } from './undoRedoStack.ts';
 
-const CAUSES: Readonly<Record<UndoRedoEnum, Changes['cause']>> = {
-  [UndoRedoEnum.NO]: 'edit',
-  [UndoRedoEnum.undo]: 'undo',
-  [UndoRedoEnum.redo]: 'redo',
-  [UndoRedoEnum.replay]: 'edit',
+const CAUSES: Readonly<Record<HistoryMode, Changes['cause']>> = {
+  [HistoryMode.none]: 'edit',
+  [HistoryMode.undo]: 'undo',
+  [HistoryMode.redo]: 'redo',
+  [HistoryMode.replay]: 'edit',
 };
 
 /** Properties by which other programs may move a topic. */
 const PLACES: ReadonlySet<number> = new Set([
-  TRPropertyNameEnum.property_Change_Topic_Position,
-  TRPropertyNameEnum.property_Change_Topic_Parent,
+  PropertyId.property_Change_Topic_Position,
+  PropertyId.property_Change_Topic_Parent,
 ]);
-const tellsPlace = (action: TRAction) =>
+const tellsPlace = (action: EditAction) =>
   isProperty(action) && PLACES.has(action.value?.propertyName ?? NO_PROPERTY_ID);
 
 /** Properties with several entries or lines, of which others may have changed some since the step. */
 const LISTS: ReadonlySet<number> = new Set([
-  TRPropertyNameEnum.property_Change_Topic_link,
-  TRPropertyNameEnum.property_Change_Topic_note_html,
+  PropertyId.property_Change_Topic_link,
+  PropertyId.property_Change_Topic_note_html,
 ]);
 
 /** Applies change records to the live map: backward for undo, forward for redo and edits made elsewhere. Records nothing. */
 export class Materializer {
   /** By action, the text of a list before and after its undo. */
-  readonly #undone = new Map<GuidD | undefined, Pick<TRPropertyValue, 'value' | 'oldValue'>>();
+  readonly #undone = new Map<Guid | undefined, Pick<ValueChange, 'value' | 'oldValue'>>();
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly order: SiblingOrder,
     private readonly channel: () => SharingChannel,
   ) {}
 
   /** Returns what was applied: the inverse record for undo. */
-  apply(mode: UndoRedoEnum, record: TRMain): TRMain {
-    const isUndo = mode === UndoRedoEnum.undo;
+  apply(mode: HistoryMode, record: EditRecord): EditRecord {
+    const isUndo = mode === HistoryMode.undo;
     const applied = isUndo ? inverseOf(record) : record;
     this.showAsOne(mode, record, () => {
       const { central } = this.map;
       const touched = this.#applyActions(applied, mode);
       // Records don't have the order of siblings. For own steps it is remembered; otherwise subtopics are listed as they stand.
-      if (mode === UndoRedoEnum.replay) {
+      if (mode === HistoryMode.replay) {
         keepCentral(this.map, central);
         updateSiblingOrder(touched.filter(isTopic).filter(isAlive));
       } else this.order.restore(record, isUndo ? 'undo' : 'redo');
@@ -78,10 +78,10 @@ export class Materializer {
   }
 
   /** Returns the items that were created, moved or deleted, or have got other icons. */
-  #applyActions(record: TRMain, mode: UndoRedoEnum): IMapItem[] {
+  #applyActions(record: EditRecord, mode: HistoryMode): MapObject[] {
     const replay = new Replay(this.map, mode);
-    const touched: IMapItem[] = [];
-    const isOwn = mode !== UndoRedoEnum.replay;
+    const touched: MapObject[] = [];
+    const isOwn = mode !== HistoryMode.replay;
     const deletions = deletionsIn(record);
     const staying = isOwn ? this.#stayingAfter(deletions) : undefined;
     for (const action of record.actions) {
@@ -97,8 +97,8 @@ export class Materializer {
   }
 
   /** Shows all that `work` applies as one change. Otherwise an undo of several records would be seen half done. */
-  showAsOne<T>(mode: UndoRedoEnum, { mainName = 0 }: TRMain, work: () => T): T {
-    const kind = mode === UndoRedoEnum.undo ? invertKind(mainName) : mainName;
+  showAsOne<T>(mode: HistoryMode, { mainName = 0 }: EditRecord, work: () => T): T {
+    const kind = mode === HistoryMode.undo ? invertKind(mainName) : mainName;
     return this.map.journal.record(kind, CAUSES[mode], work);
   }
 
@@ -106,20 +106,20 @@ export class Materializer {
    * If the record deletes a single item, but others have worked on it: that item. No action of the record is applied to it then,
    * so that it also keeps the colour of its branch.
    */
-  #stayingAfter(deletions: Deletions): GuidD | undefined {
+  #stayingAfter(deletions: Deletions): Guid | undefined {
     const [deletion, ...more] = deletions.values();
     const isStaying = deletion && more.length === 0 && this.#isLeftToOthers(deletion, deletions);
     return isStaying ? deletion.itemGuid : undefined;
   }
 
-  #isLeftToOthers(action: TRAction, deletions: Deletions): boolean {
-    const item = this.#find(action.itemType, action.itemGuid ?? GuidD.empty);
+  #isLeftToOthers(action: EditAction, deletions: Deletions): boolean {
+    const item = this.#find(action.itemType, action.itemGuid ?? Guid.empty);
     return item !== null && this.channel().leavesToOthers?.(item, action, deletions) === true;
   }
 
   /** Returns the item that the action has changed. */
-  #applyAction(action: TRAction, replay: Replay): IMapItem | null | undefined {
-    const id = action.itemGuid ?? GuidD.empty;
+  #applyAction(action: EditAction, replay: Replay): MapObject | null | undefined {
+    const id = action.itemGuid ?? Guid.empty;
     const item = this.#find(action.itemType, id);
     if (isMethod(action)) {
       const { alias = 0, exactValues = action.values, exactPlace } = action;
@@ -141,42 +141,42 @@ export class Materializer {
   }
 
   /** Changes a list. Redo brings back what undo has removed, but nothing that others had changed before the undo. */
-  #changeList(item: IMapItem, { guid: id }: TRProperty, change: TRPropertyValue, replay: Replay): void {
+  #changeList(item: MapObject, { guid: id }: PropertyAction, change: ValueChange, replay: Replay): void {
     const cell = cellByNumber(item, change.propertyName ?? 0);
     const found = String(cell?.getValue());
-    const undone = replay.mode === UndoRedoEnum.redo ? this.#undone.get(id) : undefined;
+    const undone = replay.mode === HistoryMode.redo ? this.#undone.get(id) : undefined;
     changeProperty(item, { ...change, ...undone }, replay);
-    if (replay.mode === UndoRedoEnum.undo)
+    if (replay.mode === HistoryMode.undo)
       this.#undone.set(id, { value: found, oldValue: String(cell?.getValue()) });
   }
 
-  #find(type: number | undefined, id: GuidD): IMapItem | null {
+  #find(type: number | undefined, id: Guid): MapObject | null {
     switch (type) {
-      case TRItemTypeEnum.map:
+      case ItemType.map:
         return this.map;
-      case TRItemTypeEnum.topic:
-        return this.map.getTopicByUID(id);
-      case TRItemTypeEnum.relation:
-        return this.map.getRelationshipByUID(id);
-      case TRItemTypeEnum.boundary:
-        return this.map.getBoundaryByUID(id);
-      case TRItemTypeEnum.customProperty:
-        return this.map.getOtherItemByUID(id);
+      case ItemType.topic:
+        return this.map.getTopic(id);
+      case ItemType.relation:
+        return this.map.getRelationship(id);
+      case ItemType.boundary:
+        return this.map.getBoundary(id);
+      case ItemType.customProperty:
+        return this.map.getCustomProperty(id);
       default:
         return null;
     }
   }
 }
 
-function deletionsIn({ actions }: TRMain): Deletions {
+function deletionsIn({ actions }: EditRecord): Deletions {
   const deletions = actions.filter(isMethod).filter(({ alias = 0 }) => DELETING_METHODS.has(alias));
   return new Map(deletions.map((deletion) => [deletion.itemGuid, deletion]));
 }
 
 /** An edit that was made in another copy of the map may bring a second central topic: that one floats. */
-function keepCentral(map: PMapDocument, before: PTopic | null): void {
+function keepCentral(map: MindMap, before: Topic | null): void {
   const { central } = map;
   if (!central || !before?.isCentral || central === before || !isAlive(before)) return;
-  setParent(central, null, ETopicType.floatingElement);
-  setParent(before, null, ETopicType.centralElement);
+  setParent(central, null, TopicType.floatingElement);
+  setParent(before, null, TopicType.centralElement);
 }

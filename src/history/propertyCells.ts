@@ -1,5 +1,5 @@
-import { type IMapItem, isBoundary, isRelationship, isTopic } from '../model/live/item.ts';
-import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
+import { isBoundary, isRelationship, isTopic, type MapObject } from '../model/live/item.ts';
+import { ItemType } from '../model/properties/editEnums.ts';
 import { type FieldTable, NO_PROPERTY_ID } from '../model/properties/fieldKinds.ts';
 import {
   BOUNDARY_FIELDS,
@@ -14,7 +14,7 @@ import {
 import { type CellOwner, cellOf, type Property } from '../model/properties/property.ts';
 
 /** The cell of an item, or of a part of it, whose changes are recorded under this number. */
-export function cellByNumber(item: IMapItem, id: number): Property<unknown> | undefined {
+export function cellByNumber(item: MapObject, id: number): Property<unknown> | undefined {
   if (id === NO_PROPERTY_ID) return undefined;
   for (const [part, fields] of partsOf(item)) {
     const name = Object.keys(fields).find((key) => fields[key]?.id === id);
@@ -24,7 +24,7 @@ export function cellByNumber(item: IMapItem, id: number): Property<unknown> | un
 }
 
 /** The item and what it owns, each with its fields. */
-export function partsOf(item: IMapItem): (readonly [CellOwner, FieldTable])[] {
+export function partsOf(item: MapObject): (readonly [CellOwner, FieldTable])[] {
   if (isBoundary(item)) return [[item, BOUNDARY_FIELDS]];
   if (isTopic(item)) {
     return [
@@ -40,5 +40,5 @@ export function partsOf(item: IMapItem): (readonly [CellOwner, FieldTable])[] {
       [item.textNode.font, FONT_FIELDS],
     ];
   }
-  return [[item, item.itemType === TRItemTypeEnum.map ? MAP_FIELDS : CUSTOM_PROPERTY_FIELDS]];
+  return [[item, item.itemType === ItemType.map ? MAP_FIELDS : CUSTOM_PROPERTY_FIELDS]];
 }

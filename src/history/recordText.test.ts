@@ -1,9 +1,16 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../foundation/guid.ts';
+import { Guid } from '../foundation/guid.ts';
 import { clipboard } from '../model/live/clipboard/clipboard.ts';
-import { createRelation } from '../model/live/commands/createLines.ts';
-import { getCopy, isMain, swap, type TRBase, type TRMain, type TRPropertyValue } from './changeRecords.ts';
-import { TRParser, writeJson } from './recordText.ts';
+import { createRelationship } from '../model/live/commands/createLines.ts';
+import {
+  type EditRecord,
+  getCopy,
+  type HistoryRecord,
+  isMain,
+  swap,
+  type ValueChange,
+} from './changeRecords.ts';
+import { recordParser, writeJson } from './recordText.ts';
 import { COMMANDS } from './testing/commands.ts';
 import { SeededRandom } from './testing/draw.ts';
 import { differences, stateOf } from './testing/mapState.ts';
@@ -20,12 +27,12 @@ const TEXT =
   `{"guid":"${ID}","trType":4,"itemGuid":"${OTHER}","itemType":1,"value":{"guid":"${ID}","trType":6,"propertyName":1009,` +
   `"propertyType":0,"oldIsAuto":true,"isAuto":false,"oldValue":"","value":"0x112233\\n"}}]}`;
 
-const read = (json: unknown) => TRParser.fromJsonO(json);
+const read = (json: unknown) => recordParser.fromJsonObject(json);
 
 test('a record keeps its text, member for member', () => {
-  expect(writeJson(TRParser.fromJson(TEXT))).toBe(TEXT);
+  expect(writeJson(recordParser.fromJson(TEXT))).toBe(TEXT);
   const chat = `{"guid":"${ID}","trType":1,"mapKey":"k","userName":"Ann","dateCreated":5,"content":"Hello"}`;
-  expect(writeJson(getCopy(TRParser.fromJson(chat)))).toBe(chat);
+  expect(writeJson(getCopy(recordParser.fromJson(chat)))).toBe(chat);
 });
 
 test('a record that was read carries only what its text holds', () => {
@@ -38,7 +45,7 @@ test('a record that was read carries only what its text holds', () => {
   expect(read({ trType: 5, values: ['1,2', 0] })).toEqual({ trType: 5, values: ['1,2', '0'] });
   const actions = [{ trType: 2, dateCreated: 1 }, { trType: 6 }, 'x', null, { trType: 5 }, { trType: 3 }];
   expect(read({ ...edit, actions })).toMatchObject({ actions: [{ trType: 5 }, { trType: 3 }] });
-  expect(TRParser.fromJsonArray([edit, ...actions], isMain)).toHaveLength(2);
+  expect(recordParser.fromJsonArray([edit, ...actions], isMain)).toHaveLength(2);
 });
 
 test.each([
@@ -54,11 +61,11 @@ test.each([
 });
 
 test('a copy shares nothing with its record, and values that are swapped twice are as before', () => {
-  const edit = TRParser.fromJson(TEXT);
+  const edit = recordParser.fromJson(TEXT);
   const copy = getCopy(edit);
-  const changeOf = (record: TRBase) => {
+  const changeOf = (record: HistoryRecord) => {
     const [, action] = isMain(record) ? record.actions : [];
-    return (action && 'value' in action ? action.value : undefined) as TRPropertyValue;
+    return (action && 'value' in action ? action.value : undefined) as ValueChange;
   };
   expect(changeOf(copy).guid).not.toBe(changeOf(edit).guid);
   swap(changeOf(copy));
@@ -78,7 +85,7 @@ test.each(Object.keys(COMMANDS))('%s, told as text, does the same to a copy of t
   });
   const theirs = openWithHistory(styledMap(27));
   const compare = () => {
-    for (const text of told.splice(0)) expect(theirs.stack.replay(TRParser.fromJson(text))).toBe(true);
+    for (const text of told.splice(0)) expect(theirs.stack.replay(recordParser.fromJson(text))).toBe(true);
     for (const opened of [mine, theirs]) opened.comeToRest();
     const [here, there] = [mine, theirs].map(({ map }) => stateOf(map, { withOrder: false }));
     expect(here && there && differences(here, there, 2)).toEqual([]);
@@ -93,12 +100,12 @@ test.each(Object.keys(COMMANDS))('%s, told as text, does the same to a copy of t
     mine.stack[way]();
     compare();
   }
-  expect(theirs.stack.isOnZero).toBe(true);
+  expect(theirs.stack.isAtStart).toBe(true);
 });
 
 test('an edit that was made elsewhere reaches those who share the map', () => {
   const { mine, theirs } = openShared('C\n  A\n  B');
-  const told: TRMain[] = [];
+  const told: EditRecord[] = [];
   const elsewhere = openWithHistory('C\n  A\n  B', {
     isOngoing: false,
     send: (edits) => told.push(...('actions' in edits ? [edits] : edits)),
@@ -117,10 +124,10 @@ test('an edit that was made elsewhere reaches those who share the map', () => {
 
 test('what cannot be read in an edit from elsewhere leaves the map whole', () => {
   const { map, stack, topic } = openWithHistory('C\n  A\nF');
-  const line = createRelation(map, topic('A'), topic('F'));
+  const line = createRelationship(map, topic('A'), topic('F'));
   const before = stateOf(map);
-  const ofTopic = { itemGuid: topic('A').guID, itemType: 1 };
-  const ofLine = { itemGuid: line?.guID, itemType: 2 };
+  const ofTopic = { itemGuid: topic('A').id, itemType: 1 };
+  const ofLine = { itemGuid: line?.id, itemType: 2 };
   const actions = ['x', ',', '99999999999999999999,5'].flatMap((place) => [
     { trType: 5, ...ofTopic, alias: 195, values: ['0,0', '0', place] },
     { trType: 5, ...ofTopic, alias: 191, values: ['', '2', place, '0,0', '4', ''] },
@@ -128,15 +135,15 @@ test('what cannot be read in an edit from elsewhere leaves the map whole', () =>
     { trType: 4, ...ofLine, value: { trType: 6, propertyName: 3001, value: place, isAuto: true } },
   ]);
   for (const action of actions)
-    stack.replay(TRParser.fromJsonO({ trType: 2, dateCreated: 1, mainName: 0, actions: [action] }));
+    stack.replay(recordParser.fromJsonObject({ trType: 2, dateCreated: 1, mainName: 0, actions: [action] }));
   expect(differences(before, stateOf(map))).toEqual([]);
 });
 
 test('a central topic from elsewhere floats where there is one', () => {
   const { map, stack, topic } = openWithHistory('C\n  A');
-  const values = [GuidD.empty, '1', '0', '300,200'];
+  const values = [Guid.empty, '1', '0', '300,200'];
   const action = { trType: 5, itemGuid: ID, itemType: 1, alias: 101, values };
-  stack.replay(TRParser.fromJsonO({ trType: 2, dateCreated: 1, mainName: 101, actions: [action] }));
+  stack.replay(recordParser.fromJsonObject({ trType: 2, dateCreated: 1, mainName: 101, actions: [action] }));
   expect(map.central).toBe(topic('C'));
-  expect(map.floats.map(({ guID }) => guID)).toEqual([ID]);
+  expect(map.floats.map(({ id }) => id)).toEqual([ID]);
 });

@@ -2,7 +2,7 @@
  * Change records as JSON text, for hosts and other programs that keep or exchange edits. Names, numbers and the order of members
  * are fixed, and a member that a text lacks stays absent when the record is written again.
  */
-import { TRTypeEnum } from '../model/properties/editEnums.ts';
+import { RecordType } from '../model/properties/editEnums.ts';
 import { date, flag, guid, jsonList, text, textList, wholeNumber } from '../model/records/members.ts';
 import {
   fromJson,
@@ -14,15 +14,15 @@ import {
 } from '../model/records/schema.ts';
 import {
   type BareAction,
+  type ChatRecord,
+  type EditAction,
+  type EditRecord,
+  type HistoryRecord,
   isAction,
   isPropertyValue,
-  type TRAction,
-  type TRBase,
-  type TRChat,
-  type TRMain,
-  type TRMethod,
-  type TRProperty,
-  type TRPropertyValue,
+  type MethodAction,
+  type PropertyAction,
+  type ValueChange,
 } from './changeRecords.ts';
 
 const requiredDate: Member<number> = {
@@ -37,61 +37,61 @@ const requiredDate: Member<number> = {
   },
 };
 
-const actions = jsonList<TRBase>(jsonOf, readRecord);
-const actionList: Member<TRAction[]> = {
+const actions = jsonList<HistoryRecord>(jsonOf, readRecord);
+const actionList: Member<EditAction[]> = {
   initial: () => [],
   json: { write: actions.write, read: (json) => actions.read(json).filter(isAction) },
 };
 
-const propertyValue: Member<TRPropertyValue | undefined> = {
+const propertyValue: Member<ValueChange | undefined> = {
   initial: () => undefined,
   json: {
     write: (value) => value && jsonOf(value),
-    read: (json) => fromJsonO(json, isPropertyValue),
+    read: (json) => fromJsonObject(json, isPropertyValue),
   },
 };
 
 /** `type` is known before the record is read, since it says which members there are. */
-const identity = <T extends TRTypeEnum>(type: T) => {
+const identity = <T extends RecordType>(type: T) => {
   const trType: Member<T> = { initial: () => type, json: { write: () => type, read: () => type } };
   return { guid, trType };
 };
 const item = { itemGuid: guid, itemType: wholeNumber };
 const stamp = { userGuid: guid, userName: text, userColor: text, dateCreated: requiredDate };
 
-const baseSchema = schemaOf<TRBase>('', { guid, trType: wholeNumber });
+const baseSchema = schemaOf<HistoryRecord>('', { guid, trType: wholeNumber });
 
 /** The members of each class in the order in which they are written. */
-const SCHEMAS: Readonly<Record<number, Schema<TRBase>>> = {
-  [TRTypeEnum.trChat]: schemaOf<TRChat>('', {
-    ...identity(TRTypeEnum.trChat),
+const SCHEMAS: Readonly<Record<number, Schema<HistoryRecord>>> = {
+  [RecordType.trChat]: schemaOf<ChatRecord>('', {
+    ...identity(RecordType.trChat),
     mapKey: text,
     ...stamp,
     content: text,
   }),
-  [TRTypeEnum.trMain]: schemaOf<TRMain>('', {
-    ...identity(TRTypeEnum.trMain),
+  [RecordType.trMain]: schemaOf<EditRecord>('', {
+    ...identity(RecordType.trMain),
     ...stamp,
     gluedBackward: flag,
     gluedForward: flag,
     mainName: wholeNumber,
     actions: actionList,
   }),
-  [TRTypeEnum.trAction]: schemaOf<BareAction>('', { ...identity(TRTypeEnum.trAction), ...item }),
-  [TRTypeEnum.trProperty]: schemaOf<TRProperty>('', {
-    ...identity(TRTypeEnum.trProperty),
+  [RecordType.trAction]: schemaOf<BareAction>('', { ...identity(RecordType.trAction), ...item }),
+  [RecordType.trProperty]: schemaOf<PropertyAction>('', {
+    ...identity(RecordType.trProperty),
     ...item,
     value: propertyValue,
   }),
-  [TRTypeEnum.trMethod]: schemaOf<Omit<TRMethod, 'exactValues' | 'exactPlace'>>('', {
-    ...identity(TRTypeEnum.trMethod),
+  [RecordType.trMethod]: schemaOf<Omit<MethodAction, 'exactValues' | 'exactPlace'>>('', {
+    ...identity(RecordType.trMethod),
     ...item,
     methodType: wholeNumber,
     alias: wholeNumber,
     values: textList,
   }),
-  [TRTypeEnum.trPropertyValue]: schemaOf<TRPropertyValue>('', {
-    ...identity(TRTypeEnum.trPropertyValue),
+  [RecordType.trPropertyValue]: schemaOf<ValueChange>('', {
+    ...identity(RecordType.trPropertyValue),
     propertyName: wholeNumber,
     propertyType: wholeNumber,
     oldIsAuto: flag,
@@ -101,31 +101,31 @@ const SCHEMAS: Readonly<Record<number, Schema<TRBase>>> = {
   }),
 };
 
-const schemaFor = (type: number | undefined) => SCHEMAS[type ?? TRTypeEnum.trBase] ?? baseSchema;
+const schemaFor = (type: number | undefined) => SCHEMAS[type ?? RecordType.trBase] ?? baseSchema;
 
-function jsonOf(record: TRBase): object {
+function jsonOf(record: HistoryRecord): object {
   return toJson(schemaFor(record.trType), record);
 }
 
-function readRecord(json: unknown): TRBase {
+function readRecord(json: unknown): HistoryRecord {
   const source = json ?? {};
   return fromJson(schemaFor(fromJson(baseSchema, source).trType), source);
 }
 
-export const writeJson = (record: TRBase): string => JSON.stringify(jsonOf(record));
+export const writeJson = (record: HistoryRecord): string => JSON.stringify(jsonOf(record));
 
-type Test<T extends TRBase> = (record: TRBase) => record is T;
+type Test<T extends HistoryRecord> = (record: HistoryRecord) => record is T;
 
-function fromJsonO(json: unknown): TRBase;
-function fromJsonO<T extends TRBase>(json: unknown, test: Test<T>): T | undefined;
-function fromJsonO(json: unknown, test?: Test<TRBase>): TRBase | undefined {
+function fromJsonObject(json: unknown): HistoryRecord;
+function fromJsonObject<T extends HistoryRecord>(json: unknown, test: Test<T>): T | undefined;
+function fromJsonObject(json: unknown, test?: Test<HistoryRecord>): HistoryRecord | undefined {
   const record = readRecord(json);
   return !test || test(record) ? record : undefined;
 }
 
-function fromJsonArray(json: readonly unknown[] | undefined): TRBase[];
-function fromJsonArray<T extends TRBase>(json: readonly unknown[] | undefined, test: Test<T>): T[];
-function fromJsonArray(json: readonly unknown[] = [], test?: Test<TRBase>): TRBase[] {
+function fromJsonArray(json: readonly unknown[] | undefined): HistoryRecord[];
+function fromJsonArray<T extends HistoryRecord>(json: readonly unknown[] | undefined, test: Test<T>): T[];
+function fromJsonArray(json: readonly unknown[] = [], test?: Test<HistoryRecord>): HistoryRecord[] {
   const records = json.map(readRecord);
   return test ? records.filter(test) : records;
 }
@@ -134,8 +134,8 @@ function fromJsonArray(json: readonly unknown[] = [], test?: Test<TRBase>): TRBa
  * Anything but an object is read as a record without members, but a member of a wrong type makes the whole read fail. With a test
  * such as `isMain`, only records that pass it are returned.
  */
-export const TRParser = {
-  fromJson: (json: string): TRBase => readRecord(JSON.parse(json)),
-  fromJsonO,
+export const recordParser = {
+  fromJson: (json: string): HistoryRecord => readRecord(JSON.parse(json)),
+  fromJsonObject: fromJsonObject,
   fromJsonArray,
 };

@@ -16,8 +16,8 @@ export function removeItem(item: MapItem): void {
   for (const relationship of [...item.relationships]) removeItem(relationship);
   if (isTopic(item)) {
     for (const boundary of [...item.boundaries]) {
-      const others = boundary.parents.filter((topic) => topic !== item);
-      if (others.length > 0) boundary.setParentsP(others);
+      const others = boundary.enclosed.filter((topic) => topic !== item);
+      if (others.length > 0) boundary.enclose(others);
       else removeItem(boundary);
     }
   }

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import { Point } from '../foundation/geometry/point.ts';
-import { GuidD } from '../foundation/guid.ts';
-import { createFloatingU } from '../model/live/commands/createTopics.ts';
+import { Guid } from '../foundation/guid.ts';
+import { createFloatingTopic } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { edit } from '../model/live/edit.ts';
-import type { IMapItem } from '../model/live/item.ts';
+import type { MapObject } from '../model/live/item.ts';
 import { selectOnly } from '../model/live/selection.ts';
-import { getDB } from '../model/live/storage/saveMap.ts';
-import { TRMainNameEnum, TRPropertyNameEnum } from '../model/properties/edits.ts';
-import { NO_PROPERTY_ID, TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
+import { mapRecord } from '../model/live/storage/saveMap.ts';
+import { EditKind, PropertyId } from '../model/properties/edits.ts';
+import { NO_PROPERTY_ID, ValueType } from '../model/properties/fieldKinds.ts';
 import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { cellOf } from '../model/properties/property.ts';
 import { iconSchema } from '../model/records/pictureRecords.ts';
@@ -21,11 +21,11 @@ import { differences, stateOf } from './testing/mapState.ts';
 import { storedFullMap, styledMap } from './testing/maps.ts';
 import { openWithHistory } from './testing/openWithHistory.ts';
 
-const OTHER_VALUES: Partial<Record<TRPropertyTypeEnum, (value: unknown) => unknown>> = {
-  [TRPropertyTypeEnum.string]: (value) => (String(value).startsWith('0x') ? '0x00ff00' : 'other'),
-  [TRPropertyTypeEnum.boolean]: (value) => !value,
-  [TRPropertyTypeEnum.int32]: () => 42,
-  [TRPropertyTypeEnum.enum]: () => 2,
+const OTHER_VALUES: Partial<Record<ValueType, (value: unknown) => unknown>> = {
+  [ValueType.string]: (value) => (String(value).startsWith('0x') ? '0x00ff00' : 'other'),
+  [ValueType.boolean]: (value) => !value,
+  [ValueType.int32]: () => 42,
+  [ValueType.enum]: () => 2,
 };
 
 /** Collapsing, layouts, images and control points: commands of their own change them. */
@@ -35,8 +35,8 @@ test('every recorded value of every kind of item can be undone and redone, and r
   const check = new EditCheck(storedFullMap());
   const { map } = check.mine;
   const [central, , topic] = map.topics;
-  const items: (IMapItem | undefined)[] = [map, central, topic, map.relationships[1], map.boundaries[0]];
-  for (const item of [...items, [...map.dictTheOtherItems.values()][0]]) {
+  const items: (MapObject | undefined)[] = [map, central, topic, map.relationships[1], map.boundaries[0]];
+  for (const item of [...items, [...map.customPropertiesById.values()][0]]) {
     for (const [part, fields] of item ? partsOf(item) : []) {
       for (const [name, { id, code }] of Object.entries(fields)) {
         const cell = cellOf(part, name);
@@ -70,14 +70,14 @@ test('an icon can be exchanged for another in an edit of its own', () => {
   const topic = map.topics.find(({ icons }) => icons.length > 1);
   // This icon belongs to no marker.
   const icon = map.ports.library.icon(
-    GuidD.from(pictureLibraries().ovglobal_IconsLibrary.icons.at(-1)?.guid ?? ''),
+    Guid.from(pictureLibraries().ovglobal_IconsLibrary.icons.at(-1)?.guid ?? ''),
     map,
   );
   if (!topic || !icon) throw new Error('No icons');
   const changes = check.run('exchange', () =>
-    edit(map, TRMainNameEnum.method_Switch_Topic_Icon, (step) => {
+    edit(map, EditKind.method_Switch_Topic_Icon, (step) => {
       const [old] = topic.icons.splice(-1, 1, map.mapIcons.addIcon(icon).clone());
-      const values = [old, topic.icons.at(-1)].map((each) => each && toJsonText(iconSchema, each.getDB()));
+      const values = [old, topic.icons.at(-1)].map((each) => each && toJsonText(iconSchema, each.toRecord()));
       step.addMethod(topic, values.map(String));
     }),
   );
@@ -86,13 +86,13 @@ test('an icon can be exchanged for another in an edit of its own', () => {
 
 test('a topic that was made or deleted comes back exactly where it stood', () => {
   const { map, stack } = openWithHistory(styledMap(0));
-  const topic = createFloatingU(map, new Point(300.4, -200.7));
+  const topic = createFloatingTopic(map, new Point(300.4, -200.7));
   const place = topic.box.position;
-  const placeNow = () => map.getTopicByUID(topic.guID)?.box.position;
+  const placeNow = () => map.getTopic(topic.id)?.box.position;
   stack.undo();
   stack.redo();
   expect(placeNow()).toEqual(place);
-  selectOnly(map, map.getTopicByUID(topic.guID));
+  selectOnly(map, map.getTopic(topic.id));
   deleteSelected(map);
   stack.undo();
   expect(placeNow()).toEqual(place);
@@ -105,9 +105,9 @@ test('a map that is saved in the midst of an undo is stored as it will be', () =
     opened.comeToRest();
     opened.stack.undo();
     opened.frames.run(100);
-    const saved = getDB(opened.map);
+    const saved = mapRecord(opened.map);
     opened.comeToRest();
-    expect({ name, saved: getDB(opened.map) }).toEqual({ name, saved });
+    expect({ name, saved: mapRecord(opened.map) }).toEqual({ name, saved });
   }
 });
 
@@ -115,7 +115,7 @@ test('after an error in the middle of a change the map can be changed, and what 
   const { map, stack } = openWithHistory(styledMap(2));
   const before = stateOf(map);
   const write = (text: string, andThen = () => {}) =>
-    edit(map, TRPropertyNameEnum.property_Change_Topic_Text, () => {
+    edit(map, PropertyId.property_Change_Topic_Text, () => {
       map.topics[1]?.text.changeValue(text);
       andThen();
     });

@@ -1,13 +1,13 @@
-import type { PMapDocument } from '../model/live/map.ts';
-import type { UndoRedoEnum } from './undoRedoStack.ts';
+import type { MindMap } from '../model/live/map.ts';
+import type { HistoryMode } from './undoRedoStack.ts';
 
 /** Collects what is left to do while one record is applied to the map. */
 export class Replay {
   #deferred: (() => void)[] = [];
 
   constructor(
-    readonly map: PMapDocument,
-    readonly mode: UndoRedoEnum,
+    readonly map: MindMap,
+    readonly mode: HistoryMode,
   ) {}
 
   /** Work that needs all values of the record in place, such as computing automatic ones. */

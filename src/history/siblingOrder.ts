@@ -2,18 +2,18 @@
  * Change records don't have an item's place among its siblings. So the history remembers it beside the records: the places from
  * which edits of this page have taken items, and those to which moved and new subtopics have gone.
  */
-import { GuidD } from '../foundation/guid.ts';
+import { Guid } from '../foundation/guid.ts';
 import { isTopic, type MapItem } from '../model/live/item.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { TRMainNameEnum } from '../model/properties/edits.ts';
-import type { TRMain } from './changeRecords.ts';
+import type { MindMap } from '../model/live/map.ts';
+import { EditKind } from '../model/properties/edits.ts';
+import type { EditRecord } from './changeRecords.ts';
 
 interface Listed {
-  readonly guID: GuidD;
+  readonly id: Guid;
 }
 
 /** The lists whose order people see: in the tree, in outlines and saved files, or as what is drawn over what. */
-function listsOf(owner: PMapDocument | MapItem): Readonly<Record<string, Listed[]>> {
+function listsOf(owner: MindMap | MapItem): Readonly<Record<string, Listed[]>> {
   if ('floats' in owner) {
     const { topics, floats, relationships, boundaries } = owner;
     return { topics, floats, relationships, boundaries };
@@ -26,30 +26,30 @@ function listsOf(owner: PMapDocument | MapItem): Readonly<Record<string, Listed[
 
 /** The edits that take items out of such lists, or hang them elsewhere. */
 const REORDERING = new Set<number>([
-  TRMainNameEnum.method_Delete_Selected,
-  TRMainNameEnum.method_Delete_Cut,
-  TRMainNameEnum.method_Create_CopyPaste,
-  TRMainNameEnum.method_Create_CutPaste,
-  TRMainNameEnum.method_Switch_Boundary_Parents,
-  TRMainNameEnum.method_Switch_Topic_Parent,
-  TRMainNameEnum.method_Switch_Topic_Detach,
-  TRMainNameEnum.method_Add_Selected_Icon,
-  TRMainNameEnum.method_Remove_One_Icon,
-  TRMainNameEnum.method_Remove_All_Icons,
+  EditKind.method_Delete_Selected,
+  EditKind.method_Delete_Cut,
+  EditKind.method_Create_CopyPaste,
+  EditKind.method_Create_CutPaste,
+  EditKind.method_Switch_Boundary_Parents,
+  EditKind.method_Switch_Topic_Parent,
+  EditKind.method_Switch_Topic_Detach,
+  EditKind.method_Add_Selected_Icon,
+  EditKind.method_Remove_One_Icon,
+  EditKind.method_Remove_All_Icons,
 ]);
 
 /** The edits that may change the order of subtopics, but no other lists. Their records don't have the new order either. */
 const MOVING = new Set<number>([
-  TRMainNameEnum.method_Switch_Topic_Position,
-  TRMainNameEnum.method_Switch_Selected_Position,
+  EditKind.method_Switch_Topic_Position,
+  EditKind.method_Switch_Selected_Position,
 ]);
 
 /** The items of one list that an edit touched or moved, with their places before or after it. */
 interface Places {
   /** An identifier, since undo may make a new owner with the same one. */
-  readonly owner: GuidD;
+  readonly owner: Guid;
   readonly list: string;
-  readonly places: ReadonlyMap<GuidD, number>;
+  readonly places: ReadonlyMap<Guid, number>;
 }
 
 interface Watched {
@@ -60,15 +60,15 @@ interface Watched {
 }
 
 export class SiblingOrder {
-  readonly #kept = new WeakMap<TRMain, Readonly<Record<'undo' | 'redo', readonly Places[]>>>();
+  readonly #kept = new WeakMap<EditRecord, Readonly<Record<'undo' | 'redo', readonly Places[]>>>();
 
-  constructor(private readonly map: PMapDocument) {}
+  constructor(private readonly map: MindMap) {}
 
   /** Notes the order before an edit; calling the result after it keeps what the edit's record needs. */
-  watch(record: TRMain): () => void {
+  watch(record: EditRecord): () => void {
     const kind = record.mainName ?? 0;
     if (MOVING.has(kind)) return this.#watchMove(record);
-    if (kind === TRMainNameEnum.method_Create_Topic) return () => this.#keepCreated(record);
+    if (kind === EditKind.method_Create_Topic) return () => this.#keepCreated(record);
     if (!REORDERING.has(kind)) return () => {};
     const { map } = this;
     const watched: Watched[] = [];
@@ -82,14 +82,14 @@ export class SiblingOrder {
     return () => {
       // Undo puts these items at the end of their lists, also when the edit has left them in their places.
       const touched = new Set<unknown>(
-        record.actions.map(({ itemGuid }) => map.getMapItemByUID(itemGuid ?? GuidD.empty)),
+        record.actions.map(({ itemGuid }) => map.getItem(itemGuid ?? Guid.empty)),
       );
       const undo = watched.map((each) => placesIn(each, placesLeft(each.before, each.items, touched)));
       this.#kept.set(record, { undo: undo.filter(isOfUse), redo: [] });
     };
   }
 
-  #watchMove(record: TRMain): () => void {
+  #watchMove(record: EditRecord): () => void {
     const parents = this.map.topics.filter(({ children }) => children.length > 1);
     const watched = parents.map((owner): Watched => {
       return { owner, list: 'children', items: owner.children, before: [...owner.children] };
@@ -102,19 +102,19 @@ export class SiblingOrder {
   }
 
   /** A new topic may stand between others, where redo would make it as the last one. */
-  #keepCreated(record: TRMain): void {
-    const topic = this.map.getTopicByUID(record.actions[0]?.itemGuid ?? GuidD.empty);
-    const { guID: owner, children = [] } = topic?.pTarent ?? {};
-    if (!topic || !owner || !topic.isNormalTopic || children.at(-1) === topic) return;
-    const places = new Map([[topic.guID, children.indexOf(topic)]]);
+  #keepCreated(record: EditRecord): void {
+    const topic = this.map.getTopic(record.actions[0]?.itemGuid ?? Guid.empty);
+    const { id: owner, children = [] } = topic?.parentTopic ?? {};
+    if (!topic || !owner || !topic.isSubtopic || children.at(-1) === topic) return;
+    const places = new Map([[topic.id, children.indexOf(topic)]]);
     this.#kept.set(record, { undo: [], redo: [{ owner, list: 'children', places }] });
   }
 
   /** Puts what has come back to its former place; may be called again when more has come back. */
-  restore(record: TRMain, way: 'undo' | 'redo'): void {
+  restore(record: EditRecord, direction: 'undo' | 'redo'): void {
     const { map } = this;
-    for (const { owner: id, list, places } of this.#kept.get(record)?.[way] ?? []) {
-      const owner = id === map.guID ? map : map.getMapItemByUID(id);
+    for (const { owner: id, list, places } of this.#kept.get(record)?.[direction] ?? []) {
+      const owner = id === map.id ? map : map.getItem(id);
       const items = owner && listsOf(owner)[list];
       if (!items) continue;
       map.changeNotes?.list(items);
@@ -124,7 +124,7 @@ export class SiblingOrder {
 }
 
 const placesIn = ({ owner, list }: Watched, places: Places['places']): Places => ({
-  owner: owner.guID,
+  owner: owner.id,
   list,
   places,
 });
@@ -136,22 +136,22 @@ function placesLeft(
   before: readonly Listed[],
   now: readonly Listed[],
   touched: ReadonlySet<unknown> = new Set(),
-): Map<GuidD, number> {
-  const left = new Map<GuidD, number>();
+): Map<Guid, number> {
+  const remaining = new Map<Guid, number>();
   let next = 0;
   before.forEach((item, place) => {
-    const isThere = item === now[next];
-    if (isThere) next += 1;
-    if (!isThere || touched.has(item)) left.set(item.guID, place);
+    const isPresent = item === now[next];
+    if (isPresent) next += 1;
+    if (!isPresent || touched.has(item)) remaining.set(item.id, place);
   });
-  return left;
+  return remaining;
 }
 
-function putBack(items: Listed[], places: ReadonlyMap<GuidD, number>): void {
+function putBack(items: Listed[], places: ReadonlyMap<Guid, number>): void {
   const returned: (readonly [place: number, item: Listed])[] = [];
   const others: Listed[] = [];
   for (const item of items) {
-    const place = places.get(item.guID);
+    const place = places.get(item.id);
     if (place === undefined) others.push(item);
     else returned.push([place, item]);
   }
@@ -160,9 +160,9 @@ function putBack(items: Listed[], places: ReadonlyMap<GuidD, number>): void {
   let [next, other] = [0, 0];
   for (let index = 0; index < items.length; index++) {
     const back = returned[next];
-    const isHere = back && (back[0] <= index || other === others.length);
-    const item = isHere ? back[1] : others[other];
-    if (isHere) next += 1;
+    const isPresentNow = back && (back[0] <= index || other === others.length);
+    const item = isPresentNow ? back[1] : others[other];
+    if (isPresentNow) next += 1;
     else other += 1;
     if (item) items[index] = item;
   }

@@ -1,19 +1,19 @@
 import { describe, expect, it, vi } from 'vitest';
-import { GuidD } from '../foundation/guid.ts';
-import { IMapItem } from '../model/live/item.ts';
-import { TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
-import type { TRMain } from './changeRecords.ts';
+import { Guid } from '../foundation/guid.ts';
+import { MapObject } from '../model/live/item.ts';
+import { ValueType } from '../model/properties/fieldKinds.ts';
+import type { EditRecord } from './changeRecords.ts';
 import { inverseOf } from './inversion.ts';
-import { UndoRedoEnum, UndoRedoStack } from './undoRedoStack.ts';
+import { HistoryMode, UndoRedoStack } from './undoRedoStack.ts';
 
-class Item extends IMapItem {
+class Item extends MapObject {
   readonly map = null;
-  readonly guID = GuidD.create();
+  readonly id = Guid.create();
 }
 
 const CHANGE = {
   propertyName: 1001,
-  propertyType: TRPropertyTypeEnum.string,
+  propertyType: ValueType.string,
   oldValue: 'a',
   oldIsAuto: false,
   value: 'b',
@@ -22,22 +22,22 @@ const CHANGE = {
 
 function history() {
   const sent: unknown[] = [];
-  const applied: [UndoRedoEnum, number | undefined][] = [];
+  const applied: [HistoryMode, number | undefined][] = [];
   const alert = vi.fn();
   const channel = {
     isOngoing: true,
-    send: (edit: TRMain | readonly TRMain[]) => {
+    send: (edit: EditRecord | readonly EditRecord[]) => {
       sent.push('actions' in edit ? edit.mainName : edit.length);
     },
     clearAfterSave: () => {},
   };
   const stack = new UndoRedoStack({
-    user: () => ({ id: GuidD.empty, name: 'Ann', color: 'green' }),
+    user: () => ({ id: Guid.empty, name: 'Ann', color: 'green' }),
     alert,
     watch: () => () => {},
     apply: (mode, record) => {
       applied.push([mode, record.mainName]);
-      return mode === UndoRedoEnum.undo ? inverseOf(record) : record;
+      return mode === HistoryMode.undo ? inverseOf(record) : record;
     },
     showAsOne: (_mode, _earliest, work) => work(),
   });
@@ -51,7 +51,7 @@ function history() {
 describe('the edit history', () => {
   it('goes back and forth, and forgets what was undone when a new edit comes', () => {
     const { stack, edit, applied } = history();
-    expect(stack.isOnZero).toBe(true);
+    expect(stack.isAtStart).toBe(true);
     edit(1001, 1002);
     stack.undo();
     stack.redo();
@@ -68,7 +68,7 @@ describe('the edit history', () => {
       [1, 1003],
       [1, 1001],
     ]);
-    expect(stack.isOnZero).toBe(true);
+    expect(stack.isAtStart).toBe(true);
   });
 
   it('takes the changes of cells into the open step, and says who made them', () => {
@@ -76,7 +76,7 @@ describe('the edit history', () => {
     const item = new Item();
     const step = stack.begin(1001);
     stack.addProperty(item, CHANGE);
-    expect(stack.isOnZero).toBe(false);
+    expect(stack.isAtStart).toBe(false);
     step.flush();
     expect(item).toMatchObject({ lastUser: 'Ann', lastUserColor: 'green', lastUserAction: 'text' });
     const aside = new Item();
@@ -92,10 +92,10 @@ describe('the edit history', () => {
   it('joins steps into one undo', () => {
     const { stack, edit, applied, sent } = history();
     edit(1001);
-    stack.startBigGlue();
+    stack.beginGroup();
     edit(1002, 1003);
     const waiting = stack.begin(1018);
-    expect(stack.endBigGlue()).toBe(3);
+    expect(stack.endGroup()).toBe(3);
     waiting.flush();
     expect(sent).toEqual([1001, 3]);
     stack.undo();
@@ -108,9 +108,9 @@ describe('the edit history', () => {
   it('joins a step to an earlier one, as long as that is the last one', () => {
     const { stack, edit, applied, sent } = history();
     const goOn = (earlier?: object) => {
-      stack.startBigGlue(earlier);
+      stack.beginGroup(earlier);
       edit(1005);
-      stack.endBigGlue();
+      stack.endGroup();
     };
     edit(1001, 1002);
     const earlier = stack.lastStep ?? {};
@@ -128,12 +128,12 @@ describe('the edit history', () => {
 
   it('joins nothing when there is nothing to join', () => {
     const { stack, edit, sent } = history();
-    stack.startBigGlue();
-    expect(stack.endBigGlue()).toBe(0);
-    stack.startBigGlue();
+    stack.beginGroup();
+    expect(stack.endGroup()).toBe(0);
+    stack.beginGroup();
     edit(1001);
-    expect(stack.endBigGlue()).toBe(0);
-    expect(stack.endBigGlue()).toBe(0);
+    expect(stack.endGroup()).toBe(0);
+    expect(stack.endGroup()).toBe(0);
     stack.undo();
     expect(sent).toEqual([1001, 1001]);
   });

@@ -1,23 +1,23 @@
-import { IMapItem } from '../model/live/item.ts';
+import { MapObject } from '../model/live/item.ts';
 import type { EditStack, MapUser, OpenStep, UndoState } from '../model/live/ports.ts';
-import { lastUserAction, movesTopics, TRMainNameEnum } from '../model/properties/edits.ts';
+import { actionWord, EditKind, movesTopics } from '../model/properties/edits.ts';
 import type { CellOwner, PropertyChange } from '../model/properties/property.ts';
 import {
   addAction,
+  type EditAction,
+  type EditRecord,
+  type HistoryRecord,
   isMain,
   isMethod,
   newMain,
   newMethod,
   newProperty,
-  type TRAction,
-  type TRBase,
-  type TRMain,
 } from './changeRecords.ts';
 import { notShared, type SharingChannel } from './channel.ts';
 
 /** Why a record is applied. */
-export enum UndoRedoEnum {
-  NO = 0,
+export enum HistoryMode {
+  none = 0,
   undo = 1,
   redo = 2,
   /** The edit was made elsewhere. */
@@ -25,8 +25,8 @@ export enum UndoRedoEnum {
 }
 
 /** Takes edits that were made elsewhere. */
-export interface IReplay {
-  replay(record: TRBase): boolean;
+export interface EditReceiver {
+  replay(record: HistoryRecord): boolean;
 }
 
 interface HistoryParts {
@@ -34,34 +34,34 @@ interface HistoryParts {
   /** Shows a plain message. */
   alert(message: string): void;
   /** Called before an edit; the result is called after it. */
-  watch(record: TRMain): () => void;
+  watch(record: EditRecord): () => void;
   /** Applies a record to the map, or its inverse for undo. Returns what it has applied. */
-  apply(mode: UndoRedoEnum, record: TRMain): TRMain;
+  apply(mode: HistoryMode, record: EditRecord): EditRecord;
   /** Shows all that `work` applies as one change, of the same kind as its earliest record. */
-  showAsOne<T>(mode: UndoRedoEnum, earliest: TRMain, work: () => T): T;
+  showAsOne<T>(mode: HistoryMode, earliest: EditRecord, work: () => T): T;
 }
 
 /** The edit history of one map: the records in effect, and after them those that redo can bring back. */
-export class UndoRedoStack implements EditStack, IReplay {
+export class UndoRedoStack implements EditStack, EditReceiver {
   channel: SharingChannel = notShared;
   readonly #parts: HistoryParts;
-  readonly #records: TRMain[] = [];
+  readonly #records: EditRecord[] = [];
   /** How many records are in effect. */
   #index = 0;
-  #open: { readonly record: TRMain; readonly onClosed: () => void } | undefined;
+  #open: { readonly record: EditRecord; readonly onClosed: () => void } | undefined;
   #lastKind = 0;
-  #mode = UndoRedoEnum.NO;
+  #mode = HistoryMode.none;
   #undoState: UndoState | undefined;
   /** Where the group began that will be undone as one. */
   #groupStart: number | undefined;
   /** The group is undone together with the step before it. */
-  #groupGoesOn = false;
+  #isGroupContinued = false;
 
   constructor(parts: HistoryParts) {
     this.#parts = parts;
   }
 
-  get isOnZero(): boolean {
+  get isAtStart(): boolean {
     return this.#index === 0 && !this.#open;
   }
 
@@ -78,12 +78,12 @@ export class UndoRedoStack implements EditStack, IReplay {
     return this.#undoState;
   }
 
-  clear_IAmSure(): void {
+  clear(): void {
     this.#records.length = 0;
     this.#index = 0;
     this.#undoState = undefined;
     if (this.#groupStart !== undefined) this.#groupStart = 0;
-    this.#groupGoesOn = false;
+    this.#isGroupContinued = false;
   }
 
   /** Closes the step that is still open, if any. */
@@ -108,24 +108,24 @@ export class UndoRedoStack implements EditStack, IReplay {
 
   /** A cell has changed: belongs to the open step, whichever that is. */
   addProperty(item: CellOwner, change: PropertyChange): void {
-    if (item instanceof IMapItem) this.#add(item, newProperty(item, change));
+    if (item instanceof MapObject) this.#add(item, newProperty(item, change));
   }
 
   isInEffect(step: object): boolean {
     return this.#records.slice(0, this.#index).some((record) => record === step);
   }
 
-  startBigGlue(earlier?: object): void {
-    this.endBigGlue();
+  beginGroup(earlier?: object): void {
+    this.endGroup();
     this.#flush();
     this.#groupStart = this.#index;
-    this.#groupGoesOn = earlier !== undefined && this.#records[this.#index - 1] === earlier;
+    this.#isGroupContinued = earlier !== undefined && this.#records[this.#index - 1] === earlier;
   }
 
-  endBigGlue(): number {
+  endGroup(): number {
     if (this.#groupStart === undefined) return 0;
     this.#flush();
-    const before = this.#groupGoesOn ? this.#records[this.#groupStart - 1] : undefined;
+    const before = this.#isGroupContinued ? this.#records[this.#groupStart - 1] : undefined;
     const group = this.#records.slice(this.#groupStart, this.#index);
     this.#groupStart = undefined;
     const [only] = group;
@@ -140,34 +140,34 @@ export class UndoRedoStack implements EditStack, IReplay {
   }
 
   undo(): void {
-    this.#walk(UndoRedoEnum.undo);
+    this.#stepThrough(HistoryMode.undo);
   }
 
   redo(): void {
-    this.#walk(UndoRedoEnum.redo);
+    this.#stepThrough(HistoryMode.redo);
   }
 
   /**
    * For hosts and other programs: applies an edit that was made elsewhere, as it was read from its text. It can't be undone here,
    * but people who share the map get it like any edit. Returns false for a record that is no edit.
    */
-  replay(record: TRBase): boolean {
+  replay(record: HistoryRecord): boolean {
     if (!isMain(record)) return false;
-    this.channel.send(this.#apply(UndoRedoEnum.replay, record));
+    this.channel.send(this.#apply(HistoryMode.replay, record));
     return true;
   }
 
-  #walk(mode: UndoRedoEnum.undo | UndoRedoEnum.redo): void {
+  #stepThrough(mode: HistoryMode.undo | HistoryMode.redo): void {
     this.#flush();
-    const isUndo = mode === UndoRedoEnum.undo;
+    const isUndo = mode === HistoryMode.undo;
     const records = this.#nextGroup(isUndo);
     const first = records.at(isUndo ? -1 : 0);
     if (first) this.#parts.showAsOne(mode, first, () => this.#applyGroup(mode, records));
   }
 
-  #applyGroup(mode: UndoRedoEnum.undo | UndoRedoEnum.redo, records: readonly TRMain[]): void {
+  #applyGroup(mode: HistoryMode.undo | HistoryMode.redo, records: readonly EditRecord[]): void {
     const applied = records.map((record) => {
-      this.#index += mode === UndoRedoEnum.undo ? -1 : 1;
+      this.#index += mode === HistoryMode.undo ? -1 : 1;
       this.#undoState = undefined;
       return this.#apply(mode, record);
     });
@@ -176,26 +176,26 @@ export class UndoRedoStack implements EditStack, IReplay {
   }
 
   /** The next record on the way, with all that is glued to it, in the order in which they will be applied. */
-  #nextGroup(isUndo: boolean): TRMain[] {
+  #nextGroup(isUndo: boolean): EditRecord[] {
     const ahead = isUndo ? this.#records.slice(0, this.#index).reverse() : this.#records.slice(this.#index);
     const end = ahead.findIndex((record) => !(isUndo ? record.gluedBackward : record.gluedForward));
     return end < 0 ? ahead : ahead.slice(0, end + 1);
   }
 
-  #apply(mode: UndoRedoEnum, record: TRMain): TRMain {
+  #apply(mode: HistoryMode, record: EditRecord): EditRecord {
     this.#mode = mode;
     try {
       return this.#parts.apply(mode, record);
     } finally {
-      this.#mode = UndoRedoEnum.NO;
+      this.#mode = HistoryMode.none;
     }
   }
 
-  #isOpen(record: TRMain): boolean {
+  #isOpen(record: EditRecord): boolean {
     return this.#open?.record === record;
   }
 
-  #add(item: IMapItem, action: TRAction): void {
+  #add(item: MapObject, action: EditAction): void {
     const record = this.#open?.record;
     if (!record) {
       this.#parts.alert(`debug Add: lastMainName=${this.#lastKind} | ${nameOf(this.#lastKind)}`);
@@ -212,7 +212,7 @@ export class UndoRedoStack implements EditStack, IReplay {
     this.#undoState = undefined;
     open.onClosed();
     // A step that is closed while another record is being applied does not enter the history.
-    if (this.#mode === UndoRedoEnum.NO) {
+    if (this.#mode === HistoryMode.none) {
       this.#records.length = this.#index;
       this.#records.push(open.record);
       this.#index += 1;
@@ -223,17 +223,17 @@ export class UndoRedoStack implements EditStack, IReplay {
 
 /** Notes on an item who changed it last, and how, for people who share the map. Items that only make room get no new note. */
 export function noteLastUser(
-  item: IMapItem,
-  record: TRMain,
-  action: TRAction,
+  item: MapObject,
+  record: EditRecord,
+  action: EditAction,
   channel: SharingChannel,
 ): void {
   const kind = record.mainName ?? 0;
   if (isMethod(action) && movesTopics(action.alias ?? 0) && !movesTopics(kind)) return;
   item.lastUser = record.userName;
   item.lastUserColor = record.userColor;
-  if (channel.isOngoing) item.lastUserAction = lastUserAction(kind);
+  if (channel.isOngoing) item.lastUserAction = actionWord(kind);
 }
 
 const nameOf = (kind: number) =>
-  Object.entries(TRMainNameEnum).find(([, number]) => number === kind)?.[0] ?? 'none';
+  Object.entries(EditKind).find(([, number]) => number === kind)?.[0] ?? 'none';

@@ -1,6 +1,6 @@
 /** The most that can be added to a map at once: more would block the page for minutes. */
-const MOST_TOPICS = 50_000;
-const MOST_LETTERS = 5_000_000;
+const MAX_TOPICS = 50_000;
+const MAX_LETTERS = 5_000_000;
 
 /** Thrown when too much would be added at once. Its message is shown to the user. */
 export class TooMuch extends Error {}
@@ -13,12 +13,10 @@ export function checkAmount(topics: Iterable<{ readonly text?: string | undefine
     letters += text.length;
   }
   const inWords = (most: number) => most.toLocaleString('en');
-  if (count > MOST_TOPICS)
+  if (count > MAX_TOPICS)
     throw new TooMuch(
-      `These are ${inWords(count)} topics. A map takes ${inWords(MOST_TOPICS)} at once at most.`,
+      `These are ${inWords(count)} topics. A map takes ${inWords(MAX_TOPICS)} at once at most.`,
     );
-  if (letters > MOST_LETTERS)
-    throw new TooMuch(
-      `The texts are too long. A map takes ${inWords(MOST_LETTERS)} letters at once at most.`,
-    );
+  if (letters > MAX_LETTERS)
+    throw new TooMuch(`The texts are too long. A map takes ${inWords(MAX_LETTERS)} letters at once at most.`);
 }

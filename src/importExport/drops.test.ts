@@ -3,15 +3,15 @@ import { Point, type Size } from '../foundation/geometry/point.ts';
 import { openShared, openWithHistory } from '../history/testing/openWithHistory.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { coveredTopics } from '../model/live/testing/tidiness.ts';
-import { EImageType } from '../model/properties/enums.ts';
+import { ImageType } from '../model/properties/enums.ts';
 import { CONTROLS, type Control } from '../ui/toolbar/controls.ts';
 import { type DropEvent, type Dropped, dropHandlers } from './drops.ts';
 
 let opened = openWithHistory();
-let activeMap: PMapDocument | null = null;
+let activeMap: MindMap | null = null;
 let told: string[] = [];
 let isReady = true;
 let ended = 0;
@@ -67,7 +67,7 @@ async function drop(place: { x: number; y: number }, ...all: Dropped[]): Promise
 const picture = (fileName: string): Dropped => ({
   kind: 'imageBlob',
   value: 'AAAA',
-  imageType: EImageType.jpegImage,
+  imageType: ImageType.jpegImage,
   fileName,
 });
 const text = (value: string): Dropped => ({ kind: 'text', value, imageType: '' });
@@ -96,14 +96,14 @@ test('several pictures stand one below the other, in their order, and go with on
   await drop(FREE, picture('1.jpg'), picture('2.jpg'), picture('3.jpg'));
   const [first, second, third] = news().map(({ box }) => box.rect);
   expect(news().every(({ imageId }) => imageId.getValue().startsWith('aaaaaaaa'))).toBe(true);
-  expect(first?.LT).toMatchObject(FREE);
+  expect(first?.topLeft).toMatchObject(FREE);
   expect(second?.top).toBeGreaterThan(first?.bottom ?? 0);
   expect(third?.top).toBeGreaterThan(second?.bottom ?? 0);
   expect([told, ended]).toEqual([[], 1]);
   opened.stack.undo();
   opened.comeToRest();
   expect(news()).toEqual([]);
-  expect(opened.stack.isOnZero).toBe(true);
+  expect(opened.stack.isAtStart).toBe(true);
 });
 
 test('a picture has its room before it is there, so that all of it is brought into sight', async () => {
@@ -131,7 +131,7 @@ test('what cannot be shown comes in by its name or address, and never at the cos
   for (const { box } of news()) expect(box.rect.isIntersecting(under)).toBe(false);
 
   const address = 'https://a.example/b.png';
-  await drop(centerOf('F'), { kind: 'image', value: address, imageType: EImageType.pngImage });
+  await drop(centerOf('F'), { kind: 'image', value: address, imageType: ImageType.pngImage });
   expect(opened.topic('F').link.getValue()).toBe(address);
   expect(told).toHaveLength(3);
   // Of many notices, only the first ones are shown.
@@ -182,12 +182,12 @@ test('a map that is busy ignores the drop, and no message of progress stays', as
 test('the sign stands where the topic will, goes over topics, and goes when the drag leaves', () => {
   const { overlays } = opened.map;
   onDraggingHandler(eventAt(FREE, 'dragover'));
-  expect(overlays.placeHolder?.LT).toMatchObject(FREE);
+  expect(overlays.placeMark?.topLeft).toMatchObject(FREE);
   onDraggingHandler(eventAt(centerOf('A'), 'dragover'));
-  expect(overlays.placeHolder).toBeNull();
+  expect(overlays.placeMark).toBeNull();
   onDraggingHandler(eventAt(FREE, 'dragover'));
   onDraggingHandler(eventAt(FREE, 'dragleave'));
-  expect(overlays.placeHolder).toBeNull();
+  expect(overlays.placeMark).toBeNull();
 });
 
 test('what is dropped beside topics goes to the nearest place where it covers none', async () => {

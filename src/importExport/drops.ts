@@ -1,19 +1,19 @@
 /** Adds what is dropped on the map, such as files and links, to the topic under the pointer, or as new topics. */
 import { type MapPoint, Point, Size } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import { group } from '../model/live/edit.ts';
-import { getIntersectedPTopic } from '../model/live/hitTests.ts';
+import { topicAt } from '../model/live/hitTests.ts';
 import { isAlive } from '../model/live/item.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { setPlaceHolder } from '../model/live/overlays.ts';
-import type { EImageType } from '../model/properties/enums.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
+import { setPlaceMark } from '../model/live/overlays.ts';
+import type { ImageType } from '../model/properties/enums.ts';
 import { ImportingContext } from './importingContext.ts';
 import { MARGIN } from './outlines/outlinePlaces.ts';
 import type { PictureUploads, StoredPicture } from './pictureUploads.ts';
 
 /** The most notices that one message shows. */
-const MOST_NOTICES = 5;
+const MAX_NOTICES = 5;
 
 /** The size of the mark that shows where a new topic would stand, in map units. */
 const SIGN = new Size(122, 32);
@@ -23,7 +23,7 @@ export interface Dropped {
   readonly kind: 'text' | 'link' | 'image' | 'imageBlob';
   readonly value: string;
   /** Empty if it is not a picture. */
-  readonly imageType: EImageType | '';
+  readonly imageType: ImageType | '';
   /** The name of a dropped file. If the file is not a picture, `value` is this name, too. */
   readonly fileName?: string | undefined;
   /** Why only the name of a picture was taken. */
@@ -34,10 +34,10 @@ export interface Dropped {
 export type DropEvent = DragEvent & { _fileName?: string };
 
 interface DropSurroundings {
-  activeMap(): PMapDocument | null;
+  activeMap(): MindMap | null;
   /** Nothing else is going on at the map, it may be edited, and no guided tour is running. */
   isReady(): boolean;
-  pointOn(map: PMapDocument, event: DragEvent): MapPoint;
+  pointOn(map: MindMap, event: DragEvent): MapPoint;
   readonly uploads: PictureUploads;
   /** Brings what the work adds into sight. */
   showingNew(work: () => void): void;
@@ -67,7 +67,7 @@ export function dropHandlers(around: DropSurroundings) {
       const map = mapAtHand();
       if (!map) return undefined;
       const place = event.type === 'dragover' ? around.pointOn(map, event) : null;
-      setPlaceHolder(map, place && !getIntersectedPTopic(map, place) ? RectF.at(place, SIGN) : null);
+      setPlaceMark(map, place && !topicAt(map, place) ? Rect.at(place, SIGN) : null);
       return true;
     },
 
@@ -85,8 +85,8 @@ export function dropHandlers(around: DropSurroundings) {
         return undefined;
       }
       const place = around.pointOn(map, event);
-      setPlaceHolder(map, null);
-      const target = getIntersectedPTopic(map, place);
+      setPlaceMark(map, null);
+      const target = topicAt(map, place);
       void takeIn(map, all, target, place, around);
       return true;
     },
@@ -94,9 +94,9 @@ export function dropHandlers(around: DropSurroundings) {
 }
 
 async function takeIn(
-  map: PMapDocument,
+  map: MindMap,
   all: readonly Dropped[],
-  target: PTopic | null,
+  target: Topic | null,
   place: MapPoint,
   { activeMap, uploads, showingNew, endProgress, tell }: DropSurroundings,
 ): Promise<void> {
@@ -114,8 +114,8 @@ async function takeIn(
   const notices = contents.flatMap(({ notice }) => notice ?? []);
   if (wanted.length < all.length)
     notices.push(`A topic takes one file: only "${all[0]?.fileName}" was taken.`);
-  const others = notices.length - MOST_NOTICES;
-  if (others > 1) notices.splice(MOST_NOTICES, others, `The same goes for ${others} other files.`);
+  const others = notices.length - MAX_NOTICES;
+  if (others > 1) notices.splice(MAX_NOTICES, others, `The same goes for ${others} other files.`);
   if (notices.length > 0) tell(notices);
 }
 
@@ -143,16 +143,12 @@ async function contentOf(
 }
 
 /** Gives the picture its final size at once, before it has loaded. */
-function showPicture(
-  context: ImportingContext,
-  { id, width, height }: StoredPicture,
-  type: EImageType,
-): void {
-  context.image(id, type).imageOptimalSize(`${width},${height}`);
+function showPicture(context: ImportingContext, { id, width, height }: StoredPicture, type: ImageType): void {
+  context.image(id, type).imageSizeFromText(`${width},${height}`);
 }
 
 /** Adds a topic for each content, in one undo step: the first as near to the drop as there is room, the others below it. */
-function addTopics(map: PMapDocument, contents: readonly Content[], place: MapPoint): void {
+function addTopics(map: MindMap, contents: readonly Content[], place: MapPoint): void {
   group(map, () => {
     let corner = place;
     for (const { fill } of contents) {
@@ -161,7 +157,7 @@ function addTopics(map: PMapDocument, contents: readonly Content[], place: MapPo
       fill(context);
       if (!topic) continue;
       context.freePosition(corner, corner === place ? undefined : ['down']);
-      corner = topic.box.rect.LB.plus(new Point(0, MARGIN));
+      corner = topic.box.rect.bottomLeft.plus(new Point(0, MARGIN));
     }
   });
 }

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { Point } from '../foundation/geometry/point.ts';
 import { styledMap } from '../history/testing/maps.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { branchOf, rootsOf } from '../model/live/walks.ts';
 import { exporters, importers } from './foreignFormats.ts';
@@ -14,7 +14,7 @@ const NOTE = '<p>a &amp; b&nbsp;<b></b>c<br>d 😀</p><ul><li>e</li></ul>';
 const openNew = () => openTestMap({ ...styledMap(27), topics: [] });
 
 /** A map with an example of everything that other programs can store. */
-function fullMap(): PMapDocument {
+function fullMap(): MindMap {
   const { map } = openNew();
   const C: ForeignTopic = { text: 'C', position: new Point(40, 30) };
   const A: ForeignTopic = {
@@ -37,30 +37,34 @@ function fullMap(): PMapDocument {
   fillMap(map, {
     topics: [C, A, A1, B, F, { parent: F, text: 'F1' }],
     relationships: [{ from: A, to: F, label: 'joins', formats }],
-    iconSet: 'iconFMFromName',
+    iconSet: 'freeMindIcon',
     spreadsFloats: false,
   });
   return map;
 }
 
-const ofTopics = (value: (topic: PTopic) => unknown) => (map: PMapDocument) =>
+const ofTopics = (value: (topic: Topic) => unknown) => (map: MindMap) =>
   rootsOf(map).flatMap(branchOf).map(value);
 
 /** The content of the note, without the HTML document around it, of which there may be several. */
-const shownNote = ({ note }: PTopic) => {
+const shownNote = ({ note }: Topic) => {
   const { body } = new DOMParser().parseFromString(note.html.getValue(), 'text/html');
   return body.innerHTML;
 };
 
-const textOf = ({ text }: PTopic) => text.getValue();
+const textOf = ({ text }: Topic) => text.getValue();
 
 /** What survives an export and an import, by format. */
-const CARRIED: Record<string, [value: (map: PMapDocument) => unknown, free: boolean, opml: boolean]> = {
-  'texts, order and levels': [ofTopics((topic) => [textOf(topic), topic.level, topic.isFloat]), true, true],
+const CARRIED: Record<string, [value: (map: MindMap) => unknown, free: boolean, opml: boolean]> = {
+  'texts, order and levels': [
+    ofTopics((topic) => [textOf(topic), topic.depth, topic.isFloating]),
+    true,
+    true,
+  ],
   notes: [ofTopics(shownNote), true, true],
   'first links': [ofTopics(({ link }) => link.getValue()), true, true],
   'places of the roots': [(map) => rootsOf(map).map(({ box }) => String(box.position)), true, true],
-  icons: [ofTopics(({ icons }) => icons.map(({ guID }) => guID)), true, false],
+  icons: [ofTopics(({ icons }) => icons.map(({ id }) => id)), true, false],
   shapes: [ofTopics(({ shape }) => shape.getValue() === 8), true, false],
   colours: [
     ofTopics(({ lineColor, fillColor, fontColor }) =>
@@ -78,15 +82,18 @@ const CARRIED: Record<string, [value: (map: PMapDocument) => unknown, free: bool
   'collapsed branches': [ofTopics(({ collapsed }) => collapsed.getValue()), true, false],
   boundaries: [
     (map) =>
-      map.boundaries.map(({ parents: [topic], fillColor }) => [topic && textOf(topic), fillColor.getValue()]),
+      map.boundaries.map(({ enclosed: [topic], fillColor }) => [
+        topic && textOf(topic),
+        fillColor.getValue(),
+      ]),
     true,
     false,
   ],
   relationships: [
     (map) =>
       map.relationships.map(({ ref1, ref2, textNode, lineColor, ref1PointShape, ref2PointShape }) => [
-        textOf(ref1 as PTopic),
-        textOf(ref2 as PTopic),
+        textOf(ref1 as Topic),
+        textOf(ref2 as Topic),
         ...[textNode.text, lineColor, ref1PointShape, ref2PointShape].map((cell) => cell.getValue()),
       ]),
     true,

@@ -1,12 +1,12 @@
 /** The content of another program's map as plain data (`ForeignMap`), and how it is added to a new map (`fillMap`). */
 import { type MapPoint, Point } from '../foundation/geometry/point.ts';
-import type { GuidD } from '../foundation/guid.ts';
+import type { Guid } from '../foundation/guid.ts';
 import { edit, group } from '../model/live/edit.ts';
-import { mayBeChangeLineColorByRainbow } from '../model/live/formats/rainbow.ts';
-import { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { TRMainNameEnum } from '../model/properties/edits.ts';
-import { EImageType, ETopicType } from '../model/properties/enums.ts';
+import { updateRainbowColor } from '../model/live/formats/rainbow.ts';
+import { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
+import { EditKind } from '../model/properties/edits.ts';
+import { ImageType, TopicType } from '../model/properties/enums.ts';
 import { checkAmount } from './amounts.ts';
 import { placeTopics } from './importedPlaces.ts';
 import { asNote, ImportingContext, onlyLink } from './importingContext.ts';
@@ -42,7 +42,7 @@ export interface ForeignRelationship {
   readonly formats: FormatValues<'relationship'>;
 }
 
-type IconSet = 'iconFMFromName' | 'iconMMFromName';
+type IconSet = 'freeMindIcon' | 'mindMasterIcon';
 
 export interface ForeignMap {
   /** Each topic after its parent, and siblings in their order. */
@@ -55,7 +55,7 @@ export interface ForeignMap {
 
 /** Fills a new map. `begin` is called first, for settings of the whole map. */
 export function fillMap(
-  map: PMapDocument,
+  map: MindMap,
   foreign: ForeignMap,
   begin: (context: ImportingContext) => void = () => {},
 ): void {
@@ -65,7 +65,7 @@ export function fillMap(
     begin(context);
     const made = makeTopics(map, foreign);
     for (const [{ link, image, boundary }, topic] of made) {
-      context.with(topic).image(image, EImageType.pngImage);
+      context.with(topic).image(image, ImageType.pngImage);
       if (typeof link === 'object') context.linkToTopic(made.get(link));
       if (boundary) context.boundary(topic).format('boundary', boundary);
     }
@@ -77,22 +77,22 @@ export function fillMap(
         context.relationship(made.get(from), made.get(to)).label(label).format('relationship', formats);
     };
     // In one step, since all lines of the map are led around the texts again after each step.
-    group(map, addRelationships, TRMainNameEnum.method_Create_Relation);
+    group(map, addRelationships, EditKind.method_Create_Relation);
   });
 }
 
 /** Creates all topics with their contents in one step. Separate steps would take longer than everything else. */
-function makeTopics(map: PMapDocument, { topics, iconSet }: ForeignMap): Map<ForeignTopic, PTopic> {
-  const made = new Map<ForeignTopic, PTopic>();
-  edit(map, TRMainNameEnum.method_Create_MultiTopics, () => {
+function makeTopics(map: MindMap, { topics, iconSet }: ForeignMap): Map<ForeignTopic, Topic> {
+  const made = new Map<ForeignTopic, Topic>();
+  edit(map, EditKind.method_Create_MultiTopics, () => {
     for (const source of topics) {
       const { text = '', note, link, furtherLinks = [], icons = [], formats, font, position } = source;
       const parent = (source.parent && made.get(source.parent)) ?? null;
-      const rootType = made.size === 0 ? ETopicType.centralElement : ETopicType.floatingElement;
-      const topicType = parent ? ETopicType.topicElement : rootType;
+      const rootType = made.size === 0 ? TopicType.centralElement : TopicType.floatingElement;
+      const topicType = parent ? TopicType.topicElement : rootType;
       const addresses = [link, ...furtherLinks].filter((each) => typeof each === 'string');
       const iconIds = iconSet ? icons.flatMap((name) => idOfIcon(map, iconSet, name) ?? []) : [];
-      const topic = new PTopic(
+      const topic = new Topic(
         map,
         { ...formats, topicType, text, font, link: addresses.map(onlyLink).join(';') || undefined, iconIds },
         parent,
@@ -100,7 +100,7 @@ function makeTopics(map: PMapDocument, { topics, iconSet }: ForeignMap): Map<For
       if (note) topic.note.html.setValue(asNote(note));
       if (!parent && position) topic.box.setPosition(position);
       else if (!parent) topic.box.setCenter(new Point());
-      mayBeChangeLineColorByRainbow(topic);
+      updateRainbowColor(topic);
       made.set(source, topic);
     }
   });
@@ -108,7 +108,7 @@ function makeTopics(map: PMapDocument, { topics, iconSet }: ForeignMap): Map<For
 }
 
 /** The icon's id in this editor's library. */
-function idOfIcon(map: PMapDocument, set: IconSet, name: string): GuidD | undefined {
+function idOfIcon(map: MindMap, set: IconSet, name: string): Guid | undefined {
   const icon = map.ports.library[set](name, map);
-  return icon && map.mapIcons.addIcon(icon).guID;
+  return icon && map.mapIcons.addIcon(icon).id;
 }

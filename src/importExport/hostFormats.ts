@@ -1,21 +1,21 @@
 /** Lets a host app change the text, the picture and the formats of the selected topic. */
-import { parseIntN } from '../foundation/geometry/numbers.ts';
-import { GuidD } from '../foundation/guid.ts';
+import { parseOptionalInt } from '../foundation/geometry/numbers.ts';
+import { Guid } from '../foundation/guid.ts';
 import { asText, parseRecord } from '../foundation/texts/json.ts';
 import { group } from '../model/live/edit.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { EImageType, ETopicShape } from '../model/properties/enums.ts';
+import type { MindMap } from '../model/live/map.ts';
+import { ImageType, TopicShape } from '../model/properties/enums.ts';
 import { ImportingContext } from './importingContext.ts';
 
-const IMAGE_TYPES: Readonly<Record<string, EImageType>> = {
-  jpg: EImageType.jpegImage,
-  svg: EImageType.svgImage,
+const IMAGE_TYPES: Readonly<Record<string, ImageType>> = {
+  jpg: ImageType.jpegImage,
+  svg: ImageType.svgImage,
 };
 
 const COLOR = /^(0x|#)([\da-f]{6}|[\da-f]{8})$/i;
 
 /** What a host sends. */
-export interface ModMap {
+export interface FormatsRequest {
   text?: string;
   /** The identifier of a stored or built-in picture. */
   image?: string;
@@ -23,7 +23,7 @@ export interface ModMap {
   imageType?: string;
   /** The picture's own width and height, in pixels: "400,200". */
   imageSize?: string;
-  /** The number of an `ETopicShape`. */
+  /** The number of an `TopicShape`. */
   shape?: string;
   /** Colours are "0x" and six digits, or eight with the opacity last. */
   fillColor?: string;
@@ -36,16 +36,19 @@ export interface ModMap {
   fontItalic?: string;
 }
 
-/** Takes a `ModMap` as JSON. Without `text`, the topic's text becomes empty. Other missing or invalid values change nothing. */
-export function modification(map: PMapDocument, json: string | undefined): void {
+/**
+ * Takes a `FormatsRequest` as JSON. Without `text`, the topic's text becomes empty. Other missing or invalid values change
+ * nothing.
+ */
+export function applyRequestedFormats(map: MindMap, json: string | undefined): void {
   const record = parseRecord(json);
   const topic = map.lastSelectedTopic;
   if (!record || !topic) return;
-  const read = (name: keyof ModMap) => asText(record[name]);
-  const color = (name: keyof ModMap) => (COLOR.test(read(name) ?? '') ? read(name) : undefined);
-  const flag = (name: keyof ModMap) => (read(name) === undefined ? undefined : read(name) === 'true');
-  const shape = parseIntN(read('shape'));
-  const size = parseIntN(read('fontSize')) ?? 0;
+  const read = (name: keyof FormatsRequest) => asText(record[name]);
+  const color = (name: keyof FormatsRequest) => (COLOR.test(read(name) ?? '') ? read(name) : undefined);
+  const flag = (name: keyof FormatsRequest) => (read(name) === undefined ? undefined : read(name) === 'true');
+  const shape = parseOptionalInt(read('shape'));
+  const size = parseOptionalInt(read('fontSize')) ?? 0;
   const text = read('text') ?? '';
   const look = {
     fillColor: color('fillColor'),
@@ -56,10 +59,10 @@ export function modification(map: PMapDocument, json: string | undefined): void 
   group(map, () => {
     const context = new ImportingContext(map).with(topic);
     if (topic.text.getValue() !== text) context.text(text);
-    context.image(GuidD.read(record.image), IMAGE_TYPES[read('imageType') ?? ''] ?? EImageType.pngImage);
-    context.imageOptimalSize(read('imageSize'));
+    context.image(Guid.read(record.image), IMAGE_TYPES[read('imageType') ?? ''] ?? ImageType.pngImage);
+    context.imageSizeFromText(read('imageSize'));
     context.format('topic', {
-      shape: shape !== undefined && shape in ETopicShape ? shape : undefined,
+      shape: shape !== undefined && shape in TopicShape ? shape : undefined,
       ...look,
     });
     context.format('font', { ...font, size: size > 0 ? size : undefined });

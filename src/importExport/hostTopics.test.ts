@@ -4,8 +4,8 @@ import { EditCheck } from '../history/testing/checkEdit.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
 import { coveredTopics } from '../model/live/testing/tidiness.ts';
-import { modification } from './hostFormats.ts';
-import { konstruktion } from './hostTopics.ts';
+import { applyRequestedFormats } from './hostFormats.ts';
+import { addRequestedTopics } from './hostTopics.ts';
 import { writeOutline } from './outlines/outline.ts';
 
 /** A stands to the right of C, and B to its left. */
@@ -32,7 +32,7 @@ test.each([
   const check = openMap(host);
   const { map, topic } = check.mine;
   const before = map.topics.map(({ box }) => box.position);
-  check.run('building', () => konstruktion(map, JSON.stringify({ gapX: 30, nodes: NODES, ...values })));
+  check.run('building', () => addRequestedTopics(map, JSON.stringify({ gapX: 30, nodes: NODES, ...values })));
   const { rect, center } = topic(host).box;
   const made = topic(host).children.filter(({ text }) => !'AB'.includes(text.getValue()));
   expect(made.map(({ text, children }) => [text.getValue(), children.length])).toEqual([
@@ -52,15 +52,15 @@ test.each([
 
 test('what was there makes room for what a host builds', () => {
   const { map, topic } = openMap('A').mine;
-  topic('A1').box.setPosition(topic('A').box.rect.RT.plus(new Point(60, 0)));
-  konstruktion(map, JSON.stringify({ nodes: [...NODES, ...NODES] }));
+  topic('A1').box.setPosition(topic('A').box.rect.topRight.plus(new Point(60, 0)));
+  addRequestedTopics(map, JSON.stringify({ nodes: [...NODES, ...NODES] }));
   expect(coveredTopics(map)).toEqual([]);
 });
 
 test('a host changes the look of the selected topic, and what it does not say stays', () => {
   const check = openMap('A');
   const { map, topic } = check.mine;
-  const change = (record: object) => modification(map, JSON.stringify(record));
+  const change = (record: object) => applyRequestedFormats(map, JSON.stringify(record));
   check.run('restyling', () =>
     change({
       ...{ text: 'New', image: '{0B6E7A70-0001-4000-8000-000000000001}', imageSize: '400,200', shape: 5 },
@@ -82,9 +82,9 @@ test.each(['', 'no JSON', '[]', '7', '{"nodes": {}}', '{"nodes": [null, {"text":
   'a host that sends %j builds nothing',
   (json) => {
     const { map, stack } = openMap('A').mine;
-    konstruktion(map, json);
-    if (!json.startsWith('{')) modification(map, json);
-    expect(stack.isOnZero).toBe(true);
+    addRequestedTopics(map, json);
+    if (!json.startsWith('{')) applyRequestedFormats(map, json);
+    expect(stack.isAtStart).toBe(true);
     expect(writeOutline(map)).toContain('A1');
   },
 );

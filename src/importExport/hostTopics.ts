@@ -3,10 +3,10 @@
 import { Point } from '../foundation/geometry/point.ts';
 import { asList, asNumber, asRecord, asText, parseRecord } from '../foundation/texts/json.ts';
 import { group } from '../model/live/edit.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { growsLeft } from '../model/live/measures/growsLeft.ts';
-import { TRMainNameEnum } from '../model/properties/edits.ts';
+import { EditKind } from '../model/properties/edits.ts';
 import { ImportingContext, type TreeIdea } from './importingContext.ts';
 
 /** The distance from the topic to its list, and from the top of one line of the list to the next, in map units. */
@@ -18,28 +18,28 @@ const SHORT_TEXT = 60;
 const WIDEST_GAP = 10_000;
 
 /** What a host sends. Its nodes become children of the selected topic. */
-export interface KDok {
-  nodes: KNode[];
+export interface TopicsRequest {
+  nodes: RequestedTopic[];
   /** Only the first level is added, as a list. */
   flat?: boolean;
   /** Added to the distance from the selected topic, in map units. */
   gapX?: number;
 }
 
-export interface KNode {
+export interface RequestedTopic {
   /** Without one, the node is left out with all below it. */
   text: string;
-  nodes?: KNode[];
+  nodes?: RequestedTopic[];
 }
 
 /** The same members with unknown types, since hosts may send anything. */
-type Sent<T> = { readonly [Name in keyof T]?: unknown };
+type Unchecked<T> = { readonly [Name in keyof T]?: unknown };
 
 interface Node extends TreeIdea<Node> {}
 
-/** Takes a `KDok` as JSON. */
-export function konstruktion(map: PMapDocument, json: string | undefined): void {
-  const { flat, gapX, nodes }: Sent<KDok> = parseRecord(json) ?? {};
+/** Takes a `TopicsRequest` as JSON. */
+export function addRequestedTopics(map: MindMap, json: string | undefined): void {
+  const { flat, gapX, nodes }: Unchecked<TopicsRequest> = parseRecord(json) ?? {};
   const isFlat = flat === true;
   const ideas = readNodes(nodes, isFlat);
   const host = map.lastSelectedTopic;
@@ -51,9 +51,9 @@ export function konstruktion(map: PMapDocument, json: string | undefined): void 
     const topics = context.tree(ideas, host);
     const first = ideas.flatMap((idea) => (idea.parent ? [] : (topics.get(idea) ?? [])));
     if (isFlat) context.positions(listPlaces(host, first, GAP_X + Math.max(0, extraGapX)));
-    else context.with(host).balanceFromTopic(extraGapX, first);
+    else context.with(host).arrangeColumn(extraGapX, first);
   };
-  group(map, build, TRMainNameEnum.method_Create_MultiTopics);
+  group(map, build, EditKind.method_Create_MultiTopics);
 }
 
 /** Each node after its parent. */
@@ -63,7 +63,7 @@ function readNodes(nodes: unknown, isFlat: boolean): Node[] {
     .reverse();
   const read: Node[] = [];
   for (let next = waiting.pop(); next; next = waiting.pop()) {
-    const record: Sent<KNode> = asRecord(next.value) ?? {};
+    const record: Unchecked<RequestedTopic> = asRecord(next.value) ?? {};
     const text = asText(record.text);
     if (!text) continue;
     const node: Node = { text, parent: next.parent };
@@ -75,7 +75,7 @@ function readNodes(nodes: unknown, isFlat: boolean): Node[] {
 }
 
 /** The left top corners of a list of topics beside `host`, centred on its middle. */
-function listPlaces(host: PTopic, list: readonly PTopic[], distance: number): [PTopic, Point][] {
+function listPlaces(host: Topic, list: readonly Topic[], distance: number): [Topic, Point][] {
   const { rect, center } = host.box;
   const x = growsLeft(host) ? rect.left - distance - SHORT_TEXT : rect.right + distance;
   const top = center.y - ((list.length - 1) * LINE.step + LINE.height) / 2;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type MapPoint, Point } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { coveredTopics } from '../model/live/testing/tidiness.ts';
 import { type ForeignTopic, fillMap } from './foreignMap.ts';
@@ -21,7 +21,7 @@ function fill(topics: readonly ForeignTopic[], spreadsFloats = false) {
   const opened = openTestMap();
   fillMap(opened.map, { topics, spreadsFloats });
   const rectOf = (text: string) =>
-    opened.map.topics.find((topic) => topic.text.getValue() === text)?.box.rect ?? new RectF();
+    opened.map.topics.find((topic) => topic.text.getValue() === text)?.box.rect ?? new Rect();
   return { ...opened, rectOf };
 }
 
@@ -31,7 +31,7 @@ test('main topics stand in groups of six beside their parent, wherever it is', (
     const { rectOf } = fill(topicsOf(outline.join('\n'), position));
     const { left, right } = rectOf('C');
     const { x, y } = rectOf('C').getCenter();
-    expect(rectOf('C').LT).toEqual(position);
+    expect(rectOf('C').topLeft).toEqual(position);
     const rows = ['1', '2', '3', '4', '5', '6'].map((name) => {
       const center = rectOf(name).getCenter();
       return [center.x > x ? 'right' : 'left', Math.round(center.y - y)];

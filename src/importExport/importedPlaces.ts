@@ -1,11 +1,11 @@
 /** Places the topics of an imported map, when all exist and have their final sizes. */
 import { type MapPoint, Point } from '../foundation/geometry/point.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { boxOf } from '../model/live/measures/boxOf.ts';
 import { moveTo } from '../model/live/placement/moveBranch.ts';
 import { rootsOf } from '../model/live/walks.ts';
-import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
+import { MoveType } from '../model/properties/viewEnums.ts';
 import type { ImportingContext } from './importingContext.ts';
 
 /** Main topics come in groups of six, the first three to the right. */
@@ -16,7 +16,7 @@ const GAP_X = 50;
 /** Floating topics without places in the file get random ones in a square of this size. */
 const FLOAT_RANGE = 1400;
 /** More topics than this would overlap in that square, so they are placed in rows. */
-const MOST_STREWN = 50;
+const MAX_SCATTERED = 50;
 const ROW_GAP = 40;
 
 /** No map reaches further, in map units. */
@@ -34,15 +34,15 @@ interface Floats {
 export function placeTopics(context: ImportingContext, { spreadsFloats }: Floats): void {
   const { map } = context;
   for (const root of rootsOf(map)) for (const side of sidesOf(root)) placeMainTopics(root, side);
-  const areMany = map.floats.length > MOST_STREWN;
-  if (spreadsFloats && !areMany) context.layoutAndPositionMain(FLOAT_RANGE);
-  else context.layoutAndPositionMainWithoutFloatMoving();
+  const areMany = map.floats.length > MAX_SCATTERED;
+  if (spreadsFloats && !areMany) context.arrangeAll(FLOAT_RANGE);
+  else context.arrangeMainBranches();
   if (spreadsFloats && areMany) placeInRows(map);
 }
 
 /** Places the floating topics in rows that form a square, below the central topic's branches. */
-function placeInRows({ central, floats }: PMapDocument): void {
-  const areaOf = ({ box }: PTopic) => box.branchArea(boxOf);
+function placeInRows({ central, floats }: MindMap): void {
+  const areaOf = ({ box }: Topic) => box.branchArea(boxOf);
   const room = floats.reduce((sum, topic) => {
     const { width, height } = areaOf(topic);
     return sum + (width + ROW_GAP) * (height + ROW_GAP);
@@ -51,9 +51,9 @@ function placeInRows({ central, floats }: PMapDocument): void {
   let corner = new Point(-side, ROW_GAP + (central ? areaOf(central).bottom : 0));
   let bottom = corner.y;
   for (const topic of floats) {
-    const { width, height, LT } = areaOf(topic);
+    const { width, height, topLeft } = areaOf(topic);
     if (corner.x + width > side && corner.x > -side) corner = new Point(-side, bottom + ROW_GAP);
-    moveTo(topic, topic.box.center.plus(corner.minus(LT)), PMoveTypeEnum.withCallouts);
+    moveTo(topic, topic.box.center.plus(corner.minus(topLeft)), MoveType.withCallouts);
     bottom = Math.max(bottom, corner.y + height);
     corner = corner.plus(new Point(width + ROW_GAP, 0));
   }
@@ -61,10 +61,10 @@ function placeInRows({ central, floats }: PMapDocument): void {
 
 interface Side {
   readonly isRight: boolean;
-  readonly topics: readonly PTopic[];
+  readonly topics: readonly Topic[];
 }
 
-function sidesOf({ children }: PTopic): Side[] {
+function sidesOf({ children }: Topic): Side[] {
   return [true, false].map((isRight) => {
     const topics = children.filter((_, index) => index % (2 * ROWS) < ROWS === isRight);
     return { isRight, topics };
@@ -72,7 +72,7 @@ function sidesOf({ children }: PTopic): Side[] {
 }
 
 /** Places the main topics of one side. Up to three begin one row above the root; more are centred on it. */
-function placeMainTopics({ box: { rect, center } }: PTopic, { isRight, topics }: Side): void {
+function placeMainTopics({ box: { rect, center } }: Topic, { isRight, topics }: Side): void {
   const middle = Math.max(1, (topics.length - 1) / 2);
   for (const [row, { box }] of topics.entries()) {
     const { width, height } = box.size;

@@ -3,7 +3,7 @@ import { Point } from '../foundation/geometry/point.ts';
 import { EditCheck } from '../history/testing/checkEdit.ts';
 import { lastStep } from '../model/live/testing/commands.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
-import { EImageType } from '../model/properties/enums.ts';
+import { ImageType } from '../model/properties/enums.ts';
 import { ImportingContext } from './importingContext.ts';
 
 const MAP = 'C\n  A\n    A1\n  B\nF';
@@ -33,8 +33,8 @@ test.each<[string, (context: ImportingContext) => void, unknown[]]>([
   ['the font', (c) => c.format('font', { name: '', bold: true }), [1014, [1014, 'false', 'true']]],
   ['the map', (c) => c.format('map', { bgColor: '#102030' }), [6001, [6001, expect.anything(), '0x102030']]],
   ['any cell', (c) => c.change(1017, ({ topic }) => topic?.tieShape, 3), [1017, [1017, '0', '3']]],
-  ['a large image', (c) => c.imageOptimalSize('400,200'), [1023, [1023, expect.anything(), '100,50']]],
-  ['a small image', (c) => c.imageOptimalSize('50,20'), [1023, [1023, expect.anything(), '100,40']]],
+  ['a large image', (c) => c.imageSizeFromText('400,200'), [1023, [1023, expect.anything(), '100,50']]],
+  ['a small image', (c) => c.imageSizeFromText('50,20'), [1023, [1023, expect.anything(), '100,40']]],
   ['collapsing', (c) => c.collapse(true), [1002, [1002, 'false', 'true']]],
   ['the rainbow', (c) => c.rainbow(false), [6014, [6014, 'false', 'false']]],
 ])('%s is one step', (_, work, step) => {
@@ -43,8 +43,8 @@ test.each<[string, (context: ImportingContext) => void, unknown[]]>([
 
 test('what is missing or changes nothing leaves no step', () => {
   const { stack } = take((context) => {
-    context.note().note('').link('').addLink().label('x').icon().iconFMFromName('no such icon');
-    context.image('', EImageType.pngImage).background('', EImageType.pngImage).imageOptimalSize('0,5');
+    context.note().note('').link('').addLink().label('x').icon().freeMindIcon('no such icon');
+    context.image('', ImageType.pngImage).background('', ImageType.pngImage).imageSizeFromText('0,5');
     context.position(null).collapse(false).style().format('topic', { fillColor: '', shape: undefined });
     context
       .change(1020, ({ topic }) => topic?.link, '')
@@ -54,8 +54,8 @@ test('what is missing or changes nothing leaves no step', () => {
   expect(stack.steps).toEqual([]);
 
   const again = take((context) => {
-    context.note('x').link('a.org').addLink('b.org').image(PICTURE, EImageType.pngImage);
-    context.note('x').addLink('http://a.org').image(PICTURE, EImageType.pngImage);
+    context.note('x').link('a.org').addLink('b.org').image(PICTURE, ImageType.pngImage);
+    context.note('x').addLink('http://a.org').image(PICTURE, ImageType.pngImage);
   });
   expect(again.stack.steps.map(({ kind }) => kind)).toEqual([1019, 1020, 1020, 1018]);
   expect(again.topic('A').link.getValue()).toBe('http://b.org;http://a.org;');
@@ -72,7 +72,7 @@ test('a chain of steps makes one item after the other, and skips what is missing
       })
       .centralOrFloating(false)
       .text('before')
-      .ifHasValueThen(
+      .whenPresent(
         () => text,
         (context, value) => context.text(value).note('x').continue(),
       )
@@ -93,11 +93,11 @@ test('the layout of a whole map moves branches, and floating topics if it shall,
   const context = new ImportingContext(map);
   topic('A1').box.setCenter(new Point(5000, 5000));
   topic('F').box.setCenter(new Point(3000, 3000));
-  context.layoutAndPositionMainWithoutFloatMoving();
+  context.arrangeMainBranches();
   expect(topic('A1').box.center.distanceTo(topic('A').box.center)).toBeLessThan(300);
   expect(String(topic('F').box.center)).toBe('3000,3000');
   const way = topic('B').box.center.minus(topic('F').box.center);
-  context.layoutAndPositionMain(100);
+  context.arrangeAll(100);
   const { x, y } = topic('F').box.center;
   expect(Math.max(Math.abs(x), Math.abs(y))).toBeLessThanOrEqual(50);
   expect(String(topic('B').box.center.minus(topic('F').box.center))).toBe(String(way));
@@ -124,7 +124,7 @@ test('steps can be undone, and each reaches those who share the map', () => {
     rainbow: (c) => c.rainbow(true),
     colour: (c) => c.format('topic', { lineColor: '#123' }),
     position: (c) => c.position(new Point(40, 50)),
-    balance: (c) => c.balanceFromTopic(30),
+    balance: (c) => c.arrangeColumn(30),
     collapse: (c) => c.collapse(true),
   };
   for (const [name, work] of Object.entries(steps)) {

@@ -2,9 +2,13 @@ import { type MapPoint, Point, Size } from '../foundation/geometry/point.ts';
 import { random } from '../foundation/random.ts';
 import { coversOthers, offsetToFreePlace } from '../model/live/clearance/offsetToFreePlace.ts';
 import type { Direction } from '../model/live/clearance/space.ts';
-import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
-import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
-import { createCentralU, createFloatingU, createSubtopic } from '../model/live/commands/createTopics.ts';
+import { toggleCollapsed } from '../model/live/commands/collapse.ts';
+import { createBoundary, createRelationship } from '../model/live/commands/createLines.ts';
+import {
+  createCentralTopic,
+  createFloatingTopic,
+  createSubtopic,
+} from '../model/live/commands/createTopics.ts';
 import { addIcons } from '../model/live/commands/icons.ts';
 import { changeBgImage, changeFgImage } from '../model/live/commands/mapPictures.ts';
 import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
@@ -12,25 +16,25 @@ import { edit } from '../model/live/edit.ts';
 import { updateDependentValues } from '../model/live/formats/dependentValues.ts';
 import { changeHasRainbowStyle } from '../model/live/formats/mapFormats.ts';
 import { setMapStyle } from '../model/live/formats/mapStyle.ts';
-import { changeLineColorsByRainbow } from '../model/live/formats/rainbow.ts';
+import { applyRainbowColors } from '../model/live/formats/rainbow.ts';
 import { isTopic, type MapItem } from '../model/live/item.ts';
-import type { PBoundary } from '../model/live/items/boundary.ts';
-import type { PRelationship } from '../model/live/items/relationship.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { Boundary } from '../model/live/items/boundary.ts';
+import type { Relationship } from '../model/live/items/relationship.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { growsLeft } from '../model/live/measures/growsLeft.ts';
 import { fitTopicImage } from '../model/live/measures/topicImageSize.ts';
-import { fixUrlPrefix } from '../model/live/pictures/addresses.ts';
-import type { PIcon } from '../model/live/pictures/resources.ts';
+import { completeAddress } from '../model/live/pictures/addresses.ts';
+import type { IconResource } from '../model/live/pictures/resources.ts';
 import { moveTo } from '../model/live/placement/moveBranch.ts';
-import { balanceThis, layoutBalanceMain } from '../model/live/placement/oneSidedLayout.ts';
+import { arrangeBranch, arrangeMainBranches } from '../model/live/placement/oneSidedLayout.ts';
 import { updateSiblingOrder } from '../model/live/placement/siblingOrder.ts';
-import { TRMainNameEnum as Kind, TRMethodAliasEnum } from '../model/properties/edits.ts';
-import type { EImageType } from '../model/properties/enums.ts';
+import { EditKind, MethodId } from '../model/properties/edits.ts';
+import type { ImageType } from '../model/properties/enums.ts';
 import { cellOf, type Property } from '../model/properties/property.ts';
-import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
-import { joinLinks, splitLinks, YUrl } from '../model/records/links.ts';
-import type { DMapStyle } from '../model/records/styleRecords.ts';
+import { MoveType } from '../model/properties/viewEnums.ts';
+import { joinLinks, LinkTarget, splitLinks } from '../model/records/links.ts';
+import type { MapStyleRecord } from '../model/records/styleRecords.ts';
 import { FORMATS, type Formatted, type FormatValues, readWebColor } from './itemFormats.ts';
 
 /** A text that becomes a topic. Lists contain each after its parent. */
@@ -45,13 +49,13 @@ export interface TreeIdea<I> {
  * be passed on as they were read.
  */
 export class ImportingContext {
-  topic: PTopic | null = null;
-  currentRelationship: PRelationship | null = null;
-  currentBoundary: PBoundary | null = null;
+  topic: Topic | null = null;
+  currentRelationship: Relationship | null = null;
+  currentBoundary: Boundary | null = null;
   /** Topics without a parent get a random place in a square of this size around the origin, until they are placed. */
   floatRange = 2000;
 
-  constructor(readonly map: PMapDocument) {}
+  constructor(readonly map: MindMap) {}
 
   // The next five methods are for other programs: with them, all steps for an item can be written as one chain of calls.
 
@@ -60,16 +64,13 @@ export class ImportingContext {
     return this;
   }
 
-  do(work: (topic: PTopic | null) => void): this {
+  do(work: (topic: Topic | null) => void): this {
     work(this.topic);
     return this;
   }
 
   /** Calls `work` unless the selected value is undefined or null. */
-  ifHasValueThen<T>(
-    select: (context: this) => T,
-    work: (context: this, value: NonNullable<T>) => void,
-  ): this {
+  whenPresent<T>(select: (context: this) => T, work: (context: this, value: NonNullable<T>) => void): this {
     const value = select(this);
     if (value !== undefined && value !== null) work(this, value);
     return this;
@@ -84,28 +85,28 @@ export class ImportingContext {
     return isCentral ? this.central() : this.floating();
   }
 
-  with(item: PTopic | PRelationship | null): this {
+  with(item: Topic | Relationship | null): this {
     if (item === null || isTopic(item)) this.topic = item;
     else this.currentRelationship = item;
     return this;
   }
 
   central(): this {
-    return this.with(createCentralU(this.map, randomPoint(this.floatRange)));
+    return this.with(createCentralTopic(this.map, randomPoint(this.floatRange)));
   }
 
   floating(): this {
-    return this.with(createFloatingU(this.map, randomPoint(this.floatRange)));
+    return this.with(createFloatingTopic(this.map, randomPoint(this.floatRange)));
   }
 
   /** Much faster than to create a floating topic and give it a parent afterwards. */
-  subtopic(parent: PTopic): this {
+  subtopic(parent: Topic): this {
     return this.with(createSubtopic(parent));
   }
 
   /** Creates topics with these texts. Ideas without a parent become children of `host`, or floating topics if it is null. */
-  tree<I extends TreeIdea<I>>(ideas: Iterable<I>, host: PTopic | null): Map<I, PTopic> {
-    const topics = new Map<I, PTopic>();
+  tree<I extends TreeIdea<I>>(ideas: Iterable<I>, host: Topic | null): Map<I, Topic> {
+    const topics = new Map<I, Topic>();
     for (const idea of ideas) {
       const parent = idea.parent ? topics.get(idea.parent) : host;
       const { topic } = (parent ? this.subtopic(parent) : this.floating()).text(idea.text);
@@ -115,11 +116,11 @@ export class ImportingContext {
   }
 
   relationship(start: MapItem | null | undefined, end: MapItem | null | undefined): this {
-    this.currentRelationship = createRelation(this.map, start, end);
+    this.currentRelationship = createRelationship(this.map, start, end);
     return this;
   }
 
-  boundary(topic: PTopic): this {
+  boundary(topic: Topic): this {
     this.currentBoundary = createBoundary(this.map, [topic]);
     return this;
   }
@@ -127,65 +128,69 @@ export class ImportingContext {
   /** An undefined or empty text empties the topic; if `isStrict`, it changes nothing. */
   text(text = '', isStrict = false): this {
     if (isStrict && text === '') return this;
-    return this.write(Kind.property_Change_Topic_Text, this.topic?.text, text);
+    return this.write(EditKind.property_Change_Topic_Text, this.topic?.text, text);
   }
 
   /** The text may be HTML. It is stored unchanged, and made safe only when it is shown. */
   note(text?: string): this {
-    return this.replace(Kind.property_Change_Topic_note_html, this.topic?.note.html, text && asNote(text));
+    return this.replace(
+      EditKind.property_Change_Topic_note_html,
+      this.topic?.note.html,
+      text && asNote(text),
+    );
   }
 
   /** Replaces all links of the topic. */
   link(address?: string): this {
-    return this.replace(Kind.property_Change_Topic_link, this.topic?.link, address && onlyLink(address));
+    return this.replace(EditKind.property_Change_Topic_link, this.topic?.link, address && onlyLink(address));
   }
 
   /** Replaces all links of the topic by one to another topic of the map. */
-  linkToTopic(target?: PTopic): this {
-    const links = target && YUrl.writeUrls(YUrl.parseUrls(`topic:${target.guID}`));
-    return this.replace(Kind.property_Change_Topic_link, this.topic?.link, links);
+  linkToTopic(target?: Topic): this {
+    const links = target && LinkTarget.writeUrls(LinkTarget.parseUrls(`topic:${target.id}`));
+    return this.replace(EditKind.property_Change_Topic_link, this.topic?.link, links);
   }
 
   /** Adds a link before the others, and removes those that are `outdated`. */
   addLink(address?: string, outdated: readonly string[] = []): this {
     const link = this.topic?.link;
     const links = link && address && linksWith(linksWithout(link.getValue(), outdated), address);
-    return this.replace(Kind.property_Change_Topic_link, link, links);
+    return this.replace(EditKind.property_Change_Topic_link, link, links);
   }
 
   /** The text at the relationship. */
   label(text?: string): this {
     if (!text) return this;
-    return this.write(Kind.property_Change_Topic_Text, this.currentRelationship?.textNode.text, text);
+    return this.write(EditKind.property_Change_Topic_Text, this.currentRelationship?.textNode.text, text);
   }
 
   collapse(isCollapsed: boolean): this {
-    if (this.topic && this.topic.isFolded !== isCollapsed) changeCollapseTopic(this.topic);
+    if (this.topic && this.topic.isFolded !== isCollapsed) toggleCollapsed(this.topic);
     return this;
   }
 
-  icon(icon?: PIcon): this {
+  icon(icon?: IconResource): this {
     const { map, topic } = this;
     if (!icon || !topic) return this;
-    edit(map, Kind.method_Add_Topic_Icon, (step) => {
+    edit(map, EditKind.method_Add_Topic_Icon, (step) => {
       addIcons(step, [[topic, map.mapIcons.addIcon(icon).clone()]]);
     });
     return this;
   }
 
-  iconMMFromName(name = ''): this {
-    return this.icon(this.map.ports.library.iconMMFromName(name, this.map));
+  mindMasterIcon(name = ''): this {
+    return this.icon(this.map.ports.library.mindMasterIcon(name, this.map));
   }
 
-  iconFMFromName(name = ''): this {
-    return this.icon(this.map.ports.library.iconFMFromName(name, this.map));
+  freeMindIcon(name = ''): this {
+    return this.icon(this.map.ports.library.freeMindIcon(name, this.map));
   }
 
-  image(id: string | undefined, type: EImageType): this {
+  image(id: string | undefined, type: ImageType): this {
     const { map, topic } = this;
     const image = id && map.ports.library.imageFromId(id, type, map);
-    if (!image || !topic || topic.imageId.getValue() === image.guID) return this;
-    edit(map, Kind.property_Change_Topic_image, (step) => {
+    if (!image || !topic || topic.imageId.getValue() === image.id) return this;
+    edit(map, EditKind.property_Change_Topic_image, (step) => {
       changeOneTopicImage(topic, image, step);
     });
     return this;
@@ -193,29 +198,29 @@ export class ImportingContext {
 
   /** How large the topic shows its image. */
   imageSize(size: Size): this {
-    return this.write(Kind.property_Change_Topic_imageSize, this.topic?.imageSize, String(size));
+    return this.write(EditKind.property_Change_Topic_imageSize, this.topic?.imageSize, String(size));
   }
 
   /** Takes the natural size of the topic's image, which may still be loading, and sets the size at which the topic shows it. */
-  imageOptimalSize(text?: string): this {
-    const size = Size.parseN(text);
+  imageSizeFromText(text?: string): this {
+    const size = Size.parseOptional(text);
     if (!this.topic || !size || !(size.width > 0 && size.height > 0)) return this;
     this.imageSize(fitTopicImage(size));
-    this.topic.box.measureAndArrangeForced(size);
+    this.topic.box.measureWithImage(size);
     return this;
   }
 
-  background(id: string | undefined, type: EImageType): this {
+  background(id: string | undefined, type: ImageType): this {
     const { map } = this;
     const image = id && map.ports.library.imageFromId(id, type, map);
-    if (image && image.guID !== map.backgroundImage.guID) changeBgImage(map, image);
+    if (image && image.id !== map.backgroundImage.id) changeBgImage(map, image);
     return this;
   }
 
-  foreground(id: string | undefined, type: EImageType): this {
+  foreground(id: string | undefined, type: ImageType): this {
     const { map } = this;
     const image = id && map.ports.library.imageFromId(id, type, map);
-    if (image && image.guID !== map.foregroundImage.guID) changeFgImage(map, image);
+    if (image && image.id !== map.foregroundImage.id) changeFgImage(map, image);
     return this;
   }
 
@@ -225,11 +230,11 @@ export class ImportingContext {
   }
 
   /** Only for new maps: setting the style cannot be undone. */
-  style(style?: DMapStyle): this {
+  style(style?: MapStyleRecord): this {
     if (!style) return this;
-    edit(this.map, Kind.property_Change_Map_mapStyles, () => {
+    edit(this.map, EditKind.property_Change_Map_mapStyles, () => {
       setMapStyle(this.map, style);
-      changeLineColorsByRainbow(this.map);
+      applyRainbowColors(this.map);
     });
     return this;
   }
@@ -278,7 +283,7 @@ export class ImportingContext {
   }
 
   /** Moves many topics in one step. */
-  positions(places: Iterable<readonly [PTopic, MapPoint]>): this {
+  positions(places: Iterable<readonly [Topic, MapPoint]>): this {
     const centers = Array.from(places, ([topic, point]) => {
       const before = topic.box.center;
       topic.box.setPosition(point);
@@ -288,9 +293,9 @@ export class ImportingContext {
   }
 
   /** Places the topic's descendants on one side of it: all of them, or only the branches of `column`. */
-  balanceFromTopic(extraGapX = 0, column?: readonly PTopic[]): this {
+  arrangeColumn(extraGapX = 0, column?: readonly Topic[]): this {
     if (!this.topic) return this;
-    const corners = balanceThis(this.topic, { toLeft: growsLeft(this.topic), extraGapX }, column);
+    const corners = arrangeBranch(this.topic, { toLeft: growsLeft(this.topic), extraGapX }, column);
     const centers = Array.from(corners, ([topic, corner]) => {
       return [topic, corner.plus(topic.box.center).minus(topic.box.position)] as const;
     });
@@ -298,24 +303,24 @@ export class ImportingContext {
   }
 
   /** Places the descendants of the main topics beside them. Only for new maps: it makes no undo step. */
-  layoutAndPositionMainWithoutFloatMoving(): this {
-    layoutBalanceMain(this.map);
+  arrangeMainBranches(): this {
+    arrangeMainBranches(this.map);
     return this;
   }
 
   /** The same, and gives floating topics random places in a square of this size around the origin. */
-  layoutAndPositionMain(range: number): this {
-    this.layoutAndPositionMainWithoutFloatMoving();
-    for (const topic of this.map.floats) moveTo(topic, randomPoint(range), PMoveTypeEnum.withCallouts);
+  arrangeAll(range: number): this {
+    this.arrangeMainBranches();
+    for (const topic of this.map.floats) moveTo(topic, randomPoint(range), MoveType.withCallouts);
     return this;
   }
 
   /** Makes an undo step of moves that are done already. Takes the topics with their centres from before. */
-  private recordMoves(moved: readonly (readonly [PTopic, MapPoint])[]): this {
-    edit(this.map, Kind.method_Switch_Selected_Position, (step) => {
+  private recordMoves(moved: readonly (readonly [Topic, MapPoint])[]): this {
+    edit(this.map, EditKind.method_Switch_Selected_Position, (step) => {
       for (const [topic, before] of moved) {
-        const values = [before, String(PMoveTypeEnum.onlyMe), topic.box.center];
-        step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
+        const values = [before, String(MoveType.onlyMe), topic.box.center];
+        step.addMethod(topic, values, MethodId.method_Switch_Topic_Position);
       }
       updateSiblingOrder(moved.map(([topic]) => topic));
     });
@@ -342,11 +347,12 @@ export const asNote = (html: string): string => `<html><body>${html}</body></htm
 
 function linksWithout(links: string, addresses: readonly string[]): string {
   if (addresses.length === 0) return links;
-  const outdated = new Set(addresses.map(fixUrlPrefix));
+  const outdated = new Set(addresses.map(completeAddress));
   return joinLinks(splitLinks(links).filter(({ address }) => !outdated.has(address)));
 }
 
 /** A topic's list of links that contains only this one. */
 export const onlyLink = (address: string): string => linksWith('', address);
 
-const linksWith = (links: string, address: string) => YUrl.addOneLinkAtBegining(links, fixUrlPrefix(address));
+const linksWith = (links: string, address: string) =>
+  LinkTarget.addOneLinkAtBegining(links, completeAddress(address));

@@ -1,19 +1,19 @@
 /** Finds out what an exported file lacks, since its format has no place for it. The user is told at once. */
-import { GuidD } from '../foundation/guid.ts';
+import { Guid } from '../foundation/guid.ts';
 import { isTopic } from '../model/live/item.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { linkParts, publicLinks, YUrl } from '../model/records/links.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
+import { LinkTarget, linkParts, publicLinks } from '../model/records/links.ts';
 import type { exporters } from './foreignFormats.ts';
 import { linkOf } from './freeMind/write.ts';
 
-type IsIn = (map: PMapDocument) => boolean;
+type IsPresent = (map: MindMap) => boolean;
 
 /** What may be lost, in the words of the message. */
-type Losses = Readonly<Record<string, IsIn>>;
+type Losses = Readonly<Record<string, IsPresent>>;
 
 const someLinks =
-  (isLost: (links: string) => boolean): IsIn =>
+  (isLost: (links: string) => boolean): IsPresent =>
   ({ topics }) =>
     topics.some(({ link }) => isLost(link.getValue()));
 
@@ -21,14 +21,14 @@ const someLinks =
 const isMoreThan = (written: (links: string) => string | undefined) => (links: string) =>
   linkParts(links).length > (written(links) ? 1 : 0);
 
-const callouts: IsIn = ({ topics }) => topics.some(({ isCallout }) => isCallout);
-const boundaries: IsIn = (map) => map.boundaries.length > 0;
-const relationships: IsIn = (map) => map.relationships.length > 0;
-const hasPicture = (topic: PTopic) =>
-  !GuidD.isEmpty(topic.imageId.getValue()) || (topic.hasNote && /<img\b/i.test(topic.note.html.getValue()));
-const pictures: IsIn = ({ topics }) => topics.some(hasPicture);
-const icons: IsIn = ({ topics }) => topics.some((topic) => topic.icons.length > 0);
-const notes: IsIn = ({ topics }) => topics.some(({ hasNote }) => hasNote);
+const callouts: IsPresent = ({ topics }) => topics.some(({ isCallout }) => isCallout);
+const boundaries: IsPresent = (map) => map.boundaries.length > 0;
+const relationships: IsPresent = (map) => map.relationships.length > 0;
+const hasPicture = (topic: Topic) =>
+  !Guid.isEmpty(topic.imageId.getValue()) || (topic.hasNote && /<img\b/i.test(topic.note.html.getValue()));
+const pictures: IsPresent = ({ topics }) => topics.some(hasPicture);
+const icons: IsPresent = ({ topics }) => topics.some((topic) => topic.icons.length > 0);
+const notes: IsPresent = ({ topics }) => topics.some(({ hasNote }) => hasNote);
 
 /** What each type of export leaves out. Lost formats are not mentioned. */
 const LEFT_OUT: Readonly<Record<keyof typeof exporters | 'txt' | 'page', Losses>> = {
@@ -39,7 +39,7 @@ const LEFT_OUT: Readonly<Record<keyof typeof exporters | 'txt' | 'page', Losses>
     relationships,
     pictures,
     icons,
-    'some links': someLinks(isMoreThan(YUrl.oneWithoutDescription)),
+    'some links': someLinks(isMoreThan(LinkTarget.oneWithoutDescription)),
   },
   free: {
     callouts,
@@ -49,7 +49,7 @@ const LEFT_OUT: Readonly<Record<keyof typeof exporters | 'txt' | 'page', Losses>
       ),
     pictures,
     'some icons': ({ topics, ports }) =>
-      topics.some((topic) => topic.icons.some(({ guID }) => !ports.library.iconFMName(guID))),
+      topics.some((topic) => topic.icons.some(({ id }) => !ports.library.freeMindIconName(id))),
     'some links': someLinks(isMoreThan(linkOf)),
   },
   page: {
@@ -58,7 +58,7 @@ const LEFT_OUT: Readonly<Record<keyof typeof exporters | 'txt' | 'page', Losses>
 };
 
 /** The message for the user, or undefined if nothing is left out. */
-export function leftOut(map: PMapDocument, type: string): string | undefined {
+export function leftOut(map: MindMap, type: string): string | undefined {
   const rows: Readonly<Record<string, Losses | undefined>> = LEFT_OUT;
   const found = Object.entries(rows[type] ?? {}).flatMap(([words, isIn]) => (isIn(map) ? words : []));
   return found.length > 0

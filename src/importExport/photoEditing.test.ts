@@ -3,7 +3,7 @@ import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { changeBgImage } from '../model/live/commands/mapPictures.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { ImageEditor, type SaveAnswer, type SavePicture } from './photoEditing.ts';
 
@@ -11,7 +11,7 @@ const NEW = 'aaaaaaaa-bbbb-4ccc-8ddd-000000000001';
 const PHOTO = new Blob(['photo'], { type: 'image/jpeg' });
 
 let opened = openWithHistory();
-let activeMap: PMapDocument | null = null;
+let activeMap: MindMap | null = null;
 let isRefused = false;
 let opening: { source: string; save: SavePicture } | undefined;
 let running = 0;
@@ -77,7 +77,7 @@ test('the picture of the topic that was selected last is exchanged; undo brings 
   const old = image();
   const size = opened.topic('A').imageSize.getValue();
   await editor.open(opened.map, 'images');
-  expect(opening?.source).toBe(opened.topic('A').myIImage?.getUrlForResource());
+  expect(opening?.source).toBe(opened.topic('A').image?.getUrl());
   expect(await save()).toEqual({ closes: true });
   expect([image(), opened.topic('B').imageId.getValue()]).toEqual([NEW, old]);
   // A half that was cut out is half as wide on the map.
@@ -96,7 +96,7 @@ test('a picture behind the map goes to its own folder', async () => {
   await comeToRest();
   await editor.open(map, 'background');
   await save();
-  expect([map.backgroundImage.guID, folders]).toEqual([NEW, ['background']]);
+  expect([map.backgroundImage.id, folders]).toEqual([NEW, ['background']]);
 });
 
 test('nothing opens without a picture, or for another word', async () => {
@@ -112,7 +112,7 @@ test('a picture that is still on its way opens as soon as it is there; one that 
   const image = map.ports.library.randomBackgroundImage(map);
   if (image) changeBgImage(map, image);
   await editor.open(map, 'background');
-  expect(opening?.source).toBe(map.backgroundImage.getUrlForResource());
+  expect(opening?.source).toBe(map.backgroundImage.getUrl());
   opening = undefined;
   map.ports.pictures.load = async () => undefined;
   if (image) changeBgImage(map, image);

@@ -1,14 +1,14 @@
 /** Opens pictures of the map in the page's photo editor. An edited one is stored as a new picture, so that undo works. */
 import type { UploadFolder } from '../foundation/browser/uploadAddress.ts';
 import { Size } from '../foundation/geometry/point.ts';
-import { GuidD } from '../foundation/guid.ts';
+import { Guid } from '../foundation/guid.ts';
 import { encodeBlob } from '../foundation/texts/codecs.ts';
 import { group } from '../model/live/edit.ts';
-import { type IImage, isAlive } from '../model/live/item.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import { isAlive, type PictureResource } from '../model/live/item.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { ELEMENT_MARGIN } from '../model/live/measures/topicMeasures.ts';
 import { pictureOf } from '../model/live/pictures/loadPicture.ts';
-import { EImageType } from '../model/properties/enums.ts';
+import { ImageType } from '../model/properties/enums.ts';
 import { ImportingContext } from './importingContext.ts';
 import type { PictureUploads, Refusal, StoredPicture } from './pictureUploads.ts';
 
@@ -39,7 +39,7 @@ export type LaunchEditor<Saver = SaveEdited & SaveAddress> = (
 ) => boolean;
 
 interface PhotoSurroundings {
-  activeMap(): PMapDocument | null;
+  activeMap(): MindMap | null;
   readonly uploads: PictureUploads;
   /** Opens the editor on the picture at this address; the map is blocked as long as it is open. */
   launch(source: string, save: SavePicture): void;
@@ -49,13 +49,13 @@ interface PhotoSurroundings {
 }
 
 /** A picture of the map, and how to replace it. */
-interface Edited {
+interface EditedImage {
   readonly folder: UploadFolder;
-  readonly image: IImage;
-  replace(picture: StoredPicture, type: EImageType): void;
+  readonly image: PictureResource;
+  replace(picture: StoredPicture, type: ImageType): void;
 }
 
-const FINDERS = new Map<string, (map: PMapDocument) => Edited | undefined>([
+const FINDERS = new Map<string, (map: MindMap) => EditedImage | undefined>([
   ['images', findTopicImage],
   [
     'background',
@@ -76,9 +76,9 @@ const FINDERS = new Map<string, (map: PMapDocument) => Edited | undefined>([
 ]);
 
 /** The image of the last selected topic that has one. */
-function findTopicImage(map: PMapDocument): Edited | undefined {
-  const topic = map.selectedTopics.findLast(({ imageId }) => !GuidD.isEmpty(imageId.getValue()));
-  const image = topic?.myIImage;
+function findTopicImage(map: MindMap): EditedImage | undefined {
+  const topic = map.selectedTopics.findLast(({ imageId }) => !Guid.isEmpty(imageId.getValue()));
+  const image = topic?.image;
   if (!topic || !image) return undefined;
   return {
     folder: 'images',
@@ -86,7 +86,7 @@ function findTopicImage(map: PMapDocument): Edited | undefined {
     replace({ id, width, height }, type) {
       if (!isAlive(topic)) return;
       // Keeps the scale of the picture: if a part was cut off, the rest stays as large as it was.
-      const shown = topic.box.getImageRectInMap()?.shrunkBy(ELEMENT_MARGIN);
+      const shown = topic.box.getImageRect()?.shrunkBy(ELEMENT_MARGIN);
       const scale = shown && image.picture ? shown.width / image.picture.naturalWidth : 1;
       const size = new Size(Math.round(width * scale), Math.round(height * scale));
       group(map, () => new ImportingContext(map).with(topic).image(id, type).imageSize(size));
@@ -98,14 +98,14 @@ export class ImageEditor {
   constructor(private readonly around: PhotoSurroundings) {}
 
   /** `folder` is "images" for the selected topics, "background" or "foreground". Does nothing if there is no picture. */
-  async open(map: PMapDocument, folder = ''): Promise<void> {
+  async open(map: MindMap, folder = ''): Promise<void> {
     const edited = FINDERS.get(folder)?.(map);
-    const source = edited && (edited.image.base64.getValue() || edited.image.getUrlForResource());
+    const source = edited && (edited.image.base64.getValue() || edited.image.getUrl());
     if (!source || !(await this.loadPicture(edited.image)) || this.around.activeMap() !== map) return;
     this.around.launch(source, (picture) => this.save(map, edited, picture));
   }
 
-  private async loadPicture(image: IImage): Promise<boolean> {
+  private async loadPicture(image: PictureResource): Promise<boolean> {
     if (image.picture) return true;
     const { beginProgress, endProgress, tell } = this.around;
     beginProgress('downloading');
@@ -115,13 +115,13 @@ export class ImageEditor {
     return picture !== undefined;
   }
 
-  private async save(map: PMapDocument, edited: Edited, picture: EditedPicture): Promise<SaveAnswer> {
+  private async save(map: MindMap, edited: EditedImage, picture: EditedPicture): Promise<SaveAnswer> {
     const stored = await this.store(edited.folder, picture);
     if ('reason' in stored) return { closes: false, problem: `The picture is not saved. ${stored.reason}` };
     const isJpeg = picture instanceof Blob && picture.type === 'image/jpeg';
     // Another map may have been opened meanwhile.
     if (this.around.activeMap() === map)
-      edited.replace(stored, isJpeg ? EImageType.jpegImage : EImageType.pngImage);
+      edited.replace(stored, isJpeg ? ImageType.jpegImage : ImageType.pngImage);
     return { closes: true };
   }
 

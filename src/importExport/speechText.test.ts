@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createRelation } from '../model/live/commands/createLines.ts';
+import { createRelationship } from '../model/live/commands/createLines.ts';
 import { selectOnly } from '../model/live/selection.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { speechOfMap, speechOfSelected } from './speechText.ts';
@@ -8,8 +8,8 @@ test('reads topics in their order and a label after both of its ends, and nothin
   const { map, topic } = openTestMap('A\n  B\n    Hidden\n  C');
   topic('B').collapsed.setValue(true);
   topic('Hidden').visible.setValue(false);
-  const why = createRelation(map, topic('B'), topic('C'));
-  createRelation(map, topic('A'), topic('C'));
+  const why = createRelationship(map, topic('B'), topic('C'));
+  createRelationship(map, topic('A'), topic('C'));
   why?.textNode.text.setValue('why');
   expect(speechOfMap(map)).toBe('A, \r\nB, \r\nHidden, \r\nC, \r\nwhy, \r\n');
   selectOnly(map, topic('C'));

@@ -44,7 +44,7 @@ export function readRoot(text: string, name: string): XmlElement {
 
 /** The place in the attribute `position`, if it is a valid one. */
 export const positionOf = (element: XmlElement | undefined): MapPoint | undefined =>
-  validPlace(Point.parseN(element?.getAttribute('position')));
+  validPlace(Point.parseOptional(element?.getAttribute('position')));
 
 export function serializeXml(root: FileElement): string {
   const lines: string[] = [];

@@ -107,11 +107,11 @@ export const pageCommandOf = (key: KeyName, held: Held): PageCommand | undefined
 
 /** The row that applies to these keys. If several do, the one that names most of them, or else the first. */
 function rowOf<R extends KeyRow>(rows: readonly R[], key: KeyName, held: Held): R | undefined {
-  const isMeant = (row: R) => {
+  const isMatch = (row: R) => {
     const [name, ...others] = partsOf(row).reverse();
     const isKey = name === key || (name === 'character' && isCharacter(key));
     const isWithCtrl = others.includes('ctrl') === (held.ctrl || held.super);
     return isKey && isWithCtrl && (['shift', 'space'] as const).every((n) => held[n] || !others.includes(n));
   };
-  return rows.filter(isMeant).sort((a, b) => partsOf(b).length - partsOf(a).length)[0];
+  return rows.filter(isMatch).sort((a, b) => partsOf(b).length - partsOf(a).length)[0];
 }

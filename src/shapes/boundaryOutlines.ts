@@ -1,24 +1,24 @@
 // The outline of a boundary around the corners of its members, in every shape.
 
 import {
-  forRectangle,
-  jarvisMarch,
-  polyWithOffset,
+  convexHull,
+  offsetPolygon,
   rectangleWithOffset,
+  sortedCorners,
 } from '../foundation/geometry/hull.ts';
 import { clamp } from '../foundation/geometry/numbers.ts';
 import { copyPoints, Point } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
-import { BBPath, polygonPath, rectPath, roundedRectPath } from './outlinePath.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
+import { OutlinePath, polygonPath, rectPath, roundedRectPath } from './outlinePath.ts';
 
 interface Figure {
   center: Point;
   /** The polygon at which relationships end. It includes the control points of curves. */
   readonly polygon: Point[];
   /** What to draw; null when there is nothing to surround. */
-  readonly path: BBPath | null;
+  readonly path: OutlinePath | null;
   /** Set when the corners are to be rounded: how much depends on the width of the line. */
-  roundedRect?: RectF;
+  roundedRect?: Rect;
 }
 
 export interface BoundaryOutline extends Figure {
@@ -49,9 +49,9 @@ const CREST_MARGIN = 21;
 /** A scallop, tooth or wave is at least this long, where its edge has room. */
 const PIECE_LENGTH = 40;
 /** Most pieces of one edge. A damaged map may have topics of any size, and must not fill the memory. */
-const MOST_PIECES = 2000;
+const MAX_PIECES = 2000;
 
-const nothing = (): Figure => ({ center: new Point(), polygon: [], path: null });
+const emptyFigure = (): Figure => ({ center: new Point(), polygon: [], path: null });
 
 function average(points: readonly Point[]): Point {
   let [x, y] = [0, 0];
@@ -63,7 +63,7 @@ function average(points: readonly Point[]): Point {
 }
 
 /** The point at a fraction of edge i, which ends at the next corner. */
-function onEdge(polygon: readonly Point[], i: number, part: number): Point {
+function pointOnEdge(polygon: readonly Point[], i: number, part: number): Point {
   const from = polygon[i] ?? new Point();
   const to = polygon[i + 1] ?? polygon[0] ?? from;
   return new Point(from.x + part * (to.x - from.x), from.y + part * (to.y - from.y));
@@ -76,21 +76,21 @@ function eachPiece(
 ): void {
   polygon.forEach((start, edge) => {
     const end = polygon[edge + 1] ?? polygon[0] ?? start;
-    const pieces = clamp(Math.trunc(start.distanceTo(end) / PIECE_LENGTH), 1, MOST_PIECES);
+    const pieces = clamp(Math.trunc(start.distanceTo(end) / PIECE_LENGTH), 1, MAX_PIECES);
     for (let piece = 0; piece < pieces; piece++) visit(edge, piece, pieces);
   });
 }
 
 type Build = (outer: Point[], inner: Point[]) => Figure;
-type Through = (polygon: Point[]) => BBPath;
+type Through = (polygon: Point[]) => OutlinePath;
 
 /**
  * Makes a figure with thousands of corners only when it is first needed: hundreds of boundaries may be around each other, and
  * change together, but few are in sight.
  */
-function madeWhenAsked(center: Point, corners: () => Point[], through: Through): Figure {
+function lazyFigure(center: Point, corners: () => Point[], through: Through): Figure {
   let polygon: Point[] | undefined;
-  let path: BBPath | undefined;
+  let path: OutlinePath | undefined;
   return {
     center,
     get polygon() {
@@ -105,8 +105,8 @@ function madeWhenAsked(center: Point, corners: () => Point[], through: Through):
 }
 
 /** Curves from every second point to the next but one. The points in between are their control points. */
-function curvesThrough([start = new Point(), ...others]: readonly Point[]): BBPath {
-  const path = new BBPath().moveTo(start.x, start.y);
+function curvesThrough([start = new Point(), ...others]: readonly Point[]): OutlinePath {
+  const path = new OutlinePath().moveTo(start.x, start.y);
   others.forEach((end, i) => {
     const control = others[i - 1];
     if (control && i % 2 === 1) path.quadraticCurveTo(control.x, control.y, end.x, end.y);
@@ -115,42 +115,45 @@ function curvesThrough([start = new Point(), ...others]: readonly Point[]): BBPa
 }
 
 /** Runs along one polygon, and touches the other in the middle of each piece. */
-function toAndFro(along: Point[], touched: Point[], inner: Point[], through: Through): Figure {
+function zigzagBetween(along: Point[], touched: Point[], inner: Point[], through: Through): Figure {
   const [start] = along;
-  if (!start) return nothing();
+  if (!start) return emptyFigure();
   const corners = () => {
     const polygon = [start];
     eachPiece(inner, (edge, piece, pieces) => {
-      polygon.push(onEdge(touched, edge, (piece + 0.5) / pieces), onEdge(along, edge, (piece + 1) / pieces));
+      polygon.push(
+        pointOnEdge(touched, edge, (piece + 0.5) / pieces),
+        pointOnEdge(along, edge, (piece + 1) / pieces),
+      );
     });
     return polygon;
   };
-  return madeWhenAsked(average(inner), corners, through);
+  return lazyFigure(average(inner), corners, through);
 }
 
-const scallops: Build = (outer, inner) => toAndFro(inner, outer, inner, curvesThrough);
-const zigZag: Build = (outer, inner) => toAndFro(outer, inner, inner, polygonPath);
+const scallops: Build = (outer, inner) => zigzagBetween(inner, outer, inner, curvesThrough);
+const zigZag: Build = (outer, inner) => zigzagBetween(outer, inner, inner, polygonPath);
 
 const waves: Build = (outer, inner) => {
   const [start] = outer;
-  if (!start) return nothing();
+  if (!start) return emptyFigure();
   const corners = () => {
-    const crests = polyWithOffset(inner, CREST_MARGIN);
+    const crests = offsetPolygon(inner, CREST_MARGIN);
     const polygon = [start];
     eachPiece(outer, (edge, piece, pieces) => {
-      const crest = onEdge(crests, edge, (piece + 0.25) / pieces);
-      const middle = onEdge(outer, edge, (piece + 0.5) / pieces);
-      const trough = onEdge(inner, edge, (piece + 0.75) / pieces);
-      polygon.push(crest, middle, trough, onEdge(outer, edge, (piece + 1) / pieces));
+      const crest = pointOnEdge(crests, edge, (piece + 0.25) / pieces);
+      const middle = pointOnEdge(outer, edge, (piece + 0.5) / pieces);
+      const trough = pointOnEdge(inner, edge, (piece + 0.75) / pieces);
+      polygon.push(crest, middle, trough, pointOnEdge(outer, edge, (piece + 1) / pieces));
     });
     return polygon;
   };
-  return madeWhenAsked(average(inner), corners, curvesThrough);
+  return lazyFigure(average(inner), corners, curvesThrough);
 };
 
 const straightLines: Build = (outer) =>
   outer.length < 3
-    ? nothing()
+    ? emptyFigure()
     : { center: average(outer), polygon: copyPoints(outer), path: polygonPath(outer) };
 
 /** Straight lines with round corners: each begins a tenth of its edge, at most 30, before the corner. */
@@ -161,11 +164,11 @@ const curvedLines: Build = (outer) => {
     return next.minus(corner).times(length > 0 ? Math.min(0.1, 30 / length) : 0);
   });
   const [first, firstCut] = [outer[0], cuts[0]];
-  if (!first || !firstCut) return nothing();
+  if (!first || !firstCut) return emptyFigure();
 
   const start = first.plus(firstCut);
   const polygon = [start];
-  const path = new BBPath().moveTo(start.x, start.y);
+  const path = new OutlinePath().moveTo(start.x, start.y);
   cuts.forEach((cut, i) => {
     const corner = outer[i + 1] ?? first;
     const before = corner.minus(cut);
@@ -178,19 +181,19 @@ const curvedLines: Build = (outer) => {
 
 /** For shapes that follow the box around the members. */
 const boxed =
-  (build: (box: RectF) => Figure): Build =>
+  (build: (box: Rect) => Figure): Build =>
   ([leftBottom, , rightTop]) =>
-    leftBottom && rightTop ? build(RectF.around(leftBottom, rightTop)) : nothing();
+    leftBottom && rightTop ? build(Rect.around(leftBottom, rightTop)) : emptyFigure();
 
 const rectangle = boxed((box) => ({
   center: box.getCenter(),
-  polygon: box.allPoints,
+  polygon: box.corners,
   path: rectPath(box),
 }));
 
 const roundedRectangle = boxed((box) => ({
   center: box.getCenter(),
-  polygon: box.allPoints,
+  polygon: box.corners,
   path: rectPath(box),
   roundedRect: box,
 }));
@@ -199,7 +202,7 @@ const roundedRectangle = boxed((box) => ({
  * A square bracket at the right side of the box, 4 thick: arms that reach back by `arm` at its top and bottom,
  * and a tip that reaches out by `tip` in the middle.
  */
-function bracketPolygon({ right, top, bottom }: RectF, arm: number, tip: number): Point[] {
+function bracketPolygon({ right, top, bottom }: Rect, arm: number, tip: number): Point[] {
   const middle = (top + bottom) / 2;
   return [
     new Point(right - arm, top - 2),
@@ -227,7 +230,7 @@ const arc = boxed((box) => {
   const { right, top, bottom } = box;
   const middle = (top + bottom) / 2;
   const polygon = bracketPolygon(box, 30, 20);
-  const path = new BBPath()
+  const path = new OutlinePath()
     .moveTo(right - 30, top - 2)
     .bezierCurveTo(right + 30, top - 2, right - 26, middle - 2, right + 20, middle - 2)
     .lineTo(right + 20, middle + 2)
@@ -241,30 +244,30 @@ const arc = boxed((box) => {
 
 type Surround = (members: readonly Point[]) => [outer: Point[], inner: Point[]];
 
-const inHull: Surround = (members) => {
-  const hull = jarvisMarch(members);
-  return [polyWithOffset(hull, OUTER_MARGIN), hull];
+const aroundHull: Surround = (members) => {
+  const hull = convexHull(members);
+  return [offsetPolygon(hull, OUTER_MARGIN), hull];
 };
 
-const inWiderHull: Surround = (members) => {
-  const inner = polyWithOffset(jarvisMarch(members), INNER_MARGIN);
-  return [polyWithOffset(inner, OUTER_MARGIN), inner];
+const aroundWiderHull: Surround = (members) => {
+  const inner = offsetPolygon(convexHull(members), INNER_MARGIN);
+  return [offsetPolygon(inner, OUTER_MARGIN), inner];
 };
 
-const inBox: Surround = (members) => {
-  const box = forRectangle(members);
+const aroundBox: Surround = (members) => {
+  const box = sortedCorners(members);
   return [rectangleWithOffset(box, OUTER_MARGIN), box];
 };
 
-const besideBox: Surround = (members) => [inBox(members)[0], []];
+const besideBox: Surround = (members) => [aroundBox(members)[0], []];
 
 const SHAPES: Record<number, [Surround, Build]> = {
-  [SHAPE.straightLines]: [inHull, straightLines],
-  [SHAPE.roundedRectangle]: [inBox, roundedRectangle],
-  [SHAPE.rectangle]: [inBox, rectangle],
-  [SHAPE.waves]: [inWiderHull, waves],
-  [SHAPE.scallops]: [inWiderHull, scallops],
-  [SHAPE.zigZag]: [inWiderHull, zigZag],
+  [SHAPE.straightLines]: [aroundHull, straightLines],
+  [SHAPE.roundedRectangle]: [aroundBox, roundedRectangle],
+  [SHAPE.rectangle]: [aroundBox, rectangle],
+  [SHAPE.waves]: [aroundWiderHull, waves],
+  [SHAPE.scallops]: [aroundWiderHull, scallops],
+  [SHAPE.zigZag]: [aroundWiderHull, zigZag],
   [SHAPE.bracket]: [besideBox, bracket],
   [SHAPE.arc]: [besideBox, arc],
   [SHAPE.shearedArc]: [besideBox, arc],
@@ -272,12 +275,15 @@ const SHAPES: Record<number, [Surround, Build]> = {
 
 /** `members` are the corners of the topics, and the outer points of the boundaries, that lie inside. */
 export function boundaryOutline(shape: number, members: readonly Point[]): BoundaryOutline {
-  const [surround, build] = SHAPES[shape] ?? [inHull, curvedLines];
+  const [surround, build] = SHAPES[shape] ?? [aroundHull, curvedLines];
   const [outer, inner] = surround(members);
   return Object.assign(build(outer, inner), { outer, inner });
 }
 
 /** The path to draw, with corners of that radius where the shape has round ones. */
-export function boundaryPath({ path, roundedRect }: BoundaryOutline, cornerRadius: number): BBPath | null {
+export function boundaryPath(
+  { path, roundedRect }: BoundaryOutline,
+  cornerRadius: number,
+): OutlinePath | null {
   return roundedRect ? roundedRectPath(roundedRect, cornerRadius) : path;
 }

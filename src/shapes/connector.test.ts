@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { Bezier } from '../foundation/geometry/bezier.ts';
 import { Point } from '../foundation/geometry/point.ts';
 import { pointsText } from '../foundation/testing/pathText.ts';
-import { normalMiddlePoint, normalPoint, normalPointFast, normalPolyLine } from './connector.ts';
+import { drawnRunEnd, firstRunEnd, orthogonalLine, orthogonalMiddle } from './connector.ts';
 
 /** Start, control points and end, as in "0,0 100,0 100,100 200,100". */
 function curve(text: string): Bezier {
@@ -17,7 +17,7 @@ function curve(text: string): Bezier {
   return bezier;
 }
 
-describe('normalPolyLine', () => {
+describe('orthogonalLine', () => {
   it.each([
     ['towards each other', '0,0 100,0 100,100 200,100', '0,0 100,0 100,0 100,100 200,100', '100,0'],
     ['past each other', '0,0 150,0 50,100 200,100', '0,0 150,0 150,50 50,50 50,100 200,100', '100,50'],
@@ -28,9 +28,9 @@ describe('normalPolyLine', () => {
     ['close parallel runs become one', '0,0 0,50 5,150 5,200', '0,0 0,50 0,150 -0.01,150 0.01,200', '0,150'],
     ['just too far apart for that', '0,0 0,50 5.5,150 5.5,200', '0,0 0,50 0,150 5.5,150 5.5,200', '0,150'],
   ])('%s', (_name, bezier, line, middle) => {
-    const route = normalPolyLine(curve(bezier), 1, 1);
+    const route = orthogonalLine(curve(bezier), 1, 1);
     expect(pointsText(route)).toBe(line);
-    expect(pointsText([normalMiddlePoint(route) ?? new Point()])).toBe(middle);
+    expect(pointsText([orthogonalMiddle(route) ?? new Point()])).toBe(middle);
   });
 });
 
@@ -41,13 +41,13 @@ it.each([
   ['-70,10', 1, '-70,0'],
 ])('a control point at %s leaves an item of aspect %d at %s', (control, aspect, exit) => {
   const bezier = curve(`0,0 ${control} 0,0 500,500`);
-  expect(pointsText([normalPointFast(bezier, 1, aspect) ?? new Point()])).toBe(exit);
+  expect(pointsText([firstRunEnd(bezier, 1, aspect) ?? new Point()])).toBe(exit);
 });
 
 it('moves only the second exit onto the line of the first', () => {
   const bezier = curve('0,0 0,50 5,150 5,200');
-  expect(pointsText([normalPoint(bezier, 1, 1) ?? new Point()])).toBe('0,50');
-  expect(pointsText([normalPoint(bezier, 2, 1) ?? new Point()])).toBe('-0.01,150');
-  expect(pointsText([normalPointFast(bezier, 2, 1) ?? new Point()])).toBe('5,150');
-  expect(normalPoint(bezier, 3, 1)).toBeNull();
+  expect(pointsText([drawnRunEnd(bezier, 1, 1) ?? new Point()])).toBe('0,50');
+  expect(pointsText([drawnRunEnd(bezier, 2, 1) ?? new Point()])).toBe('-0.01,150');
+  expect(pointsText([firstRunEnd(bezier, 2, 1) ?? new Point()])).toBe('5,150');
+  expect(drawnRunEnd(bezier, 3, 1)).toBeNull();
 });

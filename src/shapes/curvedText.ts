@@ -6,7 +6,7 @@ import { Point } from '../foundation/geometry/point.ts';
  * character i, and the last entry that of the whole text. A text longer than the curve goes straight on. A shorter one
  * is centred, unless `along` moves it: with -1 it begins where the curve begins, and with 1 it ends where the curve ends.
  */
-export class SplineCurvedText {
+export class CurvedText {
   /** Length of the curve. */
   readonly length: number;
   /** Of the whole text. */
@@ -36,10 +36,10 @@ export class SplineCurvedText {
       from = to;
     }
     this.length = length;
-    this.layOut(widths);
+    this.placeCharacters(widths);
   }
 
-  private layOut(widths: readonly number[]): void {
+  private placeCharacters(widths: readonly number[]): void {
     const { bezier, forward, length, points, angles } = this;
     const start = (Math.max(0, length - this.width) / 2) * (1 + this.along);
     let last = this.pointAt(start);
@@ -47,7 +47,7 @@ export class SplineCurvedText {
     angles.push(last.angle(forward ? bezier.controlPoint1 : bezier.controlPoint2));
 
     /** Where the straight continuation beyond the curve begins. */
-    let breaker: { point: Point; angle: number; width: number } | undefined;
+    let limit: { point: Point; angle: number; width: number } | undefined;
     let lastWidth = 0;
     for (const width of widths.slice(1)) {
       let angle: number;
@@ -56,10 +56,10 @@ export class SplineCurvedText {
         angle = last.angle(next);
         last = next;
       } else {
-        breaker ??= { point: last, angle: this.endAngle(last), width: lastWidth };
-        angle = breaker.angle;
-        const beyond = width - breaker.width;
-        last = breaker.point.plus(new Point(beyond * Math.cos(angle), beyond * Math.sin(angle)));
+        limit ??= { point: last, angle: this.endAngle(last), width: lastWidth };
+        angle = limit.angle;
+        const overshoot = width - limit.width;
+        last = limit.point.plus(new Point(overshoot * Math.cos(angle), overshoot * Math.sin(angle)));
       }
       angles[points.length - 1] = angle;
       angles.push(angle);

@@ -1,9 +1,9 @@
 import { pointOnCurve } from '../foundation/geometry/bezier.ts';
 import { isPointInPolygon } from '../foundation/geometry/hull.ts';
 import { Point } from '../foundation/geometry/point.ts';
-import { area, closestPoint } from '../foundation/geometry/polyline.ts';
-import type { RectF } from '../foundation/geometry/rect.ts';
-import type { BBPath, PathTarget } from './outlinePath.ts';
+import { boundsOf, closestPoint } from '../foundation/geometry/polyline.ts';
+import type { Rect } from '../foundation/geometry/rect.ts';
+import type { OutlinePath, PathTarget } from './outlinePath.ts';
 
 /** Straight pieces that stand in for one curve. */
 const PIECES = 8;
@@ -11,13 +11,13 @@ const PIECES = 8;
 /** The corners of a figure that consists of one ring, with the first again at the end. */
 interface Ring {
   readonly corners: readonly Point[];
-  readonly area: RectF | null;
+  readonly area: Rect | null;
 }
 
 /** Cached for each path, since paths are tested at every move of the pointer. */
-const rings = new WeakMap<BBPath, Ring>();
+const rings = new WeakMap<OutlinePath, Ring>();
 
-function ringOf(path: BBPath): Ring {
+function ringOf(path: OutlinePath): Ring {
   const known = rings.get(path);
   if (known) return known;
   const ring: Point[] = [];
@@ -49,17 +49,17 @@ function ringOf(path: BBPath): Ring {
     },
   };
   path.draw(recorder);
-  const made = { corners: ring, area: area(ring) };
+  const made = { corners: ring, area: boundsOf(ring) };
   rings.set(path, made);
   return made;
 }
 
 /** Whether the outline of a figure passes nearer than that. */
-export const isNearOutline = (path: BBPath, point: Point, distance: number): boolean =>
+export const isNearOutline = (path: OutlinePath, point: Point, distance: number): boolean =>
   closestPoint(ringOf(path).corners, point, distance) !== null;
 
 /** Whether a figure covers a point, drawn with a line that reaches that far out. */
-export function isOnFigure(path: BBPath, point: Point, lineThick: number): boolean {
+export function isOnFigure(path: OutlinePath, point: Point, lineThick: number): boolean {
   const { corners, area } = ringOf(path);
   if (!area?.grownBy(lineThick).contains(point)) return false;
   return isPointInPolygon(corners, point) || closestPoint(corners, point, lineThick) !== null;

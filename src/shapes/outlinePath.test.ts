@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { BBPath } from './outlinePath.ts';
+import { OutlinePath } from './outlinePath.ts';
 
 test.each([1e4, 1e9, 1e300])(
   'a path that leads %d away is cut into a number of pieces that can be drawn',
   (far) => {
-    const path = new BBPath()
+    const path = new OutlinePath()
       .moveTo(0, 0)
       .lineTo(far, -far)
       .bezierCurveTo(far, 0, 0, far, far, far)

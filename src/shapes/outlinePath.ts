@@ -1,7 +1,7 @@
 import { pointOnCurve } from '../foundation/geometry/bezier.ts';
 import { Point } from '../foundation/geometry/point.ts';
-import { area } from '../foundation/geometry/polyline.ts';
-import type { RectF } from '../foundation/geometry/rect.ts';
+import { boundsOf } from '../foundation/geometry/polyline.ts';
+import type { Rect } from '../foundation/geometry/rect.ts';
 
 /** Takes a path step by step: a canvas context, a `Path2D`, or a recorder of the 3D scene. */
 export interface PathTarget {
@@ -31,19 +31,19 @@ interface Step {
 }
 
 /** Curves that are shorter than this, in pixels, are not divided. */
-const SHORT = 4;
+const MIN_LENGTH = 4;
 /** Pixels per unit for `drawInPieces`, if only the course of a path matters: it then has few corners. */
-const COARSE = 0.2;
+const ROUGHNESS = 0.2;
 /** How long the pieces of a slanted line are at most, in pixels. */
-const PIECE = 12;
+const PIECE_LENGTH = 12;
 /** Most pieces of one path. Files and other users may send lines of any length, but those that fit a screen need far fewer. */
-const MOST_PIECES = 100_000;
+const MAX_PIECES = 100_000;
 
 /**
  * The outline of a figure as data: one that closes is filled (and stroked), an open one only stroked.
  * It is built with the methods of a canvas path, and can then be drawn at any place, as often as needed.
  */
-export class BBPath implements PathTarget {
+export class OutlinePath implements PathTarget {
   close = false;
   private readonly steps: Step[] = [];
 
@@ -80,7 +80,7 @@ export class BBPath implements PathTarget {
   }
 
   /** Whether the other path has the same steps, and none of their points is further away than `distance`. */
-  isWithin(distance: number, { close, steps }: BBPath): boolean {
+  isWithin(distance: number, { close, steps }: OutlinePath): boolean {
     const isNear = (a: Step, b: Step | undefined) =>
       b?.kind === a.kind &&
       Math.hypot(a.x - b.x, a.y - b.y) <= distance &&
@@ -94,10 +94,10 @@ export class BBPath implements PathTarget {
   }
 
   /** Divides the path into so many parts, and returns the box around each. */
-  boxesAlong(count: number): RectF[] {
+  boxesAlong(count: number): Rect[] {
     const points: Point[] = [];
     const add = (x: number, y: number) => void points.push(new Point(x, y));
-    this.drawInPieces(COARSE, {
+    this.drawInPieces(ROUGHNESS, {
       moveTo: add,
       lineTo: add,
       quadraticCurveTo: (_cx, _cy, x, y) => add(x, y),
@@ -108,7 +108,7 @@ export class BBPath implements PathTarget {
     const length = Math.ceil(points.length / count);
     // Each begins where the one before it ends.
     const stretches = Array.from({ length: count }, (_, i) => points.slice(i * length, (i + 1) * length + 1));
-    return stretches.map(area).filter((box) => box !== null);
+    return stretches.map(boundsOf).filter((box) => box !== null);
   }
 
   /** Replays the path, shifted by an offset. The caller begins a new path before, and fills or strokes it after. */
@@ -122,7 +122,7 @@ export class BBPath implements PathTarget {
    * differently depending on where an edge cuts it off, and then parts of a picture would not fit together.
    */
   drawInPieces(scale: number, target: PathTarget, dx = 0, dy = 0): void {
-    const cutting = { scale, most: Math.ceil(MOST_PIECES / this.steps.length), target, dx, dy };
+    const cutting = { scale, max: Math.ceil(MAX_PIECES / this.steps.length), target, dx, dy };
     let from: Step | undefined;
     let start: Step | undefined;
     for (const step of this.steps) {
@@ -159,7 +159,7 @@ function drawStep(target: PathTarget, { kind, x, y, x1, y1, x2, y2 }: Step, dx: 
 interface Cutting {
   readonly scale: number;
   /** Most pieces for each step. */
-  readonly most: number;
+  readonly max: number;
   readonly target: PathTarget;
   readonly dx: number;
   readonly dy: number;
@@ -172,14 +172,14 @@ function drawPieces(cutting: Cutting, from: Step, step: Step): boolean {
   return step.kind !== MOVE && drawCurve(cutting, from, step);
 }
 
-function drawCurve({ scale, most, target, dx, dy }: Cutting, from: Step, to: Step): boolean {
+function drawCurve({ scale, max, target, dx, dy }: Cutting, from: Step, to: Step): boolean {
   const [start, end, handle] = [new Point(from.x, from.y), new Point(to.x, to.y), new Point(to.x1, to.y1)];
   const towards = (point: Point) => point.plus(handle.minus(point).times(2 / 3));
   const cp1 = to.kind === CUBIC ? handle : towards(start);
   const cp2 = to.kind === CUBIC ? new Point(to.x2, to.y2) : towards(end);
   const length = scale * (start.distanceTo(cp1) + cp1.distanceTo(cp2) + cp2.distanceTo(end));
-  if (length < SHORT) return false;
-  const count = Math.min(most, Math.ceil(2 * Math.sqrt(length)));
+  if (length < MIN_LENGTH) return false;
+  const count = Math.min(max, Math.ceil(2 * Math.sqrt(length)));
   for (let i = 1; i <= count; i++) {
     const { x, y } = pointOnCurve(start, cp1, cp2, end, i / count);
     target.lineTo(x + dx, y + dy);
@@ -188,18 +188,18 @@ function drawCurve({ scale, most, target, dx, dy }: Cutting, from: Step, to: Ste
 }
 
 /** Level and upright lines are not divided: they look the same wherever an edge cuts them off. */
-function drawLine({ scale, most, target, dx, dy }: Cutting, { x, y }: Step, to: Step): boolean {
+function drawLine({ scale, max, target, dx, dy }: Cutting, { x, y }: Step, to: Step): boolean {
   const [width, height] = [to.x - x, to.y - y];
   if (width === 0 || height === 0) return false;
-  const count = Math.min(most, Math.ceil((scale * Math.hypot(width, height)) / PIECE));
+  const count = Math.min(max, Math.ceil((scale * Math.hypot(width, height)) / PIECE_LENGTH));
   for (let i = 1; i <= count; i++) target.lineTo(x + (i / count) * width + dx, y + (i / count) * height + dy);
   return true;
 }
 
-function drawCircle({ scale, most, target, dx, dy }: Cutting, { x, y, x1: radius }: Step): boolean {
+function drawCircle({ scale, max, target, dx, dy }: Cutting, { x, y, x1: radius }: Step): boolean {
   const length = scale * 2 * Math.PI * radius;
-  if (length < SHORT) return false;
-  const count = Math.min(most, 4 * Math.ceil(Math.sqrt(length)));
+  if (length < MIN_LENGTH) return false;
+  const count = Math.min(max, 4 * Math.ceil(Math.sqrt(length)));
   for (let i = 0; i <= count; i++) {
     const angle = (2 * Math.PI * i) / count;
     target.lineTo(x + radius * Math.cos(angle) + dx, y + radius * Math.sin(angle) + dy);
@@ -208,8 +208,8 @@ function drawCircle({ scale, most, target, dx, dy }: Cutting, { x, y, x1: radius
 }
 
 /** An open path through the points. */
-export function polylinePath(points: readonly Point[]): BBPath {
-  const path = new BBPath();
+export function polylinePath(points: readonly Point[]): OutlinePath {
+  const path = new OutlinePath();
   let started = false;
   for (const { x, y } of points) {
     if (started) path.lineTo(x, y);
@@ -219,12 +219,12 @@ export function polylinePath(points: readonly Point[]): BBPath {
   return path;
 }
 
-export function polygonPath(points: readonly Point[]): BBPath {
+export function polygonPath(points: readonly Point[]): OutlinePath {
   return polylinePath(points).closePath();
 }
 
-export function rectPath({ left, top, right, bottom }: RectF): BBPath {
-  return new BBPath()
+export function rectPath({ left, top, right, bottom }: Rect): OutlinePath {
+  return new OutlinePath()
     .moveTo(left, top)
     .lineTo(right, top)
     .lineTo(right, bottom)
@@ -233,8 +233,8 @@ export function rectPath({ left, top, right, bottom }: RectF): BBPath {
 }
 
 /** The corners are quadratic curves around the rectangle's own; a radius over half a side makes them overlap. */
-export function roundedRectPath({ left, top, right, bottom }: RectF, radius: number): BBPath {
-  return new BBPath()
+export function roundedRectPath({ left, top, right, bottom }: Rect, radius: number): OutlinePath {
+  return new OutlinePath()
     .moveTo(left + radius, top)
     .lineTo(right - radius, top)
     .quadraticCurveTo(right, top, right, top + radius)
@@ -247,15 +247,15 @@ export function roundedRectPath({ left, top, right, bottom }: RectF, radius: num
     .closePath();
 }
 
-export function circlePath(x: number, y: number, radius: number): BBPath {
-  return new BBPath()
+export function circlePath(x: number, y: number, radius: number): OutlinePath {
+  return new OutlinePath()
     .moveTo(x + radius, y)
     .arc(x, y, radius)
     .closePath();
 }
 
-export function ellipsePath(x: number, y: number, r1: number, r2: number): BBPath {
-  const path = new BBPath().moveTo(x - r1, y);
+export function ellipsePath(x: number, y: number, r1: number, r2: number): OutlinePath {
+  const path = new OutlinePath().moveTo(x - r1, y);
   return arcTo(path, { x, y, r1, r2 }, 'left', 'top', 'right', 'bottom', 'left').closePath();
 }
 

@@ -5,43 +5,40 @@
 import { Point } from '../foundation/geometry/point.ts';
 import { arcTo, type Ellipse, type PathTarget, type Side } from './outlinePath.ts';
 
-export enum SegmentEnum {
+export enum SegmentType {
   lineSegment = 0,
   bezierSegment = 1,
   quadraticSegment = 2,
 }
 
 export interface LineSegment {
-  readonly segmentType: SegmentEnum.lineSegment;
+  readonly segmentType: SegmentType.lineSegment;
   readonly endPoint: Point;
 }
 
 export interface BezierSegment {
-  readonly segmentType: SegmentEnum.bezierSegment;
+  readonly segmentType: SegmentType.bezierSegment;
   readonly controlPoint1: Point;
   readonly controlPoint2: Point;
   readonly endPoint: Point;
 }
 
 export interface QuadraticSegment {
-  readonly segmentType: SegmentEnum.quadraticSegment;
+  readonly segmentType: SegmentType.quadraticSegment;
   readonly controlPoint1: Point;
   readonly endPoint: Point;
 }
 
-export type ISegment = LineSegment | BezierSegment | QuadraticSegment;
+export type Segment = LineSegment | BezierSegment | QuadraticSegment;
 
 /** Adds segments to a path that ends where the first one begins. Skips segments of unknown kinds. */
-export function addInto<Segments extends readonly ISegment[]>(
-  segments: Segments,
-  path: PathTarget,
-): Segments {
+export function addInto<Segments extends readonly Segment[]>(segments: Segments, path: PathTarget): Segments {
   for (const segment of segments) {
     const { x, y } = segment.endPoint;
-    if (segment.segmentType === SegmentEnum.lineSegment) path.lineTo(x, y);
-    else if (segment.segmentType === SegmentEnum.quadraticSegment) {
+    if (segment.segmentType === SegmentType.lineSegment) path.lineTo(x, y);
+    else if (segment.segmentType === SegmentType.quadraticSegment) {
       path.quadraticCurveTo(segment.controlPoint1.x, segment.controlPoint1.y, x, y);
-    } else if (segment.segmentType === SegmentEnum.bezierSegment) {
+    } else if (segment.segmentType === SegmentType.bezierSegment) {
       const { controlPoint1, controlPoint2 } = segment;
       path.bezierCurveTo(controlPoint1.x, controlPoint1.y, controlPoint2.x, controlPoint2.y, x, y);
     }
@@ -54,7 +51,7 @@ export function arcsOf(ellipse: Ellipse, from: Side, ...sides: Side[]): BezierSe
   const arcs: BezierSegment[] = [];
   const bezierCurveTo: PathTarget['bezierCurveTo'] = (c1x, c1y, c2x, c2y, x, y) => {
     arcs.push({
-      segmentType: SegmentEnum.bezierSegment,
+      segmentType: SegmentType.bezierSegment,
       controlPoint1: new Point(c1x, c1y),
       controlPoint2: new Point(c2x, c2y),
       endPoint: new Point(x, y),

@@ -5,7 +5,7 @@ import { hitCurve } from '../foundation/geometry/bezier.ts';
 import { Point } from '../foundation/geometry/point.ts';
 import { closestPoint } from '../foundation/geometry/polyline.ts';
 import { areClose } from './connector.ts';
-import { BBPath, polygonPath, polylinePath } from './outlinePath.ts';
+import { OutlinePath, polygonPath, polylinePath } from './outlinePath.ts';
 
 export interface Tie {
   /** Where it leaves the parent. */
@@ -18,11 +18,11 @@ export interface Tie {
   vertical: boolean;
 }
 
-interface TieShape {
+interface TieGeometry {
   /** Stroked. */
-  thin(tie: Tie): BBPath;
+  thin(tie: Tie): OutlinePath;
   /** Filled when closed, else stroked at its width. */
-  wide(tie: Tie, width: number): BBPath;
+  wide(tie: Tie, width: number): OutlinePath;
   hit(tie: Tie, point: Point, minDist: number): Point | null;
 }
 
@@ -30,7 +30,7 @@ interface TieShape {
 const SHAPE = { curve: 0, elbow: 1, roundedElbow: 2, angle: 3, straight: 4 } as const;
 
 /** An elbow runs level into the topic for this long. */
-export const ge = 10;
+export const ELBOW_END = 10;
 /** A bend of a rounded elbow begins and ends this far from its corner. */
 const ROUNDING = 3;
 
@@ -63,7 +63,7 @@ function bandEnds({ from, to, angle }: Tie, width: number): BandEnds {
   };
 }
 
-function straightBand(tie: Tie, width: number): BBPath {
+function straightBand(tie: Tie, width: number): OutlinePath {
   const { parent, topic } = bandEnds(tie, width);
   const [fromSide, fromTip, fromOther] = parent;
   const [toSide, toTip, toOther] = topic;
@@ -78,14 +78,14 @@ function curveControls({ from, to }: Tie): [Point, Point] {
   ];
 }
 
-function thinCurve(tie: Tie): BBPath {
+function thinCurve(tie: Tie): OutlinePath {
   const [cp1, cp2] = curveControls(tie);
-  return new BBPath()
+  return new OutlinePath()
     .moveTo(tie.from.x, tie.from.y)
     .bezierCurveTo(cp1.x, cp1.y, cp2.x, cp2.y, tie.to.x, tie.to.y);
 }
 
-function curvedBand(tie: Tie, width: number): BBPath {
+function curvedBand(tie: Tie, width: number): OutlinePath {
   const { direction, parent, topic } = bandEnds(tie, width);
   const [fromSide, fromTip, fromOther] = parent;
   const [toSide, toTip, toOther] = topic;
@@ -93,7 +93,7 @@ function curvedBand(tie: Tie, width: number): BBPath {
   const [half1, half2] = [width / 2 + 0.375, width / 2 + 0.125];
   const [side1, side2] = [offset(cp1, direction, 0, half1), offset(cp2, direction, 0, half2)];
   const [other1, other2] = [offset(cp1, direction, 0, -half1), offset(cp2, direction, 0, -half2)];
-  return new BBPath()
+  return new OutlinePath()
     .moveTo(fromOther.x, fromOther.y)
     .bezierCurveTo(other1.x, other1.y, other2.x, other2.y, toOther.x, toOther.y)
     .lineTo(toTip.x, toTip.y)
@@ -108,7 +108,7 @@ const angleBend = ({ from, to }: Tie) => new Point(from.x + 0.75 * (to.x - from.
 
 const angleLine = (tie: Tie) => [tie.from, angleBend(tie), tie.to];
 
-function angleBand(tie: Tie, width: number): BBPath {
+function angleBand(tie: Tie, width: number): OutlinePath {
   const { from, to } = tie;
   const end = bandEnds(tie, width).parent;
   const down = to.y >= from.y;
@@ -129,12 +129,12 @@ function angleBand(tie: Tie, width: number): BBPath {
 
 function elbowLine({ from, to, vertical }: Tie): Point[] {
   if (vertical) return [from, new Point(from.x, to.y), to];
-  const x = to.x - ge * Math.sign(to.x - from.x);
+  const x = to.x - ELBOW_END * Math.sign(to.x - from.x);
   return [from, new Point(x, from.y), new Point(x, to.y), to];
 }
 
 /** `fromHalf` is half the width at the parent, `half` from the first bend on. */
-function elbowBand(tie: Tie, half: number, fromHalf: number): BBPath {
+function elbowBand(tie: Tie, half: number, fromHalf: number): OutlinePath {
   const { from, to, vertical } = tie;
   const [sx, sy] = [Math.sign(to.x - from.x), Math.sign(to.y - from.y)];
   const bends = elbowLine(tie).slice(1, -1);
@@ -161,8 +161,8 @@ function beside(at: Point, from: Point, to: Point, distance: number): Point {
   return new Point(at.x + factor * (to.x - from.x), at.y + factor * (to.y - from.y));
 }
 
-function roundedElbow(tie: Tie): BBPath {
-  const path = new BBPath().moveTo(tie.from.x, tie.from.y);
+function roundedElbow(tie: Tie): OutlinePath {
+  const path = new OutlinePath().moveTo(tie.from.x, tie.from.y);
   const line = elbowLine(tie);
   line.forEach((corner, i) => {
     const [before, after] = [line[i - 1], line[i + 1]];
@@ -175,18 +175,23 @@ function roundedElbow(tie: Tie): BBPath {
 }
 
 /**
- * The wide form of a rounded elbow, for programs that build ties one by one. It is stroked at the width of the tie, so neither half
- * that width nor the corners at its start matter.
+ * The wide form of a rounded elbow, for programs that build ties one by one. It is stroked at the width of the tie, so neither
+ * half that width nor the corners at its start matter.
  */
-export const ge8 = (from: Point, to: Point, _half: number, vertical: boolean, _corners: Point[]): BBPath =>
-  roundedElbow({ from, to, angle: from.angle(to), vertical });
+export const wideRoundedElbow = (
+  from: Point,
+  to: Point,
+  _half: number,
+  vertical: boolean,
+  _corners: Point[],
+): OutlinePath => roundedElbow({ from, to, angle: from.angle(to), vertical });
 
 /** Too level for round corners. */
-const isLevel = ({ from, to, vertical }: Tie) => !vertical && areClose(from.y, to.y);
+const isNearlyHorizontal = ({ from, to, vertical }: Tie) => !vertical && areClose(from.y, to.y);
 
-const hitElbow: TieShape['hit'] = (tie, point, minDist) => closestPoint(elbowLine(tie), point, minDist);
+const hitElbow: TieGeometry['hit'] = (tie, point, minDist) => closestPoint(elbowLine(tie), point, minDist);
 
-const SHAPES: Record<number, TieShape> = {
+const SHAPES: Record<number, TieGeometry> = {
   [SHAPE.curve]: {
     thin: thinCurve,
     wide: curvedBand,
@@ -198,8 +203,9 @@ const SHAPES: Record<number, TieShape> = {
     hit: hitElbow,
   },
   [SHAPE.roundedElbow]: {
-    thin: (tie) => (isLevel(tie) ? polylinePath(elbowLine(tie)) : roundedElbow(tie)),
-    wide: (tie, width) => (isLevel(tie) ? elbowBand(tie, width / 2, width / 2) : roundedElbow(tie)),
+    thin: (tie) => (isNearlyHorizontal(tie) ? polylinePath(elbowLine(tie)) : roundedElbow(tie)),
+    wide: (tie, width) =>
+      isNearlyHorizontal(tie) ? elbowBand(tie, width / 2, width / 2) : roundedElbow(tie),
     hit: hitElbow,
   },
   [SHAPE.angle]: {
@@ -215,12 +221,12 @@ const SHAPES: Record<number, TieShape> = {
 };
 
 /** What to draw for a tie: fill a closed path, stroke an open one at the tie's width. Null draws nothing. */
-export function tiePath(shape: number, tie: Tie, width: number): BBPath | null {
+export function tiePath(shape: number, tie: Tie, width: number): OutlinePath | null {
   return width > 1 ? tieBand(shape, tie, width) : (SHAPES[shape]?.thin(tie) ?? null);
 }
 
 /** The band, whatever the width. */
-export function tieBand(shape: number, tie: Tie, width: number): BBPath | null {
+export function tieBand(shape: number, tie: Tie, width: number): OutlinePath | null {
   return SHAPES[shape]?.wide(tie, width) ?? null;
 }
 

@@ -2,14 +2,14 @@
 // topic's inner box (what it shows, with its margin). A polygon's last point joins its first.
 
 import { Point, type Size } from '../foundation/geometry/point.ts';
-import type { RectF } from '../foundation/geometry/rect.ts';
-import { arcTo, BBPath } from './outlinePath.ts';
+import type { Rect } from '../foundation/geometry/rect.ts';
+import { arcTo, OutlinePath } from './outlinePath.ts';
 
 /** Fixed measures of the shapes, in map units. */
 export const octagonD = 5;
 export const hexagonDx = 10;
-export const externalDataRb = 10;
-export const databaseRb = 10;
+export const externalDataBulge = 10;
+export const databaseBulge = 10;
 export const parallelogramDx = 10;
 export const trapezoidDx = 10;
 export const factoryDy = 16;
@@ -21,7 +21,7 @@ export const rhombusDy = 20;
 
 const ring = (...corners: [x: number, y: number][]): Point[] => corners.map(([x, y]) => new Point(x, y));
 
-export function octagon({ left, top, right, bottom }: RectF, d: number): Point[] {
+export function octagon({ left, top, right, bottom }: Rect, d: number): Point[] {
   return ring(
     [left, top + d],
     [left + d, top],
@@ -35,7 +35,7 @@ export function octagon({ left, top, right, bottom }: RectF, d: number): Point[]
 }
 
 /** The side corners lie `dy` below the top. */
-export function hexagon({ left, top, right, bottom }: RectF, dx: number, dy: number): Point[] {
+export function hexagon({ left, top, right, bottom }: Rect, dx: number, dy: number): Point[] {
   return ring(
     [left, top + dy],
     [left + dx, top],
@@ -47,7 +47,7 @@ export function hexagon({ left, top, right, bottom }: RectF, dx: number, dy: num
 }
 
 /** The left top corner is cut off. */
-export function cartridge({ left, top, right, bottom }: RectF, d: number): Point[] {
+export function cartridge({ left, top, right, bottom }: Rect, d: number): Point[] {
   return ring([left + d, top], [right, top], [right, bottom], [left, bottom], [left, top + d]);
 }
 
@@ -127,65 +127,65 @@ export function rectOfProcess({ width, height }: Size, dx: number): Point[] {
 }
 
 /** The lines between the bars and the inner box. */
-export function linesOfProcess({ width, height }: Size): BBPath {
+export function linesOfProcess({ width, height }: Size): OutlinePath {
   const [w, h] = [width / 2, height / 2];
-  return new BBPath().moveTo(-w, -h).lineTo(-w, h).moveTo(w, -h).lineTo(w, h);
+  return new OutlinePath().moveTo(-w, -h).lineTo(-w, h).moveTo(w, -h).lineTo(w, h);
 }
 
 /** Stored data: hollow at the right end, round at the left. */
-export function externalData({ width, height }: Size, rb: number): BBPath {
+export function externalData({ width, height }: Size, bulge: number): OutlinePath {
   const [w, h] = [width / 2, height / 2];
-  const right = w + rb / 2;
-  const left = -w + rb / 2;
-  const path = new BBPath().moveTo(right, -h);
-  arcTo(path, { x: right, y: 0, r1: rb, r2: h }, 'top', 'left', 'bottom').lineTo(left, h);
-  return arcTo(path, { x: left, y: 0, r1: rb, r2: h }, 'bottom', 'left', 'top').closePath();
+  const right = w + bulge / 2;
+  const left = -w + bulge / 2;
+  const path = new OutlinePath().moveTo(right, -h);
+  arcTo(path, { x: right, y: 0, r1: bulge, r2: h }, 'top', 'left', 'bottom').lineTo(left, h);
+  return arcTo(path, { x: left, y: 0, r1: bulge, r2: h }, 'bottom', 'left', 'top').closePath();
 }
 
-export function approximationOfExternalData({ width, height }: Size, rb: number): Point[] {
+export function approximationOfExternalData({ width, height }: Size, bulge: number): Point[] {
   const [w, h] = [width / 2, height / 2];
   return ring(
-    [w + rb / 2, -h],
-    [w - rb / 4, -h / 2],
-    [w - rb / 2, 0],
-    [w - rb / 4, h / 2],
-    [w + rb / 2, h],
-    [-w + rb / 2, h],
-    [-w - rb / 4, h / 2],
-    [-w - rb / 2, 0],
-    [-w - rb / 4, -h / 2],
-    [-w + rb / 2, -h],
+    [w + bulge / 2, -h],
+    [w - bulge / 4, -h / 2],
+    [w - bulge / 2, 0],
+    [w - bulge / 4, h / 2],
+    [w + bulge / 2, h],
+    [-w + bulge / 2, h],
+    [-w - bulge / 4, h / 2],
+    [-w - bulge / 2, 0],
+    [-w - bulge / 4, -h / 2],
+    [-w + bulge / 2, -h],
   );
 }
 
 /** A cylinder lying on its side. */
-export function database({ width, height }: Size, rb: number): BBPath {
+export function database({ width, height }: Size, bulge: number): OutlinePath {
   const [w, h] = [width / 2, height / 2];
-  const path = new BBPath().moveTo(w, -h);
-  arcTo(path, { x: w, y: 0, r1: rb, r2: h }, 'top', 'right', 'bottom').lineTo(-w, h);
-  return arcTo(path, { x: -w, y: 0, r1: rb, r2: h }, 'bottom', 'left', 'top').closePath();
+  const path = new OutlinePath().moveTo(w, -h);
+  arcTo(path, { x: w, y: 0, r1: bulge, r2: h }, 'top', 'right', 'bottom').lineTo(-w, h);
+  return arcTo(path, { x: -w, y: 0, r1: bulge, r2: h }, 'bottom', 'left', 'top').closePath();
 }
 
-export function approximationOfDatabase({ width, height }: Size, rb: number): Point[] {
+export function approximationOfDatabase({ width, height }: Size, bulge: number): Point[] {
   const [w, h] = [width / 2, height / 2];
   return ring(
     [w, -h],
-    [w + 0.75 * rb, -h / 2],
-    [w + rb, 0],
-    [w + 0.75 * rb, h / 2],
+    [w + 0.75 * bulge, -h / 2],
+    [w + bulge, 0],
+    [w + 0.75 * bulge, h / 2],
     [w, h],
     [-w, h],
-    [-w - 0.75 * rb, h / 2],
-    [-w - rb, 0],
-    [-w - 0.75 * rb, -h / 2],
+    [-w - 0.75 * bulge, h / 2],
+    [-w - bulge, 0],
+    [-w - 0.75 * bulge, -h / 2],
     [-w, -h],
   );
 }
 
 /** The near rim of the cylinder's right end; for a line of that width it reaches a little beyond the outline. */
-export function overStrokeOfDatabase({ width, height }: Size, lineWidth: number, rb: number): BBPath {
+export function overStrokeOfDatabase({ width, height }: Size, lineWidth: number, bulge: number): OutlinePath {
   const [w, h] = [width / 2, height / 2];
-  const path = new BBPath().moveTo(w, -h - 0.5 * lineWidth);
-  const rim = { x: w, y: 0.1875 * lineWidth, r1: rb, r2: h + 0.25 * lineWidth };
+  const path = new OutlinePath().moveTo(w, -h - 0.5 * lineWidth);
+  const rim = { x: w, y: 0.1875 * lineWidth, r1: bulge, r2: h + 0.25 * lineWidth };
   return arcTo(path, rim, 'top', 'left', 'bottom');
 }

@@ -1,14 +1,14 @@
 import { describe, expect, it } from 'vitest';
-import { Math2 } from '../foundation/geometry/numbers.ts';
+import { MathUtils } from '../foundation/geometry/numbers.ts';
 import { Point, Size } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import { pathText, pointsText } from '../foundation/testing/pathText.ts';
-import { ETopicShape } from '../model/properties/enums.ts';
+import { TopicShape } from '../model/properties/enums.ts';
 import * as figures from './topicFigures.ts';
 import { TopicOutline } from './topicOutline.ts';
 
 const inner = new Size(100, 20);
-const rect = new RectF(0, 0, 100, 40);
+const rect = new Rect(0, 0, 100, 40);
 const origin = new Point(0, 0);
 
 describe('topic figures', () => {
@@ -65,11 +65,11 @@ const sized = (shape: number, width: number, height: number) => {
 
 describe('TopicOutline', () => {
   it.each([
-    [ETopicShape.roundedRectangleShape, new Size(10.65, 19.95), 20.65, 23.95],
-    [ETopicShape.circleShape, new Size(100, 50), 115.5958, 115.5958],
-    [ETopicShape.ovalShape, new Size(100, 50), 146.2498, 72.7107],
-    [ETopicShape.factoryShape, new Size(100, 50), 104, 68],
-    [ETopicShape.dot, new Size(100, 50), 100, 50],
+    [TopicShape.roundedRectangleShape, new Size(10.65, 19.95), 20.65, 23.95],
+    [TopicShape.circleShape, new Size(100, 50), 115.5958, 115.5958],
+    [TopicShape.ovalShape, new Size(100, 50), 146.2498, 72.7107],
+    [TopicShape.factoryShape, new Size(100, 50), 104, 68],
+    [TopicShape.dot, new Size(100, 50), 100, 50],
   ])('gives shape %i its size', (shape, content, width, height) => {
     const { size } = new TopicOutline(shape, content, 1);
     expect(size.width).toBeCloseTo(width, 1);
@@ -77,25 +77,27 @@ describe('TopicOutline', () => {
   });
 
   it.each([
-    [ETopicShape.rectangleShape, 100, 40, 0, '50,0'],
-    [ETopicShape.rectangleShape, 100, 40, 90, '0,20'],
-    [ETopicShape.rectangleShape, 100, 40, 45, '20,20'],
-    [ETopicShape.rectangleShape, 40, 40, 45, '20,20'],
-    [ETopicShape.rectangleShape, 40, 40, 225, '-20,-20'],
-    [ETopicShape.roundedRectangleShape, 40, 40, 45, '17.5,17.5'],
-    [ETopicShape.roundedRectangleShape, 100, 40, 45, '20,20'],
-    [ETopicShape.dot, 100, 40, 90, '0,20'],
-    [ETopicShape.dot, 100, 40, 270, '0,19'],
+    [TopicShape.rectangleShape, 100, 40, 0, '50,0'],
+    [TopicShape.rectangleShape, 100, 40, 90, '0,20'],
+    [TopicShape.rectangleShape, 100, 40, 45, '20,20'],
+    [TopicShape.rectangleShape, 40, 40, 45, '20,20'],
+    [TopicShape.rectangleShape, 40, 40, 225, '-20,-20'],
+    [TopicShape.roundedRectangleShape, 40, 40, 45, '17.5,17.5'],
+    [TopicShape.roundedRectangleShape, 100, 40, 45, '20,20'],
+    [TopicShape.dot, 100, 40, 90, '0,20'],
+    [TopicShape.dot, 100, 40, 270, '0,19'],
   ])('shape %i of %i by %i has its edge at %i degrees at %s', (shape, width, height, degrees, point) => {
-    const found = sized(shape, width, height).getClosestPoint(origin, Math2.degToRad(degrees));
+    const found = sized(shape, width, height).getClosestPoint(origin, MathUtils.degToRad(degrees));
     expect(pointsText([found])).toBe(point);
   });
 
   it('looks up every direction of an oval, from any centre', () => {
-    const oval = new TopicOutline(ETopicShape.ovalShape, new Size(98, 50), 1);
+    const oval = new TopicOutline(TopicShape.ovalShape, new Size(98, 50), 1);
     const [r1, r2] = [(Math.SQRT2 * 100) / 2, (Math.SQRT2 * 50) / 2];
     const center = new Point(7, 9);
-    const found = [0, 90, 180, -90].map((d) => oval.getClosestPoint(center, Math2.degToRad(d)).minus(center));
+    const found = [0, 90, 180, -90].map((d) =>
+      oval.getClosestPoint(center, MathUtils.degToRad(d)).minus(center),
+    );
     expect(pointsText(found)).toBe(
       pointsText([new Point(r1, 0), new Point(0, r2), new Point(-r1, 0), new Point(0, -r2)]),
     );
@@ -109,43 +111,46 @@ describe('TopicOutline', () => {
     [540, 180],
     [359.9, 357],
   ])('takes %d degrees for %i', (asked, taken) => {
-    const circle = new TopicOutline(ETopicShape.circleShape, new Size(98, 0), 1);
-    const found = circle.getClosestPoint(origin, Math2.degToRad(asked));
-    const expected = new Point(50 * Math.cos(Math2.degToRad(taken)), 50 * Math.sin(Math2.degToRad(taken)));
+    const circle = new TopicOutline(TopicShape.circleShape, new Size(98, 0), 1);
+    const found = circle.getClosestPoint(origin, MathUtils.degToRad(asked));
+    const expected = new Point(
+      50 * Math.cos(MathUtils.degToRad(taken)),
+      50 * Math.sin(MathUtils.degToRad(taken)),
+    );
     expect(pointsText([found])).toBe(pointsText([expected]));
   });
 
   it.each([
-    ['rectangle', ETopicShape.rectangleShape, '-50,-20 50,-20'],
-    ['hexagon', ETopicShape.hexagonShape, '-40,-20 40,-20'],
-    ['factory', ETopicShape.factoryShape, '-50,4 50,-20'],
-    ['database', ETopicShape.databaseShape, '-40,-20 40,-20'],
+    ['rectangle', TopicShape.rectangleShape, '-50,-20 50,-20'],
+    ['hexagon', TopicShape.hexagonShape, '-40,-20 40,-20'],
+    ['factory', TopicShape.factoryShape, '-50,4 50,-20'],
+    ['database', TopicShape.databaseShape, '-40,-20 40,-20'],
   ])('opens the menu of a %s where the figure is', (_name, shape, points) => {
     const outline = sized(shape, 100, 40);
-    expect(pointsText([outline.getQMenuPoint(origin, false), outline.getQMenuPoint(origin, true)])).toBe(
-      points,
-    );
+    expect(
+      pointsText([outline.getQuickMenuPoint(origin, false), outline.getQuickMenuPoint(origin, true)]),
+    ).toBe(points);
   });
 
   it('draws inside its line, and puts the dot and the underline at the bottom', () => {
-    expect(pathText(sized(ETopicShape.rectangleShape, 100, 40).path, 50, 20)).toBe(
+    expect(pathText(sized(TopicShape.rectangleShape, 100, 40).path, 50, 20)).toBe(
       'M 1,1 L 99,1 L 99,39 L 1,39 Z',
     );
-    expect(pathText(sized(ETopicShape.dot, 100, 40).overStroke(3)?.path ?? null)).toBe('M 5,20 O 0,20 5 Z');
-    expect(sized(ETopicShape.rectangleShape, 100, 40).overStroke(3)).toBeNull();
+    expect(pathText(sized(TopicShape.dot, 100, 40).overStroke(3)?.path ?? null)).toBe('M 5,20 O 0,20 5 Z');
+    expect(sized(TopicShape.rectangleShape, 100, 40).overStroke(3)).toBeNull();
   });
 
   it.each([
-    [ETopicShape.customImageTopicShape, 'MLQLQLQLQZ'],
-    [ETopicShape.rectangleCalloutShape, 'MLLLZ'],
-    [ETopicShape.thoughtBallonShape, 'MCCCCZ'],
-    [ETopicShape.circleShape, 'MOZ'],
-    [ETopicShape.hexagonShape, 'MLLLLLZ'],
-    [ETopicShape.octagonShape, 'MLLLLLLLZ'],
-    [ETopicShape.referenceShape, 'MLLLLZ'],
-    [ETopicShape.cartridgeShape, 'MLLLLZ'],
-    [ETopicShape.process2Shape, 'MLLLZ'],
-    [ETopicShape.externalDataShape, 'MCCLCCZ'],
+    [TopicShape.customImageTopicShape, 'MLQLQLQLQZ'],
+    [TopicShape.rectangleCalloutShape, 'MLLLZ'],
+    [TopicShape.thoughtBallonShape, 'MCCCCZ'],
+    [TopicShape.circleShape, 'MOZ'],
+    [TopicShape.hexagonShape, 'MLLLLLZ'],
+    [TopicShape.octagonShape, 'MLLLLLLLZ'],
+    [TopicShape.referenceShape, 'MLLLLZ'],
+    [TopicShape.cartridgeShape, 'MLLLLZ'],
+    [TopicShape.process2Shape, 'MLLLZ'],
+    [TopicShape.externalDataShape, 'MCCLCCZ'],
     [99, 'MLQLQLQLQZ'],
   ])('draws stored shape %i by the steps %s', (shape, steps) => {
     const path = pathText(new TopicOutline(shape, new Size(60, 20), 1).path);

@@ -1,10 +1,10 @@
 import { GRID, toGrid } from '../foundation/geometry/coordinates.ts';
-import { Math2 } from '../foundation/geometry/numbers.ts';
+import { MathUtils } from '../foundation/geometry/numbers.ts';
 import { Point, Size } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import type { Thickness } from '../foundation/geometry/thickness.ts';
-import type { BBPath } from './outlinePath.ts';
-import { type OverStroke, type TopicShape, topicShape } from './topicShapes.ts';
+import type { OutlinePath } from './outlinePath.ts';
+import { type OverStroke, type ShapeGeometry, topicShape } from './topicShapes.ts';
 
 /** Sizes are multiples of this, so that the middle of a topic, and of two topics, is a multiple of `GRID`. */
 const SIZE_GRID = 4 * GRID;
@@ -23,8 +23,8 @@ export class TopicOutline {
   /** Thickness of the line inside the shape rectangle; the line is drawn twice as wide. */
   readonly lineThick: number;
   readonly padding: Thickness;
-  readonly shape: TopicShape;
-  private drawn: BBPath | undefined;
+  readonly shape: ShapeGeometry;
+  private drawn: OutlinePath | undefined;
   private edge: ((angle: number) => Point) | undefined;
   /** Points of the edge by direction, in steps of 3 degrees, each filled in when first asked for. */
   private readonly edgePoints: Point[] = [];
@@ -41,9 +41,9 @@ export class TopicOutline {
     this.size = new Size(toGrid(size.width, SIZE_GRID), toGrid(size.height, SIZE_GRID));
   }
 
-  private get rect(): RectF {
+  private get rect(): Rect {
     const { width, height } = this.size;
-    return new RectF(-width / 2, -height / 2, width, height);
+    return new Rect(-width / 2, -height / 2, width, height);
   }
 
   /** Where the inner box starts, from the left top corner of the shape rectangle. */
@@ -52,7 +52,7 @@ export class TopicOutline {
   }
 
   /** The figure to stroke and fill. */
-  get path(): BBPath {
+  get path(): OutlinePath {
     this.drawn ??= this.shape.figure(this.rect.shrunkBy(this.lineThick), this.inner);
     return this.drawn;
   }
@@ -65,22 +65,22 @@ export class TopicOutline {
 
   /** The point of the outline in a direction (radians), to within 3 degrees. */
   getClosestPoint(center: Point, angle: number): Point {
-    const degrees = Math.trunc(Math2.radToDeg(angle)) % 360;
+    const degrees = Math.trunc(MathUtils.radToDeg(angle)) % 360;
     const step = Math.trunc((degrees < 0 ? degrees + 360 : degrees) / STEP);
     let point = this.edgePoints[step];
     if (!point) {
       this.edge ??= this.shape.edge(this.rect, this.inner);
-      point = this.edge(Math2.degToRad(step * STEP));
+      point = this.edge(MathUtils.degToRad(step * STEP));
       this.edgePoints[step] = point;
     }
     return center.plus(point);
   }
 
   /** Where the quick menu opens, on the right or the left side. */
-  getQMenuPoint(center: Point, right: boolean): Point {
+  getQuickMenuPoint(center: Point, right: boolean): Point {
     const { shape, rect } = this;
     if (shape.menuTop) return new Point(center.x, center.y - shape.menuTop(this.inner));
-    const corner = center.plus(right ? rect.RT : rect.LT);
+    const corner = center.plus(right ? rect.topRight : rect.topLeft);
     return corner.plus((right ? shape.menuAtRight : shape.menuAtLeft) ?? new Point());
   }
 }

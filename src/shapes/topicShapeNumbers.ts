@@ -1,5 +1,5 @@
 /** The shapes by their stored numbers, which are part of the file format. */
-export enum ETopicShape {
+export enum TopicShape {
   automaticShape = 0,
   noShape = 1,
   roundedRectangleShape = 2,

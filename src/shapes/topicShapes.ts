@@ -1,30 +1,37 @@
 // Everything the shape of a topic decides about its geometry, one row a shape.
 
 import { findClosestPoint } from '../foundation/geometry/hull.ts';
-import { Math2 } from '../foundation/geometry/numbers.ts';
+import { MathUtils } from '../foundation/geometry/numbers.ts';
 import { Point, type Size } from '../foundation/geometry/point.ts';
-import type { RectF } from '../foundation/geometry/rect.ts';
+import type { Rect } from '../foundation/geometry/rect.ts';
 import { Thickness } from '../foundation/geometry/thickness.ts';
-import { BBPath, circlePath, ellipsePath, polygonPath, rectPath, roundedRectPath } from './outlinePath.ts';
+import {
+  circlePath,
+  ellipsePath,
+  OutlinePath,
+  polygonPath,
+  rectPath,
+  roundedRectPath,
+} from './outlinePath.ts';
 import * as figures from './topicFigures.ts';
-import { ETopicShape } from './topicShapeNumbers.ts';
+import { TopicShape } from './topicShapeNumbers.ts';
 
 /** A line drawn over a topic, or under it: a closed path is filled as well. */
 export interface OverStroke {
-  path: BBPath;
+  path: OutlinePath;
   width: number;
 }
 
 export type Side = 'left' | 'right' | 'top' | 'bottom';
 
 /** All figures stand around (0, 0), the centre of the shape rectangle. */
-export interface TopicShape {
+export interface ShapeGeometry {
   /** Room between the inner box and the outline. */
   padding(inner: Size): Thickness;
   /** Drawn and filled, in the shape rectangle without its line. */
-  figure(rect: RectF, inner: Size): BBPath;
+  figure(rect: Rect, inner: Size): OutlinePath;
   /** Where a ray from the centre meets the outline: ties and relationships end there. */
-  edge(rect: RectF, inner: Size): (angle: number) => Point;
+  edge(rect: Rect, inner: Size): (angle: number) => Point;
   /** Where all ties meet the shape, instead of at its edge; of the two corners, at the one on their side. */
   tiesMeet?: 'bottomCorners' | 'bottomMiddle';
   /** From the middle of a side of the rectangle to where the figure begins there, for straight ties that leave together. */
@@ -39,21 +46,21 @@ export interface TopicShape {
   /** The line around the figure turns its corners round. */
   roundJoins?: true;
   /** Strokes besides the outline, for the thickness of the topic's line and the width of its tie. */
-  overStroke?(rect: RectF, inner: Size, lineThick: number, tieWidth: number): OverStroke;
+  overStroke?(rect: Rect, inner: Size, lineThick: number, tieWidth: number): OverStroke;
 }
 
-type Polygon = (rect: RectF, inner: Size) => Point[];
+type Polygon = (rect: Rect, inner: Size) => Point[];
 const CENTER = new Point();
 
 const edgeOf =
-  (polygon: Polygon): TopicShape['edge'] =>
+  (polygon: Polygon): ShapeGeometry['edge'] =>
   (rect, inner) => {
     const corners = polygon(rect, inner);
     return (angle) => findClosestPoint(CENTER, angle, corners);
   };
 
 /** Drawn as the polygon at which ties end. */
-const polygonal = (polygon: Polygon): Pick<TopicShape, 'figure' | 'edge'> => ({
+const polygonal = (polygon: Polygon): Pick<ShapeGeometry, 'figure' | 'edge'> => ({
   figure: (rect, inner) => polygonPath(polygon(rect, inner)),
   edge: edgeOf(polygon),
 });
@@ -63,26 +70,26 @@ const padded = (left: number, top: number, right = left, bottom = top) => {
   return { padding: () => padding };
 };
 
-const rectangular: Pick<TopicShape, 'figure' | 'edge'> = {
+const rectangular: Pick<ShapeGeometry, 'figure' | 'edge'> = {
   figure: rectPath,
-  edge: edgeOf((rect) => rect.allPoints),
+  edge: edgeOf((rect) => rect.corners),
 };
 
-const roundedRectangle: TopicShape = {
+const roundedRectangle: ShapeGeometry = {
   ...padded(4, 1),
   figure: (rect) => roundedRectPath(rect, 5),
   edge: edgeOf((rect) => figures.octagon(rect, 5)),
 };
 
-const rectangle: TopicShape = { ...padded(2, 1), ...rectangular };
+const rectangle: ShapeGeometry = { ...padded(2, 1), ...rectangular };
 
-const unlined: TopicShape = { ...padded(0, 0), ...rectangular, unlined: true };
+const unlined: ShapeGeometry = { ...padded(0, 0), ...rectangular, unlined: true };
 
-const underlined: TopicShape = {
+const underlined: ShapeGeometry = {
   ...unlined,
   tiesMeet: 'bottomCorners',
   overStroke: ({ left, right, bottom }, _inner, _lineThick, tieWidth) => ({
-    path: new BBPath().moveTo(left, bottom).lineTo(right, bottom),
+    path: new OutlinePath().moveTo(left, bottom).lineTo(right, bottom),
     width: tieWidth,
   }),
 };
@@ -97,36 +104,36 @@ const circleRadius = (inner: Size) => Math.hypot((inner.width + 2) / 2, inner.he
 const ovalRadii = (inner: Size) =>
   [(Math.SQRT2 * (inner.width + 2)) / 2, (Math.SQRT2 * inner.height) / 2] as const;
 
-const oval: TopicShape = {
+const oval: ShapeGeometry = {
   padding: (inner) => around(inner, ...ovalRadii(inner)),
   figure: (_rect, inner) => ellipsePath(0, 0, ...ovalRadii(inner)),
   edge: (_rect, inner) => {
     const [r1, r2] = ovalRadii(inner);
-    return (angle) => Math2.pointOnEllipse(r1, r2, angle);
+    return (angle) => MathUtils.pointOnEllipse(r1, r2, angle);
   },
   menuTop: (inner) => ovalRadii(inner)[1],
 };
 
-const process = (dx: number): TopicShape => ({
+const process = (dx: number): ShapeGeometry => ({
   ...padded(dx, 1),
   ...polygonal((_rect, inner) => figures.rectOfProcess(inner, dx)),
   overStroke: (_rect, inner, lineThick) => ({ path: figures.linesOfProcess(inner), width: lineThick }),
 });
 
-const SHAPES: Readonly<Record<ETopicShape, TopicShape>> = {
-  [ETopicShape.automaticShape]: roundedRectangle,
-  [ETopicShape.roundedRectangleShape]: roundedRectangle,
-  [ETopicShape.roundedRectangleCalloutShape]: roundedRectangle,
-  [ETopicShape.customImageTopicShape]: roundedRectangle,
-  [ETopicShape.noShape]: unlined,
-  [ETopicShape.rectangleShape]: rectangle,
-  [ETopicShape.rectangleCalloutShape]: rectangle,
-  [ETopicShape.lineShape]: underlined,
-  [ETopicShape.underlineShape]: underlined,
-  [ETopicShape.ovalShape]: oval,
-  [ETopicShape.ovalCalloutShape]: oval,
-  [ETopicShape.thoughtBallonShape]: oval,
-  [ETopicShape.circleShape]: {
+const SHAPES: Readonly<Record<TopicShape, ShapeGeometry>> = {
+  [TopicShape.automaticShape]: roundedRectangle,
+  [TopicShape.roundedRectangleShape]: roundedRectangle,
+  [TopicShape.roundedRectangleCalloutShape]: roundedRectangle,
+  [TopicShape.customImageTopicShape]: roundedRectangle,
+  [TopicShape.noShape]: unlined,
+  [TopicShape.rectangleShape]: rectangle,
+  [TopicShape.rectangleCalloutShape]: rectangle,
+  [TopicShape.lineShape]: underlined,
+  [TopicShape.underlineShape]: underlined,
+  [TopicShape.ovalShape]: oval,
+  [TopicShape.ovalCalloutShape]: oval,
+  [TopicShape.thoughtBallonShape]: oval,
+  [TopicShape.circleShape]: {
     padding: (inner) => around(inner, circleRadius(inner), circleRadius(inner)),
     figure: (_rect, inner) => circlePath(0, 0, circleRadius(inner)),
     edge: (_rect, inner) => {
@@ -135,27 +142,27 @@ const SHAPES: Readonly<Record<ETopicShape, TopicShape>> = {
     },
     menuTop: circleRadius,
   },
-  [ETopicShape.hexagonShape]: {
+  [TopicShape.hexagonShape]: {
     ...padded(1, 1),
     ...polygonal((rect) => figures.hexagon(rect, figures.hexagonDx, rect.height / 2)),
     menuAtLeft: new Point(figures.hexagonDx, 0),
     menuAtRight: new Point(-figures.hexagonDx, 0),
   },
-  [ETopicShape.octagonShape]: {
+  [TopicShape.octagonShape]: {
     ...padded(1, 1),
     ...polygonal((rect) => figures.octagon(rect, figures.octagonD)),
   },
-  [ETopicShape.cartridgeShape]: {
+  [TopicShape.cartridgeShape]: {
     ...padded(1, 1),
     ...polygonal((rect) => figures.cartridge(rect, figures.cartridgeD)),
     menuAtLeft: new Point(figures.cartridgeD, 0),
   },
-  [ETopicShape.rhombShape]: {
+  [TopicShape.rhombShape]: {
     padding: (inner) => around(inner, figures.rhombReach(inner), figures.rhombReach(inner)),
     ...polygonal((_rect, inner) => figures.rhomb(inner)),
     menuTop: figures.rhombReach,
   },
-  [ETopicShape.rhombusShape]: {
+  [TopicShape.rhombusShape]: {
     padding: (inner) => {
       const dx = figures.rhombusOverhang(inner, figures.rhombusDy);
       return new Thickness(dx, figures.rhombusDy, dx, figures.rhombusDy);
@@ -163,49 +170,49 @@ const SHAPES: Readonly<Record<ETopicShape, TopicShape>> = {
     ...polygonal((_rect, inner) => figures.rhombus(inner, figures.rhombusDy)),
     menuTop: (inner) => figures.rhombusDy + inner.height / 2,
   },
-  [ETopicShape.parallelogramShape]: {
+  [TopicShape.parallelogramShape]: {
     ...padded(figures.parallelogramDx, 1),
     ...polygonal((_rect, inner) => figures.parallelogram(inner, figures.parallelogramDx)),
     menuAtLeft: new Point(figures.parallelogramDx, 0),
     insets: { left: new Point(figures.parallelogramDx, 0), right: new Point(-figures.parallelogramDx, 0) },
   },
-  [ETopicShape.trapezoidShape]: {
+  [TopicShape.trapezoidShape]: {
     ...padded(figures.trapezoidDx, 1),
     ...polygonal((_rect, inner) => figures.trapezoid(inner, figures.trapezoidDx)),
     insets: { left: new Point(figures.trapezoidDx, 0), right: new Point(-figures.trapezoidDx, 0) },
   },
-  [ETopicShape.referenceShape]: {
+  [TopicShape.referenceShape]: {
     ...padded(1, 1, 1, figures.referenceDy),
     ...polygonal((_rect, inner) => figures.reference(inner, figures.referenceDy)),
   },
-  [ETopicShape.factoryShape]: {
+  [TopicShape.factoryShape]: {
     ...padded(1, 18, 1, -2),
     ...polygonal((_rect, inner) => figures.factory(inner, figures.factoryDy)),
     menuAtLeft: new Point(0, 1.5 * figures.factoryDy),
     insets: { top: new Point(0, 14) },
   },
-  [ETopicShape.process1Shape]: process(figures.process1Dx),
-  [ETopicShape.process2Shape]: process(figures.process2Dx),
-  [ETopicShape.externalDataShape]: {
-    ...padded(1, 1, figures.externalDataRb, 1),
-    figure: (_rect, inner) => figures.externalData(inner, figures.externalDataRb),
-    edge: edgeOf((_rect, inner) => figures.approximationOfExternalData(inner, figures.externalDataRb)),
-    menuAtLeft: new Point(figures.externalDataRb, 0),
+  [TopicShape.process1Shape]: process(figures.process1Dx),
+  [TopicShape.process2Shape]: process(figures.process2Dx),
+  [TopicShape.externalDataShape]: {
+    ...padded(1, 1, figures.externalDataBulge, 1),
+    figure: (_rect, inner) => figures.externalData(inner, figures.externalDataBulge),
+    edge: edgeOf((_rect, inner) => figures.approximationOfExternalData(inner, figures.externalDataBulge)),
+    menuAtLeft: new Point(figures.externalDataBulge, 0),
     roundJoins: true,
-    insets: { right: new Point(-figures.externalDataRb, 0) },
+    insets: { right: new Point(-figures.externalDataBulge, 0) },
   },
-  [ETopicShape.databaseShape]: {
-    ...padded(1, 1, 2 * figures.databaseRb, 1),
-    figure: (_rect, inner) => figures.database(inner, figures.databaseRb),
-    edge: edgeOf((_rect, inner) => figures.approximationOfDatabase(inner, figures.databaseRb)),
-    menuAtLeft: new Point(figures.databaseRb, 0),
-    menuAtRight: new Point(-figures.databaseRb, 0),
+  [TopicShape.databaseShape]: {
+    ...padded(1, 1, 2 * figures.databaseBulge, 1),
+    figure: (_rect, inner) => figures.database(inner, figures.databaseBulge),
+    edge: edgeOf((_rect, inner) => figures.approximationOfDatabase(inner, figures.databaseBulge)),
+    menuAtLeft: new Point(figures.databaseBulge, 0),
+    menuAtRight: new Point(-figures.databaseBulge, 0),
     overStroke: (_rect, inner, lineThick) => ({
-      path: figures.overStrokeOfDatabase(inner, lineThick, figures.databaseRb),
+      path: figures.overStrokeOfDatabase(inner, lineThick, figures.databaseBulge),
       width: lineThick,
     }),
   },
-  [ETopicShape.dot]: {
+  [TopicShape.dot]: {
     ...unlined,
     tiesMeet: 'bottomMiddle',
     // Relationships end at the dot under the text, not around the text.
@@ -226,5 +233,5 @@ const SHAPES: Readonly<Record<ETopicShape, TopicShape>> = {
 };
 
 /** A number that this table doesn't know looks like a rounded rectangle. */
-export const topicShape = (shape: number): TopicShape =>
-  (SHAPES as Readonly<Record<number, TopicShape>>)[shape] ?? roundedRectangle;
+export const topicShape = (shape: number): ShapeGeometry =>
+  (SHAPES as Readonly<Record<number, ShapeGeometry>>)[shape] ?? roundedRectangle;

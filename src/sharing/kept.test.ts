@@ -1,32 +1,32 @@
 /** What becomes of the work of others when somebody undoes or redoes a step. */
 import { afterEach, expect, test, vi } from 'vitest';
 import { Point } from '../foundation/geometry/point.ts';
-import { GuidD } from '../foundation/guid.ts';
+import { Guid } from '../foundation/guid.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
-import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
-import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
-import { createTopicByUser } from '../model/live/commands/createTopics.ts';
+import { toggleCollapsed } from '../model/live/commands/collapse.ts';
+import { createBoundary, createRelationship } from '../model/live/commands/createLines.ts';
+import { createTopicForUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
-import { full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
+import { reparentInPlace } from '../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
 import { changeFillColor, changeLinks, writeNote } from '../model/live/formats/formats.ts';
 import { changeHasRainbowStyle } from '../model/live/formats/mapFormats.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { shiftSelected } from '../model/live/placement/shiftSelected.ts';
-import { getDB } from '../model/live/storage/saveMap.ts';
+import { mapRecord } from '../model/live/storage/saveMap.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
-import { TRMainNameEnum } from '../model/properties/edits.ts';
+import { EditKind } from '../model/properties/edits.ts';
 import { pictureLibraries } from '../model/properties/library/libraries.ts';
-import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
-import type { DMapDocument } from '../model/records/mapDocument.ts';
+import { NewTopicKind } from '../model/properties/viewEnums.ts';
+import type { MapRecord } from '../model/records/mapDocument.ts';
 import { type Guest, Party } from './testing/party.ts';
 
 afterEach(() => {
@@ -34,26 +34,26 @@ afterEach(() => {
 });
 
 const { ovglobal_IconsLibrary, ovglobal_ImagesLibrary } = pictureLibraries();
-const [ICON = GuidD.empty, IMAGE = GuidD.empty] = [
+const [ICON = Guid.empty, IMAGE = Guid.empty] = [
   ovglobal_IconsLibrary.icons.at(-1),
   ovglobal_ImagesLibrary.images[0],
-].map((picture) => GuidD.from(picture?.guid ?? ''));
+].map((picture) => Guid.from(picture?.guid ?? ''));
 
-function meet(stored: DMapDocument = mapOf('C\n  A\n    A1\n  B')) {
+function meet(stored: MapRecord = mapOf('C\n  A\n    A1\n  B')) {
   const party = new Party(stored);
   return { party, ada: party.join(), ben: party.join() };
 }
 
-function make({ map }: Pick<Guest, 'map'>, on: string | PTopic, text: string): GuidD {
+function make({ map }: Pick<Guest, 'map'>, on: string | Topic, text: string): Guid {
   select(map, on);
-  const made = createTopicByUser(map, PUserWantedTopicType.child);
+  const made = createTopicForUser(map, NewTopicKind.child);
   if (!made) throw new Error('Nothing was selected');
   changeText(made, text);
-  return made.guID;
+  return made.id;
 }
 
-function topicOf({ map }: Guest, id: GuidD): PTopic {
-  const topic = map.getTopicByUID(id);
+function topicOf({ map }: Guest, id: Guid): Topic {
+  const topic = map.getTopic(id);
   if (!topic) throw new Error('It is gone');
   return topic;
 }
@@ -70,11 +70,11 @@ function seen(party: Party): string[] {
   party.settle();
   party.join();
   const all = party.guests.map(({ map }) => {
-    const topics = map.topics.map(({ pTarent, text, note, link, icons, imageId }) => {
+    const topics = map.topics.map(({ parentTopic, text, note, link, icons, imageId }) => {
       const words = [note.html.getValue().replace(/<[^>]*>/g, ''), link.getValue()];
-      const pictures = [icons.length > 0 && 'icon', !GuidD.isEmpty(imageId.getValue()) && 'image'];
+      const pictures = [icons.length > 0 && 'icon', !Guid.isEmpty(imageId.getValue()) && 'image'];
       const work = [...words, ...pictures].filter(Boolean).join(' ');
-      return `${text.getValue()} on ${pTarent?.text.getValue() ?? 'the map'}${work && `: ${work}`}`;
+      return `${text.getValue()} on ${parentTopic?.text.getValue() ?? 'the map'}${work && `: ${work}`}`;
     });
     return topics.sort().join('\n');
   });
@@ -82,7 +82,7 @@ function seen(party: Party): string[] {
   return all[0]?.split('\n') ?? [];
 }
 
-const WORK: Readonly<Record<string, (topic: PTopic) => void>> = {
+const WORK: Readonly<Record<string, (topic: Topic) => void>> = {
   text: (topic) => changeText(topic, 'by Ben'),
   note: (topic) => writeNote(topic.map, '<p>by Ben</p>', topic),
   link: (topic) => changeLinks(topic.map, 'http://ben.example;', [topic]),
@@ -94,13 +94,13 @@ const WORK: Readonly<Record<string, (topic: PTopic) => void>> = {
     select(topic.map, topic);
     changeTopicImage(topic.map, IMAGE);
   },
-  property: (topic) => topic.customizeProperties.createNew('by Ben'),
+  property: (topic) => topic.propertyList.create('by Ben'),
   color(topic) {
     select(topic.map, topic);
     changeFillColor(topic.map, '0x00ff00');
   },
   subtopic: (topic) => make({ map: topic.map }, topic, 'by Ben'),
-  relationship: (topic) => createRelation(topic.map, topic, topic.map.central ?? topic),
+  relationship: (topic) => createRelationship(topic.map, topic, topic.map.central ?? topic),
   boundary: (topic) => createBoundary(topic.map, [topic]),
 };
 
@@ -131,7 +131,7 @@ test.each([
     expect(seen(party)).toEqual(after);
 
     take('redo', 2, party, ada);
-    while (!ben.opened.stack.isOnZero) take('undo', 1, party, ben);
+    while (!ben.opened.stack.isAtStart) take('undo', 1, party, ben);
     take('undo', 2, party, ada);
     expect(seen(party)).toEqual(['A on C', 'A1 on A', 'B on C', 'C on the map']);
   },
@@ -206,19 +206,19 @@ test.each(['is there', 'has left', 'has left like the other one', 'comes again w
     }
     party.settle();
     for (const { map } of [cara, ...party.guests]) {
-      const topic = map.getTopicByUID(inside);
-      expect([topic?.icons.length, topic?.pTarent?.guID, topic?.pTarent?.pTarent?.text.getValue()]).toEqual([
-        1,
-        branch,
-        'A',
-      ]);
+      const topic = map.getTopic(inside);
+      expect([
+        topic?.icons.length,
+        topic?.parentTopic?.id,
+        topic?.parentTopic?.parentTopic?.text.getValue(),
+      ]).toEqual([1, branch, 'A']);
     }
   },
 );
 
-const NO_WORK: Readonly<Record<string, (topic: PTopic) => void>> = {
+const NO_WORK: Readonly<Record<string, (topic: Topic) => void>> = {
   moved: ({ map }) => shiftSelected(map, new Point(200, 150)),
-  folded: changeCollapseTopic,
+  folded: toggleCollapsed,
   'coloured with the whole map': ({ map }) => changeHasRainbowStyle(map, true),
   'coloured and taken that back': ({ map }) => {
     changeFillColor(map, '0x00ff00');
@@ -278,10 +278,10 @@ test.each(Object.entries(WORK))(
     take('redo', 1, party, ada);
     expect(seen(party)).toEqual(['B on C', 'C on the map']);
     take('undo', 1, party, ada);
-    work(topicOf(ben, a.guID));
+    work(topicOf(ben, a.id));
     party.settle();
     take('redo', 1, party, ada);
-    expect([a, below].map(({ guID }) => ada.map.getTopicByUID(guID) !== null)).toEqual([true, false]);
+    expect([a, below].map(({ id }) => ada.map.getTopic(id) !== null)).toEqual([true, false]);
   },
 );
 
@@ -290,7 +290,7 @@ test.each([
   ['cut again', cutSelected, 'redo'],
   [
     'pasted, and that is taken back',
-    (map: PMapDocument) => {
+    (map: MindMap) => {
       cutSelected(map);
       select(map, 'B');
       pasteSelected(map);
@@ -304,7 +304,7 @@ test.each([
   const back = way === 'undo' ? 'redo' : 'undo';
   if (way === 'redo') take(back, 1, party, ada);
   party.settle();
-  full_Switch_Topic_Parent(ben.opened.topic('A1'), ben.opened.topic('D'));
+  reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('D'));
   const before = seen(party);
   take(way, 1, party, ada);
   expect(seen(party)).toEqual(['A1 on D', 'A2 on A1', 'B on C', 'C on the map', 'D on C']);
@@ -318,8 +318,8 @@ test('a deletion is redone where somebody else has only arranged the branch othe
   select(ada.map, 'A');
   deleteSelected(ada.map);
   take('undo', 1, party, ada);
-  full_Switch_Topic_Parent(ben.opened.topic('A1'), ben.opened.topic('A2'));
-  full_Switch_Topic_Parent(ben.opened.topic('A'), ben.opened.topic('B'));
+  reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('A2'));
+  reparentInPlace(ben.opened.topic('A'), ben.opened.topic('B'));
   party.settle();
   take('redo', 1, party, ada);
   expect(seen(party)).toEqual(['B on C', 'C on the map']);
@@ -328,7 +328,7 @@ test('a deletion is redone where somebody else has only arranged the branch othe
 test('a long note on a branch is not read again for each topic that is deleted with it once more', () => {
   const timesRead = (...below: readonly string[]) => {
     const { party, ada, ben } = meet(mapOf(`C\n  B\n  A\n    ${below.join('\n    ')}`));
-    full_Switch_Topic_Parent(ben.opened.topic('A'), ben.opened.topic('B'));
+    reparentInPlace(ben.opened.topic('A'), ben.opened.topic('B'));
     writeNote(ben.map, '<p>long</p>', ben.opened.topic('A'));
     party.settle();
     select(ada.map, 'A');
@@ -370,11 +370,11 @@ test.each(['has heard of it', 'has not heard of it', 'hears of it when the other
   'a custom property stays when somebody else has given it its value, and whoever takes it back %s',
   (how) => {
     const { party, ada, ben } = meet();
-    const property = ada.opened.topic('A').customizeProperties.createNew('cost');
+    const property = ada.opened.topic('A').propertyList.create('cost');
     party.settle();
     if (how !== 'has heard of it') ada.breakLine();
-    const theirs = ben.opened.topic('A').customizeProperties;
-    theirs.changeValue(property?.guID ?? GuidD.empty, 'by Ben');
+    const theirs = ben.opened.topic('A').propertyList;
+    theirs.changeValue(property?.id ?? Guid.empty, 'by Ben');
     if (how.includes('left')) {
       ben.comeBack();
       close(party, ben);
@@ -413,7 +413,7 @@ test('only what was pasted is said to be pasted, not what stands beside it', () 
   select(ada.map, 'B');
   pasteSelected(ada.map);
   party.settle();
-  const words = [ben.opened.topic('A').guID, beside].map((id) => topicOf(ben, id).lastUserAction);
+  const words = [ben.opened.topic('A').id, beside].map((id) => topicOf(ben, id).lastUserAction);
   expect(words).toEqual(['pasted', 'text']);
 });
 
@@ -436,30 +436,30 @@ test('a branch that was cut and pasted goes home with all that others have put t
 });
 
 /** A relationship with a label from A to B. */
-function relatedMap(): DMapDocument {
+function relatedMap(): MapRecord {
   const { map, topic } = openWithHistory(mapOf('C\n  A\n  B\n  P\n  Q'));
-  const line = createRelation(map, topic('A'), topic('B'));
-  edit(map, TRMainNameEnum.property_Change_Relation_Text, () => line?.textNode.text.changeValue('label'));
-  return getDB(map);
+  const line = createRelationship(map, topic('A'), topic('B'));
+  edit(map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.changeValue('label'));
+  return mapRecord(map);
 }
 
-const cut = (name: string) => (map: PMapDocument) => {
+const cut = (name: string) => (map: MindMap) => {
   select(map, name);
   cutSelected(map);
 };
-const pasteOn = (name: string) => (map: PMapDocument) => {
+const pasteOn = (name: string) => (map: MindMap) => {
   select(map, name);
   pasteSelected(map);
 };
 
 test.each([
   ['paste it', pasteOn('P')],
-  ['take that back', (_: PMapDocument, { opened }: Guest) => opened.stack.undo()],
+  ['take that back', (_: MindMap, { opened }: Guest) => opened.stack.undo()],
 ])('a relationship of which two people have cut an end each is back when both %s', (_, bringBack) => {
   const { party, ada, ben } = meet(relatedMap());
   // Each has a clipboard of their own.
   const boards = new Map<Guest, typeof clipboard>();
-  const act = (guest: Guest, work: (map: PMapDocument, guest: Guest) => void) => {
+  const act = (guest: Guest, work: (map: MindMap, guest: Guest) => void) => {
     Object.assign(clipboard, { cut: undefined, object: null }, boards.get(guest));
     work(guest.map, guest);
     boards.set(guest, { ...clipboard });

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../foundation/guid.ts';
+import { Guid } from '../foundation/guid.ts';
 import { SeededRandom } from '../history/testing/draw.ts';
 import { storedFullMap, styledMap } from '../history/testing/maps.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { letTimePass, playRandomly, type Turn, takeTurn } from '../history/testing/randomGame.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { boxOf } from '../model/live/measures/boxOf.ts';
 import { movesTopics } from '../model/properties/edits.ts';
 import { asStored, Party } from './testing/party.ts';
@@ -18,14 +18,14 @@ const seeds = Array.from({ length: last - first }, (_, game) => first + game);
 const HALF_A_UNIT = 0.5;
 
 /** Pairs of topics of which one covers the other, or will when its picture is loaded. */
-function coveringOn({ topics }: PMapDocument): string[] {
+function coveringOn({ topics }: MindMap): string[] {
   const shown = topics
     .filter(({ isVisible }) => isVisible)
-    .map((topic) => ({ guID: topic.guID, box: boxOf(topic).grownBy(-HALF_A_UNIT) }));
+    .map((topic) => ({ id: topic.id, box: boxOf(topic).grownBy(-HALF_A_UNIT) }));
   return shown.flatMap((topic) =>
     shown
-      .filter(({ guID, box }) => guID < topic.guID && box.isIntersecting(topic.box))
-      .map(({ guID }) => `${guID} ${topic.guID}`),
+      .filter(({ id, box }) => id < topic.id && box.isIntersecting(topic.box))
+      .map(({ id }) => `${id} ${topic.id}`),
   );
 }
 
@@ -34,8 +34,8 @@ function putByTwo({ guests, room }: Party): string[] {
   const values = new Map(room.values);
   return guests.flatMap(({ opened: { map } }) => {
     const isByHand = (id: string) => {
-      const host = map.getTopicByUID(GuidD.from(id))?.pTarent?.guID ?? MAP_ID;
-      const place = textOfKey({ id: GuidD.from(id), aspect: placeBeside(host) });
+      const host = map.getTopic(Guid.from(id))?.parentTopic?.id ?? MAP_ID;
+      const place = textOfKey({ id: Guid.from(id), aspect: placeBeside(host) });
       return movesTopics(readValue(values.get(place))?.kind ?? 0);
     };
     return coveringOn(map).filter((pair) => pair.split(' ').every(isByHand));

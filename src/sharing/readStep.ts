@@ -1,23 +1,29 @@
 /** Reads what a step has changed, as shared values. They come from the map; `Steps` only says where to look. */
 import { readWhole } from '../foundation/geometry/coordinates.ts';
-import { GuidD } from '../foundation/guid.ts';
-import { isMethod, isProperty, type TRAction, type TRMain, type TRMethod } from '../history/changeRecords.ts';
+import { Guid } from '../foundation/guid.ts';
+import {
+  type EditAction,
+  type EditRecord,
+  isMethod,
+  isProperty,
+  type MethodAction,
+} from '../history/changeRecords.ts';
 import { cellByNumber } from '../history/propertyCells.ts';
 import { readStored } from '../history/readStored.ts';
 import { jsonOf, recordOf } from '../model/live/commands/itemRecords.ts';
-import { IMapItem, isAlive, isBoundary, isTopic, type MapItem } from '../model/live/item.ts';
-import type { PBoundary } from '../model/live/items/boundary.ts';
-import { PCustomProperty } from '../model/live/items/customProperties.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
+import { isAlive, isBoundary, isTopic, type MapItem, MapObject } from '../model/live/item.ts';
+import type { Boundary } from '../model/live/items/boundary.ts';
+import { CustomProperty } from '../model/live/items/customProperties.ts';
+import type { Topic } from '../model/live/items/topic.ts';
 import type { Changes } from '../model/live/journal.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { movingWith } from '../model/live/placement/moveBranch.ts';
 import { isMapItem } from '../model/live/walks.ts';
-import { TRItemTypeEnum, TRMethodTypeEnum } from '../model/properties/editEnums.ts';
-import { TRMethodAliasEnum as Methods, TRPropertyNameEnum as Properties } from '../model/properties/edits.ts';
+import { ItemType, MethodType } from '../model/properties/editEnums.ts';
+import { MethodId, PropertyId } from '../model/properties/edits.ts';
 import { NO_PROPERTY_ID } from '../model/properties/fieldKinds.ts';
 import type { Property } from '../model/properties/property.ts';
-import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
+import { MoveType } from '../model/properties/viewEnums.ts';
 import { backgroundImageSchema, iconSchema, imageSchema } from '../model/records/pictureRecords.ts';
 import { toJsonText } from '../model/records/schema.ts';
 import { customPropertySchema } from '../model/records/smallRecords.ts';
@@ -28,7 +34,7 @@ import { ASPECT, idsText, MAP_ID, type SharedValue, textOfKey, type ValueKey } f
 /** The steps made on this page since they were last read, as the journal and the history have noted them. */
 export interface Steps {
   readonly changes: readonly Changes[];
-  readonly records: readonly TRMain[];
+  readonly records: readonly EditRecord[];
 }
 
 /** A value that is to be written. `Outgoing` adds the page and the time. */
@@ -39,64 +45,64 @@ export interface Draft extends ValueKey {
 }
 
 export const isDeletion = ({ aspect, content }: Draft): boolean =>
-  aspect === ASPECT.is && content.text === undefined;
+  aspect === ASPECT.record && content.text === undefined;
 
 /** Parts of the map that are replaced whole. */
-const PARTS: Readonly<Record<number, (map: PMapDocument) => string>> = {
-  [Properties.property_Change_Map_mapStyles]: (map) => toJsonText(mapStyleSchema, map.mapStyles.getDB()),
-  [Properties.property_Change_Map_backgroundImage]: (map) =>
-    toJsonText(backgroundImageSchema, map.backgroundImage.getDB()),
-  [Properties.property_Change_Map_foregroundImage]: (map) =>
-    toJsonText(backgroundImageSchema, map.foregroundImage.getDB()),
+const PARTS: Readonly<Record<number, (map: MindMap) => string>> = {
+  [PropertyId.property_Change_Map_mapStyles]: (map) => toJsonText(mapStyleSchema, map.mapStyles.toRecord()),
+  [PropertyId.property_Change_Map_backgroundImage]: (map) =>
+    toJsonText(backgroundImageSchema, map.backgroundImage.toRecord()),
+  [PropertyId.property_Change_Map_foregroundImage]: (map) =>
+    toJsonText(backgroundImageSchema, map.foregroundImage.toRecord()),
 };
 
 const ICON_METHODS: ReadonlySet<number> = new Set([
-  Methods.method_Add_Topic_Icon,
-  Methods.method_Remove_Topic_Icon,
-  Methods.method_Switch_Topic_Icon,
-  Methods.method_SwitchBack_Topic_Icon,
+  MethodId.method_Add_Topic_Icon,
+  MethodId.method_Remove_Topic_Icon,
+  MethodId.method_Switch_Topic_Icon,
+  MethodId.method_SwitchBack_Topic_Icon,
 ]);
 
 const POSITION_METHODS: ReadonlySet<number> = new Set([
-  Methods.method_Switch_Topic_Position,
-  Methods.method_SwitchBack_Topic_Position,
+  MethodId.method_Switch_Topic_Position,
+  MethodId.method_SwitchBack_Topic_Position,
 ]);
 
 /** By method, how to read the new parent of its topic, and the topic's type there, from the method's values. */
 const HANGING: Readonly<Record<number, (values: readonly string[]) => readonly unknown[]>> = {
-  [Methods.method_Create_Topic]: (values) => values.slice(0, 2),
-  [Methods.method_Restore_Topic]: ([text]) => {
+  [MethodId.method_Create_Topic]: (values) => values.slice(0, 2),
+  [MethodId.method_Restore_Topic]: ([text]) => {
     const record = readStored(topicSchema, text);
     return [record?.refId, record?.topicType];
   },
-  [Methods.method_Switch_Topic_Parent]: (values) => [values[5], values[4]],
-  [Methods.method_SwitchBack_Topic_Parent]: (values) => [values[5], values[4]],
-  [Methods.method_SwitchBack_Topic_Reattach]: (values) => [values[3], values[2]],
+  [MethodId.method_Switch_Topic_Parent]: (values) => [values[5], values[4]],
+  [MethodId.method_SwitchBack_Topic_Parent]: (values) => [values[5], values[4]],
+  [MethodId.method_SwitchBack_Topic_Reattach]: (values) => [values[3], values[2]],
 };
 
 /** Whether the method gives its topic another parent. Its first two values are the former parent and the topic's type there. */
-export const hangsElsewhere = ({ alias = 0, methodType }: TRMethod): boolean =>
-  alias in HANGING && methodType === TRMethodTypeEnum.switch;
+export const hangsElsewhere = ({ alias = 0, methodType }: MethodAction): boolean =>
+  alias in HANGING && methodType === MethodType.switch;
 
 /** Whether a topic floats only because its parent was deleted. It still belongs there, so others get no new parent. */
-const hasLostParent = (topic: PTopic, before: unknown) =>
-  topic.parent === null && before instanceof IMapItem && isMapItem(before) && !isAlive(before);
+const hasLostParent = (topic: Topic, before: unknown) =>
+  topic.parent === null && before instanceof MapObject && isMapItem(before) && !isAlive(before);
 
 class Drafts {
   readonly #drafts = new Map<string, Draft>();
   readonly #read = new Set<MapItem>();
   /** Topics that may have moved. */
-  readonly moved = new Set<PTopic>();
+  readonly moved = new Set<Topic>();
   /** Topics that float until their deleted parent is back. */
-  readonly waiting = new Set<PTopic>();
+  readonly waiting = new Set<Topic>();
 
-  constructor(private readonly map: PMapDocument) {}
+  constructor(private readonly map: MindMap) {}
 
   get all(): Draft[] {
     return [...this.#drafts.values()];
   }
 
-  #put(id: GuidD, aspect: string, content: Draft['content']): void {
+  #put(id: Guid, aspect: string, content: Draft['content']): void {
     this.#drafts.set(textOfKey({ id, aspect }), { id, aspect, content });
   }
 
@@ -104,16 +110,16 @@ class Drafts {
   item(item: MapItem): void {
     if (this.#read.has(item)) return;
     this.#read.add(item);
-    const { guID: id, itemType } = item;
+    const { id, itemType } = item;
     if (!isAlive(item)) {
       // Undo may have made a new item with the same identifier.
-      if (!this.map.getMapItemByUID(id)) this.#put(id, ASPECT.is, { itemType });
+      if (!this.map.getItem(id)) this.#put(id, ASPECT.record, { itemType });
       return;
     }
     const stored = recordOf(item);
     // Custom properties have values of their own.
     if (stored.kind === 'topic') stored.record.customProperties = [];
-    this.#put(id, ASPECT.is, { itemType, text: jsonOf(stored) });
+    this.#put(id, ASPECT.record, { itemType, text: jsonOf(stored) });
     if (isTopic(item)) {
       this.parent(item);
       this.moved.add(item);
@@ -121,87 +127,87 @@ class Drafts {
     } else if (isBoundary(item)) this.enclosed(item);
   }
 
-  enclosed({ guID, parents }: PBoundary): void {
-    this.#put(guID, ASPECT.enclosed, { text: idsText(parents) });
+  enclosed({ id, enclosed }: Boundary): void {
+    this.#put(id, ASPECT.enclosed, { text: idsText(enclosed) });
   }
 
-  customProperty(property: PCustomProperty): void {
-    const { guID: id, itemType, container } = property;
-    const text = toJsonText(customPropertySchema, property.getDB());
-    this.#put(id, ASPECT.is, { itemType, text, owner: container.topic.guID });
+  customProperty(property: CustomProperty): void {
+    const { id, itemType, list } = property;
+    const text = toJsonText(customPropertySchema, property.toRecord());
+    this.#put(id, ASPECT.record, { itemType, text, owner: list.topic.id });
   }
 
-  parent(topic: PTopic): void {
-    const { guID: id, parent, topicType } = topic;
-    this.#put(id, ASPECT.parent, { text: `${parent?.guID ?? MAP_ID};${topicType.getValue()}` });
+  parent(topic: Topic): void {
+    const { id, parent, topicType } = topic;
+    this.#put(id, ASPECT.parent, { text: `${parent?.id ?? MAP_ID};${topicType.getValue()}` });
   }
 
   /** Others may have deleted the parent on which an undo hangs a topic. The topic belongs there, and floats until it is back. */
-  #belonging(topic: PTopic, { alias = 0, values }: TRMethod): void {
+  #belonging(topic: Topic, { alias = 0, values }: MethodAction): void {
     const [host, type] = HANGING[alias]?.(values) ?? [];
-    const id = GuidD.from(String(host ?? ''));
-    if (topic.parent || GuidD.isEmpty(id) || this.map.getMapItemByUID(id)) return;
+    const id = Guid.from(String(host ?? ''));
+    if (topic.parent || Guid.isEmpty(id) || this.map.getItem(id)) return;
     this.waiting.add(topic);
-    this.#put(topic.guID, ASPECT.parent, { text: `${id};${type}` });
+    this.#put(topic.id, ASPECT.parent, { text: `${id};${type}` });
   }
 
   cell(cell: Property<unknown>): void {
     const { field, owner } = cell;
-    const item = owner.ancestor ?? owner;
-    if (field.id === NO_PROPERTY_ID || !(item instanceof IMapItem)) return;
-    const topic = item instanceof PCustomProperty ? item.container.topic.guID : undefined;
+    const item = owner.recordOwner ?? owner;
+    if (field.id === NO_PROPERTY_ID || !(item instanceof MapObject)) return;
+    const topic = item instanceof CustomProperty ? item.list.topic.id : undefined;
     const content = { text: String(cell.getValue()), isAuto: cell.isAutomatic(), owner: topic };
     if (item === this.map) this.#put(MAP_ID, String(field.id), content);
-    else if (isMapItem(item) ? isAlive(item) : this.map.getOtherItemByUID(item.guID) === item) {
-      this.#put(item.guID, String(field.id), content);
+    else if (isMapItem(item) ? isAlive(item) : this.map.getCustomProperty(item.id) === item) {
+      this.#put(item.id, String(field.id), content);
     }
   }
 
   /** Reads what an action names. It may have changed before the step began, as in a drag, or unnoticed by the journal. */
-  named(action: TRAction): void {
+  named(action: EditAction): void {
     const id = action.itemGuid ?? MAP_ID;
     if (isProperty(action)) this.property(id, action.value?.propertyName ?? 0);
     else if (isMethod(action)) this.#namedMethod(id, action);
   }
 
-  #namedMethod(id: GuidD, method: TRMethod): void {
+  #namedMethod(id: Guid, method: MethodAction): void {
     const { alias = 0, itemType, methodType, values } = method;
-    const item = this.map.getMapItemByUID(id);
+    const item = this.map.getItem(id);
     // Methods of the map itself are about recorded views, which `RecordedViews` reads.
-    if (itemType === TRItemTypeEnum.map) return;
-    if (itemType === TRItemTypeEnum.customProperty) this.#namedCustomProperty(id);
+    if (itemType === ItemType.map) return;
+    if (itemType === ItemType.customProperty) this.#namedCustomProperty(id);
     else if (ICON_METHODS.has(alias)) {
       if (isTopic(item)) this.#put(id, ASPECT.icons, { text: idsText(item.icons) });
-    } else if (methodType !== TRMethodTypeEnum.switch) {
+    } else if (methodType !== MethodType.switch) {
       if (item) this.item(item);
-      else this.#put(id, ASPECT.is, { itemType });
+      else this.#put(id, ASPECT.record, { itemType });
     } else if (isBoundary(item)) this.enclosed(item);
     else if (isTopic(item)) {
       if (!POSITION_METHODS.has(alias)) this.parent(item);
-      const moveType = POSITION_METHODS.has(alias) ? readWhole(values[1] ?? '') : PMoveTypeEnum.withCallouts;
+      const moveType = POSITION_METHODS.has(alias) ? readWhole(values[1] ?? '') : MoveType.withCallouts;
       for (const topic of movingWith(item, moveType)) this.moved.add(topic);
     }
     if (isTopic(item)) this.#belonging(item, method);
   }
 
-  property(id: GuidD, number: number): void {
+  property(id: Guid, number: number): void {
     const { map } = this;
-    const item = id === map.guID ? map : (map.getMapItemByUID(id) ?? map.getOtherItemByUID(id));
+    const item = id === map.id ? map : (map.getItem(id) ?? map.getCustomProperty(id));
     const part = PARTS[number];
     if (part) this.#put(MAP_ID, String(number), { text: part(map) });
-    else if (number === Properties.property_Change_CustomProperty_index && item instanceof PCustomProperty) {
-      const { topic, customProperties } = item.container;
-      this.#put(topic.guID, ASPECT.properties, { text: idsText(customProperties) });
+    else if (number === PropertyId.property_Change_CustomProperty_index && item instanceof CustomProperty) {
+      const { topic, items } = item.list;
+      this.#put(topic.id, ASPECT.properties, { text: idsText(items) });
     } else if (item) {
       const cell = cellByNumber(item, number);
       if (cell) this.cell(cell);
     }
   }
 
-  #namedCustomProperty(id: GuidD): void {
-    const property = this.map.getOtherItemByUID(id);
-    if (property instanceof PCustomProperty) this.customProperty(property);
-    else this.#put(id, ASPECT.is, { itemType: TRItemTypeEnum.customProperty });
+  #namedCustomProperty(id: Guid): void {
+    const property = this.map.getCustomProperty(id);
+    if (property instanceof CustomProperty) this.customProperty(property);
+    else this.#put(id, ASPECT.record, { itemType: ItemType.customProperty });
   }
 }
 
@@ -209,12 +215,12 @@ interface Step {
   /** New items come first, in the order in which they were made. */
   readonly drafts: Draft[];
   /** Topics that may have moved. `ShownPlaces` reads their new places. */
-  readonly moved: ReadonlySet<PTopic>;
+  readonly moved: ReadonlySet<Topic>;
   /** Topics that float until their deleted parent is back. */
-  readonly waiting: ReadonlySet<PTopic>;
+  readonly waiting: ReadonlySet<Topic>;
 }
 
-export function readSteps(map: PMapDocument, { changes, records }: Steps): Step {
+export function readSteps(map: MindMap, { changes, records }: Steps): Step {
   const drafts = new Drafts(map);
   for (const { created, deleted } of changes) {
     for (const item of [...deleted, ...created]) drafts.item(item);
@@ -232,37 +238,37 @@ export function readSteps(map: PMapDocument, { changes, records }: Steps): Step 
 }
 
 /** Everything about these items but their places, as if they were new. */
-export function readItems(map: PMapDocument, ids: readonly GuidD[]): Draft[] {
+export function readItems(map: MindMap, ids: readonly Guid[]): Draft[] {
   const drafts = new Drafts(map);
   for (const id of ids) {
-    const item = map.getMapItemByUID(id) ?? map.getOtherItemByUID(id);
+    const item = map.getItem(id) ?? map.getCustomProperty(id);
     if (isMapItem(item)) drafts.item(item);
-    else if (item instanceof PCustomProperty) drafts.customProperty(item);
+    else if (item instanceof CustomProperty) drafts.customProperty(item);
   }
   return drafts.all;
 }
 
 /** The present values of these properties. */
-export function readProperties(map: PMapDocument, things: Iterable<ValueKey>): Draft[] {
+export function readProperties(map: MindMap, valueKeys: Iterable<ValueKey>): Draft[] {
   const drafts = new Drafts(map);
-  for (const { id, aspect } of things) if (Number(aspect) > 0) drafts.property(id, Number(aspect));
+  for (const { id, aspect } of valueKeys) if (Number(aspect) > 0) drafts.property(id, Number(aspect));
   return drafts.all;
 }
 
 /** The icons and images in the map's libraries that others don't have yet. */
-export function readPictures(map: PMapDocument, isKnown: (id: GuidD) => boolean): Draft[] {
-  const icons = map.mapIcons.icons.filter(({ guID }) => !isKnown(guID));
-  const images = map.mapImages.images.filter(({ guID }) => !isKnown(guID));
+export function readPictures(map: MindMap, isKnown: (id: Guid) => boolean): Draft[] {
+  const icons = map.mapIcons.icons.filter(({ id }) => !isKnown(id));
+  const images = map.mapImages.images.filter(({ id }) => !isKnown(id));
   return [
     ...icons.map((icon) => ({
-      id: icon.guID,
+      id: icon.id,
       aspect: ASPECT.icon,
-      content: { text: toJsonText(iconSchema, icon.getDB()) },
+      content: { text: toJsonText(iconSchema, icon.toRecord()) },
     })),
     ...images.map((image) => ({
-      id: image.guID,
+      id: image.id,
       aspect: ASPECT.image,
-      content: { text: toJsonText(imageSchema, image.getDB()) },
+      content: { text: toJsonText(imageSchema, image.toRecord()) },
     })),
   ];
 }

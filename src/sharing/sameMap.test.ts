@@ -8,7 +8,7 @@ import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
 import { createSubtopic } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
-import { detachSelectedTopics, full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
+import { detachSelectedTopics, reparentInPlace } from '../model/live/commands/reparent.ts';
 import { shiftSelected } from '../model/live/placement/shiftSelected.ts';
 import { itemOf, select } from '../model/live/testing/commands.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
@@ -73,7 +73,7 @@ test('a line that was cut and pasted ends at the same topics for somebody who wa
   const [ada, ben] = [party.join(), party.join()];
   ben.breakLine();
   cutAndPaste(ada, 'relationship', 'F');
-  expect(ada.map.getMapItemByUID(idOf('relationship'))).toMatchObject({ ref1: ada.opened.topic('F') });
+  expect(ada.map.getItem(idOf('relationship'))).toMatchObject({ ref1: ada.opened.topic('F') });
   expectSameMap(party);
 });
 
@@ -81,11 +81,11 @@ test('of two branches that hang on each other, one can be taken elsewhere while 
   const party = new Party(mapOf('C\n  A\n  B\n  D'));
   const [ada, ben, cem] = [party.join(), party.join(), party.join()];
   for (const guest of party.guests) guest.breakLine();
-  full_Switch_Topic_Parent(ada.opened.topic('A'), ada.opened.topic('B'));
-  full_Switch_Topic_Parent(ben.opened.topic('B'), ben.opened.topic('A'));
+  reparentInPlace(ada.opened.topic('A'), ada.opened.topic('B'));
+  reparentInPlace(ben.opened.topic('B'), ben.opened.topic('A'));
   party.settle();
   cem.isDragging = true;
-  full_Switch_Topic_Parent(ada.opened.topic('A'), ada.opened.topic('D'));
+  reparentInPlace(ada.opened.topic('A'), ada.opened.topic('D'));
   for (const guest of [ada, cem]) guest.comeBack();
   select(cem.opened.map, 'D');
   shiftSelected(cem.opened.map, new Point(10, 10));
@@ -103,7 +103,7 @@ test('a step that is too small to be told stores no other whole number', () => {
 test('a central topic that others have made a floating one stays so when its hanging is undone', () => {
   const party = new Party(mapOf('C\n  A\nF'));
   const [ada, ben] = [party.join(), party.join()];
-  full_Switch_Topic_Parent(ada.opened.topic('C'), ada.opened.topic('F'));
+  reparentInPlace(ada.opened.topic('C'), ada.opened.topic('F'));
   party.settle();
   select(ben.map, 'C');
   detachSelectedTopics(ben.map);
@@ -118,7 +118,7 @@ test('a line that others have taken elsewhere ends there when its deletion is un
   ben.breakLine();
   select(ada.map, 'F');
   deleteSelected(ada.map);
-  expect(ada.map.getMapItemByUID(idOf('relationship'))).toBeNull();
+  expect(ada.map.getItem(idOf('relationship'))).toBeNull();
   cutAndPaste(ben, 'relationship', 'F');
   party.settle();
   ada.opened.stack.undo();
@@ -157,13 +157,13 @@ test('what somebody wrote and deleted is gone, also when another one has deleted
 test('a new topic that was cut and pasted without a connection stands there when the page has been reloaded', () => {
   const party = new Party(mapOf('C\n  A\n  B'));
   const ada = party.join();
-  const { guID } = createSubtopic(ada.opened.topic('A'));
+  const { id } = createSubtopic(ada.opened.topic('A'));
   // The room has the topic, but this was not confirmed to the page.
   ada.deliver(new SeededRandom(2));
   expect([...party.room.values]).not.toEqual([]);
   ada.breakLine();
-  const placeOn = ({ map }: Guest) => map.getTopicByUID(guID)?.box.position;
-  select(ada.map, itemOf(ada.map, guID));
+  const placeOn = ({ map }: Guest) => map.getTopic(id)?.box.position;
+  select(ada.map, itemOf(ada.map, id));
   cutSelected(ada.map);
   select(ada.map, 'B');
   pasteSelected(ada.map);
@@ -174,9 +174,9 @@ test('a new topic that was cut and pasted without a connection stands there when
 test('a branch goes home although somebody else has taken it further and back again', () => {
   const party = new Party(mapOf('C\n  A\n  B\n  D'));
   const [ada, ben] = [party.join(), party.join()];
-  full_Switch_Topic_Parent(ada.opened.topic('A'), ada.opened.topic('B'));
+  reparentInPlace(ada.opened.topic('A'), ada.opened.topic('B'));
   party.settle();
-  full_Switch_Topic_Parent(ben.opened.topic('A'), ben.opened.topic('D'));
+  reparentInPlace(ben.opened.topic('A'), ben.opened.topic('D'));
   for (const { opened } of [ben, ada]) {
     opened.stack.undo();
     party.settle();
@@ -194,7 +194,7 @@ test('a branch that comes back into a stored map without it stands at the same p
   ada.opened.stack.undo();
   const { map, topic } = ben.opened;
   const way = topic('F').box.center.minus(topic('G').box.center);
-  full_Switch_Topic_Parent(topic('F1'), topic('C'));
+  reparentInPlace(topic('F1'), topic('C'));
   select(map, 'F');
   deleteSelected(map);
   // Moves it onto another topic, so that it has to go aside.

@@ -3,16 +3,16 @@
  * The connection that carries them is in `shell/maps/sharing`.
  */
 
-import type { GuidD } from '../foundation/guid.ts';
-import { TimeStuff } from '../foundation/timers.ts';
-import type { TRAction, TRMain } from '../history/changeRecords.ts';
+import type { Guid } from '../foundation/guid.ts';
+import { Timers } from '../foundation/timers.ts';
+import type { EditAction, EditRecord } from '../history/changeRecords.ts';
 import type { Deletions, SharingChannel } from '../history/channel.ts';
-import { type IMapItem, isTopic } from '../model/live/item.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import { isTopic, type MapObject } from '../model/live/item.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
 import type { NotedChanges } from '../model/live/mapJournal.ts';
 import { ancestorsOf, branchWithCallouts, isMapItem } from '../model/live/walks.ts';
-import type { DMapDocument } from '../model/records/mapDocument.ts';
+import type { MapRecord } from '../model/records/mapDocument.ts';
 import { type ConflictOutcome, resolveConflict } from './conflicts/conflicts.ts';
 import { readPresent, type Written } from './conflicts/replaced.ts';
 import { LABEL, TEXT, unreadWords, unseenText } from './conflicts/words.ts';
@@ -22,7 +22,7 @@ import { MapUpdater } from './incoming/mapUpdater.ts';
 import { noteLastUsers } from './incoming/noteLastUsers.ts';
 import { Outgoing } from './outgoing/outgoing.ts';
 import { OwnSteps } from './outgoing/ownSteps.ts';
-import { type TellingParts, tellStep } from './outgoing/tellStep.ts';
+import { type SendingParts, sendStep } from './outgoing/tellStep.ts';
 import { OverlapResolver } from './overlaps/overlapResolver.ts';
 import { idsOf, placedBy } from './overlaps/placed.ts';
 import { StepPlaces } from './places/stepPlaces.ts';
@@ -30,7 +30,7 @@ import type { Draft } from './readStep.ts';
 import { EarlierWork } from './recovery/earlierWork.ts';
 import { FormerWords } from './recovery/formerWords.ts';
 import { type Hand, NO_HAND, type Session } from './thisPage.ts';
-import type { Outdone } from './transport/sharedDocument.ts';
+import type { ReplacedByOthers } from './transport/sharedDocument.ts';
 import {
   ASPECT,
   isPlace,
@@ -54,20 +54,20 @@ export class SharedMap implements SharingChannel {
   readonly #overlapResolver: OverlapResolver;
   readonly #deleted: DeletedHere;
   readonly #former = new FormerWords();
-  readonly #telling: TellingParts;
+  readonly #sending: SendingParts;
   readonly earlierWork: EarlierWork;
   /** Values of others that the map does not show yet. */
   #arrived: ValueKey[] = [];
   readonly #ignore: () => void;
-  readonly #onGrown = (topic: PTopic) => this.#placeGrown(topic);
+  readonly #onGrown = (topic: Topic) => this.#placeGrown(topic);
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly session: Session,
     private readonly hand: Hand = NO_HAND,
   ) {
     const [values, steps] = [this.#values, this.#stepPlaces];
-    const isInHand = (item: IMapItem) => this.hand.holds(item);
+    const isInHand = (item: MapObject) => this.hand.holds(item);
     this.#updater = new MapUpdater(map, values, isInHand);
     this.#outgoing = new Outgoing(map, values, session);
     this.#steps = new OwnSteps(map, values, this.#updater, session, steps);
@@ -89,10 +89,10 @@ export class SharedMap implements SharingChannel {
       overlapResolver: this.#overlapResolver,
       deleted: this.#deleted,
     };
-    this.#telling = { ...shared, hand };
+    this.#sending = { ...shared, hand };
     this.earlierWork = new EarlierWork({ ...shared, map, former: this.#former });
     this.#ignore = map.journal.onChangeLast((changes) => this.#follow(changes));
-    map.eventTopicGrew.add(this.#onGrown);
+    map.growthListeners.add(this.#onGrown);
   }
 
   #follow(changes: NotedChanges): void {
@@ -106,12 +106,12 @@ export class SharedMap implements SharingChannel {
     return this.session.isOngoing;
   }
 
-  leavesToOthers(item: IMapItem, action: TRAction, deletions: Deletions): boolean {
+  leavesToOthers(item: MapObject, action: EditAction, deletions: Deletions): boolean {
     return this.#steps.leavesToOthers(item, action, deletions);
   }
 
   /** The history has closed a step, or a group of steps. */
-  send(edits: TRMain | readonly TRMain[]): void {
+  send(edits: EditRecord | readonly EditRecord[]): void {
     if (this.#steps.addRecords('actions' in edits ? [edits] : edits)) this.sendStep();
   }
 
@@ -120,39 +120,46 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Sends what has changed here, and everything about the items in `back`, which brings them back for the others. */
-  sendStep(back: readonly GuidD[] = []): void {
-    this.#outgoing.asOne(() => tellStep(this.#steps.takeStep(back), this.#telling));
+  sendStep(back: readonly Guid[] = []): void {
+    this.#outgoing.asOne(() => sendStep(this.#steps.takeStep(back), this.#sending));
     // Items that others deleted while the user worked on them are removed at the end of the step.
-    this.#tellTakenAway();
+    this.#reportSelectionDeleted();
   }
 
   /** The text that is being typed on an item, as a value to send. Empty when the map has this text already. */
-  readTyped(item: IMapItem, text: string): ReadonlyMap<string, Written> {
-    const thing = { id: item.guID, aspect: isTopic(item) ? TEXT : LABEL };
-    const [seen, present] = [this.hand.seenText?.(item), readPresent(item, thing.aspect)];
+  readTyped(item: MapObject, text: string): ReadonlyMap<string, Written> {
+    const valueKey = { id: item.id, aspect: isTopic(item) ? TEXT : LABEL };
+    const [seen, present] = [this.hand.seenText?.(item), readPresent(item, valueKey.aspect)];
     if (seen === undefined || text === present) return new Map();
     const { page } = this.session;
-    const value = { time: this.#values.nextTime(this.session.now()), page, kind: Number(thing.aspect), text };
+    const value = {
+      time: this.#values.nextTime(this.session.now()),
+      page,
+      kind: Number(valueKey.aspect),
+      text,
+    };
     // Names the text that the user saw as the replaced one, so that a newer text of somebody else isn't overwritten unread.
-    const unseen = unseenText(this.#values, page, { ...thing, content: { text } }, seen);
+    const unseen = unseenText(this.#values, page, { ...valueKey, content: { text } }, seen);
     const replaced = unseen === undefined ? present : seen;
-    return new Map([[textOfKey(thing), { text: textOfValue(value), replaced }]]);
+    return new Map([[textOfKey(valueKey), { text: textOfValue(value), replaced }]]);
   }
 
   /** Applies values of others, as texts by key. Unreadable ones are skipped. */
-  receive(values: Iterable<readonly [string, unknown]>, outdone: Outdone = () => []): void {
+  receive(values: Iterable<readonly [string, unknown]>, outdone: ReplacedByOthers = () => []): void {
     const conflicts: ConflictOutcome[] = [];
     for (const [key, text] of values) {
-      const thing = this.#values.receive(key, text);
-      if (!thing) continue;
-      this.#arrived.push(thing);
-      this.#overlapResolver.noteTouched(thing.id);
-      this.#deleted.noteOthersValue(thing);
-      if (isPlace(thing)) this.#stepPlaces.noteMovedByOthers(thing, () => outdone(key).length > 0);
-      conflicts.push(resolveConflict(this.#values, this.session, thing, () => outdone(key).map(readValue)));
+      const valueKey = this.#values.receive(key, text);
+      if (!valueKey) continue;
+      this.#arrived.push(valueKey);
+      this.#overlapResolver.noteTouched(valueKey.id);
+      this.#deleted.noteOthersValue(valueKey);
+      if (isPlace(valueKey)) this.#stepPlaces.noteMovedByOthers(valueKey, () => outdone(key).length > 0);
+      conflicts.push(
+        resolveConflict(this.#values, this.session, valueKey, () => outdone(key).map(readValue)),
+      );
     }
     if (!this.session.readOnly) {
-      this.#tellChosen(conflicts.flatMap(({ chosen = [] }) => chosen));
+      this.#reportChosen(conflicts.flatMap(({ chosen = [] }) => chosen));
       // This page signs the joined words, so it also brings their topic back if others have deleted it without knowing them.
       const joined = conflicts.flatMap((conflict) => conflict.joined ?? []);
       this.#outgoing.write(joined, NOT_BY_USER);
@@ -171,13 +178,13 @@ export class SharedMap implements SharingChannel {
     this.#overlapResolver.forgetTouched();
   }
 
-  #tellChosen(all: readonly Draft[]): void {
+  #reportChosen(all: readonly Draft[]): void {
     // A new value on an item that was deleted here meanwhile would bring the item back.
     const isGone = (draft: Draft) =>
       this.#values.concernedBy(draft, draft.content).some((id) => this.#deleted.has(id));
     const chosen = all.filter((draft) => !isGone(draft));
     this.#outgoing.write(chosen, NOT_BY_USER);
-    const placed = chosen.filter(isPlace).map(({ id }) => this.map.getTopicByUID(id));
+    const placed = chosen.filter(isPlace).map(({ id }) => this.map.getTopic(id));
     this.#overlapResolver.notePlaced(idsOf(placed.filter(isTopic).flatMap(branchWithCallouts)));
   }
 
@@ -202,7 +209,7 @@ export class SharedMap implements SharingChannel {
   get #hasToWait(): boolean {
     if (this.hand.isBusy()) return true;
     const topics = this.map.overlays.draggedTopics;
-    const roots = [...topics].filter(({ pTarent }) => !pTarent || !topics.has(pTarent));
+    const roots = [...topics].filter(({ parentTopic }) => !parentTopic || !topics.has(parentTopic));
     const [inHand, above] = [idsOf(topics), idsOf(roots.flatMap(ancestorsOf))];
     const isConcerned = ({ id }: ValueKey) =>
       inHand.has(id) || above.has(id) || inHand.has(this.#updater.hostOf(id));
@@ -220,7 +227,7 @@ export class SharedMap implements SharingChannel {
     const { recordDrag } = this.map;
     // A drag needs no limit: it ends when the pointer is released.
     if (!recordDrag || this.hand.isBusy()) return;
-    TimeStuff.later(TIME_TO_ANSWER, () => {
+    Timers.later(TIME_TO_ANSWER, () => {
       if (this.map.recordDrag === recordDrag) recordDrag();
     });
   }
@@ -232,7 +239,7 @@ export class SharedMap implements SharingChannel {
     const arrived = [...this.#arrived, ...back];
     this.#arrived = [];
     // Another page was to bring these items back, but it may have left since.
-    const late = this.#updater.pendingDeletions.map((id) => ({ id, aspect: ASPECT.is }));
+    const late = this.#updater.pendingDeletions.map((id) => ({ id, aspect: ASPECT.record }));
     const missed = itemsToBringBack(this.map, this.#values, this.session, [...arrived, ...late]);
     if (missed.length > 0) this.sendStep(missed);
     const shown = back.map(({ id, content }) => content.owner ?? id);
@@ -242,24 +249,26 @@ export class SharedMap implements SharingChannel {
     const [first] = arrived;
     const before = this.#overlapResolver.before(arrived);
     const placed = this.#updater.update((first && this.#values.get(first)?.kind) ?? 0, arrived);
-    const seen = arrived.filter((thing) => !isPlace(thing) || this.#overlapResolver.isPlacedByHand(thing.id));
+    const seen = arrived.filter(
+      (valueKey) => !isPlace(valueKey) || this.#overlapResolver.isPlacedByHand(valueKey.id),
+    );
     noteLastUsers(seen, this.#values, (id) => this.#updater.find(id), this.session);
     // Making room comes last, when all topics stand where the other pages show them.
     this.#overlapResolver.afterArrival(placed, before);
-    const items = [...returned].map((id) => this.map.getMapItemByUID(id)).filter(isMapItem);
+    const items = [...returned].map((id) => this.map.getItem(id)).filter(isMapItem);
     if (items.length > 0) this.session.news.onReturned(items);
-    this.#tellGone(present.filter((id) => !this.#updater.find(id)));
+    this.#reportDeleted(present.filter((id) => !this.#updater.find(id)));
   }
 
-  #tellGone(gone: readonly GuidD[]): void {
+  #reportDeleted(gone: readonly Guid[]): void {
     const unread = unreadWords(this.#values, this.session, gone);
     if (unread.size > 0) this.session.news.onDeletedUnread(unread, true);
-    this.#tellTakenAway(unread);
+    this.#reportSelectionDeleted(unread);
   }
 
-  /** Reports selected items that others have deleted. `told` are items that were reported already, with their words. */
-  #tellTakenAway(told: ReadonlyMap<GuidD, unknown> = new Map()): void {
-    const selected = this.#updater.selection.takeDeleted().filter(({ guID }) => !told.has(guID));
+  /** Reports selected items that others have deleted. `reported` are items that were reported already, with their words. */
+  #reportSelectionDeleted(reported: ReadonlyMap<Guid, unknown> = new Map()): void {
+    const selected = this.#updater.selection.takeDeleted().filter(({ id }) => !reported.has(id));
     if (selected.length > 0) this.session.news.onSelectionDeleted(selected);
   }
 
@@ -267,11 +276,11 @@ export class SharedMap implements SharingChannel {
   #recordsForLostTopics(isUrgent: boolean): Draft[] {
     const { page } = this.session;
     const participants = isUrgent ? { page, whoIs: () => undefined } : this.session;
-    const all = () => Array.from(this.#values.all(ASPECT.is), ([id]) => ({ id, aspect: ASPECT.is }));
+    const all = () => Array.from(this.#values.all(ASPECT.record), ([id]) => ({ id, aspect: ASPECT.record }));
     return recordsForLostTopics(this.#values, participants, isUrgent ? all() : this.#arrived, {
       isKnown: (id) => this.#updater.find(id) !== null || this.#deleted.has(id),
       hostOf: (id) => this.#updater.hostOf(id),
-      lastOf: (thing) => this.#former.lastOf(thing),
+      lastOf: (valueKey) => this.#former.lastOf(valueKey),
     });
   }
 
@@ -285,7 +294,7 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Topics grow to the right when their picture has loaded. One on the left of its parent must keep its right edge instead. */
-  #placeGrown(topic: PTopic): void {
+  #placeGrown(topic: Topic): void {
     const { places } = this.#updater;
     // When several pictures load at once, topics further down may have been placed before this one had its size.
     const branch = branchWithCallouts(topic);
@@ -303,11 +312,11 @@ export class SharedMap implements SharingChannel {
   /** The map is not shared any more. */
   close(): void {
     this.#ignore();
-    this.map.eventTopicGrew.delete(this.#onGrown);
+    this.map.growthListeners.delete(this.#onGrown);
   }
 
   /** Called when the map was stored for the first time: whoever opens it from now on starts from this record. */
-  adoptStored(stored: DMapDocument): void {
+  adoptStored(stored: MapRecord): void {
     this.map.journal.record(0, 'others', () => this.#updater.adoptStored(stored));
   }
 }

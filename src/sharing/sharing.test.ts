@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { Point } from '../foundation/geometry/point.ts';
-import { GuidD } from '../foundation/guid.ts';
+import { Guid } from '../foundation/guid.ts';
 import { differences, stateOf } from '../history/testing/mapState.ts';
 import { type MapWithHistory, openShared } from '../history/testing/openWithHistory.ts';
 import { createHands } from '../interaction/machine/testing/hands.ts';
@@ -8,31 +8,31 @@ import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { copySelected } from '../model/live/clipboard/copyTree.ts';
 import { applyPaste } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
-import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
-import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
-import { createSubtopic, createTopicByUser } from '../model/live/commands/createTopics.ts';
+import { toggleCollapsed } from '../model/live/commands/collapse.ts';
+import { createBoundary, createRelationship } from '../model/live/commands/createLines.ts';
+import { createSubtopic, createTopicForUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
-import { full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
+import { reparentInPlace } from '../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
 import { changeTieShape, writeNote } from '../model/live/formats/formats.ts';
 import { changeMapStyle } from '../model/live/formats/mapStyle.ts';
 import { isTopic } from '../model/live/item.ts';
-import { clearMatrices, recMatrix, recordedMatrices } from '../model/live/items/presentations.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
+import { clearViews, recordedViews, recordView } from '../model/live/items/presentations.ts';
+import type { Topic } from '../model/live/items/topic.ts';
 import { passSiblings } from '../model/live/placement/passSiblings.ts';
 import { shiftSelected } from '../model/live/placement/shiftSelected.ts';
 import { sortedByHeight } from '../model/live/placement/siblingOrder.ts';
-import { getDB } from '../model/live/storage/saveMap.ts';
+import { mapRecord } from '../model/live/storage/saveMap.ts';
 import { itemOf, select } from '../model/live/testing/commands.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
 import { allItems } from '../model/live/walks.ts';
-import { TRMainNameEnum as Kinds } from '../model/properties/edits.ts';
-import { ETieShape } from '../model/properties/enums.ts';
+import { EditKind } from '../model/properties/edits.ts';
+import { TieShape } from '../model/properties/enums.ts';
 import { pictureLibraries } from '../model/properties/library/libraries.ts';
-import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../model/properties/viewEnums.ts';
 import { idOf } from '../model/records/testing/fullMap.ts';
 import { type Guest, Party } from './testing/party.ts';
 import { idsText, MAP_ID, placeBeside, textOfKey, textOfValue } from './values.ts';
@@ -61,11 +61,11 @@ test('a topic on the left of its parent stays where it is after its picture has 
   const { mine, theirs } = openShared(OUTLINE);
   for (const { topic } of [mine, theirs]) topic('A').box.setPosition(new Point(-300, 0));
   select(mine.map, 'A');
-  changeTopicImage(mine.map, GuidD.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? ''));
+  changeTopicImage(mine.map, Guid.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? ''));
   for (const { pictures } of [mine, theirs]) await pictures.arrive();
   const before = look(mine);
   expect(differences(before, look(theirs))).toEqual([]);
-  changeTieShape(mine.map, ETieShape.elbowTieShape);
+  changeTieShape(mine.map, TieShape.elbowTieShape);
   const moved = [mine, theirs].flatMap((opened) => differences(before, look(opened)));
   expect(moved.filter((line) => / [xy]: /.test(line))).toEqual([]);
 });
@@ -91,8 +91,8 @@ test('topics that a new map style only enlarges are not told: that would compete
   const { map } = ada.opened;
   look(ada.opened);
   changeMapStyle(map, 2);
-  const aspectOf = ({ parent }: PTopic) => placeBeside(isTopic(parent) ? parent.guID : MAP_ID);
-  const isTold = (topic: PTopic) => ada.unsent.has(textOfKey({ id: topic.guID, aspect: aspectOf(topic) }));
+  const aspectOf = ({ parent }: Topic) => placeBeside(isTopic(parent) ? parent.id : MAP_ID);
+  const isTold = (topic: Topic) => ada.unsent.has(textOfKey({ id: topic.id, aspect: aspectOf(topic) }));
   expect(idsText(map.topics.filter(isTold))).toBe('');
   party.settle();
   expect(differences(look(ada.opened), look(ben.opened))).toEqual([]);
@@ -101,12 +101,12 @@ test('topics that a new map style only enlarges are not told: that would compete
 test('undoing a new topic keeps what others have hung on it', () => {
   const { mine, theirs } = openShared(OUTLINE);
   select(mine.map, 'C');
-  const topic = createTopicByUser(mine.map, PUserWantedTopicType.child);
-  const copy = theirs.map.getTopicByUID(topic?.guID ?? GuidD.empty);
+  const topic = createTopicForUser(mine.map, NewTopicKind.child);
+  const copy = theirs.map.getTopic(topic?.id ?? Guid.empty);
   if (!copy) throw new Error('The topic did not reach the others');
   select(theirs.map, copy);
-  const hung = createTopicByUser(theirs.map, PUserWantedTopicType.child);
-  createRelation(theirs.map, copy, theirs.topic('A'));
+  const hung = createTopicForUser(theirs.map, NewTopicKind.child);
+  createRelationship(theirs.map, copy, theirs.topic('A'));
   createBoundary(theirs.map, [copy]);
   mine.stack.undo();
   expect(differences(look(mine), look(theirs))).toEqual([]);
@@ -123,7 +123,7 @@ test('everybody reads subtopics in the order in which they stand, whoever has mo
   const expectOrder = (order: string) => {
     for (const { map } of [mine, theirs]) {
       const topics = map.central?.children ?? [];
-      const namesOf = (list: readonly PTopic[]) => list.map(({ text }) => text.getValue()).join('');
+      const namesOf = (list: readonly Topic[]) => list.map(({ text }) => text.getValue()).join('');
       expect([namesOf(topics), namesOf(sortedByHeight(topics))]).toEqual([order, order]);
     }
   };
@@ -139,17 +139,17 @@ test('everybody reads subtopics in the order in which they stand, whoever has mo
   mine.stack.undo();
   expectOrder('BEADF');
   // A topic that gets a new parent becomes its last subtopic, also when it is older than the others.
-  full_Switch_Topic_Parent(mine.topic('A'), mine.topic('F'));
+  reparentInPlace(mine.topic('A'), mine.topic('F'));
   for (const { topic } of [mine, theirs]) expect(topic('F').children).toEqual([topic('F1'), topic('A')]);
 });
 
 test("somebody else's icon is still there when the map is opened again", () => {
   const { mine, theirs } = openShared(OUTLINE);
   select(mine.map, 'A');
-  addIcon(mine.map, GuidD.from(pictureLibraries().ovglobal_IconsLibrary.icons[0]?.guid ?? ''));
+  addIcon(mine.map, Guid.from(pictureLibraries().ovglobal_IconsLibrary.icons[0]?.guid ?? ''));
   look(mine);
   look(theirs);
-  expect(openTestMap(getDB(theirs.map)).topic('A').icons).toHaveLength(1);
+  expect(openTestMap(mapRecord(theirs.map)).topic('A').icons).toHaveLength(1);
 });
 
 test('a boundary that pasting has replaced is gone everywhere, also after redo', () => {
@@ -173,10 +173,10 @@ test('the parents of a boundary can be exchanged in an edit of their own', () =>
   const boundary = createBoundary(map, [mine.topic('A'), mine.topic('B')]);
   if (!boundary) throw new Error('No boundary');
   const before = look(mine);
-  edit(map, Kinds.method_Switch_Boundary_Parents, (step) => {
+  edit(map, EditKind.method_Switch_Boundary_Parents, (step) => {
     const [a, b] = [mine.topic('A'), mine.topic('B')];
-    boundary.setParentsP([b]);
-    step.addMethod(boundary, [`${a.guID},${b.guID}`, b.guID]);
+    boundary.enclose([b]);
+    step.addMethod(boundary, [`${a.id},${b.id}`, b.id]);
   });
   const after = look(mine);
   expect(differences(after, look(theirs))).toEqual([]);
@@ -189,8 +189,8 @@ test('the parents of a boundary can be exchanged in an edit of their own', () =>
 test('two topics that two people hang on each other at the same moment stay in the tree', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join().opened, party.join().opened];
-  full_Switch_Topic_Parent(ada.topic('A'), ada.topic('B'));
-  full_Switch_Topic_Parent(ben.topic('B'), ben.topic('A'));
+  reparentInPlace(ada.topic('A'), ada.topic('B'));
+  reparentInPlace(ben.topic('B'), ben.topic('A'));
   party.settle();
   for (const { map, topic } of [ada, ben]) {
     expect(allItems(map)).toHaveLength(map.topics.length);
@@ -205,7 +205,7 @@ test('a topic that one writes on while others delete it is stored, and there for
   select(ben.opened.map, 'B');
   deleteSelected(ben.opened.map);
   party.settle();
-  const isThere = () => [ada, ben].map(({ opened }) => opened.map.getTopicByUID(idOf('B')) !== null);
+  const isThere = () => [ada, ben].map(({ opened }) => opened.map.getTopic(idOf('B')) !== null);
   expect(isThere()).toEqual([true, false]);
   ada.shared.prepareToStore();
   party.settle();
@@ -222,7 +222,7 @@ test('a topic that came back for its words hangs on its parent again when the de
   changeText(ben.opened.topic('A1'), 'by Ben');
   ben.inHand = undefined;
   party.settle();
-  const parents = () => [ada, ben].map(({ opened }) => opened.map.getTopicByUID(idOf('A1'))?.pTarent?.guID);
+  const parents = () => [ada, ben].map(({ opened }) => opened.map.getTopic(idOf('A1'))?.parentTopic?.id);
   expect(parents()).toEqual([undefined, undefined]);
   ada.opened.stack.undo();
   party.settle();
@@ -236,9 +236,9 @@ test.each([true, false])(
     const [ada, ben] = [party.join(), party.join()];
     if (isUnheard) ada.breakLine();
     const { map, topic } = ada.opened;
-    const line = createRelation(map, topic('A1'), topic('B'));
+    const line = createRelationship(map, topic('A1'), topic('B'));
     const write = () =>
-      edit(map, Kinds.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
+      edit(map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
     if (isUnheard) write();
     else party.settle();
     if (line) ada.inHand = line;
@@ -265,13 +265,13 @@ test.each(['known', 'unheard', 'heard too late'])(
     const party = new Party(mapOf(OUTLINE));
     const [ada, ben] = [party.join(), party.join()];
     if (lineIs !== 'known') ada.breakLine();
-    const line = createRelation(ada.opened.map, ada.opened.topic('A'), ada.opened.topic('B'));
+    const line = createRelationship(ada.opened.map, ada.opened.topic('A'), ada.opened.topic('B'));
     if (lineIs === 'known') {
       party.settle();
       ada.breakLine();
       ada.work.clear();
     }
-    edit(ada.opened.map, Kinds.property_Change_Relation_Text, () =>
+    edit(ada.opened.map, EditKind.property_Change_Relation_Text, () =>
       line?.textNode.text.changeValue('by Ada'),
     );
     select(ben.opened.map, 'A');
@@ -288,14 +288,14 @@ test.each([true, false])(
   'a line comes back to ends that somebody has collapsed meanwhile: %s',
   (isCollapsed) => {
     const { mine, theirs } = openShared(OUTLINE);
-    createRelation(mine.map, mine.topic('A1'), mine.topic('B'));
+    createRelationship(mine.map, mine.topic('A1'), mine.topic('B'));
     look(mine);
-    if (!isCollapsed) changeCollapseTopic(mine.topic('A'));
+    if (!isCollapsed) toggleCollapsed(mine.topic('A'));
     look(mine);
     select(mine.map, 'B');
     deleteSelected(mine.map);
     look(mine);
-    changeCollapseTopic(theirs.topic('A'));
+    toggleCollapsed(theirs.topic('A'));
     mine.stack.undo();
     for (const opened of [mine, theirs]) {
       look(opened);
@@ -306,11 +306,11 @@ test.each([true, false])(
 
 function record({ map, screen }: MapWithHistory, place: number): void {
   screen.matrix.offsetX = place;
-  recMatrix(map);
+  recordView(map);
 }
 
 const slides = ({ map }: MapWithHistory) =>
-  recordedMatrices(map)
+  recordedViews(map)
     .map(({ matrix }) => matrix.offsetX)
     .join();
 
@@ -318,7 +318,7 @@ test('removed slides can be had back, and what others have recorded meanwhile st
   const { mine, theirs } = openShared(OUTLINE);
   const seen = () => [mine, theirs].map(slides);
   for (const place of [1, 2, 2]) record(mine, place);
-  clearMatrices(mine.map);
+  clearViews(mine.map);
   expect(seen()).toEqual(['', '']);
   record(theirs, 3);
   mine.stack.undo();
@@ -332,8 +332,8 @@ test('removed slides can be had back, and what others have recorded meanwhile st
 
 test('slides that people record and remove while apart are all there, and come back once', () => {
   const stored = openTestMap(mapOf(OUTLINE));
-  recMatrix(stored.map);
-  const party = new Party(getDB(stored.map));
+  recordView(stored.map);
+  const party = new Party(mapRecord(stored.map));
   const [ada, ben] = [party.join(), party.join()];
   const apart = (work: () => void) => {
     for (const guest of party.guests) guest.breakLine();
@@ -347,7 +347,7 @@ test('slides that people record and remove while apart are all there, and come b
     for (const place of [1, 3]) record(ben.opened, place);
   });
   expect([...recorded].map((places) => places.split(',').sort().join())).toEqual(['0,1,1,2,3']);
-  expect(apart(() => [ada, ben].map(({ opened }) => clearMatrices(opened.map)))).toEqual(new Set(['']));
+  expect(apart(() => [ada, ben].map(({ opened }) => clearViews(opened.map)))).toEqual(new Set(['']));
   expect(apart(() => [ada, ben].map(({ opened }) => opened.stack.undo()))).toEqual(recorded);
 });
 
@@ -356,14 +356,14 @@ test('slides that a page of an earlier version tells all at once stand beside la
   const { opened } = party.join();
   record(opened, 2);
   const earlier = openTestMap();
-  recMatrix(earlier.map);
-  const text = JSON.stringify(earlier.map.viewPresentations[0]?.getDB());
+  recordView(earlier.map);
+  const text = JSON.stringify(earlier.map.viewPresentations[0]?.toRecord());
   const value = textOfValue({ time: 1, page: 'earlier', kind: 0, text });
   party.room.write(new Map([[textOfKey({ id: MAP_ID, aspect: 'views' }), value]]));
   party.settle();
   expect(slides(opened)).toBe('0,2');
   party.join();
-  clearMatrices(opened.map);
+  clearViews(opened.map);
   party.settle();
   expect(party.guests.map((guest) => slides(guest.opened))).toEqual(['', '']);
   opened.stack.undo();
@@ -378,7 +378,7 @@ test('a topic that somebody has deleted comes back for what was written on it me
     select(ben.map, 'A');
     deleteSelected(ben.map);
     party.settle();
-    return [ada, ben].map(({ map }) => map.getTopicByUID(idOf('A'))?.text.getValue());
+    return [ada, ben].map(({ map }) => map.getTopic(idOf('A'))?.text.getValue());
   };
   for (const guest of party.guests) guest.breakLine();
   changeText(ada.topic('A'), 'by Ada');
@@ -410,8 +410,8 @@ function writeAndLeave() {
   return { ben, cara, remove, texts, leave: () => party.guests.shift() };
 }
 
-const outlineOf = ({ text, pTarent }: PTopic): string =>
-  (pTarent ? `${outlineOf(pTarent)}/` : '') + text.getValue();
+const outlineOf = ({ text, parentTopic }: Topic): string =>
+  (parentTopic ? `${outlineOf(parentTopic)}/` : '') + text.getValue();
 
 test.each([
   { deleted: 'A', stays: 'C,C/B,C/by Ada,C/by Ada/below,F', isLate: false },
@@ -533,14 +533,14 @@ test.each([0, 1])('what somebody writes stays when somebody else takes back a st
   for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + Math.abs(at - first);
   for (const guest of party.guests) guest.breakLine();
   changeText(ben.opened.topic('A1'), 'by Ben');
-  full_Switch_Topic_Parent(ben.opened.topic('A1'), ben.opened.topic('B'));
+  reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));
   for (let i = 0; i < 2; i++) ben.opened.stack.undo();
   changeText(ada.opened.topic('A1'), 'by Ada');
-  full_Switch_Topic_Parent(ada.opened.topic('A1'), ada.opened.topic('F'));
+  reparentInPlace(ada.opened.topic('A1'), ada.opened.topic('F'));
   party.settle();
   const told = party.guests.map(({ opened: { topic }, givenWay }) => [
     topic('A1').text.getValue(),
-    topic('A1').pTarent === topic('F'),
+    topic('A1').parentTopic === topic('F'),
     givenWay,
   ]);
   expect(told).toEqual([0, 1].map(() => ['by Ada', true, []]));
@@ -566,10 +566,10 @@ test('rings that nobody answers keep a dropped topic from the others, and their 
   try {
     const hands = createHands({}, mapOf(OUTLINE));
     const party = new Party(mapOf(OUTLINE), hands);
-    const { machina, gesture, topic } = hands;
+    const { machine, gesture, topic } = hands;
     const ben = party.join().opened;
     const placeOf = (name: string): Point => topic(name).box.center;
-    machina.go('DragTopicState', topic('B'), placeOf('B'), 0, hands.keys);
+    machine.go('DragTopicState', topic('B'), placeOf('B'), 0, hands.keys);
     const { x, y } = placeOf('F');
     for (const name of ['drag', 'dragend'] as const) gesture(name, x, y);
     changeText(ben.topic('C'), 'Plan');

@@ -1,6 +1,6 @@
 /** What a shared map needs from its page: who else is there, what the user is working on, and where to report news. */
-import type { GuidD } from '../foundation/guid.ts';
-import type { IMapItem, MapItem } from '../model/live/item.ts';
+import type { Guid } from '../foundation/guid.ts';
+import type { MapItem, MapObject } from '../model/live/item.ts';
 import type { TwoVersions } from './conflicts/notes.ts';
 import type { Replaced } from './conflicts/replaced.ts';
 
@@ -41,20 +41,20 @@ export interface NewsListener {
   /** An undo or redo here would have deleted these or changed their texts, but others have worked on them since: they stay. */
   onKept(items: readonly MapItem[]): void;
   /** An undo or redo here has brought back these deleted items. */
-  onUndeleted(items: readonly GuidD[]): void;
+  onUndeleted(items: readonly Guid[]): void;
   /** Words that an earlier page had written on topics which others have deleted: they are on these new topics now. */
   onSavedWords(topics: readonly MapItem[]): void;
   /**
    * The words on these items were deleted or cut just after they had been written, so nobody can have read them: others have
    * deleted what was `writtenHere`, or this page has deleted what others wrote who have left. Notes are HTML.
    */
-  onDeletedUnread(words: ReadonlyMap<GuidD, readonly string[]>, writtenHere: boolean): void;
+  onDeletedUnread(words: ReadonlyMap<Guid, readonly string[]>, writtenHere: boolean): void;
   /** Others have deleted or cut what was selected here. */
   onSelectionDeleted(items: readonly MapItem[]): void;
 }
 
 /** Items of which nothing may be taken away at the moment, since somebody works on them. */
-export type IsInHand = (item: IMapItem) => boolean;
+export type IsInHand = (item: MapObject) => boolean;
 
 /** What the user of this page is doing with the map. */
 export interface Hand {
@@ -62,7 +62,7 @@ export interface Hand {
   isBusy(): boolean;
   readonly holds: IsInHand;
   /** The text that an item had when the user began to edit it; undefined when its text is not being edited. */
-  seenText?(item: IMapItem): string | undefined;
+  seenText?(item: MapObject): string | undefined;
 }
 
 export const NO_HAND: Hand = { isBusy: () => false, holds: () => false };

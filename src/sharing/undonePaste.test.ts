@@ -4,28 +4,26 @@ import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
-import { createRelation } from '../model/live/commands/createLines.ts';
-import { createTopicByUser } from '../model/live/commands/createTopics.ts';
+import { createRelationship } from '../model/live/commands/createLines.ts';
+import { createTopicForUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
-import { full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
+import { reparentInPlace } from '../model/live/commands/reparent.ts';
 import { selectOnly } from '../model/live/selection.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
-import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../model/properties/viewEnums.ts';
 import { type Guest, Party } from './testing/party.ts';
 
 const placesOn = ({ map }: Guest) =>
-  map.topics.map(
-    ({ guID, box: { position } }) => `${guID} ${Math.round(position.x)},${Math.round(position.y)}`,
-  );
+  map.topics.map(({ id, box: { position } }) => `${id} ${Math.round(position.x)},${Math.round(position.y)}`);
 
 test.each([
   {
     name: 'the callout of a line',
     begin({ map, opened: { topic } }: Guest) {
-      const line = createRelation(map, topic('A'), topic('B'));
+      const line = createRelationship(map, topic('A'), topic('B'));
       selectOnly(map, line);
-      createTopicByUser(map, PUserWantedTopicType.callout);
+      createTopicForUser(map, NewTopicKind.callout);
       selectOnly(map, line);
     },
     onto: 'F',
@@ -33,7 +31,7 @@ test.each([
   {
     name: 'a topic that has floated when the map was opened',
     begin({ map, opened: { topic } }: Guest) {
-      full_Switch_Topic_Parent(topic('F'), topic('A'));
+      reparentInPlace(topic('F'), topic('A'));
       select(map, 'F');
     },
     onto: undefined,
@@ -59,7 +57,7 @@ test.each([
   }
   expect(placesOn(ada).sort()).toEqual(before.sort());
   expect(placesOn(party.join()).sort()).toEqual(before.sort());
-  while (!opened.stack.isOnZero) opened.stack.undo();
+  while (!opened.stack.isAtStart) opened.stack.undo();
   party.settle();
   expect(placesOn(ada).sort()).toEqual(opening.sort());
 });

@@ -2,11 +2,11 @@
  * The shared values of a map: one flat table with a value for each thing that can change. People who edit a map
  * together exchange nothing else, and whoever has the same values has the same map.
  */
-import { GuidD } from '../foundation/guid.ts';
+import { Guid } from '../foundation/guid.ts';
 import { readStored } from '../history/readStored.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
-import { TRPropertyNameEnum as Properties } from '../model/properties/edits.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import { ItemType } from '../model/properties/editEnums.ts';
+import { PropertyId } from '../model/properties/edits.ts';
 import { relationshipSchema } from '../model/records/lineRecords.ts';
 import { flag, guid, text, wholeNumber, withDefault } from '../model/records/members.ts';
 import { schemaOf } from '../model/records/schema.ts';
@@ -28,7 +28,7 @@ export interface SharedValue {
   /** The item was deleted by an undo or redo, which must not delete work of others with it. Earlier versions don't set this. */
   isCareful?: boolean | undefined;
   /** Of a deleted topic: what it hung on, if that was deleted with it. */
-  goneWith?: GuidD | undefined;
+  goneWith?: Guid | undefined;
   /** Of a text: its writer had not seen the text that it replaces, which arrived while the text box was open. */
   isBlind?: boolean | undefined;
   /** Written by an undo or redo: it gives way to what somebody else has chosen without knowing of that. */
@@ -39,11 +39,11 @@ export interface SharedValue {
   home?: string | undefined;
   itemType?: number | undefined;
   /** The topic that a custom property belongs to: of the property itself, and of what is written there. */
-  owner?: GuidD | undefined;
+  owner?: Guid | undefined;
 }
 
 /** The longest value that is accepted: enough for a note as long as a book, or for one with a dozen pictures. */
-const MOST_CHARACTERS = 8 * 1024 * 1024;
+const MAX_CHARACTERS = 8 * 1024 * 1024;
 
 /** The kind of a value that nobody has chosen: a topic was moved aside, two notes were joined, or an item was brought back. */
 export const NOT_BY_USER = 0;
@@ -75,7 +75,7 @@ const ORDER = Object.fromEntries(valueSchema.members.map(([name]) => [name, unde
 export const textOfValue = (value: SharedValue): string => JSON.stringify({ ...ORDER, ...value });
 
 export function readValue(written: unknown): SharedValue | undefined {
-  if (typeof written !== 'string' || written.length > MOST_CHARACTERS) return undefined;
+  if (typeof written !== 'string' || written.length > MAX_CHARACTERS) return undefined;
   const value = readStored(valueSchema, written);
   return value && value.time > 0 && value.time < LAST_TIME ? value : undefined;
 }
@@ -90,13 +90,13 @@ export const timeOf = (written: unknown): number => readValue(written)?.time ?? 
 /** Which part of an item a value is about. Values of properties have the property's number instead. */
 export const ASPECT = {
   /** The item's record when it came, or nothing once it is gone. */
-  is: 'is',
+  record: 'is',
   /** A topic's parent, and the topic's type there. */
   parent: 'parent',
   /** A topic's place on the map: only pages of an earlier version write this. */
-  at: 'at',
+  placeOnMap: 'at',
   /** Where on the map a topic stood when it was last hung elsewhere, or deleted. */
-  stood: 'stood',
+  formerPlace: 'stood',
   /** These four are whole lists, as identifiers joined by commas. */
   icons: 'icons',
   enclosed: 'parents',
@@ -104,7 +104,7 @@ export const ASPECT = {
   /** Only where they don't stand in the order in which they were made. */
   subtopics: 'subtopics',
   /** Of a topic that was made between others: its parent, and the nearest siblings above it, from the top. */
-  above: 'above',
+  siblingsAbove: 'above',
   /** Entries of the map's libraries. */
   icon: 'icon',
   image: 'image',
@@ -120,35 +120,35 @@ const BESIDE = 'beside ';
  * The aspect that tells where a topic stands, measured from what it hangs on. There is one for each host: parent and place may
  * be changed by different people, and a topic that is hung back on its old parent finds its old place there.
  */
-export const placeBeside = (host: GuidD): string => `${BESIDE}${host}`;
+export const placeBeside = (host: Guid): string => `${BESIDE}${host}`;
 
 /** The value that tells where a topic stands now. */
-export const placeKeyOf = ({ guID: id, pTarent }: PTopic): ValueKey => ({
+export const placeKeyOf = ({ id, parentTopic }: Topic): ValueKey => ({
   id,
-  aspect: placeBeside(pTarent?.guID ?? MAP_ID),
+  aspect: placeBeside(parentTopic?.id ?? MAP_ID),
 });
 
 export const isPlace = ({ aspect }: Pick<ValueKey, 'aspect'>): boolean =>
-  aspect.startsWith(BESIDE) || aspect === ASPECT.stood;
+  aspect.startsWith(BESIDE) || aspect === ASPECT.formerPlace;
 
 /** The properties that are control points of a relationship: the first or the second one. */
 export const CONTROL_POINTS: Readonly<Record<number, 1 | 2>> = {
-  [Properties.property_Change_Relation_ControlPoint1]: 1,
-  [Properties.property_Change_Relation_ControlPoint2]: 2,
+  [PropertyId.property_Change_Relation_ControlPoint1]: 1,
+  [PropertyId.property_Change_Relation_ControlPoint2]: 2,
 };
 
 export const isHandle = (property: number): boolean => property in CONTROL_POINTS;
 
 /** A whole list of items as the text of a value. */
-export const idsText = (items: readonly { readonly guID: GuidD }[]): string =>
-  items.map(({ guID }) => guID).join(',');
+export const idsText = (items: readonly { readonly id: Guid }[]): string =>
+  items.map(({ id }) => id).join(',');
 
 /** The map itself goes by the empty identifier. */
-export const MAP_ID = GuidD.empty;
+export const MAP_ID = Guid.empty;
 
 /** Names one value: the item, and what about it can change. */
 export interface ValueKey {
-  readonly id: GuidD;
+  readonly id: Guid;
   readonly aspect: string;
 }
 
@@ -162,13 +162,13 @@ export const textOfKey = ({ id, aspect }: ValueKey): string => `${id} ${aspect}`
 const LENGTH_OF_ID = MAP_ID.length;
 
 export function readKey(key: string): ValueKey | undefined {
-  const thing = { id: GuidD.from(key.slice(0, LENGTH_OF_ID)), aspect: key.slice(LENGTH_OF_ID + 1) };
-  return textOfKey(thing) === key ? thing : undefined;
+  const valueKey = { id: Guid.from(key.slice(0, LENGTH_OF_ID)), aspect: key.slice(LENGTH_OF_ID + 1) };
+  return textOfKey(valueKey) === key ? valueKey : undefined;
 }
 
 /** The items at the two ends of a relationship, by its record; empty for other items. */
-export function endsOf({ itemType, text }: Pick<SharedValue, 'itemType' | 'text'>): GuidD[] {
-  const line = itemType === TRItemTypeEnum.relation ? readStored(relationshipSchema, text) : undefined;
+export function endsOf({ itemType, text }: Pick<SharedValue, 'itemType' | 'text'>): Guid[] {
+  const line = itemType === ItemType.relation ? readStored(relationshipSchema, text) : undefined;
   return [line?.ref1Id, line?.ref2Id].filter((end) => end !== undefined);
 }
 
@@ -176,19 +176,19 @@ export function endsOf({ itemType, text }: Pick<SharedValue, 'itemType' | 'text'
 export function hostsIn(
   { aspect }: ValueKey,
   value: Pick<SharedValue, 'itemType' | 'owner' | 'text'>,
-): GuidD[] {
+): Guid[] {
   if (value.owner) return [value.owner];
-  if (aspect === ASPECT.parent) return GuidD.parseNGuids(value.text?.split(';', 1).join());
-  return aspect === ASPECT.enclosed ? GuidD.parseNGuids(value.text) : endsOf(value);
+  if (aspect === ASPECT.parent) return Guid.parseNGuids(value.text?.split(';', 1).join());
+  return aspect === ASPECT.enclosed ? Guid.parseNGuids(value.text) : endsOf(value);
 }
 
 export class SharedValues {
-  readonly #items = new Map<GuidD, Map<string, SharedValue>>();
-  readonly #properties = new Map<GuidD, Set<GuidD>>();
+  readonly #items = new Map<Guid, Map<string, SharedValue>>();
+  readonly #properties = new Map<Guid, Set<Guid>>();
   /** By item, the values that tell what hangs on it, or once did. */
-  readonly #hanging = new Map<GuidD, Map<string, ValueKey>>();
+  readonly #hanging = new Map<Guid, Map<string, ValueKey>>();
   /** Items that were made here from another record than their value has now: the map has to make them again. */
-  readonly itemsToRemake = new Set<GuidD>();
+  readonly itemsToRemake = new Set<Guid>();
   #latest = 0;
 
   /** The time for a new value: `now`, or later if that is needed to come after all values seen so far. */
@@ -203,46 +203,49 @@ export class SharedValues {
 
   /** Whether exactly this value is the current one. */
   isCurrent(key: string, written: string): boolean {
-    const thing = readKey(key);
-    const value = thing && this.get(thing);
+    const valueKey = readKey(key);
+    const value = valueKey && this.get(valueKey);
     return value !== undefined && textOfValue(value) === written;
   }
 
-  isDeleted(id: GuidD): boolean {
-    const value = this.get({ id, aspect: ASPECT.is });
+  isDeleted(id: Guid): boolean {
+    const value = this.get({ id, aspect: ASPECT.record });
     return value !== undefined && value.text === undefined;
   }
 
   /** Everything that is known of an item. */
-  aspectsOf(id: GuidD): ValueKey[] {
+  aspectsOf(id: Guid): ValueKey[] {
     return Array.from(this.#items.get(id)?.keys() ?? [], (aspect) => ({ id, aspect }));
   }
 
   /** The custom properties that a topic has, or once had. */
-  propertiesOf(topic: GuidD): Iterable<GuidD> {
+  propertiesOf(topic: Guid): Iterable<Guid> {
     return this.#properties.get(topic) ?? [];
   }
 
   /** The items that a value concerns: its own one, what that hangs on or ends at, and the topic of a custom property. */
-  concernedBy(thing: ValueKey, value: Parameters<typeof hostsIn>[1] | undefined = this.get(thing)): GuidD[] {
-    const { id, aspect } = thing;
+  concernedBy(
+    valueKey: ValueKey,
+    value: Parameters<typeof hostsIn>[1] | undefined = this.get(valueKey),
+  ): Guid[] {
+    const { id, aspect } = valueKey;
     // An item that is brought back hangs on its parent again.
-    const hanging = aspect === ASPECT.is ? this.get({ id, aspect: ASPECT.parent }) : undefined;
+    const hanging = aspect === ASPECT.record ? this.get({ id, aspect: ASPECT.parent }) : undefined;
     const hosts = hanging ? hostsIn({ id, aspect: ASPECT.parent }, hanging) : [];
-    return [id, ...(value ? hostsIn(thing, value) : []), ...hosts];
+    return [id, ...(value ? hostsIn(valueKey, value) : []), ...hosts];
   }
 
   /** The values that hang other items on this one. Deleted items are left out. */
-  hangingOn(host: GuidD): ValueKey[] {
-    const isThere = (thing: ValueKey) => {
-      const value = this.get(thing);
-      return value !== undefined && !this.isDeleted(thing.id) && hostsIn(thing, value).includes(host);
+  hangingOn(host: Guid): ValueKey[] {
+    const isInMap = (valueKey: ValueKey) => {
+      const value = this.get(valueKey);
+      return value !== undefined && !this.isDeleted(valueKey.id) && hostsIn(valueKey, value).includes(host);
     };
-    return [...(this.#hanging.get(host)?.values() ?? [])].filter(isThere);
+    return [...(this.#hanging.get(host)?.values() ?? [])].filter(isInMap);
   }
 
   /** All values of one kind, by item. */
-  *all(aspect: string): Iterable<[GuidD, SharedValue]> {
+  *all(aspect: string): Iterable<[Guid, SharedValue]> {
     for (const [id, values] of this.#items) {
       const value = values.get(aspect);
       if (value) yield [id, value];
@@ -252,7 +255,7 @@ export class SharedValues {
   put({ id, aspect }: ValueKey, value: SharedValue): void {
     const values = this.#items.get(id) ?? new Map<string, SharedValue>();
     this.#items.set(id, values.set(aspect, value));
-    if (aspect === ASPECT.is) this.itemsToRemake.delete(id);
+    if (aspect === ASPECT.record) this.itemsToRemake.delete(id);
     this.#latest = Math.max(this.#latest, value.time);
     for (const host of hostsIn({ id, aspect }, value)) {
       const hanging = this.#hanging.get(host) ?? new Map<string, ValueKey>();
@@ -265,13 +268,13 @@ export class SharedValues {
 
   /** Takes over a value that somebody else has written. Returns undefined when it cannot be read. */
   receive(key: string, written: unknown): Arrived | undefined {
-    const thing = readKey(key);
+    const valueKey = readKey(key);
     const value = readValue(written);
-    if (!value || !thing) return undefined;
-    const before = this.get(thing);
-    this.put(thing, value);
+    if (!value || !valueKey) return undefined;
+    const before = this.get(valueKey);
+    this.put(valueKey, value);
     const isOther = value.text !== undefined && before?.text !== value.text;
-    if (isOther && thing.aspect === ASPECT.is) this.itemsToRemake.add(thing.id);
-    return { id: thing.id, aspect: thing.aspect, before };
+    if (isOther && valueKey.aspect === ASPECT.record) this.itemsToRemake.add(valueKey.id);
+    return { id: valueKey.id, aspect: valueKey.aspect, before };
   }
 }

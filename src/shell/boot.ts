@@ -24,7 +24,7 @@ export function boot(): Editor {
   const { controller, formats, hands, ports, services, view, webMaps } = editor;
   bindEntryPoints(globalThis, commandsOf(editor), {
     activeMap: () => controller.activeMap,
-    quit: () => void hands().machina.quit(),
+    quit: () => void hands().machine.quit(),
   });
 
   if (!settings.isInWebView) frontEnd.onProgressStarting('preparing', false);

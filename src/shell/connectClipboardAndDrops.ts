@@ -16,12 +16,12 @@ export function connectClipboardAndDrops(
 ): void {
   const activeMap = () => controller.activeMap;
   /** Returns undefined before a map is open, and during the guided tour. */
-  const freeMachine = () => (activeMap() && !hands().machina.isGuided ? hands().machina : undefined);
+  const freeMachine = () => (activeMap() && !hands().machine.isGuided ? hands().machine : undefined);
   const clipboard: Partial<ClipboardEvents> = systemClipboard({
     settings,
     activeMap,
-    isListening: () => freeMachine()?.isIt('MultiSelectionState') ?? false,
-    showingNew: (paste) => hands().mapVC.showingNew(paste),
+    isListening: () => freeMachine()?.isInState('MultiSelectionState') ?? false,
+    showingNew: (paste) => hands().viewCommands.showingNew(paste),
     withProgress: (paste) => void withProgress(frontEnd, 'pasting', paste),
     tell: (words) => void frontEnd.onBackendEvent('onStepNews', words),
   });
@@ -29,10 +29,10 @@ export function connectClipboardAndDrops(
   const drops = dropHandlers({
     activeMap,
     isReady() {
-      const machina = freeMachine();
-      if (!machina || isForReading(settings)) return false;
+      const machine = freeMachine();
+      if (!machine || isForReading(settings)) return false;
       // An open note blocks the map, which still takes drops.
-      return machina.isIt('IdleState') || machina.isIt('BlockedState') || handover.isTyping;
+      return machine.isInState('IdleState') || machine.isInState('BlockedState') || handover.isTyping;
     },
     pointOn(map, { pageX, pageY }) {
       const point: SurfacePoint = new Point(pageX, pageY).times(view.ratio);
@@ -40,7 +40,7 @@ export function connectClipboardAndDrops(
     },
     uploads,
     // While the user is typing on the map, the view must not move.
-    showingNew: (add) => (handover.isTyping ? add() : hands().mapVC.showingNew(add)),
+    showingNew: (add) => (handover.isTyping ? add() : hands().viewCommands.showingNew(add)),
     endProgress: () => frontEnd.onProgressFinishing('uploading', false),
     tell: (message) => frontEnd.showConstraintWarning({ message }),
   });

@@ -2,7 +2,7 @@
 import { outerWindow } from '../foundation/browser/outerWindow.ts';
 import { ChangeSignal } from '../foundation/changeSignal.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { connectClipboardAndDrops } from './connectClipboardAndDrops.ts';
 import { createScene } from './createScene.ts';
 import { createSpace } from './createSpace.ts';
@@ -46,20 +46,27 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const identity = new MapIdentity();
   const service = new ServiceClient((address, options) => fetch(address, options));
   const activitySignal = new ChangeSignal();
-  const activeMap = (): PMapDocument | null => controller.activeMap;
-  let madeHands: Hands | undefined;
-  const scene = createScene({ settings, host, errors, identity, activeMap, madeHands: () => madeHands });
+  const activeMap = (): MindMap | null => controller.activeMap;
+  let handsIfCreated: Hands | undefined;
+  const scene = createScene({
+    settings,
+    host,
+    errors,
+    identity,
+    activeMap,
+    handsIfCreated: () => handsIfCreated,
+  });
   const { view, pictures, ports } = scene;
   // Passed to most parts. The types of their parameters tell what each of them uses.
   const common = { settings, host, frontEnd, identity, service, activitySignal, activeMap, view, ports };
   // Created with the first map, since the way in which that is opened decides whether it may be edited.
   const hands = () => {
-    madeHands ??= createHands({ ...common, hooks: shared, webCloud, space, savedMaps });
-    return madeHands;
+    handsIfCreated ??= createHands({ ...common, hooks: shared, webCloud, space, savedMaps });
+    return handsIfCreated;
   };
 
   const ofHost = { ...shared.core };
-  const quit = () => void hands().machina.quit();
+  const quit = () => void hands().machine.quit();
   const drags = { searchEngineHost: settings.searchEngineHost, frontEnd, quit };
   // Changes the host's object rather than replacing it, since scripts of the host may hold a reference to it.
   const services = Object.assign(shared.core ?? {}, createPageServices(settings, drags, ofHost));
@@ -78,9 +85,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     isReading: () => isForReading(settings),
     onAllSaved: (map) => controller.beginSave(map)(),
     hand: {
-      isBusy: () => madeHands?.machina.isBusyWith() ?? false,
-      holds: (item) => madeHands?.machina.isBusyWith(item) ?? false,
-      seenText: (item) => madeHands?.machina.seenText(item),
+      isBusy: () => handsIfCreated?.machine.isBusyWith() ?? false,
+      holds: (item) => handsIfCreated?.machine.isBusyWith(item) ?? false,
+      seenText: (item) => handsIfCreated?.machine.seenText(item),
     },
   });
   const png = new PngExporter(host);
@@ -107,7 +114,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     importing,
     saved: savedMaps,
     loadPageInFrame,
-    showWhole: () => view.p && view.viewportOf(view.p).showOpened(),
+    showWhole: () => view.map && view.viewportOf(view.map).showOpened(),
     maybeBeginQuickTour: () => void hands().maybeBeginTour(),
   });
 

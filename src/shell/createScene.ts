@@ -1,8 +1,8 @@
 /** Builds what a map needs around it: the window that shows it, its frames, pictures and libraries, and its history. */
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import { pageClock } from '../foundation/timers.ts';
 import { createHistory } from '../history/history.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { GlobalLibrary } from '../model/live/pictures/library.ts';
 import type { MapPorts, UndoState } from '../model/live/ports.ts';
 import { GlobalStyleLibrary } from '../model/live/styles/styleLibrary.ts';
@@ -20,20 +20,20 @@ import { viewWords } from './spoken/changeWords.ts';
 
 interface SceneParts extends EditorParts {
   readonly identity: MapIdentity;
-  activeMap(): PMapDocument | null;
+  activeMap(): MindMap | null;
   /** Undefined until the first map is shown. */
-  madeHands(): Hands | undefined;
+  handsIfCreated(): Hands | undefined;
 }
 
 const canvasOf = (id: string) => document.getElementById(id) as HTMLCanvasElement | null;
 
 /** The part of the window that toolbars leave free, or null: a host's page may lack the hook. */
-function freeArea(): RectF | null {
+function freeArea(): Rect | null {
   const area = orvella().frontend?.freeArea?.();
-  return area ? new RectF(area.left, area.top, area.width, area.height) : null;
+  return area ? new Rect(area.left, area.top, area.width, area.height) : null;
 }
 
-export function createScene({ settings, host, errors, identity, activeMap, madeHands }: SceneParts) {
+export function createScene({ settings, host, errors, identity, activeMap, handsIfCreated }: SceneParts) {
   const libraries = orvella();
   const canvas = canvasOf('myCanvas');
   if (!canvas) throw new Error('The page has no canvas for the map');
@@ -45,7 +45,7 @@ export function createScene({ settings, host, errors, identity, activeMap, madeH
     topicElements: settings.isInWebView ? null : document.getElementById('myHtml'),
     page: {
       resized() {
-        if (!madeHands()?.machina.isGuided) frontEnd.closeAllPanelsColorpickers(false);
+        if (!handsIfCreated()?.machine.isGuided) frontEnd.closeAllPanelsColorpickers(false);
         frontEnd.onBackendEvent('onResize', null);
       },
       freeArea,
@@ -106,14 +106,14 @@ export function createScene({ settings, host, errors, identity, activeMap, madeH
         if (words) frontEnd.onBackendEvent('onStepNews', words);
       });
       const screen = view.viewportOf(map);
-      map.eventPictureCame.add(() => {
+      map.pictureListeners.add(() => {
         screen.followPicture();
         // The topic may have grown under an open panel: `onChangedHistory` makes the page place the panel again.
         toldUndoState = undefined;
       });
       // `onChangeLast` calls after all `onChange` listeners, when the topics already have their new sizes.
       map.journal.onChangeLast((changes) => {
-        if (changes.cause !== 'others' || madeHands()?.machina.isResting) screen.keepInSight(changes);
+        if (changes.cause !== 'others' || handsIfCreated()?.machine.isIdle) screen.keepInSight(changes);
       });
       return { stack: createHistory(map, (text) => alert(text)), screen };
     },

@@ -24,7 +24,7 @@ test('programs that look topics up hear when everything has found its place', as
     } as unknown as MindMapView,
     frontEnd,
     activeMap: () => map,
-    hands: () => ({ machina: { block() {}, unblock() {} } }) as unknown as Hands,
+    hands: () => ({ machine: { block() {}, unblock() {} } }) as unknown as Hands,
     activitySignal: new ChangeSignal(),
   });
   await new Promise<void>((done) => cloud.lookup(done));

@@ -1,8 +1,8 @@
 import type { ChangeSignal } from '../foundation/changeSignal.ts';
 import type { Settings } from '../foundation/settings.ts';
-import { TimeStuff } from '../foundation/timers.ts';
+import { Timers } from '../foundation/timers.ts';
 import type { CloudSurroundings, WebCloud } from '../importExport/web/webCloud.ts';
-import type { MachinaParts } from '../interaction/machine/parts.ts';
+import type { StateMachineParts } from '../interaction/machine/parts.ts';
 import type { PageHooks } from '../ui/hooks.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { Hands } from './hands.ts';
@@ -21,7 +21,7 @@ interface CloudParts extends Pick<CloudSurroundings, 'activeMap'> {
 }
 
 /** Look-ups on the web. Few pages have a graph service, so the code loads with the first look-up. */
-interface LazyWebCloud extends Readonly<MachinaParts['webCloud']> {
+interface LazyWebCloud extends Readonly<StateMachineParts['webCloud']> {
   mapChanged(): void;
 }
 
@@ -47,7 +47,7 @@ export function createWebCloud({
   };
   window.addEventListener('keydown', noteKey, { capture: true });
   window.addEventListener('input', noteKey, { capture: true });
-  const isFree = () => hands().machina.isIt('IdleState') && !hands().machina.isGuided;
+  const isFree = () => hands().machine.isInState('IdleState') && !hands().machine.isGuided;
   const surroundings: Omit<CloudSurroundings, 'service'> = {
     settings,
     activeMap,
@@ -57,15 +57,15 @@ export function createWebCloud({
     }),
     beginProgress: (kind) => frontEnd.onProgressStarting(kind, true),
     endProgress: (kind) => frontEnd.onProgressFinishing(kind, true),
-    block: () => hands().machina.block(),
-    unblock: () => hands().machina.unblock(),
+    block: () => hands().machine.block(),
+    unblock: () => hands().machine.unblock(),
     centerView(map, center) {
       const viewport = view.viewportOf(map);
       return new Promise((resolve) => viewport.centerMapAt(center ?? viewport.center, resolve));
     },
     async whenIdle() {
       for (let left = REST; left > 0; left = lastKey + REST - performance.now()) {
-        await TimeStuff.delay(left);
+        await Timers.delay(left);
         await activitySignal.waitUntil(isFree);
       }
     },

@@ -1,5 +1,5 @@
 import type { Settings } from '../foundation/settings.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import type { PageNotices } from '../model/live/ports.ts';
 import type { PageEvents, PageHooks } from '../ui/hooks.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
@@ -10,7 +10,7 @@ interface Listeners {
   readonly settings: Pick<Settings, 'iOS'>;
   readonly host: Pick<ExternalNotifier, 'send'>;
   readonly frontEnd: Pick<PageHooks, 'onSelectionChanged' | 'onPropertyChanged' | 'onBackendEvent'>;
-  activeMap(): PMapDocument | null;
+  activeMap(): MindMap | null;
 }
 
 /**

@@ -1,7 +1,7 @@
 /** Finds the importer or exporter of a file type. All but plain text load when the page is idle, or earlier when needed. */
 import type { Importer, TextExporter } from '../importExport/foreignFormats.ts';
 import { textFiles } from '../importExport/outlines/textFiles.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import type { GlobalLibrary } from '../model/live/pictures/library.ts';
 import type { PageHooks } from '../ui/hooks.ts';
 
@@ -14,7 +14,7 @@ export const NOT_LOADED =
 /** Tells the user what is missing in an exported file, since its format has no place for it. */
 export async function tellLeftOut(
   frontEnd: Pick<PageHooks, 'onBackendEvent'>,
-  map: PMapDocument,
+  map: MindMap,
   type: string,
 ): Promise<void> {
   const { leftOut } = await import('../importExport/leftOut.ts');

@@ -4,8 +4,8 @@ import { isForReading, type Settings } from '../foundation/settings.ts';
 import { Keys } from '../interaction/input/keys.ts';
 import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
 import { BlockedState } from '../interaction/machine/blockedState.ts';
-import { Machina } from '../interaction/machine/machina.ts';
-import type { MachinaParts } from '../interaction/machine/parts.ts';
+import type { StateMachineParts } from '../interaction/machine/parts.ts';
+import { StateMachine } from '../interaction/machine/stateMachine.ts';
 import { IdleState } from '../interaction/states/idleState.ts';
 import { ReaderIdleState } from '../interaction/states/readerIdleState.ts';
 import { ReaderMenuGate } from '../interaction/states/readerMenuGate.ts';
@@ -14,7 +14,7 @@ import { presentingStates } from '../presentation/replays/presentingStates.ts';
 import { Replays } from '../presentation/replays/replays.ts';
 import type { Space } from '../presentation/space/space.ts';
 import type { PageHooks } from '../ui/hooks.ts';
-import { createCommands, type IMindMapViewCommands } from '../view2d/commands.ts';
+import { createCommands, type ViewCommands } from '../view2d/commands.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import { hasReaderMenu } from '../view2d/menus/readerMenu.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
@@ -23,9 +23,9 @@ import type { SavedMaps } from './maps/savedMaps.ts';
 /** Handles what the user does on the open map with pointer and keys. */
 export interface Hands {
   readonly keys: Keys;
-  readonly machina: Machina;
+  readonly machine: StateMachine;
   readonly input: MapInput;
-  readonly mapVC: IMindMapViewCommands;
+  readonly viewCommands: ViewCommands;
   /** Begins the guided tour if the page before this one has asked for it. */
   maybeBeginTour(): Promise<void>;
   endTour(): void;
@@ -40,7 +40,7 @@ interface HandsParts {
   readonly frontEnd: PageHooks;
   readonly host: ExternalNotifier;
   readonly hooks: HoverHooks;
-  readonly webCloud: MachinaParts['webCloud'];
+  readonly webCloud: StateMachineParts['webCloud'];
   readonly space: Pick<Space, 'states'>;
   readonly savedMaps: Pick<SavedMaps, 'webCleanMap'>;
 }
@@ -63,21 +63,21 @@ export function createHands(parts: HandsParts): Hands {
     wantsLessMotion: () => matchMedia('(prefers-reduced-motion: reduce)').matches,
   });
   const touchDown = (wasFinger: boolean) => frontEnd.touchDown(wasFinger);
-  const mapVC = createCommands(view, {
+  const viewCommands = createCommands(view, {
     machine: {
-      quit: () => machina.quit(),
-      setStateIdle: () => machina.setStateIdle(),
-      isPanning: () => machina.isIt('PanMapState'),
+      quit: () => machine.quit(),
+      setStateIdle: () => machine.setStateIdle(),
+      isPanning: () => machine.isInState('PanMapState'),
       go(state, ...args) {
-        const isThere = machina.go(state, ...args);
+        const isThere = machine.go(state, ...args);
         if (!isThere) frontEnd.showConstraintWarning({ message: [NOT_THERE] });
         return isThere;
       },
     },
     replays,
   });
-  const machina: Machina = new Machina({
-    mapVC,
+  const machine: StateMachine = new StateMachine({
+    view: viewCommands,
     keys,
     settings,
     activitySignal,
@@ -88,7 +88,7 @@ export function createHands(parts: HandsParts): Hands {
       triggerStartLinks: () => void frontEnd.onBackendEvent('doStartLinks', null),
       maybeOpenKeyboardWhenUserCreatedTopic() {
         // The tour has a step of its own for that.
-        if (settings.openKeyboardOnNewTopic && !machina.isGuided) editText();
+        if (settings.openKeyboardOnNewTopic && !machine.isGuided) editText();
       },
       triggerUserInputMenu: (...text) => frontEnd.triggerUserInputMenu(...text),
       writesLetters: () => frontEnd.writesLetters(),
@@ -104,24 +104,24 @@ export function createHands(parts: HandsParts): Hands {
     },
     webCloud,
     idle(item) {
-      if (!view.p) return new BlockedState();
+      if (!view.map) return new BlockedState();
       return isForReading(settings) ? new ReaderIdleState() : new IdleState(item);
     },
   });
-  machina.add({ ...presentingStates(replays), ...space.states });
+  machine.add({ ...presentingStates(replays), ...space.states });
   if (hasReaderMenu(settings)) {
     const openProduct = () => {
       if (settings.glassen === 1) void savedMaps.webCleanMap();
       else host.openLink(new URL(settings.gettingStartedUrl, document.baseURI).href);
     };
-    machina.setGate(new ReaderMenuGate(openProduct));
+    machine.setGate(new ReaderMenuGate(openProduct));
   }
   const editText = () => {
-    const topic = view.p?.lastSelectedTopic;
-    if (topic) machina.go('UserInputMenuState', topic);
+    const topic = view.map?.lastSelectedTopic;
+    if (topic) machine.go('UserInputMenuState', topic);
   };
   const input = new MapInput({
-    machina,
+    machine,
     keys,
     hooks,
     ratio: () => view.ratio,
@@ -143,20 +143,20 @@ export function createHands(parts: HandsParts): Hands {
         const veil = new TourVeil(tourCanvas);
         input.watch(tourCanvas);
         tour = new QuickTour({
-          machina,
-          mapVC,
+          machine,
+          view: viewCommands,
           veil,
           page: tourPage(frontEnd, settings),
           memory: tourMemory,
           prepareQuickTour: () => view.prepareQuickTour(veil),
         });
       }
-      tour.maybeBeginQuickTour();
+      tour.beginIfWanted();
     } catch (error) {
       console.error(error);
       frontEnd.showConstraintWarning({ message: [NO_TOUR] });
     }
   };
-  const endTour = () => tour?.startOrStopQuickTour(false);
-  return { keys, machina, input, mapVC, maybeBeginTour, endTour, editText };
+  const endTour = () => tour?.toggle(false);
+  return { keys, machine, input, viewCommands, maybeBeginTour, endTour, editText };
 }

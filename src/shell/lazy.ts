@@ -1,6 +1,6 @@
 import type { Settings } from '../foundation/settings.ts';
 import type { PictureUploads } from '../importExport/pictureUploads.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import type { Editor } from './editor.ts';
 import type { ErrorHook } from './errorHook.ts';
 import { NOT_LOADED } from './fileFormats.ts';
@@ -42,8 +42,8 @@ export function lateParts(
       errors,
       services,
       tell,
-      block: () => hands().machina.block(),
-      unblock: () => hands().machina.unblock(),
+      block: () => hands().machine.block(),
+      unblock: () => hands().machine.unblock(),
     });
   }, tell);
   const viewerPages = lazy(async () => {
@@ -55,7 +55,7 @@ export function lateParts(
       service,
       services,
       tell,
-      machina: () => hands().machina,
+      machine: () => hands().machine,
       draw: (map) => png.getBase64(map),
       store: () => savedMaps.webSaveMap(false),
       beginSave: (map) => controller.beginSave(map),
@@ -76,13 +76,14 @@ export function lateParts(
 }
 
 /**
- * The code that stores pictures in the map itself loads only on pages without a service, and in native apps. It loads there at the
+ * The code that stores pictures in the map itself loads only on pages without a service, and in native apps. It loads there at
+ * the
  * start: whoever drops a picture later may be offline.
  */
 export function lazyUploads(
   { isInWebView, standsAlone }: Settings,
   stored: PictureUploads,
-  activeMap: () => PMapDocument | null,
+  activeMap: () => MindMap | null,
 ): PictureUploads {
   if (!isInWebView && !standsAlone) return stored;
   const load = async () => {

@@ -1,4 +1,4 @@
-import { TimeStuff, Uid } from '../foundation/timers.ts';
+import { Timers, Uid } from '../foundation/timers.ts';
 import type { EditedPicture, SaveAnswer, SavePicture } from '../importExport/photoEditing.ts';
 import type { ErrorHook } from './errorHook.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
@@ -23,7 +23,7 @@ const readIfAllowed = (
   });
 
 /** How long to wait for the picture to load, in milliseconds. The map shows it already, so it is mostly in the cache. */
-const PATIENCE = 2000;
+const TIMEOUT = 2000;
 
 /** Photo editors of hosts take the picture from an element of the page. */
 async function putIntoPage(id: string, source: string): Promise<HTMLImageElement> {
@@ -34,7 +34,7 @@ async function putIntoPage(id: string, source: string): Promise<HTMLImageElement
     picture.onload = picture.onerror = resolve;
   });
   picture.src = source;
-  await Promise.race([loaded, TimeStuff.delay(PATIENCE)]);
+  await Promise.race([loaded, Timers.delay(TIMEOUT)]);
   return picture;
 }
 

@@ -1,4 +1,4 @@
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import type { Area } from '../view2d/canvas/surface.ts';
 import { renderPng } from '../view2d/png.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
@@ -11,7 +11,7 @@ export class PngExporter {
   constructor(private readonly host: Pick<ExternalNotifier, 'send'>) {}
 
   /** Returns Base64 text. It is empty when drawing fails, so that the map can still be stored. */
-  getBase64(map: PMapDocument, size: Area = THUMBNAIL): string {
+  getBase64(map: MindMap, size: Area = THUMBNAIL): string {
     try {
       const address = renderPng(map, size);
       if (address) return address.slice(address.indexOf(',') + 1);

@@ -1,29 +1,29 @@
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import type { Editor } from './editor.ts';
 import { frontEnd } from './frontEnd.ts';
 import type { Speaker } from './spoken/speaker.ts';
 
 /** Shows a map that has just opened, and lets the user work on it. */
 export function showMap(
-  map: PMapDocument,
+  map: MindMap,
   { hands, ports, sharing, view }: Pick<Editor, 'hands' | 'ports' | 'sharing' | 'view'>,
   speaker: Speaker,
   webCloud: { mapChanged(): void },
 ): void {
-  const { input, machina, mapVC, endTour } = hands();
+  const { input, machine, viewCommands, endTour } = hands();
   endTour();
   webCloud.mapChanged();
   // What the user was doing belongs to the map before: a text still open must not land in this one.
-  input.losePress();
-  if (view.p) mapVC.globalPresentationLeave();
+  input.cancelPress();
+  if (view.map) viewCommands.globalPresentationLeave();
   if (!sharing.sessionOf(map)) sharing.leave();
   view.activate(map);
   speaker.follow(map);
-  machina.setStateIdle();
+  machine.setStateIdle();
   frontEnd.onBackendEvent('onActivatedMap', null);
   const screen = view.viewportOf(map);
   // The tools that the page shows only now may cover the middle.
   screen.keepMiddle();
   screen.showOpened();
-  ports.frames.animation.maybeFlushOnGoingAnimation();
+  ports.frames.animation.finishAnimation();
 }

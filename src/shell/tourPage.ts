@@ -1,6 +1,6 @@
 /** What the guided tour reads from the page and does there. */
 import { endTourWish, isTourWanted } from '../foundation/browser/tourWish.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import type { Settings } from '../foundation/settings.ts';
 import type { TourMemory, TourPage } from '../interaction/tour/tourParts.ts';
 import type { PageHooks } from '../ui/hooks.ts';
@@ -26,7 +26,7 @@ export const tourPage = (frontEnd: PageHooks, settings: Settings): TourPage => (
       element instanceof HTMLElement && element.clientWidth > 0
         ? element.offsetWidth - element.clientWidth
         : 0;
-    return new RectF(x, y, width - bar, height);
+    return new Rect(x, y, width - bar, height);
   },
   bringIntoSight: (selector) => shown(selector)?.scrollIntoView({ block: 'nearest' }),
   // Looked up at each call: a host may replace `simulate`, for instance when its page has other tabs.

@@ -23,7 +23,7 @@ function open() {
     draw: () => '',
     services,
     beginSave: () => () => {},
-    machina: () => ({ block: () => void log.push('block'), unblock: () => void log.push('unblock') }),
+    machine: () => ({ block: () => void log.push('block'), unblock: () => void log.push('unblock') }),
     tell: (paragraphs) => void log.push(paragraphs.at(-1) ?? ''),
   });
   return { log, pages, services, ...openTestMap('C\n  A') };

@@ -1,14 +1,14 @@
 /** The open map as a page of its own: downloaded, handed to a native host, or shared by a link. */
 import { fileName, saveAs } from '../foundation/browser/saveAs.ts';
-import { GuidD } from '../foundation/guid.ts';
+import { Guid } from '../foundation/guid.ts';
 import { base64 } from '../foundation/texts/codecs.ts';
 import { parseAddress } from '../foundation/texts/parseAddress.ts';
-import { TimeStuff } from '../foundation/timers.ts';
+import { Timers } from '../foundation/timers.ts';
 import type { DrawThumbnail } from '../importExport/viewerPages/embeddedMap.ts';
 import type { ShareAddresses } from '../importExport/viewerPages/htmlExporter.ts';
-import { HTMLExporterModeEnum } from '../importExport/viewerPages/modes.ts';
-import type { Machina } from '../interaction/machine/machina.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import { PageMode } from '../importExport/viewerPages/modes.ts';
+import type { StateMachine } from '../interaction/machine/stateMachine.ts';
+import type { MindMap } from '../model/live/map.ts';
 import type { PageHooks } from '../ui/hooks.ts';
 import { NOT_LOADED, tellLeftOut } from './fileFormats.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
@@ -20,7 +20,7 @@ import { downloadBuffer } from './pageServices/downloads.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
 
 /** Time for the browser to draw the progress message before the export blocks the page, in milliseconds. */
-const PAUSE = 200;
+const DELAY = 200;
 /** Timeout of an upload in milliseconds: pages with many pictures are large. */
 const UPLOAD_PATIENCE = 600_000;
 
@@ -38,16 +38,16 @@ interface ViewerPagesParts {
   /** Stores the map at the service; the user is told when that fails. */
   store(): Promise<void>;
   /** Returns a function to call when the map is stored. */
-  beginSave(map: PMapDocument): () => void;
-  machina(): Pick<Machina, 'block' | 'unblock'>;
+  beginSave(map: MindMap): () => void;
+  machine(): Pick<StateMachine, 'block' | 'unblock'>;
   tell(paragraphs: readonly string[]): void;
 }
 
 /** The exporter loads with the first export. */
 async function createPage(
   { draw, services }: Pick<ViewerPagesParts, 'draw' | 'services'>,
-  map: PMapDocument,
-  mode: HTMLExporterModeEnum,
+  map: MindMap,
+  mode: PageMode,
   ...filling: [template?: string, addresses?: ShareAddresses]
 ) {
   const { HTMLExporter } = await import('../importExport/viewerPages/htmlExporter.ts').catch((error) => {
@@ -72,42 +72,36 @@ function recordOf(reply: Reply): ReplyRecord {
 
 export class ViewerPages {
   /** Tells the service that it was this page that shared the map before, so that sharing again updates the same link. */
-  readonly #secret = GuidD.create();
+  readonly #secret = Guid.create();
 
   constructor(private readonly parts: ViewerPagesParts) {}
 
-  async save(map: PMapDocument, mode: HTMLExporterModeEnum): Promise<void> {
+  async save(map: MindMap, mode: PageMode): Promise<void> {
     await this.#run(NOT_EXPORTED, async () => {
       const { page } = await createPage(this.parts, map, mode);
       this.#download(map, mode, page);
     });
   }
 
-  #download(map: PMapDocument, mode: HTMLExporterModeEnum, page: string): void {
-    const ending = mode < HTMLExporterModeEnum.free ? '.html' : ' (editable).html';
+  #download(map: MindMap, mode: PageMode, page: string): void {
+    const ending = mode < PageMode.free ? '.html' : ' (editable).html';
     saveAs(fileName(titleOf(map), ending), 'text/html', page);
     void tellLeftOut(this.parts.frontEnd, map, 'page');
   }
 
   /** Saves a copy of the running page. Does nothing unless that is an exported page that can be edited. */
-  async saveClone(map: PMapDocument): Promise<void> {
+  async saveClone(map: MindMap): Promise<void> {
     const { clonePage } = await import('../importExport/viewerPages/htmlCloneExporter.ts');
     this.parts.frontEnd.onBackendEvent('doHandIn', null);
     const noteStored = this.parts.beginSave(map);
     const page = clonePage(map, this.parts.draw);
     if (!page) return;
-    this.#download(map, HTMLExporterModeEnum.free, page);
+    this.#download(map, PageMode.free, page);
     noteStored();
   }
 
   /** If this fails, the host gets no answer and has to apply a timeout of its own. */
-  async sendToHost(
-    map: PMapDocument,
-    mode: HTMLExporterModeEnum,
-    type: string,
-    id: string,
-    html64?: string,
-  ): Promise<void> {
+  async sendToHost(map: MindMap, mode: PageMode, type: string, id: string, html64?: string): Promise<void> {
     const { host } = this.parts;
     try {
       const { page } = await createPage(this.parts, map, mode, html64);
@@ -118,7 +112,7 @@ export class ViewerPages {
   }
 
   /** Puts the map where everybody can see it who has the link, and tells the page the link. */
-  async share(map: PMapDocument): Promise<void> {
+  async share(map: MindMap): Promise<void> {
     const { frontEnd, identity, service, store } = this.parts;
     const link = await this.#run(NOT_SHARED, async () => {
       // The link belongs to the stored map, so a map from a file has to be saved first.
@@ -132,13 +126,7 @@ export class ViewerPages {
         htmlProxyUrl: safeAddress(prepared.htmlProxyUrl),
         pngProxyUrl: safeAddress(prepared.pngProxyUrl),
       };
-      const { page, thumbnail } = await createPage(
-        this.parts,
-        map,
-        HTMLExporterModeEnum.social,
-        '',
-        addresses,
-      );
+      const { page, thumbnail } = await createPage(this.parts, map, PageMode.social, '', addresses);
       const keys = { htmlKey: String(prepared.htmlKey ?? ''), pngKey: String(prepared.pngKey ?? '') };
       const body = JSON.stringify({ html64: base64.encode(page), png64: thumbnail });
       recordOf(await service.call('uploadShare', { mapKey, ...keys }, body, UPLOAD_PATIENCE));
@@ -150,7 +138,7 @@ export class ViewerPages {
   }
 
   /** Shares the changed map of a page that was itself shared. The page gets an empty link when the service cannot be reached. */
-  async shareChanged(map: PMapDocument): Promise<void> {
+  async shareChanged(map: MindMap): Promise<void> {
     const link = await this.#run(NOT_SHARED, async () => {
       const { shareChanged } = await import('../importExport/viewerPages/shareChanged.ts');
       return shareChanged(map, this.parts.draw, this.#secret, UPLOAD_PATIENCE).catch((error) => {
@@ -163,16 +151,16 @@ export class ViewerPages {
 
   /** Shows progress and blocks the map while `work` runs. If that fails, tells the user and returns undefined. */
   async #run<T>(failure: string, work: () => Promise<T>): Promise<T | undefined> {
-    const { frontEnd, machina, tell } = this.parts;
+    const { frontEnd, machine, tell } = this.parts;
     frontEnd.onBackendEvent('doHandIn', null);
     frontEnd.onProgressStarting('export', true);
-    machina().block();
+    machine().block();
     const end = () => {
-      machina().unblock();
+      machine().unblock();
       frontEnd.onProgressFinishing('export', true);
     };
     try {
-      await TimeStuff.delay(PAUSE);
+      await Timers.delay(DELAY);
       const result = await work();
       end();
       return result;

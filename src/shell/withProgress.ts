@@ -1,9 +1,9 @@
-import { TimeStuff } from '../foundation/timers.ts';
+import { Timers } from '../foundation/timers.ts';
 import { TooMuch } from '../importExport/amounts.ts';
 import type { PageHooks, ProgressKind } from '../ui/hooks.ts';
 
 /** Time for the browser to draw the message before the work blocks the page, in milliseconds. */
-const PAUSE = 50;
+const DELAY = 50;
 
 /** Shows a progress message, then runs work that blocks the page. Tells the user when the map cannot hold the result. */
 export async function withProgress(
@@ -12,7 +12,7 @@ export async function withProgress(
   work: () => void,
 ): Promise<void> {
   frontEnd.onProgressStarting(kind, false);
-  await TimeStuff.delay(PAUSE);
+  await Timers.delay(DELAY);
   try {
     work();
     frontEnd.onProgressFinishing(kind, false);

@@ -1,6 +1,6 @@
 /** The hooks that the page offers to the core as `orvella.frontend`; the core looks them up at each call. */
 import type { NextStep } from '../interaction/machine/parts.ts';
-import type { QTOneStateModel } from '../interaction/tour/step.ts';
+import type { TourStep } from '../interaction/tour/step.ts';
 import type { UndoState } from '../model/live/ports.ts';
 import type { CursorPlace } from './notes/writing/rangeAt.ts';
 import type { Progress } from './overlays/progress.ts';
@@ -153,7 +153,7 @@ export interface FrontEnd extends PageHooks, MapInputHooks, ImportSettings {
   /** The progress message, for hosts to show during work of their own. */
   readonly loadFrame: Pick<Progress, 'attachTo' | 'changeMessage' | 'clearLoader' | 'close'>;
   /** The steps of the guided tour; none until it is loaded. */
-  quickTourLibrary: { states: readonly QTOneStateModel[] };
+  quickTourLibrary: { states: readonly TourStep[] };
   /** Picture elements that wait for a library picture from a native host, by resource key. */
   readonly libFlags: { readonly buttonsResolveMap: Record<string, HTMLImageElement> };
   /** Addresses to which the page goes when it leaves the editor. Hosts may replace them. */

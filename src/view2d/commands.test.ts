@@ -1,17 +1,17 @@
 import { expect, it } from 'vitest';
-import { MatrixF } from '../foundation/geometry/matrix.ts';
+import { Matrix } from '../foundation/geometry/matrix.ts';
 import { Point } from '../foundation/geometry/point.ts';
-import { PTopic } from '../model/live/items/topic.ts';
+import { Topic } from '../model/live/items/topic.ts';
 import { selectionAdd, selectOnly } from '../model/live/selection.ts';
 import { RecordingStack } from '../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
-import { ETopicType } from '../model/properties/enums.ts';
-import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import { TopicType } from '../model/properties/enums.ts';
+import { NewTopicKind } from '../model/properties/viewEnums.ts';
 import { createCommands } from './commands.ts';
 import { ToolTip } from './tooltip.ts';
 import { Viewport } from './viewport.ts';
 
-const { child } = PUserWantedTopicType;
+const { child } = NewTopicKind;
 
 /** A map on a display of double density, with its origin in the page's corner. */
 function open(outline: string) {
@@ -21,11 +21,11 @@ function open(outline: string) {
   const opened = openTestMap(outline, {
     partsFor: (map) => {
       viewport = new Viewport(map, () => pane);
-      viewport.setMatrix(MatrixF.identity);
+      viewport.setMatrix(Matrix.identity);
       return { stack: new RecordingStack(), screen: viewport };
     },
   });
-  const view = { p: opened.map, ratio: 2, toolTip: new ToolTip(), viewportOf: () => viewport as Viewport };
+  const view = { map: opened.map, ratio: 2, toolTip: new ToolTip(), viewportOf: () => viewport as Viewport };
   const commands = createCommands(view, {
     machine: {
       quit: () => log.push('quit'),
@@ -40,9 +40,9 @@ function open(outline: string) {
 
 it('takes surface points, and tells in page points where the mark of a new topic stands', () => {
   const { commands, map, topic } = open('C');
-  expect(commands.setPlaceHolder(new Point(200, 100))).toEqual(new Point(39, 34));
-  expect(String(map.overlays.placeHolder)).toBe('39,34:161,66');
-  expect(commands.setPlaceHolder(null)).toBeNull();
+  expect(commands.setPlaceMark(new Point(200, 100))).toEqual(new Point(39, 34));
+  expect(String(map.overlays.placeMark)).toBe('39,34:161,66');
+  expect(commands.setPlaceMark(null)).toBeNull();
   const { center } = topic('C').box;
   expect(commands.getTopic(center.times(2))).toBe(topic('C'));
 });
@@ -50,16 +50,16 @@ it('takes surface points, and tells in page points where the mark of a new topic
 it('makes the first topic at the mark, which is gone then, and others where they are asked for', () => {
   const { commands, map } = open('');
   expect(commands.createCentralOrTopic(child)).toBeNull();
-  commands.setPlaceHolder(new Point(200, 100));
+  commands.setPlaceMark(new Point(200, 100));
   const central = commands.createCentralOrTopic(child, new Point(0, 0));
   expect(central).toBe(map.central);
   expect(central?.box.center.equals(new Point(100, 50))).toBe(true);
-  selectOnly(commands.p, central);
-  commands.setPlaceHolder(new Point(400, 400));
+  selectOnly(commands.map, central);
+  commands.setPlaceMark(new Point(400, 400));
   const topic = commands.createCentralOrTopic(child, new Point(600, 200));
   expect(topic?.parent).toBe(central);
   expect(topic?.box.center.equals(new Point(300, 100))).toBe(true);
-  expect(map.overlays.placeHolder).toBeNull();
+  expect(map.overlays.placeMark).toBeNull();
   expect(commands.createFloating().box.center.equals(new Point(0, 0))).toBe(true);
 });
 
@@ -93,10 +93,10 @@ it('leaves every mode of presentation', () => {
 it('shows what was pasted beyond the window', () => {
   const { commands, map } = open('C');
   const pasted = commands.showingNew(() => {
-    const made = new PTopic(map, { topicType: ETopicType.floatingElement });
+    const made = new Topic(map, { topicType: TopicType.floatingElement });
     made.box.setPosition(new Point(5000, 100));
     return made;
   });
-  map.ports.frames.animation.maybeFlushOnGoingAnimation();
-  expect(commands.transform(pasted.box.rect.RB).x).toBeLessThan(1000);
+  map.ports.frames.animation.finishAnimation();
+  expect(commands.transform(pasted.box.rect.bottomRight).x).toBeLessThan(1000);
 });

@@ -3,64 +3,60 @@
  * are surface points. Places where the page is to show something beside the map are returned as page points.
  */
 import { type MapPoint, type PagePoint, Point, type SurfacePoint } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import {
-  createCentralU,
+  createCentralTopic,
   createFloatingInMiddle,
   createFloatingNear,
-  createFloatingU,
-  createTopicByUser,
+  createFloatingTopic,
+  createTopicForUser,
 } from '../model/live/commands/createTopics.ts';
 import {
-  getIntersectedCollapsedElement,
-  getIntersectedPBoundary,
-  getIntersectedPRelationship,
-  getIntersectedPTopic,
-  getIntersectedPTopicBeneath,
-  getIntersectedRelationshipCP,
-  getMeantPTopic,
+  boundaryAt,
+  handleAt,
   isOnLabel,
   isOnLine,
+  nearestTopicAt,
+  relationshipAt,
+  topicAt,
+  topicBeneath,
+  topicWithCollapseSignAt,
 } from '../model/live/hitTests.ts';
-import type { IBalloonable, IConnectable } from '../model/live/item.ts';
-import type { PRelationship } from '../model/live/items/relationship.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
+import type { Connectable, TopicHost } from '../model/live/item.ts';
+import type { Relationship } from '../model/live/items/relationship.ts';
+import type { Topic } from '../model/live/items/topic.ts';
 import { extendSelection, keyboardMove, type MoveDirection, selectLine } from '../model/live/keyboardMove.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { getPlaceHolder, setLineMover, setPlaceHolder, setRelationMover } from '../model/live/overlays.ts';
-import type { PAlternateMenuActionEnum, PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import type { MindMap } from '../model/live/map.ts';
+import { getPlaceMark, setPlaceMark, setRelationshipPreview, setTiePreview } from '../model/live/overlays.ts';
+import type { LookupMenuAction, NewTopicKind } from '../model/properties/viewEnums.ts';
 import type { MindMapView } from './mapView.ts';
-import {
-  hideAlternateMenu,
-  hitTestAlternateMenu,
-  maybePositionAlternateMenu,
-} from './menus/alternateMenu.ts';
-import { forceQuickMenu, hitTestQuickMenu, maybeQuickMenuByHover } from './menus/quickMenu.ts';
+import { hideLookupMenu, hitTestLookupMenu, offerLookupMenu } from './menus/lookupMenu.ts';
+import { hitTestQuickMenu, showQuickMenuNear, showQuickMenuOf } from './menus/quickMenu.ts';
 import { hitTestReaderMenu } from './menus/readerMenu.ts';
 import { hitTestReParentMenu } from './menus/reParentMenu.ts';
 import { hitTestResizeImageMenu } from './menus/resizeImageMenu.ts';
-import { hitTestTieMenu, maybeTieMenuByHover } from './menus/tieMenu.ts';
+import { hitTestTieMenu, showTieMenuNear } from './menus/tieMenu.ts';
 import { createModes, type ModeParts } from './modes.ts';
 
 /** Functions of the map and a point on it. They become commands that take a surface point only. */
 const AT_POINT = {
-  getTopic: getIntersectedPTopic,
-  getMeantTopic: getMeantPTopic,
-  getRelationship: getIntersectedPRelationship,
-  getBoundary: getIntersectedPBoundary,
-  getCollapseTopic: getIntersectedCollapsedElement,
-  getIntersectedRelationshipCP,
+  getTopic: topicAt,
+  getMeantTopic: nearestTopicAt,
+  getRelationship: relationshipAt,
+  getBoundary: boundaryAt,
+  getCollapseTopic: topicWithCollapseSignAt,
+  getHandle: handleAt,
   isOnLabel,
   isOnLine,
-  hitTestAlternateMenu,
+  hitTestLookupMenu,
   hitTestTieMenu,
   hitTestReParentMenu,
   hitTestResizeImageMenu,
 };
 
 type AtPoint<T> = {
-  [N in keyof T]: T[N] extends (map: PMapDocument, point: MapPoint) => infer R
+  [N in keyof T]: T[N] extends (map: MindMap, point: MapPoint) => infer R
     ? (point: SurfacePoint) => R
     : never;
 };
@@ -68,20 +64,20 @@ type AtPoint<T> = {
 /** Half the size of the mark for the place of a new topic. */
 const PLACE = { x: 61, y: 16 };
 
-export type IMindMapViewCommands = ReturnType<typeof createCommands>;
+export type ViewCommands = ReturnType<typeof createCommands>;
 
-type ShownView = Pick<MindMapView, 'p' | 'ratio' | 'toolTip' | 'viewportOf'>;
+type ShownView = Pick<MindMapView, 'map' | 'ratio' | 'toolTip' | 'viewportOf'>;
 
 export function createCommands(view: ShownView, modes: ModeParts) {
-  const shownMap = (): PMapDocument => {
-    if (!view.p) throw new Error('No map is open');
-    return view.p;
+  const shownMap = (): MindMap => {
+    if (!view.map) throw new Error('No map is open');
+    return view.map;
   };
   const viewport = () => view.viewportOf(shownMap());
   const onMap = (point: SurfacePoint): MapPoint => viewport().inverseTransform(point);
   /** For topics that the user hasn't pointed at: they may be outside the window. */
-  const inSight = <T extends PTopic | null>(topic: T): T => {
-    if (topic) viewport().bringIntoSight(topic.box.rect, topic.pTarent?.box.rect);
+  const inSight = <T extends Topic | null>(topic: T): T => {
+    if (topic) viewport().bringIntoSight(topic.box.rect, topic.parentTopic?.box.rect);
     return topic;
   };
 
@@ -98,7 +94,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     ...createModes(shownMap, modes),
 
     /** The map that is shown. */
-    get p(): PMapDocument {
+    get map(): MindMap {
       return shownMap();
     },
     /** Surface pixels for each page pixel. */
@@ -108,9 +104,9 @@ export function createCommands(view: ShownView, modes: ModeParts) {
 
     /** Calls back at every change of the selection, until the returned function is called. */
     onSelectionChanged(listener: () => void): () => void {
-      const { eventSelectionChanged } = shownMap();
-      eventSelectionChanged.add(listener);
-      return () => eventSelectionChanged.delete(listener);
+      const { selectionListeners } = shownMap();
+      selectionListeners.add(listener);
+      return () => selectionListeners.delete(listener);
     },
     /** Selects the nearest topic in a direction, as the arrow keys do. */
     keyboardMove(direction: MoveDirection): void {
@@ -124,74 +120,74 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** Selects the next or the previous relationship or boundary. */
     goToLine(step: 1 | -1): void {
       const line = selectLine(shownMap(), step);
-      if (line) viewport().bringIntoSight(line.getRefRect());
+      if (line) viewport().bringIntoSight(line.getAnchorRect());
     },
     /** The left top corner of a topic. */
-    getTopicPositionTL: ({ box }: PTopic): PagePoint => viewport().transform(box.position),
+    getTopicPositionTL: ({ box }: Topic): PagePoint => viewport().transform(box.position),
     /** The last selected item: callouts can hang on it. */
-    getLastSelectedBalloonable: (): IBalloonable | null => shownMap().lastSelectedBalloonable,
-    setRelationshipCP: (relationship: PRelationship, cp: 1 | 2, point: SurfacePoint) =>
-      void relationship.setCP(cp, onMap(point)),
+    getLastSelectedBalloonable: (): TopicHost | null => shownMap().lastSelectedItem,
+    setRelationshipCP: (relationship: Relationship, cp: 1 | 2, point: SurfacePoint) =>
+      void relationship.setControlPoint(cp, onMap(point)),
     /** The topic on which `topic` would be dropped at this point. */
-    getTopicBeneath: (topic: PTopic, point: SurfacePoint) => getIntersectedPTopicBeneath(topic, onMap(point)),
+    getTopicBeneath: (topic: Topic, point: SurfacePoint) => topicBeneath(topic, onMap(point)),
     /** The indicator of the topic under a point, or its image. */
-    tryTapInsideTopicE: (topic: PTopic, point: SurfacePoint) => topic.box.tryTapInside(onMap(point)),
+    tryTapInsideTopicE: (topic: Topic, point: SurfacePoint) => topic.box.indicatorAt(onMap(point)),
 
     /** Creates a floating topic at the point, or at the marked place, or else in the middle of the map. */
-    createFloating(point?: SurfacePoint | null): PTopic {
+    createFloating(point?: SurfacePoint | null): Topic {
       const map = shownMap();
-      const place = point ? onMap(point) : getPlaceHolder(map)?.getCenter();
-      setPlaceHolder(map, null);
-      return place ? createFloatingU(map, place) : inSight(createFloatingInMiddle(map));
+      const place = point ? onMap(point) : getPlaceMark(map)?.getCenter();
+      setPlaceMark(map, null);
+      return place ? createFloatingTopic(map, place) : inSight(createFloatingInMiddle(map));
     },
-    createFloatingNear: (point: SurfacePoint): PTopic => createFloatingNear(shownMap(), onMap(point)),
+    createFloatingNear: (point: SurfacePoint): Topic => createFloatingNear(shownMap(), onMap(point)),
     /** Creates the first topic of an empty map, at the marked place or in the middle. */
-    createCentral(): PTopic {
+    createCentral(): Topic {
       const map = shownMap();
-      const mark = getPlaceHolder(map);
-      setPlaceHolder(map, null);
-      return inSight(createCentralU(map, mark?.getCenter() ?? new Point()));
+      const mark = getPlaceMark(map);
+      setPlaceMark(map, null);
+      return inSight(createCentralTopic(map, mark?.getCenter() ?? new Point()));
     },
-    createTopic(kind: PUserWantedTopicType, point?: SurfacePoint | null): PTopic | null {
-      const topic = createTopicByUser(shownMap(), kind, point && onMap(point));
+    createTopic(kind: NewTopicKind, point?: SurfacePoint | null): Topic | null {
+      const topic = createTopicForUser(shownMap(), kind, point && onMap(point));
       return point ? topic : inSight(topic);
     },
     /** In a map without a central topic, creates that one if a place is marked. Otherwise the same as `createTopic`. */
-    createCentralOrTopic(kind: PUserWantedTopicType, point?: SurfacePoint | null): PTopic | null {
+    createCentralOrTopic(kind: NewTopicKind, point?: SurfacePoint | null): Topic | null {
       const map = shownMap();
-      const mark = getPlaceHolder(map);
-      setPlaceHolder(map, null);
-      if (!map.central && mark) return createCentralU(map, mark.getCenter());
+      const mark = getPlaceMark(map);
+      setPlaceMark(map, null);
+      if (!map.central && mark) return createCentralTopic(map, mark.getCenter());
       return this.createTopic(kind, point);
     },
-    /** Marks the place of a new topic around a point; null removes the mark. Returns the same as `getPlaceHolder`. */
-    setPlaceHolder(point: SurfacePoint | null): PagePoint | null {
+    /** Marks the place of a new topic around a point; null removes the mark. Returns the same as `getPlaceMark`. */
+    setPlaceMark(point: SurfacePoint | null): PagePoint | null {
       const center = point && onMap(point);
-      const mark = center && new RectF(center.x - PLACE.x, center.y - PLACE.y, 2 * PLACE.x, 2 * PLACE.y);
-      setPlaceHolder(shownMap(), mark);
-      return this.getPlaceHolder();
+      const mark = center && new Rect(center.x - PLACE.x, center.y - PLACE.y, 2 * PLACE.x, 2 * PLACE.y);
+      setPlaceMark(shownMap(), mark);
+      return this.getPlaceMark();
     },
     /** The left top corner of the mark. */
-    getPlaceHolder(): PagePoint | null {
-      const mark = getPlaceHolder(shownMap());
-      return mark && viewport().transform(mark.LT);
+    getPlaceMark(): PagePoint | null {
+      const mark = getPlaceMark(shownMap());
+      return mark && viewport().transform(mark.topLeft);
     },
-    setLineMover: (start: IBalloonable | null, end: SurfacePoint | null) =>
-      setLineMover(shownMap(), start, end && onMap(end)),
-    setRelationMover: (start: IConnectable | null, end: SurfacePoint | null) =>
-      setRelationMover(shownMap(), start, end && onMap(end)),
+    setTiePreview: (start: TopicHost | null, end: SurfacePoint | null) =>
+      setTiePreview(shownMap(), start, end && onMap(end)),
+    setRelationshipPreview: (start: Connectable | null, end: SurfacePoint | null) =>
+      setRelationshipPreview(shownMap(), start, end && onMap(end)),
 
     /** Returns the button of the quick menu under a point, and highlights it. */
-    hitTestQuickMenuWithSet(point: SurfacePoint) {
+    highlightQuickMenuButton(point: SurfacePoint) {
       const map = shownMap();
       map.overlays.quickMenuAction = hitTestQuickMenu(map, onMap(point));
       return map.overlays.quickMenuAction;
     },
-    maybeQuickMenuByHover: (point: SurfacePoint, previous: IBalloonable | null, isTouch = false) =>
-      maybeQuickMenuByHover(shownMap(), onMap(point), isTouch, previous),
-    forceQuickMenuByTouch: <T extends IBalloonable>(item: T): T => forceQuickMenu(shownMap(), item),
-    maybeTieMenuByHover: (point: SurfacePoint, isTouch = false) =>
-      maybeTieMenuByHover(shownMap(), onMap(point), isTouch),
+    showQuickMenuNear: (point: SurfacePoint, previous: TopicHost | null, isTouch = false) =>
+      showQuickMenuNear(shownMap(), onMap(point), isTouch, previous),
+    showQuickMenuOf: <T extends TopicHost>(item: T): T => showQuickMenuOf(shownMap(), item),
+    showTieMenuNear: (point: SurfacePoint, isTouch = false) =>
+      showTieMenuNear(shownMap(), onMap(point), isTouch),
     /** The viewer's toolbar has a fixed place on the page, not on the map. */
     hitTestReaderMenu: (point: SurfacePoint) => hitTestReaderMenu(shownMap(), point.dividedBy(view.ratio)),
     /** The places of the menus, in map units; null hides a menu. */
@@ -205,12 +201,11 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     setReParentMenuPos(place: MapPoint | null): void {
       shownMap().overlays.reParentMenu = place;
     },
-    setResizeImageMenuRect(place: RectF | null): void {
+    setResizeImageMenuRect(place: Rect | null): void {
       shownMap().overlays.resizeImageMenu = place;
     },
-    maybePositionAlternateMenu: (action: PAlternateMenuActionEnum) =>
-      maybePositionAlternateMenu(shownMap(), action),
-    hideAlternateMenu: () => hideAlternateMenu(shownMap()),
+    offerLookupMenu: (action: LookupMenuAction) => offerLookupMenu(shownMap(), action),
+    hideLookupMenu: () => hideLookupMenu(shownMap()),
     updateToolTipPosition(point: SurfacePoint | null): void {
       if (point) view.toolTip.update(point, shownMap(), onMap(point));
       else view.toolTip.hide();
@@ -232,15 +227,15 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     pasteSelected(): void {
       this.showingNew(() => pasteSelected(shownMap()));
     },
-    offsetIntoSight: (area: RectF) => viewport().offsetIntoSight(area),
+    offsetIntoSight: (area: Rect) => viewport().offsetIntoSight(area),
     /** Moves the view until an area of the map isn't covered by something on the page (`cover`). */
-    uncover: (area: RectF, cover: RectF) => viewport().uncover(area, cover),
-    bringAreaIntoSight: (area: RectF) => viewport().bringIntoSight(area),
+    uncover: (area: Rect, cover: Rect) => viewport().uncover(area, cover),
+    bringAreaIntoSight: (area: Rect) => viewport().bringIntoSight(area),
     /** Whether the user wants less motion: the view then jumps, and nothing flies. */
     wantsLessMotion: () => viewport().wantsLessMotion(),
     panMap: (offset: MapPoint) => viewport().panMap(offset),
-    tryAutoPanMap: (point: SurfacePoint) => viewport().tryAutoPanMap(point),
-    panMapAtText: (text: MapPoint, middle: MapPoint): PagePoint => viewport().panMapAtText(text, middle),
+    panNearEdge: (point: SurfacePoint) => viewport().panNearEdge(point),
+    panToText: (text: MapPoint, middle: MapPoint): PagePoint => viewport().panToText(text, middle),
     makeRoomForText: (text: MapPoint, hasScreenKeyboard: boolean): PagePoint =>
       viewport().makeRoomForText(text, hasScreenKeyboard),
     panMapBack: (seen: MapPoint) => viewport().panMapBack(seen),
@@ -257,6 +252,6 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     skewMapY: (angle: number) => viewport().skewMapY(angle),
     resetMatrix: () => viewport().resetMatrix(),
     resetMatrixSkewRotate: () => viewport().resetMatrixSkewRotate(),
-    fitTo: () => viewport().fitTo(),
+    fitWholeMap: () => viewport().fitWholeMap(),
   };
 }

@@ -1,18 +1,18 @@
 import { expect, test, vi } from 'vitest';
 import * as EasingEquations from '../foundation/easing.ts';
 import { Point } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import { COMMANDS } from '../history/testing/commands.ts';
 import { SeededRandom } from '../history/testing/draw.ts';
 import { differences, stateOf } from '../history/testing/mapState.ts';
 import { styledMap } from '../history/testing/maps.ts';
 import { openShared, openWithHistory } from '../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
-import { createRelation } from '../model/live/commands/createLines.ts';
+import { createRelationship } from '../model/live/commands/createLines.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { recordThrow } from '../model/live/edit.ts';
 import { selectAll } from '../model/live/selection.ts';
-import { getDB } from '../model/live/storage/saveMap.ts';
+import { mapRecord } from '../model/live/storage/saveMap.ts';
 import type { CanvasPen } from './canvas/canvasPen.ts';
 import { pictureOf } from './frame/painter.ts';
 import { MapDisplay } from './mapDisplay.ts';
@@ -22,7 +22,7 @@ const noPen = new Proxy({}, { get: () => () => {} }) as CanvasPen;
 // The page's own pictures are missing.
 vi.stubGlobal('document', { getElementById: () => null });
 vi.stubGlobal('HTMLImageElement', class {});
-const EVERYWHERE = new RectF(-1e6, -1e6, 2e6, 2e6);
+const EVERYWHERE = new Rect(-1e6, -1e6, 2e6, 2e6);
 
 test.each([0, 1, 2])(
   'a map is the same before, in and after every frame, whatever is on its way: seed %i',
@@ -39,14 +39,14 @@ test.each([0, 1, 2])(
           takeTurn(opened, turn, draw);
           // Lets pictures load.
           await new Promise((resolve) => setTimeout(resolve, 0));
-          const [state, saved] = [stateOf(map), getDB(map)];
+          const [state, saved] = [stateOf(map), mapRecord(map)];
           // Half of the time, the next turn interrupts the animations of this one.
           const time = draw.below(2) ? 1000 : draw.below(300);
           for (let t = 0; t < time; t += 40) {
             frames.run(40, 40);
             display.draw(() => pictureOf(map).draw(noPen, EVERYWHERE));
             expect(differences(state, stateOf(map), 0.001)).toEqual([]);
-            expect(getDB(map)).toEqual(saved);
+            expect(mapRecord(map)).toEqual(saved);
           }
           if (time === 1000) expect(display.isAnimating).toBe(false);
         }
@@ -60,9 +60,9 @@ test('what a frame is the first to ask for is still there after it', () => {
   selectAll(map, true, false, false);
   deleteSelected(map);
   stack.undo();
-  const saved = getDB(map);
+  const saved = mapRecord(map);
   display.draw(() => map.topics.map(({ font, note }) => [font.size.getValue(), note.html.getValue()]));
-  expect(getDB(map)).toEqual(saved);
+  expect(mapRecord(map)).toEqual(saved);
 });
 
 test.each(['createTopic', 'move', 'moveSeveral', 'reparent'])(
@@ -71,7 +71,7 @@ test.each(['createTopic', 'move', 'moveSeveral', 'reparent'])(
     const { mine } = openShared(styledMap(0));
     const { map, frames, stack, comeToRest } = mine;
     const display = new MapDisplay(map);
-    const look = () => map.topics.map(({ box, alphas }) => `${box.center} ${alphas}`);
+    const look = () => map.topics.map(({ box, opacities }) => `${box.center} ${opacities}`);
     for (const step of [
       () => COMMANDS[name]?.(mine, new SeededRandom(0)),
       () => stack.undo(),
@@ -89,17 +89,17 @@ test.each(['createTopic', 'move', 'moveSeveral', 'reparent'])(
 test('what is thrown is seen on its way from the hand, while the map has it where it lands', () => {
   const { map, frames, topic } = openWithHistory('C\n  A\n  B');
   const display = new MapDisplay(map);
-  const line = createRelation(map, topic('A'), topic('B'));
+  const line = createRelationship(map, topic('A'), topic('B'));
   if (!line) throw new Error('No relationship was made');
   const placeOfA = () => topic('A').box.center.x;
   const placeOfHandle = () => {
-    line.reCalc();
-    return line.bezier.getCP(1).x;
+    line.recalculate();
+    return line.bezier.getControlPoint(1).x;
   };
   const moveA = (x: number) => topic('A').box.setCenter(new Point(x, 0));
   const moveHandle = (x: number) => {
-    line.setCP(1, new Point(x, 500));
-    line.setCPAutomatic(1, false);
+    line.setControlPoint(1, new Point(x, 500));
+    line.setControlPointAutomatic(1, false);
   };
   for (const [moveTo, place] of [
     [moveA, placeOfA],

@@ -1,9 +1,9 @@
 import type { ChangeNotes } from '../model/live/changeNotes.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import type { NotedChanges } from '../model/live/mapJournal.ts';
-import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
-import { calcRelationships } from '../model/live/relationships/relationshipGeometry.ts';
-import type { IAlphaville } from '../presentation/liveliness/fades.ts';
+import { updateOutlines } from '../model/live/measures/boundaryOrder.ts';
+import { updateRelationships } from '../model/live/relationships/relationshipGeometry.ts';
+import type { Fadable } from '../presentation/liveliness/fades.ts';
 import { recalculateDependents } from './frame/dependents.ts';
 import { Touched } from './frame/touched.ts';
 import type { Stage } from './motion/motion.ts';
@@ -14,7 +14,7 @@ import { PassingValues } from './motion/passingValues.ts';
 import type { DisplayLayer, PassingFrame } from './passing.ts';
 
 /** Changes of more items than this aren't animated: drawing them all takes longer than a frame. */
-const MOST_MOVING = 1000;
+const MAX_MOVING = 1000;
 
 interface Running {
   /** Undefined if the animation isn't for a change of the map, but for a picture that has loaded late. */
@@ -29,62 +29,66 @@ interface Running {
  * drawn, so no other code ever sees these.
  */
 export class MapDisplay implements DisplayLayer {
-  readonly #map: PMapDocument;
+  readonly #map: MindMap;
   #running: Running | undefined;
-  #arriving: (Running & { readonly owners: IAlphaville[] }) | undefined;
+  #arrivingPictures: (Running & { readonly owners: Fadable[] }) | undefined;
   /** Set if the last frame showed the map as it was before a change: the notes of that change. */
-  #before: ChangeNotes | undefined;
-  #fill: ((frame: PassingFrame) => void) | null = null;
+  #shownBefore: ChangeNotes | undefined;
+  #fillFrame: ((frame: PassingFrame) => void) | null = null;
   /** The items that were faded out completely in the last frame. */
-  #unseen: ReadonlySet<object> = new Set();
+  #invisible: ReadonlySet<object> = new Set();
 
   /** No change is animated for users who want less motion. */
   constructor(
-    map: PMapDocument,
+    map: MindMap,
     private readonly wantsLessMotion = () => false,
   ) {
     this.#map = map;
     map.journal.onChange((changes) => this.#follow(changes));
-    map.eventPictureCame.add((owner, layer) => this.#fadeInPicture(owner, layer));
+    map.pictureListeners.add((owner, layer) => this.#fadeInPicture(owner, layer));
   }
 
   /** Whether the next frame may show something other than the map's real state. */
   get isAnimating(): boolean {
-    return this.#running !== undefined || this.#fill !== null;
+    return this.#running !== undefined || this.#fillFrame !== null;
   }
 
   show(fill: ((frame: PassingFrame) => void) | null): void {
-    this.#fill = fill;
+    this.#fillFrame = fill;
     this.#map.needsRender();
   }
 
   /** Ends all animations, so that the map's real state is shown. */
   endAnimations(): void {
     if (this.#running) this.#map.ports.frames.animation.stop();
-    this.#fill = null;
+    this.#fillFrame = null;
   }
 
   #follow(changes: NotedChanges): void {
     const { changeNotes, cause } = changes;
     const { animation } = this.#map.ports.frames;
     // Other users' changes must not interrupt a replay or a moving view.
-    const isAtOnce = cause === 'others' && !this.#running && animation.onGoingAnimation;
+    const isAtOnce = cause === 'others' && !this.#running && animation.isAnimating;
     const isTooMuch =
-      changeNotes.boxes.size > MOST_MOVING || new Touched([changeNotes]).items.size > MOST_MOVING;
+      changeNotes.boxes.size > MAX_MOVING || new Touched([changeNotes]).items.size > MAX_MOVING;
     const stages = isAtOnce || isTooMuch || this.wantsLessMotion() ? [] : stagesOf(changes, this.#map);
     if (stages.length > 0) this.#run({ changeNotes, stages, elapsed: 0 });
     else if (this.#running?.changeNotes && isOvertaken(this.#running.changeNotes, changes)) animation.stop();
   }
 
   /** Fades in a picture that has loaded late, unless something else is being animated: then it appears at once. */
-  #fadeInPicture(owner: IAlphaville, layer: number): void {
+  #fadeInPicture(owner: Fadable, layer: number): void {
     // Several topics may show the same picture: they fade in together.
-    if (this.#arriving && this.#running === this.#arriving && this.#arriving.elapsed === 0) {
-      this.#arriving.owners.push(owner);
-    } else if (!this.wantsLessMotion() && !this.#map.ports.frames.animation.onGoingAnimation) {
+    if (
+      this.#arrivingPictures &&
+      this.#running === this.#arrivingPictures &&
+      this.#arrivingPictures.elapsed === 0
+    ) {
+      this.#arrivingPictures.owners.push(owner);
+    } else if (!this.wantsLessMotion() && !this.#map.ports.frames.animation.isAnimating) {
       const owners = [owner];
-      this.#arriving = { owners, stages: fadeInPictures(owners, layer), elapsed: 0 };
-      this.#run(this.#arriving);
+      this.#arrivingPictures = { owners, stages: fadeInPictures(owners, layer), elapsed: 0 };
+      this.#run(this.#arrivingPictures);
     }
   }
 
@@ -122,7 +126,7 @@ export class MapDisplay implements DisplayLayer {
     try {
       map.journal.temporarily((notes) => {
         stage?.show(values);
-        this.#fill?.(values);
+        this.#fillFrame?.(values);
         shown.addNotes(notes);
         this.#compare(shown, values);
         try {
@@ -138,25 +142,25 @@ export class MapDisplay implements DisplayLayer {
       before?.exchange();
       if (haveMoved && !shown.isAll) recalculateDependents(map, shown.items);
       else if (haveMoved) {
-        calcBoundaries(map);
-        calcRelationships(map);
+        updateOutlines(map);
+        updateRelationships(map);
       }
     }
   }
 
   /** Adds the items that look different. Those that stay invisible are left out: during a replay, there are thousands. */
   #compare(shown: Touched, { shown: changed, unseen }: PassingValues): void {
-    for (const item of changed) if (!unseen.has(item) || !this.#unseen.has(item)) shown.add(item);
-    for (const item of this.#unseen) if (!unseen.has(item)) shown.add(item);
-    this.#unseen = unseen;
+    for (const item of changed) if (!unseen.has(item) || !this.#invisible.has(item)) shown.add(item);
+    for (const item of this.#invisible) if (!unseen.has(item)) shown.add(item);
+    this.#invisible = unseen;
   }
 
   /** Starts with the items of the running change, and those that differ when frames switch from before a change to after it. */
   #startFrame(before: ChangeNotes | undefined): Touched {
     const shown = new Touched(this.#running?.changeNotes ? [this.#running.changeNotes] : []);
-    if (this.#before === before) shown.isReordered = false;
-    else for (const notes of [this.#before, before]) if (notes) shown.addNotes(notes);
-    this.#before = before;
+    if (this.#shownBefore === before) shown.isReordered = false;
+    else for (const notes of [this.#shownBefore, before]) if (notes) shown.addNotes(notes);
+    this.#shownBefore = before;
     return shown;
   }
 }

@@ -1,15 +1,15 @@
 import { expect, it, vi } from 'vitest';
 import { Point } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import { createSettings } from '../foundation/settings.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { selectOnly } from '../model/live/selection.ts';
 import { RecordingStack } from '../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
-import { EBackgroundTransform } from '../model/properties/enums.ts';
+import { BackgroundTransform } from '../model/properties/enums.ts';
 import { MindMapView } from './mapView.ts';
 
-function open(outline: string, freeArea: () => RectF | null = () => null) {
+function open(outline: string, freeArea: () => Rect | null = () => null) {
   const page = { resized: vi.fn(), freeArea };
   const canvas = document.createElement('canvas');
   const twins = document.createElement('div');
@@ -21,7 +21,7 @@ function open(outline: string, freeArea: () => RectF | null = () => null) {
   view.activate(opened.map);
   opened.frames.run(16);
   /** The colour of the map at a point of it. */
-  const colorAt = (map: PMapDocument, point: Point) => {
+  const colorAt = (map: MindMap, point: Point) => {
     const { x, y } = view.viewportOf(map).transform(point).times(view.ratio);
     return [...(canvas.getContext('2d')?.getImageData(x, y, 1, 1).data ?? [])].slice(0, 3).join();
   };
@@ -32,7 +32,7 @@ it('keeps an element of the page for each topic', async () => {
   const { map, topic, view, frames, twins } = open('C\n  A\n  B');
   const shown = () => [...twins.children].map(({ className, textContent }) => `${className} ${textContent}`);
   await expect.poll(() => shown()).toEqual(['centraltopic C', 'topic A', 'topic B']);
-  expect(twins.querySelector(`#topic${topic('C').int_UID}[ovguid="${topic('C').guID}"] > h1`)).not.toBeNull();
+  expect(twins.querySelector(`#topic${topic('C').sessionId}[ovguid="${topic('C').id}"] > h1`)).not.toBeNull();
 
   topic('A').text.setValue('Z');
   map.journal.record(0, 'edit', () => topic('B').delete());
@@ -99,7 +99,7 @@ it('follows the window, and draws the map again after that', () => {
 });
 
 it('rests a picture with parallax behind the middle of a new map, also beside the tools of the page', async () => {
-  const { map, frames, colorAt } = open('', () => new RectF(60, 0, innerWidth - 60, innerHeight));
+  const { map, frames, colorAt } = open('', () => new Rect(60, 0, innerWidth - 60, innerHeight));
   const dot = document.createElement('canvas');
   dot.width = dot.height = 8;
   dot.getContext('2d')?.fillRect(0, 0, 8, 8);
@@ -107,7 +107,7 @@ it('rests a picture with parallax behind the middle of a new map, also beside th
   picture.src = dot.toDataURL();
   await picture.decode();
   map.foregroundImage.picture = picture;
-  map.fgImageTransform.setValue(EBackgroundTransform.parallax);
+  map.fgImageTransform.setValue(BackgroundTransform.parallax);
   map.fgimageTransparency.setValue(0);
   map.needsRender();
   frames.run(16);

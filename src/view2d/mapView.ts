@@ -1,7 +1,7 @@
 import { Point, type SurfacePoint } from '../foundation/geometry/point.ts';
-import type { RectF } from '../foundation/geometry/rect.ts';
+import type { Rect } from '../foundation/geometry/rect.ts';
 import type { Settings } from '../foundation/settings.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { blur } from './blur.ts';
 import { type Pane, Surface, watchWindow, windowPane } from './canvas/surface.ts';
 import { CurrentPicture } from './frame/currentPicture.ts';
@@ -35,7 +35,7 @@ export interface MapViewParts {
     /** Called when the size of the map on the page has changed: the page closes its panels and rearranges everything else. */
     resized(): void;
     /** The part of a small window that the page's tools leave free, in page pixels; null where they hardly cover the map. */
-    freeArea?(): RectF | null;
+    freeArea?(): Rect | null;
   };
 }
 
@@ -51,13 +51,13 @@ export class MindMapView {
   readonly #surface: Surface;
   readonly #items = new ItemsLayer();
   readonly #topicElements: TopicElements | undefined;
-  readonly #viewports = new WeakMap<PMapDocument, Viewport>();
-  readonly #displays = new WeakMap<PMapDocument, MapDisplay>();
+  readonly #viewports = new WeakMap<MindMap, Viewport>();
+  readonly #displays = new WeakMap<MindMap, MapDisplay>();
   #pane: Pane;
-  #map: PMapDocument | null = null;
+  #map: MindMap | null = null;
   readonly #picture = new CurrentPicture();
   /** The map looks different since the topics' elements on the page were updated. */
-  #looksNew = false;
+  #isAllNew = false;
   #isBlurred = false;
   /** The canvas for printing, while the page is being printed. */
   #sheet: HTMLCanvasElement | null = null;
@@ -86,7 +86,7 @@ export class MindMapView {
   }
 
   /** The map that is shown. */
-  get p(): PMapDocument | null {
+  get map(): MindMap | null {
     return this.#map;
   }
 
@@ -126,7 +126,7 @@ export class MindMapView {
   }
 
   /** Each map keeps its own place, zoom and rotation; a map gets its viewport when it is made. */
-  viewportOf(map: PMapDocument): Viewport {
+  viewportOf(map: MindMap): Viewport {
     const { freeArea } = this.#parts.page;
     const viewport =
       this.#viewports.get(map) ?? new Viewport(map, () => this.#pane, wantsLessMotion, freeArea);
@@ -135,14 +135,14 @@ export class MindMapView {
   }
 
   /** The display layer of a map, which animates its changes. */
-  displayOf(map: PMapDocument): MapDisplay {
+  displayOf(map: MindMap): MapDisplay {
     const display = this.#displays.get(map) ?? new MapDisplay(map, wantsLessMotion);
     this.#displays.set(map, display);
     return display;
   }
 
   /** Shows this map from the next frame on. Called once it is whole, so a map that fails to load leaves no trace. */
-  activate(map: PMapDocument): void {
+  activate(map: MindMap): void {
     if (this.#map) this.displayOf(this.#map).endAnimations();
     this.#map = map;
     this.#items.release();
@@ -159,14 +159,14 @@ export class MindMapView {
     const { frames, surroundings } = map.ports;
     this.#items.startFrame(surroundings.clock);
     const { ratio } = this.#pane;
-    const { goal, rest } = this.viewportOf(map);
+    const { goal, restingOrigin } = this.viewportOf(map);
     const matrix = atWholePixels(this.viewportOf(map).getCurrentMatrix(), ratio);
-    const view = { matrix, pane: this.#pane, goal: goal && atWholePixels(goal, ratio), rest };
-    const scale = this.viewportOf(map).scaleXY;
+    const view = { matrix, pane: this.#pane, goal: goal && atWholePixels(goal, ratio), rest: restingOrigin };
+    const scale = this.viewportOf(map).scale;
     const display = this.displayOf(map);
     const known =
       frames.onlyViewMoved && !display.isAnimating ? this.#picture.unchanged(map, scale) : undefined;
-    this.#looksNew ||= !known;
+    this.#isAllNew ||= !known;
     let isDrawn = false;
     display.draw((shown) => {
       const renewed = known ?? this.#picture.update(map, shown, scale);
@@ -177,9 +177,9 @@ export class MindMapView {
     });
     frames.isUnfinished = this.#items.isUnfinished;
     // Thousands of elements take longer than a frame, so that the picture comes first.
-    if (isDrawn && this.#looksNew) {
+    if (isDrawn && this.#isAllNew) {
       this.#topicElements?.follow(map);
-      this.#looksNew = false;
+      this.#isAllNew = false;
     }
     if (isDrawn && this.#isBlurred) blur(pen.context, BLUR_RADIUS);
   }

@@ -1,7 +1,7 @@
 import type { States } from '../interaction/machine/statesByName.ts';
-import { createRelation } from '../model/live/commands/createLines.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { letSomeTopicBeSelected, selectOnly } from '../model/live/selection.ts';
+import { createRelationship } from '../model/live/commands/createLines.ts';
+import type { MindMap } from '../model/live/map.ts';
+import { ensureTopicSelected, selectOnly } from '../model/live/selection.ts';
 import { isMapItem } from '../model/live/walks.ts';
 import type { Replays } from '../presentation/replays/replays.ts';
 
@@ -33,7 +33,7 @@ export interface ModeParts {
 }
 
 /** Begins and ends the ways of presenting a map. */
-export function createModes(shownMap: () => PMapDocument, { machine, replays }: ModeParts) {
+export function createModes(shownMap: () => MindMap, { machine, replays }: ModeParts) {
   /** They outlive the states, so that panning during a presentation can return to it. */
   const flags = {
     isOscillateShown: false,
@@ -76,7 +76,7 @@ export function createModes(shownMap: () => PMapDocument, { machine, replays }: 
     globalPresentationEnter: reset,
     globalPresentationLeave: reset,
     focusLensEnter(): void {
-      letSomeTopicBeSelected(shownMap());
+      ensureTopicSelected(shownMap());
       enter('FocusLensState');
     },
     focusLensLeave: leave,
@@ -112,7 +112,7 @@ export function createModes(shownMap: () => PMapDocument, { machine, replays }: 
     startRelation(): void {
       const map = shownMap();
       const [start, end, ...others] = map.selectedItems.filter(isMapItem);
-      if (start && end && others.length === 0) selectOnly(map, createRelation(map, start, end) ?? end);
+      if (start && end && others.length === 0) selectOnly(map, createRelationship(map, start, end) ?? end);
       else machine.go('HoverCreateRelationshipState');
     },
   };

@@ -1,19 +1,19 @@
 /** How replays and other animations show something in a frame without changing the map. */
 import type { MapPoint, PolarPoint } from '../foundation/geometry/point.ts';
 import type { MapItem } from '../model/live/item.ts';
-import type { PRelationship } from '../model/live/items/relationship.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { Alpha } from '../presentation/liveliness/fades.ts';
+import type { Relationship } from '../model/live/items/relationship.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import type { Opacity } from '../presentation/liveliness/fades.ts';
 
 /** Sets values that are valid for this frame only. */
 export interface PassingFrame {
   /** Lines and boundaries follow the topic. */
-  place(topic: PTopic, center: MapPoint): void;
-  fade(item: MapItem, rest: Alpha, tie: Alpha): void;
+  place(topic: Topic, center: MapPoint): void;
+  fade(item: MapItem, rest: Opacity, tie: Opacity): void;
   hide(item: MapItem): void;
-  bend(relationship: PRelationship, point1: PolarPoint, point2: PolarPoint): void;
+  bend(relationship: Relationship, point1: PolarPoint, point2: PolarPoint): void;
   /** Draws the relationship, or the tie of the topic, only up to this point. */
-  reach(item: PRelationship | PTopic, end: MapPoint): void;
+  reach(item: Relationship | Topic, end: MapPoint): void;
 }
 
 export interface DisplayLayer {

@@ -1,5 +1,5 @@
 import { canReadCanvas } from '../foundation/browser/canvasReading.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { type Area, Surface, windowPane } from './canvas/surface.ts';
 import { drawMap, type View } from './frame/painter.ts';
 import { matrixToFit } from './frame/sight.ts';
@@ -9,7 +9,7 @@ import { matrixToFit } from './frame/sight.ts';
  * shows what the window shows, with all marks. Synchronous, since it becomes part of stored maps. Returns an empty string if
  * the browser lacks the memory for it or doesn't allow reading it.
  */
-export function renderPng(map: PMapDocument, size?: Area): string {
+export function renderPng(map: MindMap, size?: Area): string {
   if (!canReadCanvas()) return '';
   const surface = new Surface(document.createElement('canvas'));
   const draw = (view: View) => {
@@ -21,14 +21,18 @@ export function renderPng(map: PMapDocument, size?: Area): string {
     withoutMarks(map, () => draw({ pane, matrix: matrixToFit(map, pane) }));
   } else {
     const { settings } = map.ports;
-    draw({ pane: windowPane(settings), matrix: map.screen.getCurrentMatrix(), rest: map.screen.rest });
+    draw({
+      pane: windowPane(settings),
+      matrix: map.screen.getCurrentMatrix(),
+      rest: map.screen.restingOrigin,
+    });
   }
   const address = surface.canvas.toDataURL();
   return address.startsWith('data:image/') ? address : '';
 }
 
 /** Calls `draw` while no item is marked as selected or under the pointer, for PNGs and prints. */
-export function withoutMarks(map: PMapDocument, draw: () => void): void {
+export function withoutMarks(map: MindMap, draw: () => void): void {
   const { hoveredTopic } = map.overlays;
   map.overlays.hoveredTopic = null;
   for (const item of map.selectedItems) item.isSelected = false;

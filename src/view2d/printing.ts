@@ -1,4 +1,4 @@
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { type Pane, Surface } from './canvas/surface.ts';
 import { drawMap } from './frame/painter.ts';
 import { matrixToFit } from './frame/sight.ts';
@@ -11,7 +11,7 @@ const PAPER: Pane = { width: 1040, height: 720, ratio: 3 };
  * Draws the whole map for printing, on a canvas of its own: the one in the window keeps changing while the browser prepares
  * the print.
  */
-export function drawForPrint(map: PMapDocument): HTMLCanvasElement {
+export function drawForPrint(map: MindMap): HTMLCanvasElement {
   const { width, height, ratio } = PAPER;
   const canvas = document.createElement('canvas');
   Object.assign(canvas, { className: 'sheet', width: width * ratio, height: height * ratio });

@@ -1,13 +1,13 @@
 import type { MapPoint, SurfacePoint } from '../foundation/geometry/point.ts';
-import { TimeStuff } from '../foundation/timers.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { PAlternateMenuActionEnum, PReaderMenuActionEnum } from '../model/properties/viewEnums.ts';
+import { Timers } from '../foundation/timers.ts';
+import type { MindMap } from '../model/live/map.ts';
+import { LookupMenuAction, ReaderMenuAction } from '../model/properties/viewEnums.ts';
 import { labelOfReParentMenu } from './menus/reParentMenu.ts';
 import { hitTestTieMenu } from './menus/tieMenu.ts';
 
-const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = PReaderMenuActionEnum;
+const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = ReaderMenuAction;
 
-const READER_LABELS: Record<PReaderMenuActionEnum, string> = {
+const READER_LABELS: Record<ReaderMenuAction, string> = {
   [none]: '',
   [Tessaly]: 'Open',
   [zoomPlus]: 'Zoom In',
@@ -27,7 +27,7 @@ export class ToolTip {
   constructor(private readonly changed = () => {}) {}
 
   /** Follows the pointer over the buttons that have words, and hides elsewhere. */
-  update(position: SurfacePoint, map: PMapDocument, onMap: MapPoint): void {
+  update(position: SurfacePoint, map: MindMap, onMap: MapPoint): void {
     this.#show(labelFor(map, onMap), position);
   }
 
@@ -44,20 +44,20 @@ export class ToolTip {
 
   blockedForTime(milliseconds: number): void {
     this.block = true;
-    TimeStuff.later(milliseconds, () => {
+    Timers.later(milliseconds, () => {
       this.block = false;
       this.changed();
     });
   }
 }
 
-function labelFor(map: PMapDocument, place: MapPoint): string {
+function labelFor(map: MindMap, place: MapPoint): string {
   const { overlays, ports } = map;
   if (overlays.reParentMenu) return labelOfReParentMenu(map, place);
   if (hitTestTieMenu(map, place)) return 'Take it off its parent';
-  const { alternateMenuAction, readerMenuAction } = overlays;
-  if (alternateMenuAction === PAlternateMenuActionEnum.exploreMinimal) return 'Explore';
-  if (alternateMenuAction) return 'Look Up';
+  const { lookupMenuAction, readerMenuAction } = overlays;
+  if (lookupMenuAction === LookupMenuAction.exploreMinimal) return 'Explore';
+  if (lookupMenuAction) return 'Look Up';
   const { glassen, gettingStartedUrl } = ports.settings;
   if (readerMenuAction !== Tessaly) return READER_LABELS[readerMenuAction];
   if (glassen === 1) return 'back to UserSpace';

@@ -1,21 +1,21 @@
 /** Keeps a hidden element in the page for each topic of the map, for screen readers and for scripts. */
 import { differenceOf } from '../foundation/difference.ts';
-import { TimeStuff } from '../foundation/timers.ts';
-import { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import { Timers } from '../foundation/timers.ts';
+import { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { type PlaceInTree, placesInTree } from '../model/live/placeInTree.ts';
 import { selectOnly } from '../model/live/selection.ts';
 
 /** Milliseconds from a change of the map to the update of the elements, so that no frame has to wait for it. */
-const PAUSE = 100;
+const DELAY = 100;
 
 /** The most characters that an element shows: the browser would need seconds to lay out a million words. */
-const MOST_TEXT = 100_000;
+const MAX_TEXT_LENGTH = 100_000;
 
 /** What screen readers say for a topic without text. */
-export const WITHOUT_TEXT = 'Topic without text';
+export const NO_TEXT = 'Topic without text';
 
-interface Twin {
+interface TopicElement {
   readonly frame: HTMLElement;
   readonly text: HTMLElement;
   place?: PlaceInTree;
@@ -23,35 +23,35 @@ interface Twin {
   shown: string;
 }
 
-type Kind = Pick<PTopic, 'isCentral' | 'isFloat'>;
-const tagOf = ({ isCentral, isFloat }: Kind) => (isCentral ? 'h1' : isFloat ? 'h2' : 'span');
-const classOf = ({ isCentral, isFloat }: Kind) =>
-  isCentral ? 'centraltopic' : isFloat ? 'floatingtopic' : 'topic';
+type Kind = Pick<Topic, 'isCentral' | 'isFloating'>;
+const tagOf = ({ isCentral, isFloating }: Kind) => (isCentral ? 'h1' : isFloating ? 'h2' : 'span');
+const classOf = ({ isCentral, isFloating }: Kind) =>
+  isCentral ? 'centraltopic' : isFloating ? 'floatingtopic' : 'topic';
 
 /** The elements have the order of an outline: each topic is followed by its subtopics. */
 export class TopicElements {
-  readonly #twins = new Map<PTopic, Twin>();
-  #map: PMapDocument | undefined;
+  readonly #elements = new Map<Topic, TopicElement>();
+  #map: MindMap | undefined;
   #stopListening = () => {};
   #isWaiting = false;
   /** Topics were added, removed, or moved within the tree. */
   #isStale = false;
   /** Topics whose elements may have to change. */
-  readonly #changed = new Set<PTopic>();
-  #selected: readonly PTopic[] = [];
+  readonly #changed = new Set<Topic>();
+  #selected: readonly Topic[] = [];
   /** The topics in the order of their elements. */
-  #order: readonly PTopic[] = [];
+  #order: readonly Topic[] = [];
 
   constructor(private readonly container: HTMLElement) {
     // Screen readers can click an element, which selects its topic.
     container.addEventListener('click', ({ target }) => {
-      for (const [topic, { frame }] of this.#twins)
+      for (const [topic, { frame }] of this.#elements)
         if (target instanceof Node && frame.contains(target)) selectOnly(topic.map, topic);
     });
   }
 
   /** Called when the map looks different, or is another one. Updates the elements a little later. */
-  follow(map: PMapDocument): void {
+  follow(map: MindMap): void {
     if (map !== this.#map) {
       this.#stopListening();
       this.#map = map;
@@ -59,75 +59,76 @@ export class TopicElements {
       this.#changed.clear();
       this.#stopListening = map.journal.onChange(({ changeNotes, cells }) => {
         this.#isStale ||= changeNotes.lists.size + changeNotes.parents.size > 0;
-        for (const { owner } of cells.keys()) if (owner instanceof PTopic) this.#changed.add(owner);
+        for (const { owner } of cells.keys()) if (owner instanceof Topic) this.#changed.add(owner);
         // The former and the new parent too: with its first subtopic, a topic can be folded.
         for (const [topic, before] of changeNotes.parents)
-          for (const host of [before, topic.parent]) if (host instanceof PTopic) this.#changed.add(host);
+          for (const host of [before, topic.parent]) if (host instanceof Topic) this.#changed.add(host);
       });
     }
     if (this.#isWaiting) return;
     this.#isWaiting = true;
-    TimeStuff.later(PAUSE, () => {
+    Timers.later(DELAY, () => {
       this.#isWaiting = false;
       if (this.#map) this.#show(this.#map);
     });
   }
 
-  #show(map: PMapDocument): void {
+  #show(map: MindMap): void {
     if (this.#isStale) this.#update(placesInTree(map));
-    else for (const topic of this.#changed) showAgain(this.#twins.get(topic));
+    else for (const topic of this.#changed) showAgain(this.#elements.get(topic));
     this.#isStale = false;
     this.#changed.clear();
     const { selectedTopics } = map;
     for (const topic of new Set([...this.#selected, ...selectedTopics]))
-      this.#twins.get(topic)?.frame.setAttribute('aria-selected', String(topic.isSelected));
+      this.#elements.get(topic)?.frame.setAttribute('aria-selected', String(topic.isSelected));
     this.#selected = selectedTopics;
   }
 
   #update(places: readonly PlaceInTree[]): void {
     const topics = new Set(places.map(({ topic }) => topic));
-    for (const [topic, { frame }] of this.#twins) {
+    for (const [topic, { frame }] of this.#elements) {
       if (topics.has(topic)) continue;
       frame.remove();
-      this.#twins.delete(topic);
+      this.#elements.delete(topic);
     }
     this.#arrange(places.map(({ topic }) => topic));
     for (const place of places) {
-      const twin = this.#twins.get(place.topic);
-      if (twin && (this.#changed.has(place.topic) || !isSamePlace(place, twin.place))) show(twin, place);
+      const element = this.#elements.get(place.topic);
+      if (element && (this.#changed.has(place.topic) || !isSamePlace(place, element.place)))
+        show(element, place);
     }
   }
 
   /** Puts the elements in order. Reads only those between the first and the last difference, as thousands would take long. */
-  #arrange(topics: readonly PTopic[]): void {
-    const before = this.#order.filter((topic) => this.#twins.has(topic));
+  #arrange(topics: readonly Topic[]): void {
+    const before = this.#order.filter((topic) => this.#elements.has(topic));
     this.#order = topics;
     const { start, ends } = differenceOf(before, topics);
     const last = topics[start - 1];
-    let next = last ? this.#twins.get(last)?.frame.nextElementSibling : this.container.firstElementChild;
+    let next = last ? this.#elements.get(last)?.frame.nextElementSibling : this.container.firstElementChild;
     for (const topic of topics.slice(start, ends[1])) {
-      const { frame } = this.#twins.get(topic) ?? this.#make(topic);
+      const { frame } = this.#elements.get(topic) ?? this.#make(topic);
       if (frame === next) next = next.nextElementSibling;
       else this.container.insertBefore(frame, next ?? null);
     }
   }
 
   /** Creates the elements of a topic. The inner one keeps its tag even if the topic later becomes another kind. */
-  #make(topic: PTopic): Twin {
-    const number = String(topic.int_UID);
+  #make(topic: Topic): TopicElement {
+    const number = String(topic.sessionId);
     const frame = document.createElement('div');
     frame.id = `topic${number}`;
     frame.role = 'treeitem';
     frame.setAttribute('aria-selected', 'false');
     frame.setAttribute('ovuid', number);
-    frame.setAttribute('ovguid', topic.guID);
+    frame.setAttribute('ovguid', topic.id);
     const text = document.createElement(tagOf(topic));
     text.id = `topictext${number}`;
     text.setAttribute('ovuid', number);
     frame.append(text);
-    const twin: Twin = { frame, text, shown: '' };
-    this.#twins.set(topic, twin);
-    return twin;
+    const element: TopicElement = { frame, text, shown: '' };
+    this.#elements.set(topic, element);
+    return element;
   }
 }
 
@@ -135,21 +136,21 @@ const isSamePlace = (a: PlaceInTree, b?: PlaceInTree) =>
   a.level === b?.level && a.position === b.position && a.siblings === b.siblings;
 
 /** Updates the elements of a topic that has kept its place in the tree. */
-function showAgain(twin: Twin | undefined): void {
-  if (twin?.place) show(twin, twin.place);
+function showAgain(element: TopicElement | undefined): void {
+  if (element?.place) show(element, element.place);
 }
 
-function show(twin: Twin, place: PlaceInTree): void {
+function show(element: TopicElement, place: PlaceInTree): void {
   const { topic, level, position, siblings } = place;
-  twin.place = place;
+  element.place = place;
   const isExpanded = topic.children.length > 0 ? !topic.isFolded : undefined;
-  const words = topic.text.getValue().slice(0, MOST_TEXT);
+  const words = topic.text.getValue().slice(0, MAX_TEXT_LENGTH);
   const shown = [classOf(topic), level, position, siblings, isExpanded, topic.isVisible, words].join();
-  if (shown === twin.shown) return;
-  const { frame, text } = twin;
-  twin.shown = shown;
+  if (shown === element.shown) return;
+  const { frame, text } = element;
+  element.shown = shown;
   text.textContent = words;
-  frame.ariaLabel = words.trim() ? null : WITHOUT_TEXT;
+  frame.ariaLabel = words.trim() ? null : NO_TEXT;
   frame.className = classOf(topic);
   frame.setAttribute('aria-level', String(level));
   frame.setAttribute('aria-posinset', String(position));

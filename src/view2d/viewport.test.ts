@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { Point, Size } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import { setMapStyle } from '../model/live/formats/mapStyle.ts';
 import { RecordingStack } from '../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
@@ -13,7 +13,7 @@ interface Opening {
   outline?: string;
   pane?: Partial<Pane>;
   isStill?: boolean;
-  freeArea?: () => RectF | null;
+  freeArea?: () => Rect | null;
 }
 
 function open({ outline = '', pane = {}, isStill = false, freeArea }: Opening = {}) {
@@ -47,28 +47,28 @@ describe('Viewport', () => {
     const point = new Point(100, 50);
     const before = view.transform(point);
     view.zoomMap(3, point);
-    expect(view.scaleXY).toBeCloseTo(1.1 ** 3);
+    expect(view.scale).toBeCloseTo(1.1 ** 3);
     expect(view.transform(point).equals(before)).toBe(true);
     view.zoomMap(5, ORIGIN);
     view.zoomMap(5, ORIGIN);
-    expect(view.scaleXY).toBeCloseTo(1.1 ** 10);
+    expect(view.scale).toBeCloseTo(1.1 ** 10);
     view.zoomMap(-25, ORIGIN);
-    expect(view.scaleXY).toBeCloseTo(1.1 ** -10);
-    expect(view.zoomCurrent).toBeCloseTo(-10);
+    expect(view.scale).toBeCloseTo(1.1 ** -10);
+    expect(view.currentZoom).toBeCloseTo(-10);
   });
 
   it('never zooms the wrong way from a scale beyond the limits', () => {
     const { view } = open();
     view.setMatrix(view.getCurrentMatrix().scale(0.1, 0.1));
     view.zoomMap(-1, ORIGIN);
-    expect(view.scaleXY).toBeCloseTo(0.1);
+    expect(view.scale).toBeCloseTo(0.1);
     view.zoomMap(1, ORIGIN);
-    expect(view.scaleXY).toBeCloseTo(0.11);
+    expect(view.scale).toBeCloseTo(0.11);
     view.zoomMapRemember(ORIGIN);
     view.zoomMapPinch(0.5);
-    expect(view.scaleXY).toBeCloseTo(0.11);
+    expect(view.scale).toBeCloseTo(0.11);
     view.zoomMapPinch(2);
-    expect(view.scaleXY).toBeCloseTo(0.22);
+    expect(view.scale).toBeCloseTo(0.22);
   });
 
   it.each([
@@ -83,14 +83,14 @@ describe('Viewport', () => {
     view.zoomMapRemember(center);
     view.zoomMapPinch(0.7);
     view.zoomMapPinch(factor);
-    expect(view.scaleXY).toBeCloseTo(expected);
+    expect(view.scale).toBeCloseTo(expected);
     expect(view.transform(center).equals(before)).toBe(true);
   });
 
   it('jumps where it would glide when nothing may move, and still finds back from a text', () => {
     const { view } = open({ isStill: true });
     view.zoomMapAnimate(2, ORIGIN);
-    expect(view.scaleXY).toBeCloseTo(1.21);
+    expect(view.scale).toBeCloseTo(1.21);
     const [before, text] = [view.transform(ORIGIN), new Point(900, 0)];
     const place = view.makeRoomForText(text, false);
     expect([view.transform(text).equals(place), view.transform(ORIGIN).equals(before)]).toEqual([
@@ -103,15 +103,15 @@ describe('Viewport', () => {
 
   it('pans along with a drag near the edges', () => {
     const { view } = open();
-    expect(view.tryAutoPanMap(new Point(970, 10))).toEqual(new Point(-4, 4));
+    expect(view.panNearEdge(new Point(970, 10))).toEqual(new Point(-4, 4));
     expect(view.transform(ORIGIN)).toEqual(new Point(496, 354));
-    expect(view.tryAutoPanMap(new Point(50, 300))).toEqual(ORIGIN);
+    expect(view.panNearEdge(new Point(50, 300))).toEqual(ORIGIN);
     // The same distance from the edge, on a display of double density.
-    expect(open({ pane: { ratio: 2 } }).view.tryAutoPanMap(new Point(98, 600))).toEqual(new Point(4, 0));
+    expect(open({ pane: { ratio: 2 } }).view.panNearEdge(new Point(98, 600))).toEqual(new Point(4, 0));
 
     const turned = open({ isStill: true }).view;
     turned.rotateMap(Math.PI / 2);
-    turned.tryAutoPanMap(new Point(970, 300));
+    turned.panNearEdge(new Point(970, 300));
     expect(turned.transform(ORIGIN).equals(new Point(496, 350))).toBe(true);
   });
 
@@ -119,22 +119,22 @@ describe('Viewport', () => {
     const { view, topic, frames, shown } = open({ outline: 'C', pane: { ratio: 2 } });
     const { rect } = topic('C').box;
     rect.setPosition(new Point(1000, 0));
-    view.fitTo();
+    view.fitWholeMap();
     frames.run(1100);
     const scale = Math.min(shown.width / (rect.width + 200), shown.height / (rect.height + 200));
-    expect(view.scaleXY).toBeCloseTo(scale);
+    expect(view.scale).toBeCloseTo(scale);
     expect(view.transform(rect.getCenter()).equals(new Point(500, 350))).toBe(true);
 
     rect.setSize(new Size(4000, 100));
-    view.fitTo();
+    view.fitWholeMap();
     frames.run(1100);
     // The map doesn't reach under the tools at the edge.
-    expect(view.transform(rect.LT).x).toBeGreaterThan(80);
+    expect(view.transform(rect.topLeft).x).toBeGreaterThan(80);
 
     const empty = open({ pane: { ratio: 2 } });
-    empty.view.fitTo();
+    empty.view.fitWholeMap();
     empty.frames.run(1100);
-    expect([String(empty.view.transform(ORIGIN)), empty.view.scaleXY]).toEqual(['500,350', 1]);
+    expect([String(empty.view.transform(ORIGIN)), empty.view.scale]).toEqual(['500,350', 1]);
   });
 
   it('aims at the present middle after the window has changed', () => {
@@ -145,7 +145,7 @@ describe('Viewport', () => {
     view.centerMapAt(new Point(10, 20));
     frames.run(300);
     expect(view.transform(new Point(10, 20)).equals(new Point(200, 400))).toBe(true);
-    const told = view.panMapAtText(ORIGIN, new Point(5, 5));
+    const told = view.panToText(ORIGIN, new Point(5, 5));
     frames.run(300);
     expect(view.transform(ORIGIN).equals(new Point(70, 360))).toBe(true);
     expect(told.equals(view.transform(new Point(5, 5)))).toBe(true);
@@ -158,17 +158,17 @@ describe('Viewport', () => {
   });
 
   it('fits and centres the map in what the tools of a small window leave free, also when they come later', () => {
-    let free: RectF | null = null;
+    let free: Rect | null = null;
     const pane = { width: 360, height: 740 };
     const { view, topic } = open({ outline: 'C', pane, isStill: true, freeArea: () => free });
     const middle = () => view.transform(topic('C').box.center);
     const before = middle();
-    free = new RectF(60, 60, 300, 600);
+    free = new Rect(60, 60, 300, 600);
     view.keepMiddle();
     expect(middle().minus(before)).toEqual(new Point(30, -10));
-    view.fitTo();
+    view.fitWholeMap();
     expect(middle().equals(new Point(210, 360))).toBe(true);
-    expect(view.scaleXY).toBeCloseTo(300 / (topic('C').box.rect.width + 200));
+    expect(view.scale).toBeCloseTo(300 / (topic('C').box.rect.width + 200));
     view.centerMapAt(topic('C').box.center);
     expect([middle().equals(new Point(210, 360)), view.center.equals(topic('C').box.center)]).toEqual([
       true,
@@ -195,7 +195,7 @@ describe('Viewport', () => {
   it('goes no further than it takes to show a place beside the tools', () => {
     const { view, frames } = open();
     const shownAt = (x: number, y: number) => {
-      view.bringIntoSight(new RectF(x, y, 100, 20));
+      view.bringIntoSight(new Rect(x, y, 100, 20));
       frames.run(300);
       return view.transform(new Point(x, y)).toString();
     };
@@ -211,21 +211,21 @@ describe('Viewport', () => {
     ['readable around its middle, when it is far larger', new Point(2500, 0), false, false, false],
     ['readable around its middle, in a small window', new Point(2500, 0), true, false, false],
   ])('opens a map %s', (_, place, isSmall, staysThere, isWhole) => {
-    const freeArea = isSmall ? () => new RectF(60, 60, 300, 600) : undefined;
+    const freeArea = isSmall ? () => new Rect(60, 60, 300, 600) : undefined;
     const { view, topic } = open({ outline: 'C\n  A', ...(freeArea && { freeArea }) });
     topic('A').box.setCenter(place);
     const before = view.getCurrentMatrix();
     view.showOpened();
     expect(view.getCurrentMatrix().equals(before)).toBe(staysThere);
-    const window = new RectF(0, 0, 1000, 700);
+    const window = new Rect(0, 0, 1000, 700);
     expect(window.contains(view.transform(topic('A').box.center))).toBe(isWhole);
-    expect(view.scaleXY).toBeGreaterThan(0.5);
-    expect(view.scaleXY === 1).toBe(place.x < 1000);
+    expect(view.scale).toBeGreaterThan(0.5);
+    expect(view.scale === 1).toBe(place.x < 1000);
   });
 
   it('shows a map whole again that has grown with its pictures, unless somebody has moved the view', () => {
     const { view, topic } = open({ outline: 'C\n  A' });
-    const isSeen = () => new RectF(0, 0, 1000, 700).contains(view.transform(topic('A').box.center));
+    const isSeen = () => new Rect(0, 0, 1000, 700).contains(view.transform(topic('A').box.center));
     view.showOpened();
     topic('A').box.setCenter(new Point(800, 0));
     view.followPicture();
@@ -237,10 +237,10 @@ describe('Viewport', () => {
   });
 
   it('opens a large map in a small window without an empty half beside its first topic', () => {
-    const { view, topic } = open({ outline: 'C\n  A', freeArea: () => new RectF(60, 60, 300, 600) });
+    const { view, topic } = open({ outline: 'C\n  A', freeArea: () => new Rect(60, 60, 300, 600) });
     topic('A').box.setCenter(new Point(2500, 0));
     view.showOpened();
-    expect(view.transform(topic('C').box.rect.LT).x).toBeCloseTo(72);
+    expect(view.transform(topic('C').box.rect.topLeft).x).toBeCloseTo(72);
   });
 
   it.each([
@@ -248,14 +248,14 @@ describe('Viewport', () => {
     ['with its parent, smaller', 400, [72, 378], 0.51],
     ['alone, when texts could not be read otherwise', 900, [-928, 172], 1],
   ])('shows a topic of a small window %s', (_, x, [start, end], scale) => {
-    const freeArea = () => new RectF(60, 0, 330, 800);
+    const freeArea = () => new Rect(60, 0, 330, 800);
     const { view } = open({ pane: { width: 390, height: 800 }, isStill: true, freeArea });
-    const parent = new RectF(-100, 0, 200, 20);
+    const parent = new Rect(-100, 0, 200, 20);
     view.panMap(new Point(-2000, 0));
-    view.bringIntoSight(new RectF(x, 0, 100, 20), parent);
-    expect(view.transform(parent.LT).x).toBeCloseTo(start ?? 0);
+    view.bringIntoSight(new Rect(x, 0, 100, 20), parent);
+    expect(view.transform(parent.topLeft).x).toBeCloseTo(start ?? 0);
     expect(view.transform(new Point(x + 100, 0)).x).toBeCloseTo(end ?? 0);
-    expect(view.scaleXY).toBeCloseTo(scale);
+    expect(view.scale).toBeCloseTo(scale);
   });
 
   it.each([
@@ -277,12 +277,12 @@ describe('Viewport', () => {
       map.journal.onChangeLast((changes) => view.keepInSight(changes));
       const tryStyle = (place: number) =>
         map.journal.record(0, 'edit', () => {
-          setMapStyle(map, map.mapStyles.getDB());
+          setMapStyle(map, map.mapStyles.toRecord());
           A.setPosition(new Point(place, 0));
         });
       tryStyle(x);
-      const [left, right] = [view.transform(C.rect.LT).x, view.transform(A.rect.RB).x];
-      expect({ isWhole: left > 0 && right < 1000, scale: view.scaleXY }).toEqual(shown);
+      const [left, right] = [view.transform(C.rect.topLeft).x, view.transform(A.rect.bottomRight).x];
+      expect({ isWhole: left > 0 && right < 1000, scale: view.scale }).toEqual(shown);
       expect(left).toBeGreaterThan(0);
       tryStyle(700);
       tryStyle(300);
@@ -292,7 +292,7 @@ describe('Viewport', () => {
 
   it('goes back when nothing covers the item any more, unless somebody has moved the map', () => {
     const { view } = open({ isStill: true });
-    const openPanel = () => view.uncover(new RectF(0, 0, 100, 20), new RectF(100, 200, 500, 400));
+    const openPanel = () => view.uncover(new Rect(0, 0, 100, 20), new Rect(100, 200, 500, 400));
     const before = view.getCurrentMatrix();
     openPanel();
     openPanel();
@@ -308,32 +308,32 @@ describe('Viewport', () => {
 
   it('looks for room anew when a turned window has lost sight of what stood beside a panel', () => {
     const { view, shown } = open({ isStill: true, pane: { width: 400, height: 800 } });
-    const item = new RectF(0, 0, 100, 20);
-    view.uncover(item, new RectF(0, 0, 400, 600));
+    const item = new Rect(0, 0, 100, 20);
+    view.uncover(item, new Rect(0, 0, 400, 600));
     expect(view.transform(ORIGIN)).toEqual(new Point(200, 616));
     Object.assign(shown, { width: 800, height: 400 });
     view.keepMiddle();
-    view.uncover(item, new RectF(0, 0, 500, 300));
+    view.uncover(item, new Rect(0, 0, 500, 300));
     expect(view.transform(ORIGIN)).toEqual(new Point(516, 200));
   });
 
   it('comes out from under what covers it on the page, on the shortest way', () => {
     const { view, frames } = open();
     type Cover = [number, number, number, number];
-    const bringBeside = (area: RectF, cover: Cover) => {
-      view.uncover(area, new RectF(...cover));
+    const bringBeside = (area: Rect, cover: Cover) => {
+      view.uncover(area, new Rect(...cover));
       frames.run(300);
-      return view.transform(area.LT).toString();
+      return view.transform(area.topLeft).toString();
     };
-    const shownAt = (...cover: Cover) => bringBeside(new RectF(0, 0, 100, 20), cover);
+    const shownAt = (...cover: Cover) => bringBeside(new Rect(0, 0, 100, 20), cover);
     expect(shownAt(100, 0, 300, 700)).toBe('500,350');
     expect(shownAt(100, 200, 500, 400)).toBe('616,350');
     // There is no room at all.
     expect(shownAt(0, 0, 1000, 700)).toBe('616,350');
     // The area is wider than what the tools leave free, but has room below.
-    expect(bringBeside(new RectF(0, 0, 900, 20), [100, 0, 500, 400])).toBe('84,416');
+    expect(bringBeside(new Rect(0, 0, 900, 20), [100, 0, 500, 400])).toBe('84,416');
     // Only its beginning has room.
-    expect(bringBeside(new RectF(0, 0, 900, 20), [0, 0, 600, 700])).toBe('616,416');
+    expect(bringBeside(new Rect(0, 0, 900, 20), [0, 0, 600, 700])).toBe('616,416');
     view.panMap(new Point(-532, 0));
     // An area that is cut off by an edge is moved too, but one that is out of sight stays there.
     view.panMap(new Point(-134, 0));
@@ -346,11 +346,11 @@ describe('Viewport', () => {
     const { view, frames } = open();
     view.zoomMapAnimate(1, ORIGIN);
     frames.run(100);
-    const between = view.scaleXY;
+    const between = view.scale;
     view.zoomMapAnimate(1, ORIGIN);
-    expect(view.scaleXY).toBe(between);
+    expect(view.scale).toBe(between);
     frames.run(300);
-    expect(view.scaleXY).toBeCloseTo(1.1 ** 2);
+    expect(view.scale).toBeCloseTo(1.1 ** 2);
   });
 
   it('lets a change by hand take over from a gliding one', () => {
@@ -358,10 +358,10 @@ describe('Viewport', () => {
     view.resetMatrixSkewRotate();
     view.zoomMapAnimate(5, ORIGIN);
     frames.run(100);
-    const between = view.scaleXY;
+    const between = view.scale;
     view.panMap(new Point(10, 0));
     frames.run(300);
-    expect(view.scaleXY).toBe(between);
+    expect(view.scale).toBe(between);
     expect(view.transform(ORIGIN).x).toBeCloseTo(500 + 10 * between);
   });
 

@@ -1,4 +1,4 @@
-import type { MatrixF } from '../foundation/geometry/matrix.ts';
+import type { Matrix } from '../foundation/geometry/matrix.ts';
 import {
   type MapPoint,
   type PagePoint,
@@ -6,23 +6,23 @@ import {
   Size,
   type SurfacePoint,
 } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import { Thickness } from '../foundation/geometry/thickness.ts';
 import { random } from '../foundation/random.ts';
-import { getMapRect } from '../model/live/hitTests.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import { mapExtent } from '../model/live/hitTests.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
 import type { NotedChanges } from '../model/live/mapJournal.ts';
 import type { MapScreen } from '../model/live/ports.ts';
 import {
   animateMatrix,
-  extract,
   type MatrixValues,
-  onlyScaleAndTrans,
-  resetedAt,
+  resetAt,
   rotatedAt,
+  scaledAndMoved,
   scaledAt,
   skewed,
+  valuesOf,
 } from '../presentation/liveliness/viewMatrix.ts';
 import type { Pane } from './canvas/surface.ts';
 import {
@@ -41,7 +41,7 @@ import {
 /** One step of the wheel or of a zoom button. */
 const ZOOM_STEP = 1.1;
 /** How many steps the view can be zoomed from its natural size, in or out. */
-const MOST_STEPS = 10;
+const MAX_STEPS = 10;
 /** The limits for zooming with two fingers, which are a little narrower. */
 const PINCH_SCALES = { least: 0.42684, most: 2.34371 };
 
@@ -57,62 +57,62 @@ const FREE_MARGIN = 12;
 const GLIDE = { short: 250, long: 1000, turn: 2000 };
 
 /** How the view was moved when a new map style changed the sizes of the topics. */
-interface TriedStyles {
-  readonly from: MatrixF;
-  readonly to: MatrixF;
+interface ViewBeforeStyles {
+  readonly from: Matrix;
+  readonly to: Matrix;
   /** The topics that were in view before, and the area of the page where they have to stay. */
-  readonly topics: readonly PTopic[];
-  readonly sight: RectF;
+  readonly topics: readonly Topic[];
+  readonly sight: Rect;
 }
 
 /** The view of one map. Pans, zooms, rotates and skews it, at once or by an animation. */
 export class Viewport implements MapScreen {
-  readonly #map: PMapDocument;
+  readonly #map: MindMap;
   readonly #pane: () => Pane;
   /** From map units to page pixels. Replaced at every change, never changed itself. */
-  #matrix: MatrixF;
+  #matrix: Matrix;
   #values: MatrixValues;
   /** The inverse of the matrix, cached until the next change, since each move of the pointer needs it. */
-  #inverse: MatrixF | undefined;
+  #inverse: Matrix | undefined;
   /** The matrix at which a running animation will end. */
-  #target: MatrixF | undefined;
+  #target: Matrix | undefined;
   /** The `startPoint` to which the view was last adapted. */
   #lastStart: PagePoint;
-  #pinch: { matrix: MatrixF; scale: number; center: MapPoint };
+  #pinch: { matrix: Matrix; scale: number; center: MapPoint };
   /** The matrix that was chosen when the map was opened. As long as it is the current one, the view hasn't been moved. */
-  #opened: MatrixF | undefined;
+  #openedView: Matrix | undefined;
   /** The views before and after making room for a text box or a panel. */
-  #away: { from: MatrixF; to: MatrixF } | undefined;
+  #viewBeforePanel: { from: Matrix; to: Matrix } | undefined;
   /** Undefined again as soon as this user changes something other than the style. */
-  #tried: TriedStyles | undefined;
+  #viewBeforeStyles: ViewBeforeStyles | undefined;
 
   /**
    * The map's origin starts in the middle. For users who want less motion the view jumps instead of gliding. `freeArea` is the
    * part of a small window that the page's tools leave free.
    */
   constructor(
-    map: PMapDocument,
+    map: MindMap,
     pane: () => Pane,
     readonly wantsLessMotion = () => false,
-    private readonly freeArea: () => RectF | null = () => null,
+    private readonly freeArea: () => Rect | null = () => null,
   ) {
     this.#map = map;
     this.#pane = pane;
     this.#lastStart = this.startPoint;
-    this.#matrix = resetedAt(this.#lastStart, Point.empty);
-    this.#values = extract(this.#matrix);
+    this.#matrix = resetAt(this.#lastStart, Point.empty);
+    this.#values = valuesOf(this.#matrix);
     this.#pinch = { matrix: this.#matrix, scale: 1, center: Point.empty };
   }
 
-  get matrix(): Readonly<MatrixF> {
+  get matrix(): Readonly<Matrix> {
     return this.#matrix;
   }
 
-  get goal(): MatrixF | undefined {
+  get goal(): Matrix | undefined {
     return this.#target;
   }
 
-  getCurrentMatrix(): MatrixF {
+  getCurrentMatrix(): Matrix {
     return this.#matrix.getCopy();
   }
 
@@ -121,12 +121,12 @@ export class Viewport implements MapScreen {
     return this.#values;
   }
 
-  get scaleXY(): number {
+  get scale(): number {
     return meanScale(this.#values);
   }
 
   /** For hosts and other programs that show it: by how many steps the view is zoomed from its natural size. */
-  get zoomCurrent(): number {
+  get currentZoom(): number {
     return zoomStepOf(this.#values);
   }
 
@@ -141,18 +141,18 @@ export class Viewport implements MapScreen {
   }
 
   /** The `startPoint` to which the view was last adapted. Frames use this one, as it needn't measure the page. */
-  get rest(): PagePoint {
+  get restingOrigin(): PagePoint {
     return this.#lastStart;
   }
 
-  get #free(): RectF {
-    return this.freeArea() ?? RectF.at(Point.empty, this.windowSize);
+  get #free(): Rect {
+    return this.freeArea() ?? Rect.at(Point.empty, this.windowSize);
   }
 
   /** The area of the page where something is clearly visible: not under the page's tools, nor at the very edge. */
-  get #sight(): RectF {
+  get #sight(): Rect {
     return (
-      this.freeArea()?.shrunkBy(FREE_MARGIN) ?? RectF.at(Point.empty, this.windowSize).shrunkBy(SIGHT_MARGIN)
+      this.freeArea()?.shrunkBy(FREE_MARGIN) ?? Rect.at(Point.empty, this.windowSize).shrunkBy(SIGHT_MARGIN)
     );
   }
 
@@ -162,7 +162,7 @@ export class Viewport implements MapScreen {
   }
 
   /** The box around what the window shows of the map. */
-  get visibleArea(): RectF {
+  get visibleArea(): Rect {
     return visibleArea(this.#matrix, this.#pane());
   }
 
@@ -180,35 +180,35 @@ export class Viewport implements MapScreen {
   }
 
   /** The view's matrix, with a point of the map as its origin when one is given. */
-  buildTransform(origin?: MapPoint | null): MatrixF {
+  buildTransform(origin?: MapPoint | null): Matrix {
     const matrix = this.getCurrentMatrix();
     return origin ? matrix.translate(-origin.x, -origin.y) : matrix;
   }
 
-  randomPointOnScreenInWorld(): MapPoint {
-    this.#map.ports.frames.animation.maybeFlushOnGoingAnimation();
+  randomVisiblePoint(): MapPoint {
+    this.#map.ports.frames.animation.finishAnimation();
     const { left, top, width, height } = this.visibleArea;
     const within = (start: number, length: number) => start + length * (0.05 + 0.9 * random.next());
     return new Point(within(left, width), within(top, height));
   }
 
   /** Sets the view at once. For animations that control it themselves. */
-  setMatrix(matrix: MatrixF): void {
+  setMatrix(matrix: Matrix): void {
     this.#matrix = matrix.getCopy();
     this.#inverse = undefined;
-    this.#values = extract(matrix);
+    this.#values = valuesOf(matrix);
     this.#map.ports.frames.needsRenderOfView();
   }
 
   /** Moves what is shown by an offset on the map. */
   panMap(offset: MapPoint): void {
-    this.#takeOver();
+    this.#stopGliding();
     this.setMatrix(this.getCurrentMatrix().translatePrepend(offset.x, offset.y));
   }
 
   /** Positive steps enlarge; the point stays where it is on screen. */
   zoomMap(steps: number, at: MapPoint): void {
-    this.#takeOver();
+    this.#stopGliding();
     this.setMatrix(zoomed(this.#matrix, steps, at));
   }
 
@@ -218,30 +218,30 @@ export class Viewport implements MapScreen {
 
   /** Called at each press: remembers the view, in case two fingers begin to zoom from here. */
   zoomMapRemember(center: MapPoint): void {
-    this.#pinch = { matrix: this.#matrix, scale: this.scaleXY, center: center.getCopy() };
+    this.#pinch = { matrix: this.#matrix, scale: this.scale, center: center.getCopy() };
   }
 
   /** `factor` is how much further apart the fingers are than at the beginning. */
   zoomMapPinch(factor: number): void {
-    this.#takeOver();
+    this.#stopGliding();
     const { matrix, scale, center } = this.#pinch;
     const wanted = clampFrom(factor * scale, PINCH_SCALES.least, PINCH_SCALES.most, scale);
     this.setMatrix(scaledAt(matrix, center, wanted / scale));
   }
 
   /** Pans the map if a drag is near an edge of the window. Returns how far the map has moved. */
-  tryAutoPanMap(point: SurfacePoint): MapPoint {
+  panNearEdge(point: SurfacePoint): MapPoint {
     const { width, height, ratio } = this.#pane();
-    const way = new Point(panStep(point.x / ratio, width), panStep(point.y / ratio, height));
-    if (way.length === 0) return way;
+    const step = new Point(panStep(point.x / ratio, width), panStep(point.y / ratio, height));
+    if (step.length === 0) return step;
     // Converts the direction in the window to that on the map, which may be rotated.
-    const offset = this.#onMap(way.times(this.scaleXY)).minus(this.#onMap(new Point()));
+    const offset = this.#onMap(step.times(this.scale)).minus(this.#onMap(new Point()));
     this.panMap(offset);
     return offset;
   }
 
   /** Moves a text to where native hosts expect it. Returns where the middle of its item will be on the page. */
-  panMapAtText(textPoint: MapPoint, middle: MapPoint): PagePoint {
+  panToText(textPoint: MapPoint, middle: MapPoint): PagePoint {
     this.#glideForText(textPoint, this.windowSize.toPoint().dividedBy(2).minus(HALF_TEXT_BOX));
     return (this.#target ?? this.#matrix).transform(middle);
   }
@@ -253,8 +253,8 @@ export class Viewport implements MapScreen {
   makeRoomForText(text: MapPoint, hasScreenKeyboard: boolean): PagePoint {
     const place = (this.#target ?? this.#matrix).transform(text);
     const { width, height } = this.windowSize;
-    const free = new RectF(0, 0, width, hasScreenKeyboard ? height / 2 : height).shrunkBy(TEXT_MARGIN);
-    const offset = offsetInto(new RectF(place.x, place.y, 0, 0), free);
+    const free = new Rect(0, 0, width, hasScreenKeyboard ? height / 2 : height).shrunkBy(TEXT_MARGIN);
+    const offset = offsetInto(new Rect(place.x, place.y, 0, 0), free);
     if (offset.length > 0) this.#glideForText(text, place.plus(offset));
     return place.plus(offset);
   }
@@ -266,9 +266,9 @@ export class Viewport implements MapScreen {
   /** Remembers the view before an animation for `panMapBack`; after several in a row, the view before the first one. */
   #remembering(glide: () => void): void {
     const before = this.#target ?? this.#matrix;
-    const from = this.#away?.to.equals(before) ? this.#away.from : before;
+    const from = this.#viewBeforePanel?.to.equals(before) ? this.#viewBeforePanel.from : before;
     glide();
-    this.#away = { from, to: this.#target ?? this.#matrix };
+    this.#viewBeforePanel = { from, to: this.#target ?? this.#matrix };
   }
 
   /**
@@ -276,10 +276,10 @@ export class Viewport implements MapScreen {
    * outside the window then. Returns whether it does.
    */
   panMapBack(seen: MapPoint): boolean {
-    const away = this.#away;
-    this.#away = undefined;
+    const away = this.#viewBeforePanel;
+    this.#viewBeforePanel = undefined;
     if (!away?.to.equals(this.#target ?? this.#matrix) || away.from.equals(away.to)) return false;
-    if (!RectF.at(Point.empty, this.windowSize).contains(away.from.transform(seen))) return false;
+    if (!Rect.at(Point.empty, this.windowSize).contains(away.from.transform(seen))) return false;
     this.#glideTo(() => away.from, GLIDE.short);
     return true;
   }
@@ -288,13 +288,13 @@ export class Viewport implements MapScreen {
    * Moves the view just as far as necessary to show an area of the map, with some room around it. In a small window, may also
    * zoom out, so that `owner` stays in view: the item to which the area belongs.
    */
-  bringIntoSight(area: RectF, owner?: RectF): void {
+  bringIntoSight(area: Rect, owner?: Rect): void {
     const offset = offsetInto(this.#seen(area), this.#sight);
     if (offset.length === 0) return;
     const view = this.#target ?? this.#matrix;
     const both = owner && this.freeArea() && matrixToBoth(view, area, owner, this.#sight);
     if (both) this.#glideTo(() => both, GLIDE.short);
-    else this.#glideBy(area.LT, offset);
+    else this.#glideBy(area.topLeft, offset);
   }
 
   /**
@@ -302,25 +302,25 @@ export class Viewport implements MapScreen {
    * tries several styles in a row, the view before the first one counts, so that it comes back with the old sizes.
    */
   keepInSight({ boxes, cause, changeNotes }: NotedChanges): void {
-    const { mapStyles = this.#map.mapStyles } = changeNotes.formerFieldsOf<PMapDocument>(this.#map);
+    const { mapStyles = this.#map.mapStyles } = changeNotes.formerFieldsOf<MindMap>(this.#map);
     if (mapStyles === this.#map.mapStyles) {
-      if (cause !== 'others') this.#tried = undefined;
+      if (cause !== 'others') this.#viewBeforeStyles = undefined;
       return;
     }
     const view = this.#target ?? this.#matrix;
-    const tried = this.#tried?.to.equals(view) ? this.#tried : undefined;
+    const tried = this.#viewBeforeStyles?.to.equals(view) ? this.#viewBeforeStyles : undefined;
     const { from, topics, sight } = tried ?? { from: view, ...this.#seenBefore(boxes) };
     const [first, ...others] = topics;
     if (!first) return;
     const area = first.box.rect.getCopy();
     for (const { box } of others) area.union(box.rect);
     const to = isWithin(boxOnPage(from, area), sight) ? from : matrixInto(from, area, sight);
-    this.#tried = { from, topics, sight, to };
+    this.#viewBeforeStyles = { from, topics, sight, to };
     if (!to.equals(view)) this.#glideTo(() => to, GLIDE.short);
   }
 
   /** The topics that were in view with these former boxes. `sight` includes them all, even if they were at the very edge. */
-  #seenBefore(boxes: NotedChanges['boxes']): Pick<TriedStyles, 'topics' | 'sight'> {
+  #seenBefore(boxes: NotedChanges['boxes']): Pick<ViewBeforeStyles, 'topics' | 'sight'> {
     const [sight, free] = [this.#sight, this.#free];
     const topics = this.#map.topics.filter((topic) => {
       const seen = this.#seen(boxes.get(topic) ?? topic.box.rect);
@@ -332,22 +332,22 @@ export class Viewport implements MapScreen {
   }
 
   /** How far something on the map would have to move to be in view. */
-  offsetIntoSight(area: RectF): MapPoint {
+  offsetIntoSight(area: Rect): MapPoint {
     const view = this.#target ?? this.#matrix;
-    const place = view.transform(area.LT).plus(offsetInto(this.#seen(area), this.#sight));
-    return this.#onMap(place, view).minus(area.LT);
+    const place = view.transform(area.topLeft).plus(offsetInto(this.#seen(area), this.#sight));
+    return this.#onMap(place, view).minus(area.topLeft);
   }
 
   /** Moves the view until an area of the map isn't covered any more by something on the page. */
-  uncover(area: RectF, cover: RectF): void {
+  uncover(area: Rect, cover: Rect): void {
     // After a phone was turned, an earlier move to make room may have put the area outside the window.
     if (!this.#seen(area).isIntersecting(this.#free)) this.panMapBack(area.getCenter());
     const offset = offsetToUncover(this.#seen(area), this.#sight, cover, this.#free);
-    if (offset.length > 0) this.#remembering(() => this.#glideBy(area.LT, offset));
+    if (offset.length > 0) this.#remembering(() => this.#glideBy(area.topLeft, offset));
   }
 
   /** Where an area of the map will be on the page when a running animation has ended. */
-  #seen(area: RectF): RectF {
+  #seen(area: Rect): Rect {
     return boxOnPage(this.#target ?? this.#matrix, area);
   }
 
@@ -360,7 +360,7 @@ export class Viewport implements MapScreen {
   }
 
   /** The view `from`, moved so that a point of the map is at this place of the page. */
-  #panned(from: MatrixF, point: MapPoint, place: PagePoint): MatrixF {
+  #panned(from: Matrix, point: MapPoint, place: PagePoint): Matrix {
     const offset = this.#onMap(place, from).minus(point);
     return from.getCopy().translatePrepend(offset.x, offset.y);
   }
@@ -372,38 +372,39 @@ export class Viewport implements MapScreen {
   keepMiddle(): void {
     // Stopping an animation moves the view to its end.
     if (this.#target) this.#map.ports.frames.animation.stop();
-    const way = this.startPoint.minus(this.#lastStart);
+    const offset = this.startPoint.minus(this.#lastStart);
     this.#lastStart = this.startPoint;
-    const away = this.#away?.to.equals(this.#matrix) ? this.#away : undefined;
-    if (way.length > 0) this.setMatrix(this.getCurrentMatrix().translate(way.x, way.y));
-    if (away) this.#away = { from: away.from.getCopy().translate(way.x, way.y), to: this.#matrix };
+    const away = this.#viewBeforePanel?.to.equals(this.#matrix) ? this.#viewBeforePanel : undefined;
+    if (offset.length > 0) this.setMatrix(this.getCurrentMatrix().translate(offset.x, offset.y));
+    if (away)
+      this.#viewBeforePanel = { from: away.from.getCopy().translate(offset.x, offset.y), to: this.#matrix };
   }
 
   /** Shows a point in the middle, in natural size and upright. */
   centerMapAt(point: MapPoint, onEnd?: () => void): void {
-    this.#glideTo(() => resetedAt(this.startPoint, point), GLIDE.short, onEnd);
+    this.#glideTo(() => resetAt(this.startPoint, point), GLIDE.short, onEnd);
   }
 
   resetMatrix(): void {
-    this.#glideTo(() => resetedAt(this.startPoint, Point.empty), GLIDE.long);
+    this.#glideTo(() => resetAt(this.startPoint, Point.empty), GLIDE.long);
   }
 
   /** Sets the view upright, and keeps its place and scale. */
   resetMatrixSkewRotate(): void {
-    this.#glideTo((from) => onlyScaleAndTrans(extract(from)), GLIDE.long);
+    this.#glideTo((from) => scaledAndMoved(valuesOf(from)), GLIDE.long);
   }
 
   /** The view that shows the whole map; undefined if the current one does. */
-  get matrixToAll(): MatrixF | undefined {
-    const corners = getMapRect(this.#map).rect.allPoints.map((corner) => this.#matrix.transform(corner));
+  get matrixToAll(): Matrix | undefined {
+    const corners = mapExtent(this.#map).rect.corners.map((corner) => this.#matrix.transform(corner));
     const isInSight = corners.every((corner) => this.#free.contains(corner));
-    return isInSight ? undefined : this.#whole;
+    return isInSight ? undefined : this.#matrixToWhole;
   }
 
   /** The view that shows the whole map, clear of the page's tools. An empty map has its natural size. */
-  get #whole(): MatrixF {
-    const { rect, count } = getMapRect(this.#map);
-    if (count === 0) return resetedAt(this.startPoint, Point.empty);
+  get #matrixToWhole(): Matrix {
+    const { rect, count } = mapExtent(this.#map);
+    if (count === 0) return resetAt(this.startPoint, Point.empty);
     const fitted = matrixToFit(this.#map, this.#free, this.startPoint);
     const [seen, sight] = [boxOnPage(fitted, rect), this.#sight];
     const scale = Math.min(1, sight.width / seen.width, sight.height / seen.height);
@@ -412,22 +413,22 @@ export class Viewport implements MapScreen {
 
   /** Sets the view of a map that has just been opened, unless the whole map is visible already. */
   showOpened(): void {
-    const { rect, count } = getMapRect(this.#map);
+    const { rect, count } = mapExtent(this.#map);
     const [sight, seen] = [this.#sight, this.#seen(rect)];
     if (count > 0 && !isWithin(seen, sight)) this.setMatrix(matrixToOpen(this.#map, sight));
-    this.#opened = this.#matrix;
+    this.#openedView = this.#matrix;
   }
 
   /** Called when a picture has loaded late, which makes its topic grow. Adapts the view only if the user hasn't done anything. */
   followPicture(): void {
     const { stack, ports } = this.#map;
-    const isUntouched = this.#opened === this.#matrix && !stack.lastStep && !ports.settings.actionDown;
+    const isUntouched = this.#openedView === this.#matrix && !stack.lastStep && !ports.settings.actionDown;
     if (isUntouched) this.showOpened();
   }
 
   /** Shows the whole map. */
-  fitTo(): void {
-    this.#glideTo(() => this.#whole, GLIDE.long);
+  fitWholeMap(): void {
+    this.#glideTo(() => this.#matrixToWhole, GLIDE.long);
   }
 
   /** Turns the map counter-clockwise about the middle of the window; radians, as for the skews. */
@@ -447,7 +448,7 @@ export class Viewport implements MapScreen {
    * Animates the view. `target` gets the end of a running animation, so that two quick clicks move the view twice as far. Other
    * animations end at once. The view doesn't move while the user is pressing something.
    */
-  #glideTo(target: (from: MatrixF) => MatrixF, duration: number, onEnd?: () => void): void {
+  #glideTo(target: (from: Matrix) => Matrix, duration: number, onEnd?: () => void): void {
     const here = this.#matrix;
     const to = target(this.#target ?? here);
     if (this.wantsLessMotion()) {
@@ -460,7 +461,7 @@ export class Viewport implements MapScreen {
       this.#target = undefined;
       onEnd?.();
     };
-    const show = (matrix: MatrixF) => this.setMatrix(matrix);
+    const show = (matrix: Matrix) => this.setMatrix(matrix);
     const { frames, settings } = this.#map.ports;
     animateMatrix(frames, here, to, show, arrive, duration, () => settings.actionDown);
     this.#target = to;
@@ -469,7 +470,7 @@ export class Viewport implements MapScreen {
   }
 
   /** Called before the user moves the view: stops a running animation of it at its current place. */
-  #takeOver(): void {
+  #stopGliding(): void {
     if (!this.#target) return;
     const here = this.#matrix;
     this.#map.ports.frames.animation.stop();
@@ -484,8 +485,8 @@ const zoomStepOf = (values: MatrixValues) => Math.log(meanScale(values)) / Math.
 const clampFrom = (value: number, least: number, most: number, before: number) =>
   Math.min(Math.max(value, Math.min(least, before)), Math.max(most, before));
 
-function zoomed(matrix: MatrixF, steps: number, at: MapPoint): MatrixF {
-  const step = zoomStepOf(extract(matrix));
-  const next = clampFrom(step + steps, -MOST_STEPS, MOST_STEPS, step);
+function zoomed(matrix: Matrix, steps: number, at: MapPoint): Matrix {
+  const step = zoomStepOf(valuesOf(matrix));
+  const next = clampFrom(step + steps, -MAX_STEPS, MAX_STEPS, step);
   return scaledAt(matrix, at, ZOOM_STEP ** (next - step));
 }

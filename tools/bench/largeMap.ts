@@ -1,10 +1,10 @@
-import { GuidD } from '../../src/foundation/guid.ts';
-import { ELayoutType, ETopicType } from '../../src/model/properties/enums.ts';
+import { Guid } from '../../src/foundation/guid.ts';
+import { LayoutType, TopicType } from '../../src/model/properties/enums.ts';
 import { relationshipSchema } from '../../src/model/records/lineRecords.ts';
-import { type DMapDocument, mapSchema } from '../../src/model/records/mapDocument.ts';
+import { type MapRecord, mapSchema } from '../../src/model/records/mapDocument.ts';
 import { newRecord } from '../../src/model/records/schema.ts';
-import type { DMapStyle } from '../../src/model/records/styleRecords.ts';
-import { type DTopic, topicSchema } from '../../src/model/records/topicRecord.ts';
+import type { MapStyleRecord } from '../../src/model/records/styleRecords.ts';
+import { type TopicRecord, topicSchema } from '../../src/model/records/topicRecord.ts';
 
 /** A main topic, its 7 subtopics, and 6 topics below each of these. */
 const BRANCH = 1 + 7 * (1 + 6);
@@ -22,11 +22,11 @@ const textOf = (number: number) =>
     .join(' ');
 
 /** A map with that many topics, whose branches stand around its middle in a square; every 50th topic has a relationship. */
-export function largeMap(count: number, style: DMapStyle): DMapDocument {
-  const topics: DTopic[] = [];
-  const add = (topicType: ETopicType, x: number, y: number, parent?: DTopic) => {
+export function largeMap(count: number, style: MapStyleRecord): MapRecord {
+  const topics: TopicRecord[] = [];
+  const add = (topicType: TopicType, x: number, y: number, parent?: TopicRecord) => {
     const topic = newRecord(topicSchema, {
-      guid: GuidD.create(),
+      guid: Guid.create(),
       topicType,
       text: textOf(topics.length),
       refId: parent?.guid,
@@ -35,18 +35,18 @@ export function largeMap(count: number, style: DMapStyle): DMapDocument {
     topics.push(topic);
     return topic;
   };
-  const central = add(ETopicType.centralElement, 0, 0);
+  const central = add(TopicType.centralElement, 0, 0);
   const branches = Math.ceil((count - 1) / BRANCH);
   const columns = Math.max(1, Math.round(Math.sqrt((branches * CELL.height) / CELL.width)));
   const rows = Math.ceil(branches / columns);
   for (let branch = 0; topics.length < count; branch++) {
     const left = ((branch % columns) - columns / 2) * CELL.width + 200;
     const top = (Math.floor(branch / columns) - rows / 2) * CELL.height;
-    const main = add(ETopicType.topicElement, left, top + CELL.height / 2, central);
+    const main = add(TopicType.topicElement, left, top + CELL.height / 2, central);
     for (let i = 0; i < 7 && topics.length < count; i++) {
-      const sub = add(ETopicType.topicElement, left + 250, top + (i + 0.5) * 250, main);
+      const sub = add(TopicType.topicElement, left + 250, top + (i + 0.5) * 250, main);
       for (let j = 0; j < 6 && topics.length < count; j++) {
-        add(ETopicType.topicElement, left + 500, top + i * 250 + j * 40, sub);
+        add(TopicType.topicElement, left + 500, top + i * 250 + j * 40, sub);
       }
     }
   }
@@ -54,15 +54,15 @@ export function largeMap(count: number, style: DMapStyle): DMapDocument {
   for (let i = 50; i < topics.length; i += 50) {
     relationships.push(
       newRecord(relationshipSchema, {
-        guid: GuidD.create(),
+        guid: Guid.create(),
         ref1Id: topics[i]?.guid,
         ref2Id: topics[i - 10]?.guid,
       }),
     );
   }
   return newRecord(mapSchema, {
-    guid: GuidD.create(),
-    layout: ELayoutType.freeLayoutType,
+    guid: Guid.create(),
+    layout: LayoutType.freeLayoutType,
     mapStyles: style,
     topics,
     relationships,

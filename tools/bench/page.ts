@@ -1,18 +1,18 @@
 /** The part of the measurements that runs in the browser. All times are milliseconds. */
 import { Point } from '../../src/foundation/geometry/point.ts';
-import { GuidD } from '../../src/foundation/guid.ts';
+import { Guid } from '../../src/foundation/guid.ts';
 import { createSettings } from '../../src/foundation/settings.ts';
 import { pageClock } from '../../src/foundation/timers.ts';
 import { createHistory } from '../../src/history/history.ts';
 import { edit } from '../../src/model/live/edit.ts';
-import { getIntersectedPTopic } from '../../src/model/live/hitTests.ts';
-import type { PMapDocument } from '../../src/model/live/map.ts';
+import { topicAt } from '../../src/model/live/hitTests.ts';
+import type { MindMap } from '../../src/model/live/map.ts';
 import { GlobalLibrary } from '../../src/model/live/pictures/library.ts';
 import type { MapPorts } from '../../src/model/live/ports.ts';
 import { openMap } from '../../src/model/live/storage/loadMap.ts';
-import { getDB } from '../../src/model/live/storage/saveMap.ts';
+import { mapRecord } from '../../src/model/live/storage/saveMap.ts';
 import { GlobalStyleLibrary } from '../../src/model/live/styles/styleLibrary.ts';
-import { TRPropertyNameEnum } from '../../src/model/properties/edits.ts';
+import { PropertyId } from '../../src/model/properties/edits.ts';
 import { pictureLibraries } from '../../src/model/properties/library/libraries.ts';
 import { styleLibrary } from '../../src/model/properties/styles/library.ts';
 import { mapSchema } from '../../src/model/records/mapDocument.ts';
@@ -48,7 +48,7 @@ function createPorts(): MapPorts {
     library: new GlobalLibrary(pictureLibraries(), settings),
     styles: new GlobalStyleLibrary(styleLibrary(), settings),
     activeMapKey: () => '',
-    user: () => ({ id: GuidD.empty, name: '', color: '0x000000ff' }),
+    user: () => ({ id: Guid.empty, name: '', color: '0x000000ff' }),
     partsFor: (map) => ({
       stack: createHistory(map, console.error),
       screen: new Viewport(map, () => PANE),
@@ -79,13 +79,13 @@ async function timeOf(work: (run: number) => void, runs?: number): Promise<numbe
 }
 
 /** `zoom` is relative to the whole map in view; `x` is how far the map has been dragged, in page pixels. */
-function viewOf(map: PMapDocument, zoom: number, x = 0): View {
+function viewOf(map: MindMap, zoom: number, x = 0): View {
   const matrix = matrixToFit(map, PANE).translate(x, 0);
   return { matrix: matrix.scaleAt(zoom, zoom, PANE.width / 2, PANE.height / 2), pane: PANE };
 }
 
 /** A frame while the map is dragged, and the canvas calls of the same frame without the program around them. */
-async function panningFrame(map: PMapDocument, zoom: number): Promise<{ frame: number; bare: number }> {
+async function panningFrame(map: MindMap, zoom: number): Promise<{ frame: number; bare: number }> {
   const { pen } = surface;
   const picture = pictureOf(map);
   const views = [0, 7, 14, 21, 28].map((x) => viewOf(map, zoom, x));
@@ -120,18 +120,18 @@ export async function measure(count: number): Promise<Record<string, number>> {
   const { left, top } = topic.box.rect;
   const points = Array.from({ length: 100 }, (_, i) => new Point(left - 100 + 3 * i, top + 3));
   const hitTests = await timeOf(() => {
-    for (const point of points) getIntersectedPTopic(map, point);
+    for (const point of points) topicAt(map, point);
   });
   const near = viewOf(map, Math.sqrt(10));
   const editing = await timeOf((run) => {
-    edit(map, TRPropertyNameEnum.property_Change_Topic_Text, () => topic.text.changeValue(`text ${run}`));
+    edit(map, PropertyId.property_Change_Topic_Text, () => topic.text.changeValue(`text ${run}`));
     drawMap(surface.pen, map, near);
     map.stack.undo();
     ports.frames.animation.stop();
     drawMap(surface.pen, map, near);
   });
   const saving = await timeOf(() => {
-    toJsonText(mapSchema, getDB(map, { thumbnail: () => renderPng(map, { width: 256, height: 256 }) }));
+    toJsonText(mapSchema, mapRecord(map, { thumbnail: () => renderPng(map, { width: 256, height: 256 }) }));
   }, 5);
 
   return {

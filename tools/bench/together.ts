@@ -2,8 +2,8 @@
 // nineteen others work on the same map.
 import type { Browser, Page } from 'playwright-core';
 import { WebSocket } from 'ws';
-import type { GuidD } from '../../src/foundation/guid.ts';
-import { TRPropertyNameEnum as Properties } from '../../src/model/properties/edits.ts';
+import type { Guid } from '../../src/foundation/guid.ts';
+import { PropertyId } from '../../src/model/properties/edits.ts';
 import { update } from '../../src/sharing/transport/messages.ts';
 import { SharedDocument } from '../../src/sharing/transport/sharedDocument.ts';
 import { textOfKey, textOfValue } from '../../src/sharing/values.ts';
@@ -65,7 +65,7 @@ function joinIn(address: string, map: BusyMap, page: string): () => void {
   const timer = setInterval(() => {
     const id = map.topics[Math.floor(Math.random() * map.topics.length)];
     if (!id || socket.readyState !== WebSocket.OPEN) return;
-    const aspect = String(Properties.property_Change_Topic_Text);
+    const aspect = String(PropertyId.property_Change_Topic_Text);
     const value = { time: Date.now(), page, kind: Number(aspect), text: `change ${++count}` };
     document.write(new Map([[textOfKey({ id, aspect }), textOfValue(value)]]));
   }, PACE);
@@ -79,7 +79,7 @@ function joinIn(address: string, map: BusyMap, page: string): () => void {
 interface BusyMap {
   readonly mapKey: string;
   readonly room: string;
-  readonly topics: readonly GuidD[];
+  readonly topics: readonly Guid[];
 }
 
 /** The time between the frames of a page on which many others are at work. */
@@ -87,7 +87,7 @@ async function framesAmong(page: Page, address: string, mapKey: string): Promise
   const reply = await fetch(
     `${address}/Editor/Load?mapKey=${mapKey}&mapInstanceId=bench&share=true&version=${SHARING_VERSION}`,
   );
-  const { topics, _room_ } = (await reply.json()) as { topics: { guid: GuidD }[]; _room_: { id: string } };
+  const { topics, _room_ } = (await reply.json()) as { topics: { guid: Guid }[]; _room_: { id: string } };
   const map = { mapKey, room: _room_.id, topics: topics.map(({ guid }) => guid) };
   const leave = Array.from({ length: OTHERS }, (_, number) => joinIn(address, map, `somebody ${number}`));
   const times = await page.evaluate(

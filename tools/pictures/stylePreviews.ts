@@ -1,9 +1,9 @@
 /** A small map in each built-in style, drawn from the style's own values and the editor's outlines. */
-import { OVColor } from '../../src/foundation/colours/colors.ts';
+import { HexColor } from '../../src/foundation/colours/colors.ts';
 import { Point, Size } from '../../src/foundation/geometry/point.ts';
-import { EPenWidth, ETieShape, ETopicShape, ETopicType } from '../../src/model/properties/enums.ts';
+import { PenWidth, TieShape, TopicShape, TopicType } from '../../src/model/properties/enums.ts';
 import type { StoredMapStyle } from '../../src/model/properties/styles/palette.ts';
-import type { BBPath, PathTarget } from '../../src/shapes/outlinePath.ts';
+import type { OutlinePath, PathTarget } from '../../src/shapes/outlinePath.ts';
 import { tiePath } from '../../src/shapes/ties.ts';
 import { TopicOutline } from '../../src/shapes/topicOutline.ts';
 import { lettering, PLAIN, widthOf } from './drawings/lettering.ts';
@@ -67,7 +67,7 @@ class PathData implements PathTarget {
   }
 }
 
-function dataOf(path: BBPath, at = new Point()): string {
+function dataOf(path: OutlinePath, at = new Point()): string {
   const data = new PathData();
   path.draw(data, at.x, at.y);
   return data.text;
@@ -75,12 +75,12 @@ function dataOf(path: BBPath, at = new Point()): string {
 
 /** A colour text as fill or stroke. */
 function paint(kind: 'fill' | 'stroke', color: string): string {
-  const opacity = OVColor.getOvColorAlpha(color) ?? 1;
+  const opacity = HexColor.getAlpha(color) ?? 1;
   return `${kind}="#${color.slice(2, 8)}"${opacity < 1 ? ` ${kind}-opacity="${opacity.toFixed(2)}"` : ''}`;
 }
 
 // The colours of the branches in the order in which a new map hands them out.
-const branchColors = Array.from({ length: 3 }, () => OVColor.getRainbowColor());
+const branchColors = Array.from({ length: 3 }, () => HexColor.nextRainbowColor());
 
 type Look = StoredMapStyle['topicStyles'][number];
 
@@ -98,7 +98,7 @@ interface Topic {
   readonly center: Point;
 }
 
-const penOf = (width: EPenWidth = EPenWidth.onePenWidth) => PEN_WIDTHS[width] ?? 1;
+const penOf = (width: PenWidth = PenWidth.onePenWidth) => PEN_WIDTHS[width] ?? 1;
 
 /** Measures a branch; its first topic's place in the parent decides its colour on a rainbow map. */
 function measure(
@@ -108,7 +108,7 @@ function measure(
   place = 0,
   above = '0x000000',
 ): Topic {
-  const looks = style.topicStyles.filter((look) => look.topicType === ETopicType.centralElement);
+  const looks = style.topicStyles.filter((look) => look.topicType === TopicType.centralElement);
   const look = looks[Math.min(level, looks.length - 1)] as Look;
   const rainbow = style.hasRainbowStyle && level > 0;
   const line = rainbow ? (level === 1 && branchColors[place]) || above : (look.lineColor ?? above);
@@ -120,7 +120,7 @@ function measure(
     level,
     look,
     line,
-    outline: new TopicOutline(look.shape ?? ETopicShape.automaticShape, inner, penOf(look.lineWidth)),
+    outline: new TopicOutline(look.shape ?? TopicShape.automaticShape, inner, penOf(look.lineWidth)),
     capital: pixels * CAPITAL,
     letters,
     children: children.map((child, index) => measure(style, child, level + 1, index, line)),
@@ -172,7 +172,7 @@ function tieTo(parent: Topic, child: Topic): string {
   const angle = Math.atan2(child.center.y - parent.center.y, child.center.x - parent.center.x);
   const tie = { from: pinOut(parent, child.center), to: pinIn(child), angle, vertical: false };
   const width = penOf(child.look.tieWidth);
-  const path = tiePath(parent.look.tieShape ?? ETieShape.curveTieShape, tie, width);
+  const path = tiePath(parent.look.tieShape ?? TieShape.curveTieShape, tie, width);
   if (!path) return '';
   const ink = path.close
     ? paint('fill', child.line)

@@ -7,7 +7,7 @@
 /** The frame's identifier. */
 export const NEXT_PAGE = 'next_page';
 /** The event by which the page in the frame hears that the one below it has closed the map. */
-export const BEGIN = 'begin';
+export const BEGIN_MESSAGE = 'begin';
 
 /** The frame in which this page stands, if it has come up over another one. */
 export function frameOfPage(): HTMLElement | undefined {
@@ -56,6 +56,6 @@ export function revealPage(): void {
   if (!frame) return;
   frame.style.transition = 'none';
   // After a second update, the page below is in a frame itself.
-  const { previousElementSibling: below } = frame;
-  if (below?.id === NEXT_PAGE) below.remove();
+  const { previousElementSibling: framedPage } = frame;
+  if (framedPage?.id === NEXT_PAGE) framedPage.remove();
 }

@@ -1,5 +1,5 @@
 /** Most bytes of a file's name. File systems take 255, and browsers may add a number. */
-const MOST_BYTES = 200;
+const MAX_BYTES = 200;
 
 /**
  * Shortens the name of a file, since browsers save nothing under a name that is too long. The ending stays, also one like
@@ -7,8 +7,8 @@ const MOST_BYTES = 200;
  */
 export function shortName(name: string): string {
   const ending = /( \(\w+\))?\.\w+$/.exec(name)?.[0] ?? '';
-  const letters = [...name.slice(0, name.length - ending.length)].slice(0, MOST_BYTES);
-  while (new TextEncoder().encode(letters.join('')).length > MOST_BYTES) letters.pop();
+  const letters = [...name.slice(0, name.length - ending.length)].slice(0, MAX_BYTES);
+  while (new TextEncoder().encode(letters.join('')).length > MAX_BYTES) letters.pop();
   return letters.join('').trimEnd() + ending;
 }
 

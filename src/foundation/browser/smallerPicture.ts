@@ -3,14 +3,14 @@
 import { canReadCanvas, UnreadableCanvas } from './canvasReading.ts';
 
 /** The largest picture that the hosting service stores. */
-export const MOST_STORED_BYTES = 10 * 1024 * 1024;
+export const MAX_STORED_BYTES = 10 * 1024 * 1024;
 
 const QUALITY = 0.85;
 /** What one byte of a JPEG usually holds. */
 const PIXELS_PER_BYTE = 8;
-const SMALLEST_EDGE = 16;
+const MIN_EDGE = 16;
 /** The largest canvas that phones can draw on. */
-export const MOST_PIXELS = 4096 * 4096;
+export const MAX_PIXELS = 4096 * 4096;
 /** The types that the hosting service stores. Pictures of other types are always converted. */
 const KEPT = /^(image\/(png|jpeg))?$/;
 
@@ -73,11 +73,11 @@ export async function smallerPicture(file: Blob, mostBytes: number): Promise<Blo
   const type = file.type !== 'image/jpeg' && isTransparent ? 'image/png' : 'image/jpeg';
   const edge = Math.min(picture.naturalWidth, picture.naturalHeight);
   const pixels = picture.naturalWidth * picture.naturalHeight;
-  let scale = Math.min(1, Math.sqrt(Math.min(mostBytes * PIXELS_PER_BYTE, MOST_PIXELS) / pixels));
+  let scale = Math.min(1, Math.sqrt(Math.min(mostBytes * PIXELS_PER_BYTE, MAX_PIXELS) / pixels));
   for (;;) {
     const copy = await encodePicture(draw(picture, scale), type);
     if (!copy || copy.size <= mostBytes) return copy;
-    if (edge * scale < SMALLEST_EDGE) return undefined;
+    if (edge * scale < MIN_EDGE) return undefined;
     scale *= Math.min(0.9, Math.sqrt(mostBytes / copy.size));
   }
 }

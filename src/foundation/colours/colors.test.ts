@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { random } from '../random.ts';
-import { HSLColor, OVColor, RGBColor } from './colors.ts';
+import { HexColor, HSLColor, RGBColor } from './colors.ts';
 
 describe('colour texts', () => {
   it.each([
@@ -11,7 +11,7 @@ describe('colour texts', () => {
     ['0xff8800ff', Number.NaN, '0xff880000'],
     ['0xff8800ff7', 0.5, '0xff880080'],
   ])('%s with alpha times %d is %s', (color, factor, result) => {
-    expect(OVColor.multiplyAlphaInOvColor(color, factor)).toBe(result);
+    expect(HexColor.multiplyAlpha(color, factor)).toBe(result);
   });
 
   it.each([
@@ -22,18 +22,18 @@ describe('colour texts', () => {
     ['', '#ffffff', '0xffffffff'],
     ['#ff0000', '#ff0000', '#ff0000fff'],
   ])('%j is drawn %s and completed to %s', (color, web, full) => {
-    expect(OVColor.convertOVColorToWebColor(color)).toBe(web);
-    expect(OVColor.fixOvColor(color)).toBe(full);
+    expect(HexColor.toWeb(color)).toBe(web);
+    expect(HexColor.withAlpha(color)).toBe(full);
   });
 
   it('reads the alpha of full texts only', () => {
-    expect(OVColor.getOvColorAlpha('0xff000080')).toBe(128 / 255);
-    expect(OVColor.getOvColorAlpha('0xff0000')).toBeUndefined();
-    expect(OVColor.getOvColorAlpha('0xff0000801')).toBeUndefined();
+    expect(HexColor.getAlpha('0xff000080')).toBe(128 / 255);
+    expect(HexColor.getAlpha('0xff0000')).toBeUndefined();
+    expect(HexColor.getAlpha('0xff0000801')).toBeUndefined();
   });
 
   it('takes web colours as they are', () => {
-    expect(OVColor.convertWebColorToOVColor('#FF0000')).toBe('0xFF0000');
+    expect(HexColor.fromWeb('#FF0000')).toBe('0xFF0000');
   });
 
   it.each([
@@ -44,15 +44,15 @@ describe('colour texts', () => {
     [4335, 'ff'],
     [-5, '0f'],
   ])('writes %d as %s', (value, text) => {
-    expect(OVColor.byte2Hex(value)).toBe(text);
+    expect(HexColor.writeByte(value)).toBe(text);
   });
 
   it('hands out the rainbow round and round, and random colours', () => {
-    const colors = Array.from({ length: 11 }, OVColor.getRainbowColor);
+    const colors = Array.from({ length: 11 }, HexColor.nextRainbowColor);
     expect([colors[0], colors[9], colors[10]]).toEqual(['0xe66665', '0x993366', '0xe66665']);
     const real = random.next;
     random.next = () => 0.9999;
-    expect(OVColor.randomOVColor()).toBe('0xffffff');
+    expect(HexColor.random()).toBe('0xffffff');
     random.next = real;
   });
 });
@@ -64,27 +64,27 @@ describe('colour models', () => {
     ['0x1', [0, 0, 0, 255]],
     ['0x01020304', [1, 2, 3, 4]],
   ])('reads %s', (text, [r = 0, g = 0, b = 0, a]) => {
-    expect(RGBColor.fromOVColor(text)).toEqual(new RGBColor(r, g, b, a));
+    expect(RGBColor.fromHex(text)).toEqual(new RGBColor(r, g, b, a));
   });
 
   it('writes colours for the canvas', () => {
-    expect(RGBColor.fromOVColor('0xff000080').toWebRGBA()).toBe('rgba(255, 0, 0, 0.5019607843137255)');
+    expect(RGBColor.fromHex('0xff000080').toCss()).toBe('rgba(255, 0, 0, 0.5019607843137255)');
   });
 
   it.each(['0x808080ff', '0xff00ffff', '0x12345678', '0xe66665ff', '0x00ff01ff', '0x000000ff', '0x0102ffff'])(
     'keeps %s through HSL',
     (color) => {
-      expect(HSLColor.fromOVColor(color).toOVColor()).toBe(color);
+      expect(HSLColor.fromHex(color).toHex()).toBe(color);
     },
   );
 
   it('counts hues in sixths of a turn, red first', () => {
-    expect(HSLColor.fromOVColor('0xff00ff')).toEqual(new HSLColor(-1, 1, 0.5, 255));
-    expect(HSLColor.fromOVColor('0x808080')).toEqual(new HSLColor(0, 0, 128 / 255, 255));
+    expect(HSLColor.fromHex('0xff00ff')).toEqual(new HSLColor(-1, 1, 0.5, 255));
+    expect(HSLColor.fromHex('0x808080')).toEqual(new HSLColor(0, 0, 128 / 255, 255));
   });
 
   it('inverts', () => {
-    expect(HSLColor.fromOVColor('0xffffff').invert().toOVColor()).toBe('0x000000ff');
-    expect(HSLColor.fromOVColor('0xff0000').invert().toOVColor()).toBe('0xff8000ff');
+    expect(HSLColor.fromHex('0xffffff').invert().toHex()).toBe('0x000000ff');
+    expect(HSLColor.fromHex('0xff0000').invert().toHex()).toBe('0xff8000ff');
   });
 });

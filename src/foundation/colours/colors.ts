@@ -1,4 +1,4 @@
-import { Math2, roundToEven } from '../geometry/numbers.ts';
+import { MathUtils, roundToEven } from '../geometry/numbers.ts';
 
 /**
  * Maps hold colours as texts: "0x" and hex digit pairs for red, green, blue and, optionally, alpha. Without
@@ -34,49 +34,49 @@ function writeDigit(value: number): string {
   return '0123456789abcdef'[value] ?? 'f';
 }
 
-export const OVColor = {
-  hex2Byte(text: string, position: number): number {
+export const HexColor = {
+  readByte(text: string, position: number): number {
     return 16 * readDigit(text, position) + readDigit(text, position + 1);
   },
 
-  byte2Hex(value: number): string {
+  writeByte(value: number): string {
     return writeDigit(Math.trunc(value / 16)) + writeDigit(value % 16);
   },
 
   /** From 0 to 1; undefined when the text has no alpha. */
-  getOvColorAlpha(color: string): number | undefined {
-    return color.length === FULL_LENGTH ? OVColor.hex2Byte(color, 8) / 255 : undefined;
+  getAlpha(color: string): number | undefined {
+    return color.length === FULL_LENGTH ? HexColor.readByte(color, 8) / 255 : undefined;
   },
 
-  multiplyAlphaInOvColor(color: string, factor: number): string {
-    const full = OVColor.fixOvColor(color);
-    const alpha = roundToEven(factor * OVColor.hex2Byte(full, 8)) || 0;
-    return full.slice(0, 8) + OVColor.byte2Hex(Math.min(Math.max(alpha, 0), 255));
+  multiplyAlpha(color: string, factor: number): string {
+    const full = HexColor.withAlpha(color);
+    const alpha = roundToEven(factor * HexColor.readByte(full, 8)) || 0;
+    return full.slice(0, 8) + HexColor.writeByte(Math.min(Math.max(alpha, 0), 255));
   },
 
   /** The text with its alpha pair: cut, or filled up with f. */
-  fixOvColor(color: string): string {
+  withAlpha(color: string): string {
     return color.length < 2 ? '0xffffffff' : color.slice(0, FULL_LENGTH).padEnd(FULL_LENGTH, 'f');
   },
 
-  /** "#" and six digits, for drawing. The alpha pair falls away: see `getOvColorAlpha`. */
-  convertOVColorToWebColor(color: string): string {
+  /** "#" and six digits, for drawing. The alpha pair falls away: see `getAlpha`. */
+  toWeb(color: string): string {
     const web = color.replace('0x', '#');
     return web.length < 2 ? '#ffffff' : web.slice(0, 7).padEnd(7, 'f');
   },
 
   /** Takes six digits; widen short web colours ("#f00") first. */
-  convertWebColorToOVColor(color: string): string {
+  fromWeb(color: string): string {
     return color.replace('#', '0x');
   },
 
-  randomOVColor(): string {
-    const channel = () => OVColor.byte2Hex(Math2.randomLEInt(255));
+  random(): string {
+    const channel = () => HexColor.writeByte(MathUtils.randomUpTo(255));
     return `0x${channel()}${channel()}${channel()}`;
   },
 
   /** The next colour of the cycle that colours branches; all maps of a page share one cycle. */
-  getRainbowColor(): string {
+  nextRainbowColor(): string {
     rainbowIndex = (rainbowIndex + 1) % RAINBOW.length;
     return RAINBOW[rainbowIndex] ?? RAINBOW[0];
   },
@@ -91,20 +91,20 @@ export class RGBColor {
     public a = 255,
   ) {}
 
-  static fromOVColor(color: string): RGBColor {
+  static fromHex(color: string): RGBColor {
     return new RGBColor(
-      color.length > 3 ? OVColor.hex2Byte(color, 2) : 0,
-      color.length > 5 ? OVColor.hex2Byte(color, 4) : 0,
-      color.length > 7 ? OVColor.hex2Byte(color, 6) : 0,
-      color.length === FULL_LENGTH ? OVColor.hex2Byte(color, 8) : 255,
+      color.length > 3 ? HexColor.readByte(color, 2) : 0,
+      color.length > 5 ? HexColor.readByte(color, 4) : 0,
+      color.length > 7 ? HexColor.readByte(color, 6) : 0,
+      color.length === FULL_LENGTH ? HexColor.readByte(color, 8) : 255,
     );
   }
 
-  toOVColor(): string {
-    return `0x${[this.r, this.g, this.b, this.a].map(OVColor.byte2Hex).join('')}`;
+  toHex(): string {
+    return `0x${[this.r, this.g, this.b, this.a].map(HexColor.writeByte).join('')}`;
   }
 
-  toWebRGBA(): string {
+  toCss(): string {
     return `rgba(${this.r}, ${this.g}, ${this.b}, ${this.a / 255})`;
   }
 
@@ -139,8 +139,8 @@ export class HSLColor {
     return new HSLColor(hue, saturation, luminosity, color.a);
   }
 
-  static fromOVColor(color: string): HSLColor {
-    return HSLColor.fromRGB(RGBColor.fromOVColor(color));
+  static fromHex(color: string): HSLColor {
+    return HSLColor.fromRGB(RGBColor.fromHex(color));
   }
 
   toRGB(): RGBColor {
@@ -157,8 +157,8 @@ export class HSLColor {
     return new RGBColor(channel(THIRD), channel(0), channel(-THIRD), this.a);
   }
 
-  toOVColor(): string {
-    return this.toRGB().toOVColor();
+  toHex(): string {
+    return this.toRGB().toHex();
   }
 
   /** Light for dark, and a slightly turned hue: the colour of shadows on a background of this colour. */

@@ -2,13 +2,13 @@ import { describe, expect, it } from 'vitest';
 import { pointsText } from '../testing/pathText.ts';
 import { Bezier } from './bezier.ts';
 import { Point } from './point.ts';
-import { RectF } from './rect.ts';
+import { Rect } from './rect.ts';
 
 function curve(start: Point, end: Point): Bezier {
   const bezier = new Bezier();
   bezier.startPoint = start;
   bezier.endPoint = end;
-  bezier.reCalc();
+  bezier.recalculate();
   return bezier;
 }
 
@@ -26,7 +26,7 @@ describe('Bezier', () => {
   it('keeps its shape when an end moves', () => {
     const bezier = curve(at(0, 0), at(100, 0));
     bezier.endPoint = at(0, 100);
-    bezier.reCalc();
+    bezier.recalculate();
     expect(pointsText([bezier.controlPoint1, bezier.controlPoint2])).toBe('250,0 250,100');
   });
 
@@ -36,27 +36,27 @@ describe('Bezier', () => {
     [2, false, at(300, 7)],
   ])('puts control point %i where it is dragged (line angle: %s)', (cp, calcLineAngle, point) => {
     const bezier = curve(at(10, 20), at(-90, 75));
-    const angle = bezier.setCP(cp, point, calcLineAngle);
-    bezier.reCalc(angle);
-    expect(bezier.getCP(cp).equals(point)).toBe(true);
+    const angle = bezier.setControlPoint(cp, point, calcLineAngle);
+    bezier.recalculate(angle);
+    expect(bezier.getControlPoint(cp).equals(point)).toBe(true);
   });
 
   it('keeps a control point in place when its end moves from a centre to the outline', () => {
     const bezier = curve(at(0, 0), at(100, 0));
-    const angle = bezier.setCP(1, at(0, -80), true);
+    const angle = bezier.setControlPoint(1, at(0, -80), true);
     bezier.startPoint = at(0, -20);
-    bezier.setCP_A(1, at(0, 0));
-    bezier.reCalc(angle);
+    bezier.updateOffset(1, at(0, 0));
+    bezier.recalculate(angle);
     expect(pointsText([bezier.controlPoint1])).toBe('0,-80');
   });
 
   it('refuses control points that do not exist, and falls back to the default offset', () => {
     const bezier = curve(at(0, 0), at(100, 0));
-    expect(bezier.setCP(3, at(5, 5), true)).toBeNull();
-    expect(bezier.setCPP(3, null)).toBe(false);
-    bezier.setCP(1, at(5, 5), true);
-    expect(bezier.setCPP(1, null)).toBe(true);
-    expect(String(bezier.controlPPoint1)).toBe('1570,250');
+    expect(bezier.setControlPoint(3, at(5, 5), true)).toBeNull();
+    expect(bezier.setOffset(3, null)).toBe(false);
+    bezier.setControlPoint(1, at(5, 5), true);
+    expect(bezier.setOffset(1, null)).toBe(true);
+    expect(String(bezier.controlOffset1)).toBe('1570,250');
   });
 
   it('is hit at the first chord near enough, strictly', () => {
@@ -64,19 +64,19 @@ describe('Bezier', () => {
     bezier.controlPoint1 = at(100, 0);
     bezier.controlPoint2 = at(200, 0);
     // The chord from 147 to 150 comes before the one that starts right at the pointer.
-    expect(bezier.getIntersection(at(150, 4.9), 5)?.x).toBeCloseTo(148.5);
-    expect(bezier.getIntersection(at(150, 5), 5)).toBeNull();
-    expect(pointsText([bezier.getFirstPointIn(new RectF(29, -1, 50, 2)) ?? at(0, 0)])).toBe('30,0');
+    expect(bezier.closestHit(at(150, 4.9), 5)?.x).toBeCloseTo(148.5);
+    expect(bezier.closestHit(at(150, 5), 5)).toBeNull();
+    expect(pointsText([bezier.getFirstPointIn(new Rect(29, -1, 50, 2)) ?? at(0, 0)])).toBe('30,0');
     const spot = new Bezier();
     spot.controlPoint1 = spot.controlPoint2 = at(0, 0);
-    expect(spot.getIntersection(at(3, 0), 5)).toEqual(at(0, 0));
+    expect(spot.closestHit(at(3, 0), 5)).toEqual(at(0, 0));
   });
 
   it('gives its handles to a pointer within 10, the first one first', () => {
     const bezier = new Bezier();
     bezier.controlPoint1 = at(0, 0);
     bezier.controlPoint2 = at(5, 0);
-    expect([at(-10, 0), at(10, 0), at(14, 0), at(16, 0)].map((p) => bezier.getIntersectedCP(p))).toEqual([
+    expect([at(-10, 0), at(10, 0), at(14, 0), at(16, 0)].map((p) => bezier.controlPointAt(p))).toEqual([
       1, 1, 2, 0,
     ]);
   });

@@ -1,6 +1,6 @@
 import { Point, PolarPoint } from './point.ts';
 import { closestPoint } from './polyline.ts';
-import { RectF } from './rect.ts';
+import { Rect } from './rect.ts';
 
 /** How near a pointer must be to a control point to grab it, in map units. */
 const GRAB_RADIUS = 10;
@@ -8,14 +8,14 @@ const SAMPLES = 100;
 
 /**
  * The curve of a relationship. Its control points are kept as offsets from the ends, turned with the line
- * from start to end, so that the curve keeps its shape when an end moves; `reCalc` gives the absolute points.
+ * from start to end, so that the curve keeps its shape when an end moves; `recalculate` gives the absolute points.
  *
  * The offsets count angles with y pointing up (counter-clockwise on the screen), unlike everything else here.
  */
 export class Bezier {
   startPoint = new Point();
   endPoint = new Point();
-  /** Holds only the offset until `reCalc` is called. */
+  /** Holds only the offset until `recalculate` is called. */
   controlPoint1: Point;
   controlPoint2: Point;
   middlePoint25 = new Point();
@@ -23,28 +23,28 @@ export class Bezier {
   middlePoint75 = new Point();
 
   constructor(
-    public controlPPoint1 = Bezier.defaultControlPPoint(),
-    public controlPPoint2 = controlPPoint1.getCopy(),
+    public controlOffset1 = Bezier.defaultOffset(),
+    public controlOffset2 = controlOffset1.getCopy(),
   ) {
-    this.controlPoint1 = controlPPoint1.toPoint();
-    this.controlPoint2 = controlPPoint2.toPoint();
+    this.controlPoint1 = controlOffset1.toPoint();
+    this.controlPoint2 = controlOffset2.toPoint();
   }
 
   /** The flatter curve that follows the pointer while a relationship is being drawn. */
-  static forMover(): Bezier {
-    return new Bezier(Bezier.forMoverControlPPoint());
+  static forPreview(): Bezier {
+    return new Bezier(Bezier.previewOffset());
   }
 
-  static defaultControlPPoint(): PolarPoint {
+  static defaultOffset(): PolarPoint {
     return new PolarPoint(Math.PI / 2, 250);
   }
 
-  static forMoverControlPPoint(): PolarPoint {
+  static previewOffset(): PolarPoint {
     return new PolarPoint(Math.PI / 2, 75);
   }
 
   /** Puts the control point on the straight line between the ends. */
-  static forStraightLineControlPPoint(cp: number): PolarPoint {
+  static straightOffset(cp: number): PolarPoint {
     return new PolarPoint(cp === 2 ? Math.PI : 0, 75);
   }
 
@@ -54,10 +54,10 @@ export class Bezier {
   }
 
   /** Brings the absolute points up to date; `lineAngle` stands in for the direction from start to end. */
-  reCalc(lineAngle: number | null = null): void {
+  recalculate(lineAngle: number | null = null): void {
     const angle = lineAngle ?? Bezier.lineAngle(this.startPoint, this.endPoint);
-    this.controlPoint1 = fromOffset(this.startPoint, this.controlPPoint1, angle);
-    this.controlPoint2 = fromOffset(this.endPoint, this.controlPPoint2, angle);
+    this.controlPoint1 = fromOffset(this.startPoint, this.controlOffset1, angle);
+    this.controlPoint2 = fromOffset(this.endPoint, this.controlOffset2, angle);
     this.middlePoint25 = this.pointOnBezier(0.25);
     this.middlePoint50 = this.pointOnBezier(0.5);
     this.middlePoint75 = this.pointOnBezier(0.75);
@@ -65,41 +65,41 @@ export class Bezier {
 
   /**
    * Moves a control point to an absolute point. Returns the line angle from which its offset was measured (0 unless asked to
-   * calculate it), for the `reCalc` that must follow; null for a control point that does not exist.
+   * calculate it), for the `recalculate` that must follow; null for a control point that does not exist.
    */
-  setCP(cp: number, point: Point, calcLineAngle: boolean): number | null {
+  setControlPoint(cp: number, point: Point, calcLineAngle: boolean): number | null {
     if (cp !== 1 && cp !== 2) return null;
     const angle = calcLineAngle ? Bezier.lineAngle(this.startPoint, this.endPoint) : 0;
-    const from = this.getSoEP(cp);
-    this.setCPP(cp, new PolarPoint(Bezier.lineAngle(from, point) - angle, from.distanceTo(point)));
+    const from = this.getEnd(cp);
+    this.setOffset(cp, new PolarPoint(Bezier.lineAngle(from, point) - angle, from.distanceTo(point)));
     return angle;
   }
 
   /** Shortens an offset by the distance that its end has moved from an item's centre to its outline. */
-  setCP_A(cp: number, center: Point): void {
-    const offset = cp === 1 ? this.controlPPoint1 : this.controlPPoint2;
-    offset.distance -= this.getSoEP(cp).distanceTo(center);
+  updateOffset(cp: number, center: Point): void {
+    const offset = cp === 1 ? this.controlOffset1 : this.controlOffset2;
+    offset.distance -= this.getEnd(cp).distanceTo(center);
   }
 
   /** Without an offset the default one; false for a control point that does not exist. */
-  setCPP(cp: number, offset: PolarPoint | null | undefined): boolean {
-    const copy = offset?.getCopy() ?? Bezier.defaultControlPPoint();
-    if (cp === 1) this.controlPPoint1 = copy;
-    else if (cp === 2) this.controlPPoint2 = copy;
+  setOffset(cp: number, offset: PolarPoint | null | undefined): boolean {
+    const copy = offset?.getCopy() ?? Bezier.defaultOffset();
+    if (cp === 1) this.controlOffset1 = copy;
+    else if (cp === 2) this.controlOffset2 = copy;
     else return false;
     return true;
   }
 
-  getCP(cp: number): Point {
+  getControlPoint(cp: number): Point {
     return (cp === 1 ? this.controlPoint1 : this.controlPoint2).getCopy();
   }
 
-  getCPP(cp: number): PolarPoint {
-    return (cp === 1 ? this.controlPPoint1 : this.controlPPoint2).getCopy();
+  getOffset(cp: number): PolarPoint {
+    return (cp === 1 ? this.controlOffset1 : this.controlOffset2).getCopy();
   }
 
   /** The start or end point from which the control point is measured. */
-  getSoEP(cp: number): Point {
+  getEnd(cp: number): Point {
     return (cp === 1 ? this.startPoint : this.endPoint).getCopy();
   }
 
@@ -114,18 +114,18 @@ export class Bezier {
   }
 
   /** The middle of the first of 100 chords that passes nearer to the point than `minDist`. */
-  getIntersection(point: Point, minDist: number): Point | null {
+  closestHit(point: Point, minDist: number): Point | null {
     const { startPoint, controlPoint1, controlPoint2, endPoint } = this;
     return hitCurve(startPoint, controlPoint1, controlPoint2, endPoint, point, minDist);
   }
 
   /** The first of 101 points of the curve that lies in the rectangle. */
-  getFirstPointIn(rect: RectF): Point | null {
+  getFirstPointIn(rect: Rect): Point | null {
     return this.get101Points().find((p) => rect.contains(p)) ?? null;
   }
 
   /** The control point that a pointer grabs there, 0 for none. */
-  getIntersectedCP(point: Point, radius = GRAB_RADIUS): 0 | 1 | 2 {
+  controlPointAt(point: Point, radius = GRAB_RADIUS): 0 | 1 | 2 {
     if (point.insideCircle(this.controlPoint1, radius)) return 1;
     return point.insideCircle(this.controlPoint2, radius) ? 2 : 0;
   }
@@ -153,8 +153,8 @@ export class Bezier {
   }
 
   /** Squares of 10 by 10 along the curve. */
-  get101Rects(): RectF[] {
-    return this.get101Points().map(({ x, y }) => new RectF(x - 5, y - 5, 10, 10));
+  get101Rects(): Rect[] {
+    return this.get101Points().map(({ x, y }) => new Rect(x - 5, y - 5, 10, 10));
   }
 }
 
@@ -164,35 +164,35 @@ function fromOffset(base: Point, offset: PolarPoint, lineAngle: number): Point {
 }
 
 /** The point of a cubic curve at `t`; exactly its ends at 0 and 1. */
-export function pointOnCurve(start: Point, cp1: Point, cp2: Point, end: Point, t: number): Point {
+export function pointOnCurve(start: Point, control1: Point, control2: Point, end: Point, t: number): Point {
   const s = 1 - t;
   const a = s * s * s;
   const b = 3 * t * s * s;
   const c = 3 * t * t * s;
   const d = t * t * t;
   return new Point(
-    a * start.x + b * cp1.x + c * cp2.x + d * end.x,
-    a * start.y + b * cp1.y + c * cp2.y + d * end.y,
+    a * start.x + b * control1.x + c * control2.x + d * end.x,
+    a * start.y + b * control1.y + c * control2.y + d * end.y,
   );
 }
 
-function sampleCurve(start: Point, cp1: Point, cp2: Point, end: Point): Point[] {
+function sampleCurve(start: Point, control1: Point, control2: Point, end: Point): Point[] {
   const points: Point[] = [];
-  for (let i = 0; i <= SAMPLES; i++) points.push(pointOnCurve(start, cp1, cp2, end, i / SAMPLES));
+  for (let i = 0; i <= SAMPLES; i++) points.push(pointOnCurve(start, control1, control2, end, i / SAMPLES));
   return points;
 }
 
 /** The middle of the first of a cubic curve's 100 chords that passes nearer to the point than `minDist`. */
 export function hitCurve(
   start: Point,
-  cp1: Point,
-  cp2: Point,
+  control1: Point,
+  control2: Point,
   end: Point,
   point: Point,
   minDist: number,
 ): Point | null {
-  if (!isNearCurve(start, cp1, cp2, end, point, minDist)) return null;
-  return closestPoint(sampleCurve(start, cp1, cp2, end), point, minDist);
+  if (!isNearCurve(start, control1, control2, end, point, minDist)) return null;
+  return closestPoint(sampleCurve(start, control1, control2, end), point, minDist);
 }
 
 /**

@@ -9,13 +9,13 @@ import {
   setPositionsY,
 } from './grid.ts';
 import { Size } from './point.ts';
-import { RectF } from './rect.ts';
+import { Rect } from './rect.ts';
 import { Thickness } from './thickness.ts';
 
 it('centres cells in columns and rows', () => {
   const grid = [
-    [new RectF(0, 0, 10, 5), new RectF(0, 0, 20, 8)],
-    [new RectF(0, 0, 30, 4), new RectF(0, 0, 6, 6)],
+    [new Rect(0, 0, 10, 5), new Rect(0, 0, 20, 8)],
+    [new Rect(0, 0, 30, 4), new Rect(0, 0, 6, 6)],
   ];
   expect(Grid.getSizeAndSetPositions(grid, new Thickness(1, 2, 9, 9)).toString()).toBe('50,13');
   const places = grid.flat().map((cell) => [cell.x, cell.y]);
@@ -28,7 +28,7 @@ it('centres cells in columns and rows', () => {
 });
 
 it('gives empty cells no room', () => {
-  const grid = [[], [], [undefined, new RectF(0, 0, 7, 8)], []];
+  const grid = [[], [], [undefined, new Rect(0, 0, 7, 8)], []];
   expect(Grid.getSizeAndSetPositions(grid, new Thickness(5)).toString()).toBe('7,8');
   expect(grid[2]?.[1]?.toString()).toBe('5,5:12,13');
 });

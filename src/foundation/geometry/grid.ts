@@ -1,9 +1,9 @@
 import { Size } from './point.ts';
-import { RectF } from './rect.ts';
+import { Rect } from './rect.ts';
 import type { Thickness } from './thickness.ts';
 
 /** Columns of cells: `grid[column][row]`. An empty cell takes no room, and columns may differ in length. */
-type GridCells = (RectF | undefined)[][];
+type GridCells = (Rect | undefined)[][];
 
 /** Lays out cells in columns as wide as their widest and rows as tall as their tallest cell. */
 export const Grid = {
@@ -38,8 +38,8 @@ export const Grid = {
 // The same step by step, for other programs that lay out cells of their own. What is done to columns along x is done along y to
 // the rows that `getInvert` gives.
 
-export const newGrid = (columns: number, rows: number): RectF[][] =>
-  Array.from({ length: columns }, () => Array.from({ length: rows }, () => new RectF()));
+export const newGrid = (columns: number, rows: number): Rect[][] =>
+  Array.from({ length: columns }, () => Array.from({ length: rows }, () => new Rect()));
 
 /** The same cells by rows, as many as the first column has. */
 export const getInvert = (grid: GridCells): GridCells =>

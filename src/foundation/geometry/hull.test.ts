@@ -1,19 +1,19 @@
 import { describe, expect, it } from 'vitest';
 import { pointsText } from '../testing/pathText.ts';
 import {
+  convexHull,
   findClosestPoint,
-  forRectangle,
   isPointInPolygon,
-  jarvisMarch,
-  polyWithOffset,
+  offsetPolygon,
   rectangleWithOffset,
+  sortedCorners,
 } from './hull.ts';
 import { Point } from './point.ts';
 
 const points = (text: string) => text.split(' ').filter(Boolean).map(Point.parse);
 const square = points('0,0 10,0 10,10 0,10');
 
-describe('jarvisMarch', () => {
+describe('convexHull', () => {
   it.each([
     ['a square, down its left side first', '0,0 10,0 10,10 0,10', '0,0 0,10 10,10 10,0'],
     ['points inside', '0,0 5,5 10,0 10,10 3,7 0,10', '0,0 0,10 10,10 10,0'],
@@ -26,12 +26,12 @@ describe('jarvisMarch', () => {
     ['unreadable points', 'a,b 0,0 10,0 10,10 c,5 0,10', '0,0 0,10 10,10 10,0'],
     ['nothing but unreadable points', 'a,b a,b a,b', ''],
   ])('wraps %s', (_name, list, hull) => {
-    expect(pointsText(jarvisMarch(points(list)))).toBe(hull);
+    expect(pointsText(convexHull(points(list)))).toBe(hull);
   });
 
   it('holds every point of a big cloud', () => {
     const cloud = Array.from({ length: 2000 }, (_, i) => new Point(i * Math.cos(i), i * Math.sin(i * 1.3)));
-    const around = polyWithOffset(jarvisMarch(cloud), 0.001);
+    const around = offsetPolygon(convexHull(cloud), 0.001);
     expect(cloud.every((p) => isPointInPolygon(around, p))).toBe(true);
   });
 });
@@ -42,20 +42,20 @@ describe('growing', () => {
     ['a point on a straight edge', '0,0 0,5 0,10 10,10 10,0', '-1,-1 -1,5 -1,11 11,11 11,-1'],
     ['a line, which has no outside', '0,0 0,10', '0,0 0,10'],
   ])('moves the edges of %s out', (_name, polygon, grown) => {
-    expect(pointsText(polyWithOffset(points(polygon), 1))).toBe(grown);
+    expect(pointsText(offsetPolygon(points(polygon), 1))).toBe(grown);
   });
 
   it('does not fling out a corner between edges that are parallel but for rounding', () => {
     const a = new Point(0.1 + 0.2, 0);
-    const grown = polyWithOffset([a, new Point(0.3, 100), new Point(0.1 + 0.2, 200), new Point(90, 100)], 10);
+    const grown = offsetPolygon([a, new Point(0.3, 100), new Point(0.1 + 0.2, 200), new Point(90, 100)], 10);
     expect(grown[1]?.equals(new Point(-9.7, 100))).toBe(true);
   });
 
   it('boxes points, and grows the box', () => {
-    const box = forRectangle(points('3,4 -1,10 5,-2'));
+    const box = sortedCorners(points('3,4 -1,10 5,-2'));
     expect(pointsText(box)).toBe('-1,10 -1,-2 5,-2 5,10');
     expect(pointsText(rectangleWithOffset(box, 2))).toBe('-3,12 -3,-4 7,-4 7,12');
-    expect(forRectangle([])).toEqual([]);
+    expect(sortedCorners([])).toEqual([]);
   });
 });
 

@@ -2,16 +2,16 @@
 // A polygon is a list of points; its last one joins its first.
 
 import { copyPoints, Point } from './point.ts';
-import { area, isThrough } from './polyline.ts';
-import type { RectF } from './rect.ts';
+import { boundsOf, passesThrough } from './polyline.ts';
+import type { Rect } from './rect.ts';
 
 /**
  * The convex hull, from the top point down the left side to the bottom and up the right side. A point on a
  * straight edge becomes a corner when it comes first in the list: the waves of a boundary begin there anew.
  */
-export function jarvisMarch(points: readonly Point[]): Point[] {
+export function convexHull(points: readonly Point[]): Point[] {
   if (points.length < 3) return [];
-  const rim = withoutInnerPoints(points);
+  const rim = outermostPoints(points);
   let [top] = rim;
   if (!top) return [];
   let bottom = top;
@@ -21,14 +21,14 @@ export function jarvisMarch(points: readonly Point[]): Point[] {
   }
 
   const hull = [top];
-  walkDown('left', rim, top, bottom, hull);
+  addSide('left', rim, top, bottom, hull);
   const left = hull.length;
-  walkDown('right', rim, top, bottom, hull);
+  addSide('right', rim, top, bottom, hull);
   return copyPoints([...hull.slice(0, left), ...hull.slice(left, -1).reverse()]);
 }
 
 /** Adds the hull's corners on one side, from below the top point to the bottom point, an edge at a time. */
-function walkDown(
+function addSide(
   side: 'left' | 'right',
   points: readonly Point[],
   top: Point,
@@ -73,7 +73,7 @@ function leftward(from: Point, to: Point): number {
  * A cheap first sieve, since the walk looks at every point for each corner: drops what lies inside the
  * upright rectangle between the four points farthest out diagonally. Points that are not finite go too.
  */
-function withoutInnerPoints(points: readonly Point[]): Point[] {
+function outermostPoints(points: readonly Point[]): Point[] {
   const finite = points.filter(({ x, y }) => Number.isFinite(x) && Number.isFinite(y));
   let [leftTop] = finite;
   if (!leftTop) return [];
@@ -92,10 +92,10 @@ function withoutInnerPoints(points: readonly Point[]): Point[] {
 }
 
 /**
- * Moves every edge by the offset, outward for a polygon in the order of `jarvisMarch`. Corner i of the result
+ * Moves every edge by the offset, outward for a polygon in the order of `convexHull`. Corner i of the result
  * belongs to corner i of the polygon.
  */
-export function polyWithOffset(points: readonly Point[], offset: number): Point[] {
+export function offsetPolygon(points: readonly Point[], offset: number): Point[] {
   const normals = points.map((p, i) => outwardNormal(p, points[i + 1] ?? points[0] ?? p));
   return points.map((p, i) => {
     const before = normals.at(i - 1) ?? p;
@@ -116,11 +116,11 @@ function outwardNormal(from: Point, to: Point): Point {
 }
 
 /** The corners of the smallest upright rectangle around the points, from the left bottom on, up and round. */
-export function forRectangle(points: readonly Point[]): Point[] {
-  return area(points)?.allPoints ?? [];
+export function sortedCorners(points: readonly Point[]): Point[] {
+  return boundsOf(points)?.corners ?? [];
 }
 
-/** Grows a list of corners from `forRectangle` on every side. */
+/** Grows a list of corners from `sortedCorners` on every side. */
 export function rectangleWithOffset(corners: readonly Point[], offset: number): Point[] {
   const grown = copyPoints(corners);
   const [leftBottom, leftTop, rightTop, rightBottom] = grown;
@@ -151,8 +151,8 @@ export function isPointInPolygon(polygon: readonly Point[], { x, y }: Point): bo
 }
 
 /** Whether the line of a polygon runs through a rectangle, or around it. */
-export const isThroughOrAround = (polygon: readonly Point[], rect: RectF): boolean =>
-  isThrough([...polygon, ...polygon.slice(0, 1)], rect) || isPointInPolygon(polygon, rect.getCenter());
+export const isThroughOrAround = (polygon: readonly Point[], rect: Rect): boolean =>
+  passesThrough([...polygon, ...polygon.slice(0, 1)], rect) || isPointInPolygon(polygon, rect.getCenter());
 
 /** Crossings farther away are not seen. */
 const RAY_LENGTH = 20000;

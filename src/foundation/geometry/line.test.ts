@@ -1,11 +1,11 @@
 import { describe, expect, it } from 'vitest';
-import { IntersectType, QLineF } from './line.ts';
+import { IntersectType, Line } from './line.ts';
 import { Point } from './point.ts';
 
 const line = (x1: number, y1: number, x2: number, y2: number) =>
-  new QLineF(new Point(x1, y1), new Point(x2, y2));
+  new Line(new Point(x1, y1), new Point(x2, y2));
 
-describe('QLineF', () => {
+describe('Line', () => {
   it.each([
     ['crossing', line(5, -5, 5, 5), IntersectType.boundedIntersection, '5,0'],
     ['crossing in its extension', line(20, -5, 20, 5), IntersectType.unboundedIntersection, '20,0'],

@@ -7,7 +7,7 @@ export enum IntersectType {
 }
 
 /** A line segment, directed from `p1` to `p2`. It keeps the points it is given. */
-export class QLineF {
+export class Line {
   constructor(
     public p1: Point = new Point(),
     public p2: Point = new Point(),
@@ -35,17 +35,14 @@ export class QLineF {
   }
 
   /** The same start and direction, length 1; NaN when the segment has no length. */
-  unitVector(): QLineF {
+  unitVector(): Line {
     const { length } = this;
-    return new QLineF(
-      this.p1.getCopy(),
-      new Point(this.p1.x + this.dx / length, this.p1.y + this.dy / length),
-    );
+    return new Line(this.p1.getCopy(), new Point(this.p1.x + this.dx / length, this.p1.y + this.dy / length));
   }
 
   /** The same start and length, a quarter turn to the left of the direction (as seen on screen). */
-  normalVector(): QLineF {
-    return new QLineF(this.p1.getCopy(), new Point(this.p1.x + this.dy, this.p1.y - this.dx));
+  normalVector(): Line {
+    return new Line(this.p1.getCopy(), new Point(this.p1.x + this.dy, this.p1.y - this.dx));
   }
 
   /** In place: keeps the start and the direction; a null line stays as it is. */
@@ -69,7 +66,7 @@ export class QLineF {
   }
 
   /** Writes the crossing of the two lines, taken as endless, into `crossing`; (0, 0) when they never meet. */
-  intersect(line: QLineF, crossing: Point): IntersectType {
+  intersect(line: Line, crossing: Point): IntersectType {
     crossing.x = 0;
     crossing.y = 0;
     const ax = this.dx;
@@ -90,12 +87,12 @@ export class QLineF {
     return bounded ? IntersectType.boundedIntersection : IntersectType.unboundedIntersection;
   }
 
-  equals(line: QLineF): boolean {
+  equals(line: Line): boolean {
     return this.p1.equals(line.p1) && this.p2.equals(line.p2);
   }
 
-  getCopy(): QLineF {
-    return new QLineF(this.p1.getCopy(), this.p2.getCopy());
+  getCopy(): Line {
+    return new Line(this.p1.getCopy(), this.p2.getCopy());
   }
 
   /** Both ends in whole numbers: "0,0:10,1". */

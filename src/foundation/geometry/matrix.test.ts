@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest';
-import { MatrixF } from './matrix.ts';
+import { Matrix } from './matrix.ts';
 import { Point } from './point.ts';
 
-const identity = () => MatrixF.identity;
+const identity = () => Matrix.identity;
 
-describe('MatrixF', () => {
+describe('Matrix', () => {
   it.each([
     ['append', identity().translate(10, 0).scale(2, 2), [0, 0], [20, 0]],
     ['prepend', identity().translate(10, 0).scalePrepend(2, 2), [0, 0], [10, 0]],
@@ -22,7 +22,7 @@ describe('MatrixF', () => {
       [2, 0],
       [6, 2],
     ],
-    ['first first', MatrixF.multiply(identity().scale(2, 2), identity().translate(1, 0)), [1, 1], [3, 2]],
+    ['first first', Matrix.multiply(identity().scale(2, 2), identity().translate(1, 0)), [1, 1], [3, 2]],
   ])('%s', (_, matrix, [x, y], [mappedX = 0, mappedY = 0]) => {
     const mapped = matrix.transform(new Point(x, y));
     expect(mapped.x).toBeCloseTo(mappedX);
@@ -34,32 +34,32 @@ describe('MatrixF', () => {
     const points = [new Point(1, 1), new Point(0, 3)];
     matrix.transform(points);
     expect(points).toEqual([new Point(3, 2), new Point(1, 6)]);
-    expect(MatrixF.multiply(new Point(1, 1), matrix)).toEqual(points[0]);
+    expect(Matrix.multiply(new Point(1, 1), matrix)).toEqual(points[0]);
   });
 
   it('prepends what it is given', () => {
-    const first = new MatrixF(1, 2, 3, 4, 5, 6);
-    const then = new MatrixF(2, 1, 0, 3, 7, 8);
+    const first = new Matrix(1, 2, 3, 4, 5, 6);
+    const then = new Matrix(2, 1, 0, 3, 7, 8);
     expect(then.getCopy().prepend(first)).toEqual(first.getCopy().append(then));
   });
 
   it('inverts, or leaves itself alone and says why not', () => {
-    const matrix = new MatrixF(2, 1, 3, 4, 5, 6);
+    const matrix = new Matrix(2, 1, 3, 4, 5, 6);
     const back = matrix
       .getCopy()
       .invert()
       .transform(matrix.transform(new Point(7, 8)));
     expect(back.equals(new Point(7, 8))).toBe(true);
-    const flat = new MatrixF(1, 2, 2, 4, 0, 0);
+    const flat = new Matrix(1, 2, 2, 4, 0, 0);
     expect(() => flat.invert()).toThrow('Transform is not invertible.');
-    expect(flat).toEqual(new MatrixF(1, 2, 2, 4, 0, 0));
-    expect(new MatrixF(1e-9, 0, 0, 1e-9, 0, 0).hasInverse).toBe(true);
+    expect(flat).toEqual(new Matrix(1, 2, 2, 4, 0, 0));
+    expect(new Matrix(1e-9, 0, 0, 1e-9, 0, 0).hasInverse).toBe(true);
   });
 
   it('writes its numbers as short as they can be', () => {
     expect(identity().toString()).toBe('Identity');
     expect(identity().toCssString()).toBe('1,0,0,1,0,0');
     expect(identity().translate(10, 1e-7).toString()).toBe('1,0,0,1,10,1e-7');
-    expect(new MatrixF(2, 0, 0, 2, 0, 0).invert().toString()).toBe('0.5,0,0,0.5,0,0');
+    expect(new Matrix(2, 0, 0, 2, 0, 0).invert().toString()).toBe('0.5,0,0,0.5,0,0');
   });
 });

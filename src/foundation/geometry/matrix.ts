@@ -7,7 +7,7 @@ import { Point } from './point.ts';
  * The plain operations come after the present transform, those named ...Prepend before it. They change the
  * matrix in place and give it back, so that calls chain. Angles are radians.
  */
-export class MatrixF {
+export class Matrix {
   constructor(
     public m11: number,
     public m12: number,
@@ -17,8 +17,8 @@ export class MatrixF {
     public offsetY: number,
   ) {}
 
-  static get identity(): MatrixF {
-    return new MatrixF(1, 0, 0, 1, 0, 0);
+  static get identity(): Matrix {
+    return new Matrix(1, 0, 0, 1, 0, 0);
   }
 
   private set(m11: number, m12: number, m21: number, m22: number, offsetX: number, offsetY: number): this {
@@ -35,8 +35,8 @@ export class MatrixF {
     return this.set(1, 0, 0, 1, 0, 0);
   }
 
-  getCopy(): MatrixF {
-    return new MatrixF(this.m11, this.m12, this.m21, this.m22, this.offsetX, this.offsetY);
+  getCopy(): Matrix {
+    return new Matrix(this.m11, this.m12, this.m21, this.m22, this.offsetX, this.offsetY);
   }
 
   get determinant(): number {
@@ -58,16 +58,16 @@ export class MatrixF {
     );
   }
 
-  append(m: MatrixF): this {
+  append(m: Matrix): this {
     return this.become(this, m);
   }
 
-  prepend(m: MatrixF): this {
+  prepend(m: Matrix): this {
     return this.become(m, this);
   }
 
   /** Becomes the transform that applies `first`, then `second`. This matrix may be one of the two. */
-  private become(first: MatrixF, second: MatrixF): this {
+  private become(first: Matrix, second: Matrix): this {
     const { m11, m12, m21, m22, offsetX, offsetY } = first;
     return this.set(
       m11 * second.m11 + m12 * second.m21,
@@ -88,15 +88,15 @@ export class MatrixF {
   rotate(angle: number): this {
     const cos = Math.cos(angle);
     const sin = Math.sin(angle);
-    return this.append(new MatrixF(cos, sin, -sin, cos, 0, 0));
+    return this.append(new Matrix(cos, sin, -sin, cos, 0, 0));
   }
 
   scale(sx: number, sy: number): this {
-    return this.append(new MatrixF(sx, 0, 0, sy, 0, 0));
+    return this.append(new Matrix(sx, 0, 0, sy, 0, 0));
   }
 
   skew(skewX: number, skewY: number): this {
-    return this.append(new MatrixF(1, Math.tan(skewY), Math.tan(skewX), 1, 0, 0));
+    return this.append(new Matrix(1, Math.tan(skewY), Math.tan(skewX), 1, 0, 0));
   }
 
   /** Turns about (cx, cy). */
@@ -110,27 +110,27 @@ export class MatrixF {
   }
 
   translatePrepend(dx: number, dy: number): this {
-    return this.prepend(MatrixF.identity.translate(dx, dy));
+    return this.prepend(Matrix.identity.translate(dx, dy));
   }
 
   rotatePrepend(angle: number): this {
-    return this.prepend(MatrixF.identity.rotate(angle));
+    return this.prepend(Matrix.identity.rotate(angle));
   }
 
   scalePrepend(sx: number, sy: number): this {
-    return this.prepend(MatrixF.identity.scale(sx, sy));
+    return this.prepend(Matrix.identity.scale(sx, sy));
   }
 
   skewPrepend(skewX: number, skewY: number): this {
-    return this.prepend(MatrixF.identity.skew(skewX, skewY));
+    return this.prepend(Matrix.identity.skew(skewX, skewY));
   }
 
   rotateAtPrepend(angle: number, cx: number, cy: number): this {
-    return this.prepend(MatrixF.identity.rotateAt(angle, cx, cy));
+    return this.prepend(Matrix.identity.rotateAt(angle, cx, cy));
   }
 
   scaleAtPrepend(sx: number, sy: number, cx: number, cy: number): this {
-    return this.prepend(MatrixF.identity.scaleAt(sx, sy, cx, cy));
+    return this.prepend(Matrix.identity.scaleAt(sx, sy, cx, cy));
   }
 
   /** Throws when there is no inverse (see `hasInverse`), and then leaves the matrix as it was. */
@@ -162,14 +162,14 @@ export class MatrixF {
   }
 
   /** First `first`, then `second`; both stay as they are. */
-  static multiply(first: MatrixF, second: MatrixF): MatrixF;
-  static multiply(point: Point, matrix: MatrixF): Point;
-  static multiply(first: MatrixF | Point, second: MatrixF): MatrixF | Point {
+  static multiply(first: Matrix, second: Matrix): Matrix;
+  static multiply(point: Point, matrix: Matrix): Point;
+  static multiply(first: Matrix | Point, second: Matrix): Matrix | Point {
     return first instanceof Point ? second.transform(first) : first.getCopy().append(second);
   }
 
   /** Exactly, unlike points. */
-  equals(m: MatrixF): boolean {
+  equals(m: Matrix): boolean {
     return (
       this.m11 === m.m11 &&
       this.m12 === m.m12 &&

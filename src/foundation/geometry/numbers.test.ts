@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it } from 'vitest';
 import { random } from '../random.ts';
-import { Math2, parseBool, parseIntN } from './numbers.ts';
+import { MathUtils, parseBool, parseOptionalInt } from './numbers.ts';
 import { Point } from './point.ts';
 
 const real = random.next;
@@ -8,24 +8,28 @@ afterEach(() => {
   random.next = real;
 });
 
-describe('Math2', () => {
+describe('MathUtils', () => {
   it('draws whole numbers with both ends as told', () => {
     random.next = () => 0.999999;
-    expect([Math2.randomLEInt(5), Math2.randomLTInt(5), Math2.randomIntInRange(3, 7)]).toEqual([5, 4, 7]);
+    expect([MathUtils.randomUpTo(5), MathUtils.randomBelow(5), MathUtils.randomBetween(3, 7)]).toEqual([
+      5, 4, 7,
+    ]);
     random.next = () => 0;
-    expect([Math2.randomLEInt(5), Math2.randomLTInt(5), Math2.randomIntInRange(3, 7)]).toEqual([0, 0, 3]);
+    expect([MathUtils.randomUpTo(5), MathUtils.randomBelow(5), MathUtils.randomBetween(3, 7)]).toEqual([
+      0, 0, 3,
+    ]);
   });
 
   it('draws points around the origin', () => {
     random.next = () => 0;
-    expect(Math2.randomPoint()).toEqual(new Point(-2000, -1500));
-    expect(Math2.randomPoint(10)).toEqual(new Point(-5, -5));
+    expect(MathUtils.randomPoint()).toEqual(new Point(-2000, -1500));
+    expect(MathUtils.randomPoint(10)).toEqual(new Point(-5, -5));
   });
 
   it('places the first point on a circle to the left', () => {
     random.next = () => 0;
-    expect(Math2.randomishPointOnCircle(new Point(100, 100), 400).equals(new Point(-300, 100))).toBe(true);
-    expect(Math2.randomishPointOnCircle(new Point(100, 100), 400)).toEqual(new Point(500, 100));
+    expect(MathUtils.randomPointLeftFirst(new Point(100, 100), 400).equals(new Point(-300, 100))).toBe(true);
+    expect(MathUtils.randomPointLeftFirst(new Point(100, 100), 400)).toEqual(new Point(500, 100));
   });
 
   it.each([
@@ -36,7 +40,7 @@ describe('Math2', () => {
     [-Math.PI / 2, 0, -50],
     [-Math.PI * 0.75 - 2 * Math.PI, -44.72, -44.72],
   ])('finds the point of an ellipse at %d', (angle, x, y) => {
-    const point = Math2.pointOnEllipse(100, 50, angle);
+    const point = MathUtils.pointOnEllipse(100, 50, angle);
     expect(point.x).toBeCloseTo(x, 2);
     expect(point.y).toBeCloseTo(y, 2);
   });
@@ -51,5 +55,5 @@ it('reads stored flags and numbers', () => {
     false,
     false,
   ]);
-  expect([null, '', '12.5', 7].map(parseIntN)).toEqual([undefined, Number.NaN, 12, 7]);
+  expect([null, '', '12.5', 7].map(parseOptionalInt)).toEqual([undefined, Number.NaN, 12, 7]);
 });

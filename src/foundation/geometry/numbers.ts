@@ -2,10 +2,10 @@ import { random } from '../random.ts';
 import { fuzzyCompare, readWhole } from './coordinates.ts';
 import { Point, PolarPoint } from './point.ts';
 
-let firstOnCircle = true;
+let isFirstOnCircle = true;
 
 /** Angles, random numbers and random places. */
-export const Math2 = {
+export const MathUtils = {
   fuzzyCompare,
 
   degToRad(degrees: number): number {
@@ -17,17 +17,17 @@ export const Math2 = {
   },
 
   /** A whole number from 0 to `max`. */
-  randomLEInt(max: number): number {
+  randomUpTo(max: number): number {
     return Math.floor(random.next() * (max + 1));
   },
 
   /** A whole number from 0 to `max` - 1: an index into a list of that length. */
-  randomLTInt(max: number): number {
+  randomBelow(max: number): number {
     return Math.floor(random.next() * max);
   },
 
   /** A whole number from `min` to `max`. */
-  randomIntInRange(min: number, max: number): number {
+  randomBetween(min: number, max: number): number {
     return min + Math.floor(random.next() * (max + 1 - min));
   },
 
@@ -44,13 +44,13 @@ export const Math2 = {
 
   /** At a whole number of degrees. */
   randomPointOnCircle(center: Point, radius: number): Point {
-    return center.plus(new PolarPoint(Math2.degToRad(Math2.randomLEInt(360)), radius).toPoint());
+    return center.plus(new PolarPoint(MathUtils.degToRad(MathUtils.randomUpTo(360)), radius).toPoint());
   },
 
   /** As `randomPointOnCircle`, but the first one of the program run lies left of the centre. */
-  randomishPointOnCircle(center: Point, radius: number): Point {
-    if (!firstOnCircle) return Math2.randomPointOnCircle(center, radius);
-    firstOnCircle = false;
+  randomPointLeftFirst(center: Point, radius: number): Point {
+    if (!isFirstOnCircle) return MathUtils.randomPointOnCircle(center, radius);
+    isFirstOnCircle = false;
     return center.plus(new PolarPoint(Math.PI, radius).toPoint());
   },
 
@@ -63,9 +63,8 @@ export const Math2 = {
   },
 };
 
-/** The value, or the limit that it goes beyond; `least` when there is no room between the two. */
-export const clamp = (value: number, least: number, most: number): number =>
-  Math.max(least, Math.min(value, most));
+/** The value, or the limit that it goes beyond; `min` when there is no room between the two. */
+export const clamp = (value: number, min: number, max: number): number => Math.max(min, Math.min(value, max));
 
 /** To the nearest whole number, a half to the even one: 76.5 gives 76, 127.5 gives 128. */
 export function roundToEven(value: number): number {
@@ -79,9 +78,9 @@ export function parseBool(text: string | null | undefined): boolean {
 }
 
 /** The whole number at the start of a text; NaN when it has none, undefined only if there is no text. */
-export function parseIntN(text: string | number | null | undefined): number | undefined {
+export function parseOptionalInt(text: string | number | null | undefined): number | undefined {
   return text == null ? undefined : readWhole(String(text));
 }
 
 /** Enumerations travel as their numbers; numbers that no enumeration knows are kept. */
-export const parseEnumN = parseIntN;
+export const parseOptionalEnum = parseOptionalInt;

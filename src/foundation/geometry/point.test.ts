@@ -39,11 +39,11 @@ describe('text forms', () => {
   });
 
   it('tells absent texts from unreadable ones', () => {
-    expect(Point.parseN('')).toBeUndefined();
-    expect(Point.parseN(null)).toBeUndefined();
-    expect(Size.parseN('a,b')?.width).toBeNaN();
-    for (const text of ['', '100', 'a,b']) expect(Size.tryParseN(text)).toBeUndefined();
-    expect(Size.tryParseN('4,3')).toEqual(new Size(4, 3));
+    expect(Point.parseOptional('')).toBeUndefined();
+    expect(Point.parseOptional(null)).toBeUndefined();
+    expect(Size.parseOptional('a,b')?.width).toBeNaN();
+    for (const text of ['', '100', 'a,b']) expect(Size.tryParse(text)).toBeUndefined();
+    expect(Size.tryParse('4,3')).toEqual(new Size(4, 3));
   });
 });
 
@@ -75,7 +75,7 @@ describe('values', () => {
     expect(new Point().angle(new Point(-1, 0.001), new Point(-1, -0.001))).toBeCloseTo(2 * Math.PI, 2);
     expect(new Point(3, 4).insideCircle(new Point(), 5)).toBe(true);
     const polar = new PolarPoint(0, 10);
-    expect(polar.thisAddAngle(Math.PI / 2)).toBe(polar);
+    expect(polar.turnBy(Math.PI / 2)).toBe(polar);
     expect(polar.toPoint().equals(new Point(0, 10))).toBe(true);
     expect(polar.toPoint().toPolarPoint().equals(polar)).toBe(true);
   });

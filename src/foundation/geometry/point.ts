@@ -94,7 +94,7 @@ export class Point {
     return new Point(readWhole(x), y === undefined ? 0 : readWhole(y));
   }
 
-  static parseN(text: string | null | undefined): Point | undefined {
+  static parseOptional(text: string | null | undefined): Point | undefined {
     return text ? Point.parse(text) : undefined;
   }
 }
@@ -126,7 +126,7 @@ export class PolarPoint {
   }
 
   /** Changes this point, and returns it for further calls. */
-  thisAddAngle(angle: number): this {
+  turnBy(angle: number): this {
     this.angle += angle;
     return this;
   }
@@ -153,7 +153,7 @@ export class PolarPoint {
     return new PolarPoint(readWhole(angle) / 1000, readWhole(distance));
   }
 
-  static parseN(text: string | null | undefined): PolarPoint | undefined {
+  static parseOptional(text: string | null | undefined): PolarPoint | undefined {
     return text ? PolarPoint.parse(text) : undefined;
   }
 }
@@ -235,13 +235,13 @@ export class Size {
     return new Size(readWhole(width), readWhole(height));
   }
 
-  static parseN(text: string | null | undefined): Size | undefined {
+  static parseOptional(text: string | null | undefined): Size | undefined {
     return text ? Size.parse(text) : undefined;
   }
 
   /** Undefined unless the text holds two numbers. */
-  static tryParseN(text: string | null | undefined): Size | undefined {
-    const size = Size.parseN(text);
+  static tryParse(text: string | null | undefined): Size | undefined {
+    const size = Size.parseOptional(text);
     return size && !Number.isNaN(size.w + size.h) ? size : undefined;
   }
 }

@@ -1,15 +1,15 @@
-import { QLineF } from './line.ts';
+import { Line } from './line.ts';
 import type { Point } from './point.ts';
-import { RectF } from './rect.ts';
+import { Rect } from './rect.ts';
 
 /** The middle of the first piece of an open line that passes nearer to the point than `minDist`. */
 export function closestPoint(polyline: readonly Point[], point: Point, minDist: number): Point | null {
   let from: Point | undefined;
   for (const to of polyline) {
     if (from) {
-      const piece = new QLineF(from, to);
-      const distance = piece.isNull ? point.distanceTo(from) : piece.distanceToPoint(point);
-      if (distance < minDist) return piece.getCenter();
+      const segment = new Line(from, to);
+      const distance = segment.isNull ? point.distanceTo(from) : segment.distanceToPoint(point);
+      if (distance < minDist) return segment.getCenter();
     }
     from = to;
   }
@@ -17,7 +17,7 @@ export function closestPoint(polyline: readonly Point[], point: Point, minDist: 
 }
 
 /** The smallest rectangle around the points; none without points. */
-export function area(points: readonly Point[]): RectF | null {
+export function boundsOf(points: readonly Point[]): Rect | null {
   const [first] = points;
   if (!first) return null;
   let { x: left, y: top } = first;
@@ -28,7 +28,7 @@ export function area(points: readonly Point[]): RectF | null {
     right = Math.max(right, x);
     bottom = Math.max(bottom, y);
   }
-  return RectF.ofEdges(left, top, right, bottom);
+  return Rect.ofEdges(left, top, right, bottom);
 }
 
 export function lengthOf(line: readonly Point[]): number {
@@ -49,31 +49,31 @@ export function middleOf(line: readonly Point[], length: number): Point[] {
   line.forEach((to, i) => {
     const from = line[i - 1];
     if (!from) return;
-    const piece = from.distanceTo(to);
-    const [first, last] = [Math.max(start, at), Math.min(end, at + piece)];
-    const pointAt = (place: number) => from.plus(to.minus(from).times((place - at) / piece));
+    const segment = from.distanceTo(to);
+    const [first, last] = [Math.max(start, at), Math.min(end, at + segment)];
+    const pointAt = (place: number) => from.plus(to.minus(from).times((place - at) / segment));
     if (first < last) middle.push(...(middle.length === 0 ? [pointAt(first)] : []), pointAt(last));
-    at += piece;
+    at += segment;
   });
   return middle;
 }
 
 /** Whether an open line runs through the inside of the rectangle, or passes it within `distance`. */
-export function isThrough(line: readonly Point[], rect: RectF, distance = 0): boolean {
+export function passesThrough(line: readonly Point[], rect: Rect, distance = 0): boolean {
   const left = rect.left - distance;
   const top = rect.top - distance;
   const right = rect.right + distance;
   const bottom = rect.bottom + distance;
   let from: Point | undefined;
   for (const to of line) {
-    if (from && isPieceThrough(from, to, left, top, right, bottom)) return true;
+    if (from && segmentPassesThrough(from, to, left, top, right, bottom)) return true;
     from = to;
   }
   return false;
 }
 
 /** Creates no objects, since it is called very often. */
-function isPieceThrough(
+function segmentPassesThrough(
   from: Point,
   to: Point,
   left: number,

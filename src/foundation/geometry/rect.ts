@@ -3,126 +3,129 @@ import { Point, Size } from './point.ts';
 import type { Thickness } from './thickness.ts';
 
 /** An axis-aligned rectangle; y grows downward, so `top` is the smaller y. Width and height are never negative. */
-export class RectF {
-  private l: number;
-  private t: number;
-  private r: number;
-  private b: number;
+export class Rect {
+  private x1: number;
+  private y1: number;
+  private x2: number;
+  private y2: number;
 
   constructor(x = 0, y = 0, width = 0, height = 0) {
-    this.l = x;
-    this.t = y;
-    this.r = x + Math.max(0, width);
-    this.b = y + Math.max(0, height);
+    this.x1 = x;
+    this.y1 = y;
+    this.x2 = x + Math.max(0, width);
+    this.y2 = y + Math.max(0, height);
   }
 
-  static get empty(): RectF {
-    return new RectF();
+  static get empty(): Rect {
+    return new Rect();
   }
 
   /** From two opposite corners, in any order. */
-  static ofEdges(x1: number, y1: number, x2: number, y2: number): RectF {
-    const rect = new RectF();
-    rect.l = Math.min(x1, x2);
-    rect.t = Math.min(y1, y2);
-    rect.r = Math.max(x1, x2);
-    rect.b = Math.max(y1, y2);
+  static ofEdges(x1: number, y1: number, x2: number, y2: number): Rect {
+    const rect = new Rect();
+    rect.x1 = Math.min(x1, x2);
+    rect.y1 = Math.min(y1, y2);
+    rect.x2 = Math.max(x1, x2);
+    rect.y2 = Math.max(y1, y2);
     return rect;
   }
 
   /** The smallest rectangle around the given points, in any order. */
-  static around(...[first = new Point(), ...others]: readonly Point[]): RectF {
-    const rect = RectF.ofEdges(first.x, first.y, first.x, first.y);
+  static around(...[first = new Point(), ...others]: readonly Point[]): Rect {
+    const rect = Rect.ofEdges(first.x, first.y, first.x, first.y);
     for (const p of others) rect.union(p);
     return rect;
   }
 
-  static at(position: Point, size: Size): RectF {
-    return new RectF(position.x, position.y, size.width, size.height);
+  static at(position: Point, size: Size): Rect {
+    return new Rect(position.x, position.y, size.width, size.height);
   }
 
   get left(): number {
-    return this.l;
+    return this.x1;
   }
 
   get top(): number {
-    return this.t;
+    return this.y1;
   }
 
   get right(): number {
-    return this.r;
+    return this.x2;
   }
 
   get bottom(): number {
-    return this.b;
+    return this.y2;
   }
 
   get x(): number {
-    return this.l;
+    return this.x1;
   }
 
   /** Moves the rectangle and keeps its width. */
   set x(value: number) {
-    this.r = value + this.width;
-    this.l = value;
+    this.x2 = value + this.width;
+    this.x1 = value;
   }
 
   get y(): number {
-    return this.t;
+    return this.y1;
   }
 
   /** Moves the rectangle and keeps its height. */
   set y(value: number) {
-    this.b = value + this.height;
-    this.t = value;
+    this.y2 = value + this.height;
+    this.y1 = value;
   }
 
   get width(): number {
-    return this.r - this.l;
+    return this.x2 - this.x1;
   }
 
   set width(value: number) {
-    this.r = this.l + Math.max(0, value);
+    this.x2 = this.x1 + Math.max(0, value);
   }
 
   get height(): number {
-    return this.b - this.t;
+    return this.y2 - this.y1;
   }
 
   set height(value: number) {
-    this.b = this.t + Math.max(0, value);
+    this.y2 = this.y1 + Math.max(0, value);
   }
 
-  get LT(): Point {
-    return new Point(this.l, this.t);
+  get topLeft(): Point {
+    return new Point(this.x1, this.y1);
   }
 
-  get RT(): Point {
-    return new Point(this.r, this.t);
+  get topRight(): Point {
+    return new Point(this.x2, this.y1);
   }
 
-  get LB(): Point {
-    return new Point(this.l, this.b);
+  get bottomLeft(): Point {
+    return new Point(this.x1, this.y2);
   }
 
-  get RB(): Point {
-    return new Point(this.r, this.b);
+  get bottomRight(): Point {
+    return new Point(this.x2, this.y2);
   }
 
   /** The corners from the left bottom on, up and round. */
-  get allPoints(): Point[] {
-    return [this.LB, this.LT, this.RT, this.RB];
+  get corners(): Point[] {
+    return [this.bottomLeft, this.topLeft, this.topRight, this.bottomRight];
   }
 
   /** A rectangle without size elsewhere than at the origin is not empty. */
   get isEmpty(): boolean {
     return (
-      fuzzyCompare(this.l, 0) && fuzzyCompare(this.t, 0) && fuzzyCompare(this.r, 0) && fuzzyCompare(this.b, 0)
+      fuzzyCompare(this.x1, 0) &&
+      fuzzyCompare(this.y1, 0) &&
+      fuzzyCompare(this.x2, 0) &&
+      fuzzyCompare(this.y2, 0)
     );
   }
 
   getCenter(): Point {
-    return new Point((this.l + this.r) / 2, (this.t + this.b) / 2);
+    return new Point((this.x1 + this.x2) / 2, (this.y1 + this.y2) / 2);
   }
 
   setCenter(center: Point): void {
@@ -131,7 +134,7 @@ export class RectF {
   }
 
   getPosition(): Point {
-    return this.LT;
+    return this.topLeft;
   }
 
   setPosition(position: Point): void {
@@ -150,78 +153,78 @@ export class RectF {
 
   /** The edges count as inside. */
   contains(p: Point): boolean {
-    return this.l <= p.x && p.x <= this.r && this.t <= p.y && p.y <= this.b;
+    return this.x1 <= p.x && p.x <= this.x2 && this.y1 <= p.y && p.y <= this.y2;
   }
 
   /** Rectangles that touch intersect. */
-  isIntersecting(other: RectF): boolean {
-    return !(other.l > this.r || other.r < this.l || other.t > this.b || other.b < this.t);
+  isIntersecting(other: Rect): boolean {
+    return !(other.x1 > this.x2 || other.x2 < this.x1 || other.y1 > this.y2 || other.y2 < this.y1);
   }
 
   /** In place: becomes the common part, or empty at the origin when there is none. */
-  intersect(other: RectF): void {
-    this.l = Math.max(this.l, other.l);
-    this.t = Math.max(this.t, other.t);
-    this.r = Math.min(this.r, other.r);
-    this.b = Math.min(this.b, other.b);
-    if (this.r < this.l || this.b < this.t) this.l = this.t = this.r = this.b = 0;
+  intersect(other: Rect): void {
+    this.x1 = Math.max(this.x1, other.x1);
+    this.y1 = Math.max(this.y1, other.y1);
+    this.x2 = Math.min(this.x2, other.x2);
+    this.y2 = Math.min(this.y2, other.y2);
+    if (this.x2 < this.x1 || this.y2 < this.y1) this.x1 = this.y1 = this.x2 = this.y2 = 0;
   }
 
   /** In place: grows to hold the point or the rectangle too. */
-  union(other: Point | RectF): void {
-    if (other instanceof RectF) {
-      this.l = Math.min(this.l, other.l);
-      this.t = Math.min(this.t, other.t);
-      this.r = Math.max(this.r, other.r);
-      this.b = Math.max(this.b, other.b);
+  union(other: Point | Rect): void {
+    if (other instanceof Rect) {
+      this.x1 = Math.min(this.x1, other.x1);
+      this.y1 = Math.min(this.y1, other.y1);
+      this.x2 = Math.max(this.x2, other.x2);
+      this.y2 = Math.max(this.y2, other.y2);
     } else {
-      this.l = Math.min(this.l, other.x);
-      this.t = Math.min(this.t, other.y);
-      this.r = Math.max(this.r, other.x);
-      this.b = Math.max(this.b, other.y);
+      this.x1 = Math.min(this.x1, other.x);
+      this.y1 = Math.min(this.y1, other.y);
+      this.x2 = Math.max(this.x2, other.x);
+      this.y2 = Math.max(this.y2, other.y);
     }
   }
 
   /** A new rectangle with every side moved outward. */
-  grownBy(margin: number | Thickness): RectF {
+  grownBy(margin: number | Thickness): Rect {
     if (typeof margin === 'number') {
-      return RectF.ofEdges(this.l - margin, this.t - margin, this.r + margin, this.b + margin);
+      return Rect.ofEdges(this.x1 - margin, this.y1 - margin, this.x2 + margin, this.y2 + margin);
     }
-    return RectF.ofEdges(
-      this.l - margin.left,
-      this.t - margin.top,
-      this.r + margin.right,
-      this.b + margin.bottom,
+    return Rect.ofEdges(
+      this.x1 - margin.left,
+      this.y1 - margin.top,
+      this.x2 + margin.right,
+      this.y2 + margin.bottom,
     );
   }
 
   /** A new rectangle with every side moved inward; sides that pass each other change places. */
-  shrunkBy(margin: number | Thickness): RectF {
+  shrunkBy(margin: number | Thickness): Rect {
     if (typeof margin === 'number') return this.grownBy(-margin);
-    return RectF.ofEdges(
-      this.l + margin.left,
-      this.t + margin.top,
-      this.r - margin.right,
-      this.b - margin.bottom,
+    return Rect.ofEdges(
+      this.x1 + margin.left,
+      this.y1 + margin.top,
+      this.x2 - margin.right,
+      this.y2 - margin.bottom,
     );
   }
 
-  equals(other: RectF): boolean {
+  equals(other: Rect): boolean {
     return (
-      fuzzyCompare(this.l, other.l) &&
-      fuzzyCompare(this.t, other.t) &&
-      fuzzyCompare(this.r, other.r) &&
-      fuzzyCompare(this.b, other.b)
+      fuzzyCompare(this.x1, other.x1) &&
+      fuzzyCompare(this.y1, other.y1) &&
+      fuzzyCompare(this.x2, other.x2) &&
+      fuzzyCompare(this.y2, other.y2)
     );
   }
 
-  getCopy(): RectF {
-    return RectF.ofEdges(this.l, this.t, this.r, this.b);
+  getCopy(): Rect {
+    return Rect.ofEdges(this.x1, this.y1, this.x2, this.y2);
   }
 
   /** Both corners in whole numbers: "0,0:10,1". */
   toString(): string {
-    return `${this.LT}:${this.RB}`;
+    return `${this.topLeft}:${this.bottomRight}`;
   }
 }
 
@@ -231,7 +234,7 @@ const WHOLE_NUMBER = /^[+-]?\d+$/;
  * A copy of the rectangle, inset by a padding text: one whole number for all sides, or four for left, top,
  * right and bottom. Negative numbers grow it; any other text leaves it as it is.
  */
-export function padMe(rect: RectF, padding: string | null | undefined): RectF {
+export function pad(rect: Rect, padding: string | null | undefined): Rect {
   const copy = rect.getCopy();
   const pieces = (padding ?? '').split(',');
   if ((pieces.length !== 1 && pieces.length !== 4) || !pieces.every((p) => WHOLE_NUMBER.test(p))) return copy;

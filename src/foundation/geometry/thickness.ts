@@ -42,7 +42,7 @@ export class Thickness {
   }
 
   /** Halves every side, in place. */
-  halfThis(): this {
+  halve(): this {
     this.left /= 2;
     this.top /= 2;
     this.right /= 2;

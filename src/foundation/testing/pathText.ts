@@ -1,10 +1,10 @@
-import type { BBPath, PathTarget } from '../../shapes/outlinePath.ts';
+import type { OutlinePath, PathTarget } from '../../shapes/outlinePath.ts';
 
 /** To four places, and never -0. */
 const round = (n: number) => Math.round(n * 10000) / 10000 + 0;
 
 /** A path in words, as in "M 0,0 L 10,0 Z". */
-export function pathText(path: BBPath | null, dx = 0, dy = 0): string {
+export function pathText(path: OutlinePath | null, dx = 0, dy = 0): string {
   const words: string[] = [];
   const write = (word: string, ...numbers: number[]) => {
     const text = numbers.map((n, i) => `${i % 2 ? ',' : ' '}${round(n)}`);

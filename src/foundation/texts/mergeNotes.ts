@@ -4,7 +4,7 @@
  */
 import { diff } from 'lib0/diff/patience';
 import { differenceOf } from '../difference.ts';
-import { GuidD } from '../guid.ts';
+import { Guid } from '../guid.ts';
 import { depthOf, linesOf, noteOf } from './noteLines.ts';
 
 /** A line without a text has been removed. Its identifier stays, as another user may still have the line. */
@@ -13,16 +13,16 @@ export interface Line {
   readonly text?: string | undefined;
 }
 
-const isThere = ({ text }: Line) => text !== undefined;
+const isPresent = ({ text }: Line) => text !== undefined;
 
 const byId = (lines: readonly Line[]) => new Map(lines.map((line) => [line.id, line]));
 
 export const textsOf = (lines: readonly Line[]): string[] => lines.flatMap(({ text }) => text ?? []);
 
 /** Identifiers begin with a hash of the text. The next character tells whether this user has read or written the line. */
-const LENGTH_OF_CODE = 12;
+const HASH_LENGTH = 12;
 const [READ, WRITTEN] = ['#', '.'];
-const codeOf = (text: string) => GuidD.from(text).slice(-LENGTH_OF_CODE);
+const hashOf = (text: string) => Guid.from(text).slice(-HASH_LENGTH);
 
 /** Splits a note into lines. They have the same identifiers for everybody who reads the same note. */
 export function readNote(note: string): Line[] {
@@ -30,11 +30,11 @@ export function readNote(note: string): Line[] {
   return linesOf(note).map((text) => {
     const count = (counts.get(text) ?? 0) + 1;
     counts.set(text, count);
-    return { id: codeOf(text) + READ + count, text };
+    return { id: hashOf(text) + READ + count, text };
   });
 }
 
-const newLine = (text: string): Line => ({ id: codeOf(text) + WRITTEN + GuidD.create().slice(0, 8), text });
+const newLine = (text: string): Line => ({ id: hashOf(text) + WRITTEN + Guid.create().slice(0, 8), text });
 
 /** Is added to the identifier of a line that was moved. */
 const MOVED = "'";
@@ -60,7 +60,7 @@ function replacedBy(removed: readonly string[], inserted: readonly string[]): nu
 
 /** Updates the lines after a user has changed the note. A new line comes after the one that it replaces. */
 export function changeLines(lines: readonly Line[], note: string): Line[] {
-  const before = lines.filter(isThere);
+  const before = lines.filter(isPresent);
   const changes = diff(textsOf(before), linesOf(note));
   const gone = new Set(changes.flatMap(({ index, remove }) => before.slice(index, index + remove.length)));
   const origins = new Map(Array.from(gone, ({ id, text }) => [text, id]));
@@ -86,13 +86,13 @@ function namedAlike(lines: readonly Line[], others: readonly Line[]): Line[] {
   const [own, theirs] = [byId(lines), byId(others)];
   const names = new Map<string, string[]>();
   for (const { id } of others) {
-    const kind = id.slice(0, LENGTH_OF_CODE + 1);
-    if (!own.has(id)) names.set(kind, [...(names.get(kind) ?? []), id]);
+    const prefix = id.slice(0, HASH_LENGTH + 1);
+    if (!own.has(id)) names.set(prefix, [...(names.get(prefix) ?? []), id]);
   }
   return lines.map((line) => {
-    const code = line.id.slice(0, LENGTH_OF_CODE);
-    const otherKind = code + (line.id[LENGTH_OF_CODE] === READ ? WRITTEN : READ);
-    return theirs.has(line.id) ? line : { ...line, id: names.get(otherKind)?.shift() ?? line.id };
+    const hash = line.id.slice(0, HASH_LENGTH);
+    const otherPrefix = hash + (line.id[HASH_LENGTH] === READ ? WRITTEN : READ);
+    return theirs.has(line.id) ? line : { ...line, id: names.get(otherPrefix)?.shift() ?? line.id };
   });
 }
 
@@ -103,7 +103,7 @@ function newBelow(lines: readonly Line[], others: ReadonlyMap<string, Line>): Ma
   // A moved line is dropped if the other user has changed or removed the original.
   const isOutdated = ({ id }: Line) => {
     const origin = id.endsWith(MOVED) && others.get(id.slice(0, -1));
-    return origin && !isThere(origin);
+    return origin && !isPresent(origin);
   };
   for (const line of lines) {
     if (others.has(line.id)) {
@@ -117,13 +117,13 @@ function newBelow(lines: readonly Line[], others: ReadonlyMap<string, Line>): Ma
 /** Leaves out the first lines if the other user has written the same ones. */
 function withoutSameStart(lines: readonly Line[], others: readonly Line[]): Line[] {
   const same = differenceOf(textsOf(lines), textsOf(others)).start;
-  const twins = new Set(lines.filter(isThere).slice(0, same));
+  const twins = new Set(lines.filter(isPresent).slice(0, same));
   return lines.filter((line) => !twins.has(line));
 }
 
 /** Joins the new lines of both users below the same line. Deeper ones come first, so that they stay in their list. */
-function joinNews(...news: readonly (readonly Line[])[]): Line[] {
-  const placed = news.flatMap((lines) => {
+function joinNewLines(...newLines: readonly (readonly Line[])[]): Line[] {
+  const placed = newLines.flatMap((lines) => {
     let outermost = Number.MAX_VALUE;
     return lines.map((line) => {
       if (line.text !== undefined) outermost = Math.min(outermost, depthOf(line.text));
@@ -135,35 +135,35 @@ function joinNews(...news: readonly (readonly Line[])[]): Line[] {
 
 const CELL = /(?=<t[dh]\b)/i;
 /** Most combinations of cells that are tried: enough for eight cells that differ. */
-const MOST_WAYS = 256;
+const MAX_COMBINATIONS = 256;
 
 /** Merges a row in which both have changed different cells. The hash of the old row tells which combination of cells it had. */
-function joinCells(code: string, mine: string, theirs: string): string | undefined {
+function joinCells(hash: string, mine: string, theirs: string): string | undefined {
   const [cells, others] = [mine.split(CELL), theirs.split(CELL)];
   if (cells.length !== others.length) return undefined;
-  let ways = [{ before: '', both: '' }];
+  let combinations = [{ before: '', both: '' }];
   for (const [place, cell] of cells.entries()) {
     const other = others[place] ?? '';
-    ways = ways.flatMap(({ before, both }) => [
+    combinations = combinations.flatMap(({ before, both }) => [
       { before: before + cell, both: both + other },
       ...(cell === other ? [] : [{ before: before + other, both: both + cell }]),
     ]);
-    if (ways.length > MOST_WAYS) return undefined;
+    if (combinations.length > MAX_COMBINATIONS) return undefined;
   }
-  return ways.find(({ before }) => codeOf(before) === code)?.both;
+  return combinations.find(({ before }) => hashOf(before) === hash)?.both;
 }
 
 /** The merged row, and the other new lines below it. Undefined if both have changed the same cell. */
 function joinRow(id: string, mine: readonly Line[], theirs: readonly Line[]): Line[] | undefined {
-  const [row, other] = [mine.find(isThere), theirs.find(isThere)];
-  const both = joinCells(id.slice(0, LENGTH_OF_CODE), row?.text ?? '', other?.text ?? '');
+  const [row, other] = [mine.find(isPresent), theirs.find(isPresent)];
+  const both = joinCells(id.slice(0, HASH_LENGTH), row?.text ?? '', other?.text ?? '');
   if (!row || !other || !both) return undefined;
-  const news = joinNews(
+  const news = joinNewLines(
     mine.filter((line) => line !== row),
     theirs.filter((line) => line !== other),
   );
   // The pages of both users do this, so the identifier must only depend on the text.
-  return [{ id: row.id }, { id: other.id }, { id: codeOf(both) + WRITTEN, text: both }, ...news];
+  return [{ id: row.id }, { id: other.id }, { id: hashOf(both) + WRITTEN, text: both }, ...news];
 }
 
 /** Called with both versions of a line that two users have changed, as the note then has it twice. */
@@ -180,13 +180,13 @@ export function mergeLines(
   return Array.from(newBelow(mine, others)).flatMap(([id, news]) => {
     const more = withoutSameStart(theirNews.get(id) ?? [], news);
     const [text, other] = [own.get(id)?.text, others.get(id)?.text];
-    if (id && !text && !other && news.some(isThere) && more.some(isThere)) {
+    if (id && !text && !other && news.some(isPresent) && more.some(isPresent)) {
       const row = joinRow(id, news, more);
       if (row) return [{ id }, ...row];
-      onLineConflict?.([news, more].flatMap((lines) => lines.find(isThere)?.text ?? []));
+      onLineConflict?.([news, more].flatMap((lines) => lines.find(isPresent)?.text ?? []));
     }
     // A line that replaces another one comes before lines that were added below it.
-    const below = text && !other ? joinNews(more, news) : joinNews(news, more);
+    const below = text && !other ? joinNewLines(more, news) : joinNewLines(news, more);
     return id ? [{ id, text: text && other }, ...below] : below;
   });
 }

@@ -8,29 +8,29 @@ const TAG = /<(\/?)([a-z]\w*)(?:"[^"]*"|'[^']*'|[^'">])*>/gi;
 const SINGLE: ReadonlySet<string> = new Set(['br', 'col', 'hr', 'img', 'wbr']);
 const ITEM = 'li';
 /** Elements whose content is split into lines of its own. */
-const AROUND: ReadonlySet<string> = new Set(['ol', 'ul', ITEM, 'table', 'thead', 'tbody', 'tfoot']);
+const CONTAINERS: ReadonlySet<string> = new Set(['ol', 'ul', ITEM, 'table', 'thead', 'tbody', 'tfoot']);
 
 export function linesOf(note: string): string[] {
   const html = note.replace(/^<html><body>|<\/body><\/html>$/g, '');
   const lines: string[] = [];
-  const around: string[] = [];
+  const containers: string[] = [];
   // Where the line begins, how deep, and how many elements are open in it.
   let [start, depth, open] = [0, 0, 0];
   const endLine = (end: number, next = end) => {
     if (html.slice(start, end).trim()) lines.push(`${depth} ${html.slice(start, end)}`);
-    [start, depth] = [next, around.length];
+    [start, depth] = [next, containers.length];
   };
   for (const { 0: tag, 1: slash, 2: written = '', index } of html.matchAll(TAG)) {
     const [name, end] = [written.toLowerCase(), index + tag.length];
-    if (open > 0 || !AROUND.has(name)) {
+    if (open > 0 || !CONTAINERS.has(name)) {
       if (!SINGLE.has(name)) open = Math.max(0, open + (slash ? -1 : 1));
-      if (open === 0 && around.at(-1) !== ITEM) endLine(end);
+      if (open === 0 && containers.at(-1) !== ITEM) endLine(end);
     } else if (slash) {
-      if (around.includes(name)) around.length = around.lastIndexOf(name);
+      if (containers.includes(name)) containers.length = containers.lastIndexOf(name);
       endLine(index, end);
     } else {
       endLine(index);
-      around.push(name);
+      containers.push(name);
       if (name !== ITEM) endLine(end);
     }
   }
@@ -47,27 +47,28 @@ const MISSING: Readonly<Record<string, string>> = { li: 'ul', tr: 'table' };
 
 /** Makes the HTML of a note from its lines. Leaves out empty lists and tables. */
 export function noteOf(lines: readonly string[]): string {
-  const around: { readonly depth: number; readonly name: string; readonly start: number; end: number }[] = [];
+  const containers: { readonly depth: number; readonly name: string; readonly start: number; end: number }[] =
+    [];
   let html = '';
-  const open = (depth: number, name: string, text: string) => {
+  const openTags = (depth: number, name: string, text: string) => {
     const start = html.length;
     html += text;
-    if (AROUND.has(name)) around.push({ depth, name, start, end: html.length });
+    if (CONTAINERS.has(name)) containers.push({ depth, name, start, end: html.length });
   };
   const leave = (depth: number) => {
-    for (let last = around.at(-1); last && last.depth >= depth; last = around.at(-1)) {
+    for (let last = containers.at(-1); last && last.depth >= depth; last = containers.at(-1)) {
       const isEmpty = last.name !== ITEM && html.length === last.end;
       html = isEmpty ? html.slice(0, last.start) : `${html}</${last.name}>`;
-      around.pop();
+      containers.pop();
     }
   };
   for (const line of lines) {
     const depth = depthOf(line);
     leave(depth);
     const name = FIRST_NAME.exec(line)?.[1]?.toLowerCase() ?? '';
-    const missing = around.at(-1)?.depth === depth - 1 ? undefined : MISSING[name];
-    if (missing) open(depth - 1, missing, `<${missing}>`);
-    open(depth, name, line.slice(line.indexOf(' ') + 1));
+    const missing = containers.at(-1)?.depth === depth - 1 ? undefined : MISSING[name];
+    if (missing) openTags(depth - 1, missing, `<${missing}>`);
+    openTags(depth, name, line.slice(line.indexOf(' ') + 1));
   }
   leave(0);
   return html && `<html><body>${html}</body></html>`;

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import type { TRMain } from '../changeRecords.ts';
+import type { EditRecord } from '../changeRecords.ts';
 import { differences, type MapState, stateOf } from './mapState.ts';
 import { type MapWithHistory, openShared } from './openWithHistory.ts';
 
@@ -7,7 +7,7 @@ import { type MapWithHistory, openShared } from './openWithHistory.ts';
 export class EditCheck {
   readonly mine: MapWithHistory;
   readonly theirs: MapWithHistory;
-  readonly sent: readonly TRMain[];
+  readonly sent: readonly EditRecord[];
 
   constructor(stored: Parameters<typeof openShared>[0]) {
     const { mine, theirs, sent } = openShared(stored);

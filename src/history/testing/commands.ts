@@ -1,12 +1,12 @@
 /** The commands that people use on a map, here with random items and values. */
 import { Point, Size } from '../../foundation/geometry/point.ts';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { changeCollapseTopic, changeTopicStructure } from '../../model/live/commands/collapse.ts';
-import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
-import { createFloatingU, createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { changeTopicStructure, toggleCollapsed } from '../../model/live/commands/collapse.ts';
+import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
+import { createFloatingTopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/commands/icons.ts';
 import {
@@ -14,7 +14,7 @@ import {
   changeBgImageTransparency,
   changeFgImage,
 } from '../../model/live/commands/mapPictures.ts';
-import { detachSelectedTopics, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { detachSelectedTopics, reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
 import { clearSelectedFormats, clearTextFormating } from '../../model/live/formats/clearFormats.ts';
@@ -22,24 +22,24 @@ import * as formats from '../../model/live/formats/formats.ts';
 import * as mapFormats from '../../model/live/formats/mapFormats.ts';
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import type { CustomizeProperties, PCustomProperty } from '../../model/live/items/customProperties.ts';
-import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { CustomProperty, CustomPropertyList } from '../../model/live/items/customProperties.ts';
+import { clearViews, recordView } from '../../model/live/items/presentations.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { passSiblings } from '../../model/live/placement/passSiblings.ts';
 import { updateSiblingOrder } from '../../model/live/placement/siblingOrder.ts';
 import { selectionAdd, selectionRemove } from '../../model/live/selection.ts';
-import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
-import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
+import { MoveType } from '../../model/properties/viewEnums.ts';
 import type { SeededRandom } from './draw.ts';
 import type { MapWithHistory } from './openWithHistory.ts';
 
 export type Command = (opened: MapWithHistory, draw: SeededRandom) => void;
 
 /** Topics are listed twice, so that they are chosen more often. */
-const itemsOf = ({ topics, relationships, boundaries }: PMapDocument): MapItem[] => [
+const itemsOf = ({ topics, relationships, boundaries }: MindMap): MapItem[] => [
   ...topics,
   ...topics,
   ...relationships,
@@ -47,7 +47,7 @@ const itemsOf = ({ topics, relationships, boundaries }: PMapDocument): MapItem[]
 ];
 
 /** A new selection of one to three items. */
-function selectSome(map: PMapDocument, draw: SeededRandom): void {
+function selectSome(map: MindMap, draw: SeededRandom): void {
   for (const item of [...map.selectedItems]) selectionRemove(map, item);
   for (let i = draw.below(3); i >= 0; i--) {
     const item = draw.oneOf(itemsOf(map));
@@ -56,45 +56,46 @@ function selectSome(map: PMapDocument, draw: SeededRandom): void {
 }
 
 const onSelection =
-  (work: (map: PMapDocument, draw: SeededRandom) => void): Command =>
+  (work: (map: MindMap, draw: SeededRandom) => void): Command =>
   ({ map }, draw) => {
     selectSome(map, draw);
     work(map, draw);
   };
 
 const onTopic =
-  (work: (topic: PMapDocument['topics'][number], draw: SeededRandom) => void): Command =>
+  (work: (topic: MindMap['topics'][number], draw: SeededRandom) => void): Command =>
   ({ map }, draw) => {
     const topic = draw.oneOf(map.topics);
     if (topic) work(topic, draw);
   };
 
 const onProperty = (
-  work: (properties: CustomizeProperties, property: PCustomProperty, draw: SeededRandom) => void,
+  work: (properties: CustomPropertyList, property: CustomProperty, draw: SeededRandom) => void,
 ): Command =>
   onTopic((topic, draw) => {
     const property = draw.oneOf(topic.customProperties);
-    if (property) work(topic.customizeProperties, property, draw);
+    if (property) work(topic.propertyList, property, draw);
   });
 
 const { ovglobal_IconsLibrary, ovglobal_ImagesLibrary, ovglobal_BackgroundImagesLibrary } =
   pictureLibraries();
 const idsOf = (pictures: readonly { guid: string }[]) =>
-  pictures.slice(0, 3).map(({ guid }) => GuidD.from(guid));
+  pictures.slice(0, 3).map(({ guid }) => Guid.from(guid));
 /** Three icons of one marker, of which a topic shows only one, and three without a marker. */
 const ICONS = [
-  ...(ovglobal_IconsLibrary.iconMarkers?.[0]?.iconIds.slice(0, 3) ?? []).map(GuidD.from),
+  ...(ovglobal_IconsLibrary.iconMarkers?.[0]?.iconIds.slice(0, 3) ?? []).map(Guid.from),
   ...idsOf(ovglobal_IconsLibrary.icons.toReversed()),
 ];
-const IMAGES = [GuidD.empty, ...idsOf(ovglobal_ImagesLibrary.images)];
-const BACKGROUNDS = [GuidD.empty, ...idsOf(ovglobal_BackgroundImagesLibrary.images)];
+const IMAGES = [Guid.empty, ...idsOf(ovglobal_ImagesLibrary.images)];
+const BACKGROUNDS = [Guid.empty, ...idsOf(ovglobal_BackgroundImagesLibrary.images)];
 const COLORS = ['0xff0000', '0x00ff00', '0x0000ff80'];
 
 export const COMMANDS: Readonly<Record<string, Command>> = {
-  createTopic: onSelection((map, draw) => createTopicByUser(map, draw.below(3) + 1)),
+  createTopic: onSelection((map, draw) => createTopicForUser(map, draw.below(3) + 1)),
   createFloating: ({ map }, draw) =>
-    createFloatingU(map, new Point(draw.below(1000) - 500, draw.below(1000) - 500)),
-  createRelation: ({ map }, draw) => createRelation(map, draw.oneOf(itemsOf(map)), draw.oneOf(itemsOf(map))),
+    createFloatingTopic(map, new Point(draw.below(1000) - 500, draw.below(1000) - 500)),
+  createRelation: ({ map }, draw) =>
+    createRelationship(map, draw.oneOf(itemsOf(map)), draw.oneOf(itemsOf(map))),
   createBoundary: onTopic((topic) => createBoundary(topic.map, [topic])),
   createSharedBoundary: onTopic((topic, draw) =>
     createBoundary(topic.map, topic.children.slice(draw.below(topic.children.length))),
@@ -103,12 +104,12 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
   cut: onSelection(cutSelected),
   copy: onSelection(copySelected),
   paste: onSelection(pasteSelected),
-  collapse: onTopic(changeCollapseTopic),
+  collapse: onTopic(toggleCollapsed),
   layout: onTopic((topic, draw) => changeTopicStructure(topic, draw.below(12))),
   detach: onSelection(detachSelectedTopics),
   reparent: onTopic((topic, draw) => {
     const parent = draw.oneOf(topic.map.topics);
-    if (parent) full_Switch_Topic_Parent(topic, parent);
+    if (parent) reparentInPlace(topic, parent);
   }),
   passSiblings: onSelection((map, draw) => void passSiblings(map, draw.below(2) ? 'up' : 'down')),
   text: onTopic((topic, draw) => changeText(topic, 'text '.repeat(draw.below(4)))),
@@ -131,10 +132,10 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
   clearFormats: onSelection(clearSelectedFormats),
   clearTextFormats: onSelection(clearTextFormating),
 
-  addIcon: onSelection((map, draw) => addIcon(map, draw.oneOf(ICONS) ?? GuidD.empty)),
+  addIcon: onSelection((map, draw) => addIcon(map, draw.oneOf(ICONS) ?? Guid.empty)),
   removeOneIcon: onSelection(removeOneIcon),
   removeAllIcons: onSelection(removeAllIcons),
-  topicImage: onSelection((map, draw) => changeTopicImage(map, draw.oneOf(IMAGES) ?? GuidD.empty)),
+  topicImage: onSelection((map, draw) => changeTopicImage(map, draw.oneOf(IMAGES) ?? Guid.empty)),
   imageSize: onSelection((map, draw) => formats.changeImageSize(map, new Size(50 + draw.below(100), 80))),
 
   mapStyle: ({ map }, draw) => changeMapStyle(map, draw.below(28)),
@@ -144,27 +145,25 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
   fgTransform: ({ map }, draw) => mapFormats.changeFgImageTransform(map, draw.below(5)),
   bgIsTransformable: ({ map }, draw) => mapFormats.changeBgIsTransformable(map, draw.below(2) === 1),
   bgTransparency: ({ map }, draw) => changeBgImageTransparency(map, draw.below(101)),
-  bgImage: ({ map }, draw) => changeBgImage(map, draw.oneOf(BACKGROUNDS) ?? GuidD.empty),
-  fgImage: ({ map }, draw) => changeFgImage(map, draw.oneOf(IMAGES) ?? GuidD.empty),
-  recordView: ({ map }) => recMatrix(map),
-  removeViews: ({ map }) => clearMatrices(map),
+  bgImage: ({ map }, draw) => changeBgImage(map, draw.oneOf(BACKGROUNDS) ?? Guid.empty),
+  fgImage: ({ map }, draw) => changeFgImage(map, draw.oneOf(IMAGES) ?? Guid.empty),
+  recordView: ({ map }) => recordView(map),
+  removeViews: ({ map }) => clearViews(map),
 
-  createProperty: onTopic((topic, draw) => topic.customizeProperties.createNew(`name ${draw.below(9)}`)),
-  deleteProperty: onProperty((properties, { guID }) => properties.deleteMe(guID)),
-  renameProperty: onProperty((properties, { guID }, draw) =>
-    properties.changeName(guID, `name ${draw.below(9)}`),
+  createProperty: onTopic((topic, draw) => topic.propertyList.create(`name ${draw.below(9)}`)),
+  deleteProperty: onProperty((properties, { id }) => properties.remove(id)),
+  renameProperty: onProperty((properties, { id }, draw) =>
+    properties.changeName(id, `name ${draw.below(9)}`),
   ),
-  changeProperty: onProperty((properties, { guID }, draw) =>
-    properties.changeValue(guID, `value ${draw.below(9)}`),
+  changeProperty: onProperty((properties, { id }, draw) =>
+    properties.changeValue(id, `value ${draw.below(9)}`),
   ),
-  moveProperty: onProperty((properties, { guID }, draw) =>
-    properties.movePosition(guID, draw.below(2) === 1),
-  ),
+  moveProperty: onProperty((properties, { id }, draw) => properties.movePosition(id, draw.below(2) === 1)),
 
   // The results of drags.
-  move: onTopic((topic, draw) => moveTopics([topic], Kinds.method_Switch_Topic_Position, draw)),
+  move: onTopic((topic, draw) => moveTopics([topic], EditKind.method_Switch_Topic_Position, draw)),
   moveSeveral: onTopic((topic, draw) =>
-    moveTopics([topic, ...topic.children], Kinds.method_Switch_Selected_Position, draw),
+    moveTopics([topic, ...topic.children], EditKind.method_Switch_Selected_Position, draw),
   ),
   moveControlPoint: ({ map }, draw) => {
     const relationship = draw.oneOf(map.relationships);
@@ -175,27 +174,27 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
 const PLACE = 400;
 
 /** Moves each topic alone, to a random place. */
-function moveTopics(topics: readonly PTopic[], kind: number, draw: SeededRandom): void {
+function moveTopics(topics: readonly Topic[], kind: number, draw: SeededRandom): void {
   const [first] = topics;
   if (!first) return;
   edit(first.map, kind, (step) => {
     for (const topic of topics) {
       const before = topic.box.center;
       topic.box.setCenter(new Point(draw.below(PLACE), draw.below(PLACE)));
-      const values = [before, String(PMoveTypeEnum.onlyMe), topic.box.center];
-      step.addMethod(topic, values, Kinds.method_Switch_Topic_Position);
+      const values = [before, String(MoveType.onlyMe), topic.box.center];
+      step.addMethod(topic, values, EditKind.method_Switch_Topic_Position);
     }
     updateSiblingOrder(topics);
   });
 }
 
-function moveControlPoint(relationship: PRelationship, draw: SeededRandom): void {
-  const id = Kinds.property_Change_Relation_ControlPoint1;
+function moveControlPoint(relationship: Relationship, draw: SeededRandom): void {
+  const id = EditKind.property_Change_Relation_ControlPoint1;
   const cell = relationship.control1polar;
   edit(relationship.map, id, (step) => {
     const before = { oldValue: cell.getValue(), oldIsAuto: cell.isAutomatic() };
-    relationship.setCP(1, new Point(draw.below(PLACE), draw.below(PLACE)));
-    relationship.setCPAutomatic(1, false);
+    relationship.setControlPoint(1, new Point(draw.below(PLACE), draw.below(PLACE)));
+    relationship.setControlPointAutomatic(1, false);
     const after = { value: cell.getValue(), isAuto: false };
     step.addProperty(relationship, { propertyName: id, propertyType: cell.field.code, ...before, ...after });
   });

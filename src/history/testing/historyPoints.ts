@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import type { DMapDocument } from '../../model/records/mapDocument.ts';
+import type { MapRecord } from '../../model/records/mapDocument.ts';
 import type { SharingChannel } from '../channel.ts';
 import { SeededRandom } from './draw.ts';
 import { differences, type MapState, stateOf } from './mapState.ts';
@@ -17,7 +17,7 @@ export class HistoryPoints {
   #last = 0;
   #closed = 0;
 
-  constructor(map: DMapDocument) {
+  constructor(map: MapRecord) {
     // Each step, or group of steps, is sent once when it is closed.
     const channel: SharingChannel = {
       isOngoing: true,
@@ -51,7 +51,7 @@ export class HistoryPoints {
 
   #compare(): void {
     const { map, loop } = this.#opened;
-    if (loop.animation.onGoingAnimation) return;
+    if (loop.animation.isAnimating) return;
     const now = stateOf(map);
     const before = this.#known[this.#point];
     if (before) {

@@ -1,9 +1,9 @@
 /** What a person sees of a map, for comparing two copies of it, or one before and after. */
-import { type IMapItem, isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
-import { PCustomProperty } from '../../model/live/items/customProperties.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { isBoundary, isRelationship, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
+import { CustomProperty } from '../../model/live/items/customProperties.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { asOthersSeeIt } from '../../model/live/visibility.ts';
-import { TRPropertyTypeEnum } from '../../model/properties/fieldKinds.ts';
+import { ValueType } from '../../model/properties/fieldKinds.ts';
 import { cellOf } from '../../model/properties/property.ts';
 import { partsOf } from '../propertyCells.ts';
 
@@ -19,19 +19,19 @@ interface Comparison {
 const NOT_SEEN = /^(guid|orderIndex|posReal|posDesired|freeDesired|control[12](polar)?)$/;
 
 /** A branch that is only kept open on one page counts as folded there, too. */
-export const stateOf = (map: PMapDocument, comparison: Comparison = { withOrder: true }): MapState =>
+export const stateOf = (map: MindMap, comparison: Comparison = { withOrder: true }): MapState =>
   asOthersSeeIt(map, () => readState(map, comparison));
 
-function readState(map: PMapDocument, { withOrder }: Comparison): MapState {
+function readState(map: MindMap, { withOrder }: Comparison): MapState {
   const state = new Map<string, string | number>();
-  const list = (items: readonly { guID: string }[]) => {
-    const names = items.map(({ guID }) => guID);
+  const list = (items: readonly { id: string }[]) => {
+    const names = items.map(({ id }) => id);
     return (withOrder ? names : names.toSorted()).join(' ');
   };
-  const values = (name: string, item: IMapItem) => {
+  const values = (name: string, item: MapObject) => {
     partsOf(item).forEach(([part, fields], owner) => {
       for (const [key, { place, code }] of Object.entries(fields)) {
-        if (place === 'stored' || code === TRPropertyTypeEnum.dateTime || NOT_SEEN.test(key)) continue;
+        if (place === 'stored' || code === ValueType.dateTime || NOT_SEEN.test(key)) continue;
         state.set(`${name} ${key}${owner || ''}`, String(cellOf(part, key)?.getValue()));
       }
     });
@@ -39,13 +39,13 @@ function readState(map: PMapDocument, { withOrder }: Comparison): MapState {
   const lists = (name: string, item: MapItem) => {
     state.set(`${name} callouts`, list(item.callouts));
     if (isTopic(item)) {
-      state.set(`${name} parent`, item.parent?.guID ?? 'none');
-      state.set(`${name} children`, item.children.map(({ guID }) => guID).join(' '));
+      state.set(`${name} parent`, item.parent?.id ?? 'none');
+      state.set(`${name} children`, item.children.map(({ id }) => id).join(' '));
       state.set(`${name} boundaries`, list(item.boundaries));
       state.set(`${name} icons`, list(item.icons));
-      state.set(`${name} depth`, `${item.grandpaType} ${item.level}`);
-    } else if (isBoundary(item)) state.set(`${name} parents`, list(item.parents));
-    else state.set(`${name} ends`, `${item.ref1.guID} ${item.ref2.guID}`);
+      state.set(`${name} depth`, `${item.rootType} ${item.depth}`);
+    } else if (isBoundary(item)) state.set(`${name} parents`, list(item.enclosed));
+    else state.set(`${name} ends`, `${item.ref1.id} ${item.ref2.id}`);
   };
   const places = (name: string, item: MapItem) => {
     if (isTopic(item)) {
@@ -56,7 +56,7 @@ function readState(map: PMapDocument, { withOrder }: Comparison): MapState {
         const isAutomatic = (cp === 1 ? item.control1polar : item.control2polar).isAutomatic();
         state.set(`${name} handle ${cp}`, isAutomatic ? 'follows the ends' : 'stays');
         if (isAutomatic) continue;
-        const { angle, distance } = item.bezier.getCPP(cp);
+        const { angle, distance } = item.bezier.getOffset(cp);
         state.set(`${name} angle ${cp}`, angle * 100);
         state.set(`${name} distance ${cp}`, distance);
       }
@@ -68,15 +68,15 @@ function readState(map: PMapDocument, { withOrder }: Comparison): MapState {
     state.set(`map ${name}`, list(map[name]));
   }
   for (const item of [...map.topics, ...map.relationships, ...map.boundaries]) {
-    const name = `${item.constructor.name} ${item.guID}`;
+    const name = `${item.constructor.name} ${item.id}`;
     values(name, item);
     lists(name, item);
     places(name, item);
   }
-  for (const [id, item] of map.dictTheOtherItems) {
+  for (const [id, item] of map.customPropertiesById) {
     values(`custom property ${id}`, item);
-    if (!(item instanceof PCustomProperty)) continue;
-    state.set(`custom property ${id} index`, String(item.container.customProperties.indexOf(item)));
+    if (!(item instanceof CustomProperty)) continue;
+    state.set(`custom property ${id} index`, String(item.list.items.indexOf(item)));
   }
   return state;
 }

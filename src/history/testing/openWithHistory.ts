@@ -1,7 +1,7 @@
 import { openTestMap, type TestMap, type TestSurroundings } from '../../model/live/testing/openTestMap.ts';
-import type { DMapDocument } from '../../model/records/mapDocument.ts';
+import type { MapRecord } from '../../model/records/mapDocument.ts';
 import { SharedMap } from '../../sharing/sharedMap.ts';
-import type { TRMain } from '../changeRecords.ts';
+import type { EditRecord } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { createHistory } from '../history.ts';
 import type { UndoRedoStack } from '../undoRedoStack.ts';
@@ -14,7 +14,7 @@ export interface MapWithHistory extends Omit<TestMap, 'stack'> {
 
 /** A test map whose edits can be undone. A message that the history shows fails the test. */
 export function openWithHistory(
-  stored?: DMapDocument | string,
+  stored?: MapRecord | string,
   channel?: SharingChannel,
   draw?: TestSurroundings['draw'],
 ): MapWithHistory {
@@ -38,12 +38,12 @@ interface SharedCopies {
   mine: MapWithHistory;
   theirs: MapWithHistory;
   /** The steps that either has made, undone or redone. */
-  sent: readonly TRMain[];
+  sent: readonly EditRecord[];
 }
 
 /** Two people with a copy of the same map each; what the one does reaches the other at once. */
-export function openShared(stored: DMapDocument | string): SharedCopies {
-  const sent: TRMain[] = [];
+export function openShared(stored: MapRecord | string): SharedCopies {
+  const sent: EditRecord[] = [];
   const people: { opened: MapWithHistory; shared: SharedMap }[] = [];
   let time = 0;
   const open = (page: string) => {

@@ -1,6 +1,6 @@
 /** Plays long random sequences of commands, undo and redo. One that fails is shortened to the turns that matter. */
 import { vi } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { clipboard } from '../../model/live/clipboard/clipboard.ts';
 import { COMMANDS } from './commands.ts';
 import { SeededRandom } from './draw.ts';
@@ -45,7 +45,7 @@ interface Game {
 /** Some results depend on the order of identifiers, so a game that is played again has to get the same ones. */
 function drawIdentifiers(seed: number): void {
   let drawn = 0;
-  vi.spyOn(GuidD, 'create').mockImplementation(() => GuidD.from(`${seed} ${++drawn}`));
+  vi.spyOn(Guid, 'create').mockImplementation(() => Guid.from(`${seed} ${++drawn}`));
 }
 
 /** In milliseconds. A failing game is not shortened for longer, or its test would run out of time before it tells the seed. */

@@ -3,26 +3,26 @@
  * that other users have added to the cut ones meanwhile would exist twice.
  */
 import { recall, remember } from '../../foundation/browser/windowMemory.ts';
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { type ClipboardData, clipboard } from '../../model/live/clipboard/clipboard.ts';
 import { idsIn } from '../../model/live/clipboard/move.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 
 const NAME = 'cut';
 
 interface EarlierCut {
   /** Identifies what was cut. */
-  readonly guid: GuidD;
-  readonly map: GuidD;
+  readonly guid: Guid;
+  readonly map: Guid;
 }
 
-export function rememberCut({ guID, journal }: PMapDocument): void {
+export function rememberCut({ id, journal }: MindMap): void {
   const { object } = clipboard;
-  if (!object || !remember(NAME, { guid: object.guid, map: guID })) return;
+  if (!object || !remember(NAME, { guid: object.guid, map: id })) return;
   const ids = idsIn(object);
   const forget = journal.onChange(({ cause, created }) => {
     // Forgets the cut once its items are back, by a paste or an undo.
-    if (cause === 'others' || ![...created].some((item) => ids.has(item.guID))) return;
+    if (cause === 'others' || ![...created].some((item) => ids.has(item.id))) return;
     forget();
     remember(NAME, undefined);
   });

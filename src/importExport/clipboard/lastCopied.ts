@@ -5,7 +5,7 @@
 import { recall, remember } from '../../foundation/browser/windowMemory.ts';
 import { clipboard, clipboardFromXml, clipboardToXml } from '../../model/live/clipboard/clipboard.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { pasteWithEarlierCut, rememberCut } from './earlierCut.ts';
 
 const NAME = 'copied';
@@ -16,12 +16,12 @@ function keep(): void {
   if (!remember(NAME, object && clipboardToXml(object))) remember(NAME, undefined);
 }
 
-export function copyAndKeep(map: PMapDocument): void {
+export function copyAndKeep(map: MindMap): void {
   copySelected(map);
   keep();
 }
 
-export function cutAndKeep(map: PMapDocument): void {
+export function cutAndKeep(map: MindMap): void {
   cutSelected(map);
   rememberCut(map);
   keep();

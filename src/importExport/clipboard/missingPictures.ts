@@ -1,13 +1,13 @@
 /** Copied topics contain only the ids of their pictures, which another service does not have. */
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { pictureOf } from '../../model/live/pictures/loadPicture.ts';
 import { getImageUrls } from '../../model/live/pictures/notePictures.ts';
 
 /** Whether any of the topics or their notes lacks a picture here. */
-export async function isAnyPictureMissing(topics: readonly PTopic[]): Promise<boolean> {
+export async function isAnyPictureMissing(topics: readonly Topic[]): Promise<boolean> {
   const pictures = topics.flatMap((topic) => {
     const { map, imageId, icons } = topic;
-    const image = map.mapImages.dictImages.get(imageId.getValue());
+    const image = map.mapImages.imagesById.get(imageId.getValue());
     const sources = topic.hasNote ? getImageUrls(map, topic.note.html.getValue()) : [];
     return [
       ...(image ? [pictureOf(image)] : []),

@@ -1,13 +1,13 @@
 import { DOMParser } from '@xmldom/xmldom';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
 import { clipboard, clipboardFromXml } from '../../model/live/clipboard/clipboard.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
-import type { DMapDocument } from '../../model/records/mapDocument.ts';
+import type { MapRecord } from '../../model/records/mapDocument.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { writeXmlF64 } from '../viewerPages/embeddedMap.ts';
 import { cutAndKeep, pasteKept } from './lastCopied.ts';
@@ -18,7 +18,7 @@ vi.stubGlobal('DOMParser', function Parser() {
   return quiet;
 });
 
-function open(outline: string | DMapDocument = 'C\n  A\n    B\nF') {
+function open(outline: string | MapRecord = 'C\n  A\n    B\nF') {
   const opened = openTestMap(outline);
   const { settings } = opened;
   const keys = { isListening: true };
@@ -44,7 +44,7 @@ test('items go to other programs as text, and come back with all their links', (
   const links = 'file://notes.txt;mailto:ada@example.org;http://example.org;';
   topic('A').link.setValue(links);
   select(map, 'A');
-  const { guID } = topic('A');
+  const { id } = topic('A');
   const copied = onPopulateClipboard(true, false);
   expect(copied?.text).toBe('A\r\n\tB');
   // Other editions of the editor read the whole text as XML.
@@ -55,7 +55,7 @@ test('items go to other programs as text, and come back with all their links', (
   const [pasted] = topic('F').children;
   expect(pasted?.link.getValue()).toBe(links);
   // The topic was moved and not created anew, so text that others add to it meanwhile is not lost.
-  expect(pasted?.guID).toBe(guID);
+  expect(pasted?.id).toBe(id);
   expect(stack.last?.kind).toBe(181);
 
   // Another page has only what is on the clipboard.
@@ -131,7 +131,7 @@ test('a browser with a single text gets a mark, which only this page can follow'
   const paste = (text = '') => onPasteFromClipboard({ text, html: text }, true);
   expect(paste(copied?.text)).toBe(true);
   expect([stack.last?.kind, topic('F').children.length]).toEqual([185, 1]);
-  expect(paste(copied?.text.replace(/[^=]+$/, GuidD.create()))).toBe(false);
+  expect(paste(copied?.text.replace(/[^=]+$/, Guid.create()))).toBe(false);
   expect(paste('')).toBe(false);
   expect(paste('x\ny')).toBe(true);
   expect(topic('F').children).toHaveLength(3);
@@ -164,7 +164,7 @@ test('what the menu has cut is there for the next page, which moves it once and 
   const guid = idOf('map');
   const before = open(mapOf('C\n  A\n    B\nF', { guid }));
   select(before.map, 'A');
-  const { guID } = before.topic('A');
+  const { id } = before.topic('A');
   cutAndKeep(before.map);
   const { map, topic } = open(mapOf('C\nF', { guid }));
   const pasted = () => {
@@ -173,7 +173,7 @@ test('what the menu has cut is there for the next page, which moves it once and 
     pasteKept(() => pasteSelected(map));
     return topic('F').children;
   };
-  expect(pasted().map((child) => child.guID)).toEqual([guID]);
+  expect(pasted().map((child) => child.id)).toEqual([id]);
   expect(pasted().map(({ text }) => text.getValue())).toEqual(['A', 'A']);
 });
 

@@ -2,12 +2,12 @@
  * Copy, cut and paste with the system clipboard. It gets the copied items, which any page of the editor can read, and their texts
  * as an outline for other programs.
  */
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { clipboard, clipboardFromXml, clipboardToText } from '../../model/live/clipboard/clipboard.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { checkAmount } from '../amounts.ts';
 import { pasteText } from '../outlines/pasteText.ts';
 import { clipboardToHtml } from './copiedHtml.ts';
@@ -26,7 +26,7 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 interface ClipboardSurroundings {
   readonly settings: Pick<Settings, 'useSystemClipboard' | 'mapModelHost'>;
-  activeMap(): PMapDocument | null;
+  activeMap(): MindMap | null;
   /** The map gets the keys now: Ctrl or Command is held there, and no guided tour is running. */
   isListening(): boolean;
   /** Calls `paste`, and moves the view to the new items. */
@@ -55,7 +55,7 @@ export function systemClipboard({
   tell,
 }: ClipboardSurroundings) {
   const mapAtHand = () => (settings.useSystemClipboard && isListening() ? activeMap() : null);
-  const tellLeftBehind = async (topics: readonly PTopic[]) => {
+  const tellLeftBehind = async (topics: readonly Topic[]) => {
     if (await isAnyPictureMissing(topics)) tell(LEFT_BEHIND);
   };
   return {
@@ -90,19 +90,19 @@ export function systemClipboard({
   };
 }
 
-function pasteMarked(map: PMapDocument, text: string): boolean {
+function pasteMarked(map: MindMap, text: string): boolean {
   const [, id] = text.split(MARKER);
   if (id === undefined) return pasteLines(map, text);
-  if (!clipboard.object || clipboard.object.guid !== GuidD.from(id)) return false;
+  if (!clipboard.object || clipboard.object.guid !== Guid.from(id)) return false;
   pasteSelected(map);
   return true;
 }
 
 /** `arrived` is called with the new topics if they were not copied on this page. */
 function pasteItems(
-  map: PMapDocument,
+  map: MindMap,
   html: string,
-  arrived: (topics: readonly PTopic[]) => Promise<void>,
+  arrived: (topics: readonly Topic[]) => Promise<void>,
 ): boolean {
   const data = clipboardFromXml(contentOf(html));
   if (!data) return false;
@@ -121,7 +121,7 @@ function pasteItems(
   return true;
 }
 
-function pasteLines(map: PMapDocument, text: string): boolean {
+function pasteLines(map: MindMap, text: string): boolean {
   if (text) pasteText(map, text);
   return text !== '';
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { useXmlParser } from '../testing/xmlParser.ts';
 import { freeMind } from './freeMind.ts';
@@ -12,7 +12,7 @@ useXmlParser();
 function open(file: string) {
   const { map } = openTestMap();
   freeMind.read(file)(map);
-  const topic = (text: string): PTopic => {
+  const topic = (text: string): Topic => {
     const found = map.topics.find((each) => each.text.getValue() === text);
     if (!found) throw new Error(`No topic ${text}`);
     return found;
@@ -66,19 +66,18 @@ test('fonts, notes, links, icons, clouds and arrows come along', () => {
   );
   const one = topic('one');
   expect([one.fontColor.getValue(), one.fillColor.isAutomatic()]).toEqual(['0x112233', true]);
-  const fontOf = ({ font: { name, size, bold } }: PTopic) =>
-    [name, size, bold].map((cell) => cell.getValue());
+  const fontOf = ({ font: { name, size, bold } }: Topic) => [name, size, bold].map((cell) => cell.getValue());
   expect([fontOf(one), fontOf(topic('two'))]).toEqual([
     ['Arial', 14, true],
     ['Arial', 12, false],
   ]);
-  expect(one.icons.map(({ guID }) => map.ports.library.iconFMName(guID))).toEqual(['idea', 'help']);
+  expect(one.icons.map(({ id }) => map.ports.library.freeMindIconName(id))).toEqual(['idea', 'help']);
   expect(one.note.html.getValue()).toBe('<html><body>x &lt; y<br>z</body></html>');
-  expect(one.link.getValue()).toBe(`topic:${topic('last two').guID.toUpperCase()}#t;`);
+  expect(one.link.getValue()).toBe(`topic:${topic('last two').id.toUpperCase()}#t;`);
   expect(topic('hidden').link.getValue()).toBe('file:///C:/a.pdf');
   expect([one.collapsed.getValue(), topic('hidden').isVisible]).toEqual([true, false]);
   const [cloud] = map.boundaries;
-  expect([cloud?.parents, cloud?.boundaryShape.getValue(), cloud?.fillColor.getValue()]).toEqual([
+  expect([cloud?.enclosed, cloud?.boundaryShape.getValue(), cloud?.fillColor.getValue()]).toEqual([
     [one],
     5,
     '0xDDDDDD',
@@ -101,7 +100,7 @@ test.each([
   const { map, topic } = open(
     mapOfNodes(`<node TEXT="root" LINK="${written}"><node TEXT="b" ID="b"/></node>`),
   );
-  const id = topic('b').guID;
+  const id = topic('b').id;
   expect(topic('root').link.getValue().replace(id.toUpperCase(), 'B')).toBe(kept);
   expect(freeMind.write(map).replaceAll(id, 'b')).toContain(` LINK="${back}" `);
 });
@@ -207,7 +206,7 @@ test('texts of a dark map can be read on a light one, in the colours that somebo
 
 test('lines bend alike on both sides of a map, and wherever it stands', () => {
   const { map, topic } = openTestMap('C\n  A\n  B');
-  createRelation(map, topic('A'), topic('B'));
+  createRelationship(map, topic('A'), topic('B'));
   const bendAt = (places: Readonly<Record<string, Point>>) => {
     for (const [name, place] of Object.entries(places)) topic(name).box.setCenter(place);
     return freeMind.write(map).match(/INCLINATION="[^"]+"/g);

@@ -1,6 +1,6 @@
-import { OVColor } from '../../foundation/colours/colors.ts';
+import { HexColor } from '../../foundation/colours/colors.ts';
 import { pushReversed } from '../../model/live/walks.ts';
-import { EBoundaryShape, EPenPattern } from '../../model/properties/enums.ts';
+import { BoundaryShape, PenPattern } from '../../model/properties/enums.ts';
 import { elementIn, elementsIn, type XmlElement } from '../../model/records/xml.ts';
 import type { ForeignMap, ForeignRelationship, ForeignTopic } from '../foreignMap.ts';
 import type { FormatValues } from '../itemFormats.ts';
@@ -48,7 +48,7 @@ export function readFreeMind(text: string): ForeignMap {
   return {
     topics: [...topics.keys()],
     relationships: Array.from(topics, ([from, element]) => readArrows(from, element, named)).flat(),
-    iconSet: 'iconFMFromName',
+    iconSet: 'freeMindIcon',
     spreadsFloats: positionOf(extraOf(root)) === undefined,
   };
 }
@@ -61,7 +61,7 @@ const attribute = (element: XmlElement | undefined, name: string) =>
 
 function colorOf(element: XmlElement | undefined, name: string): string | undefined {
   const color = attribute(element, name);
-  return color && /^#([\da-f]{2}){3,4}$/i.test(color) ? OVColor.convertWebColorToOVColor(color) : undefined;
+  return color && /^#([\da-f]{2}){3,4}$/i.test(color) ? HexColor.fromWeb(color) : undefined;
 }
 
 const isTrue = (element: XmlElement | undefined, name: string) => attribute(element, name) === 'true';
@@ -165,8 +165,8 @@ function boundaryOf(element: XmlElement): FormatValues<'boundary'> | undefined {
   const fillColor = colorOf(cloud, 'COLOR') ?? '0xDDDDDD';
   return (
     cloud && {
-      boundaryShape: EBoundaryShape.scallopsBoundaryShape,
-      linePattern: EPenPattern.solidLinePenPattern,
+      boundaryShape: BoundaryShape.scallopsBoundaryShape,
+      linePattern: PenPattern.solidLinePenPattern,
       fillColor,
       lineColor: darker(fillColor),
     }
@@ -184,7 +184,7 @@ function readArrows(
       lineColor: colorOf(arrow, 'COLOR'),
       ref1PointShape: endShapeOf(attribute(arrow, 'STARTARROW')),
       ref2PointShape: endShapeOf(attribute(arrow, 'ENDARROW')),
-      linePattern: EPenPattern.solidLinePenPattern,
+      linePattern: PenPattern.solidLinePenPattern,
     };
     return to ? [{ from, to, label: attribute(arrow, 'MIDDLE_LABEL'), formats }] : [];
   });

@@ -54,7 +54,9 @@ test('a theme gives each topic the style of its place, and the map a style of se
   ]);
   expect([map.bgColor.getValue(), map.hasRainbowStyle.getValue()]).toEqual(['0xfafafa', false]);
   expect(
-    map.mapStyles.getDB().topicStyles.map(({ level, topicType, fillColor }) => [level, topicType, fillColor]),
+    map.mapStyles
+      .toRecord()
+      .topicStyles.map(({ level, topicType, fillColor }) => [level, topicType, fillColor]),
   ).toEqual([
     [0, 1, '0x101010'],
     [1, 1, '0x202020'],
@@ -64,12 +66,12 @@ test('a theme gives each topic the style of its place, and the map a style of se
     [0, 3, '0x303030'],
     [1, 3, '0x303030'],
   ]);
-  expect([topic('float').isFloat, String(topic('float').box.position)]).toEqual([true, '900,700']);
+  expect([topic('float').isFloating, String(topic('float').box.position)]).toEqual([true, '900,700']);
 });
 
 test('a style that the theme lacks counts as an empty one', () => {
   const { map } = open({ theme: {}, root: { title: 'root' } });
-  const [entry] = map.mapStyles.getDB().topicStyles;
+  const [entry] = map.mapStyles.toRecord().topicStyles;
   expect([entry?.fillColor, entry?.font?.size, entry?.font?.bold]).toEqual([undefined, undefined, undefined]);
 });
 
@@ -115,7 +117,7 @@ test('without a theme no topic has a style; notes, icons, pictures, boundaries a
   ]);
   expect(icons).toHaveLength(1);
   const [boundary] = map.boundaries;
-  expect(boundary?.parents).toEqual([topic('b')]);
+  expect(boundary?.enclosed).toEqual([topic('b')]);
   expect(
     [boundary?.boundaryShape, boundary?.fillColor, boundary?.linePattern].map((cell) => cell?.getValue()),
   ).toEqual([2, '0xff000080', 1]);

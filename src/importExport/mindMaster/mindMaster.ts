@@ -1,4 +1,4 @@
-import { EBackgroundPlacement, EImageType } from '../../model/properties/enums.ts';
+import { BackgroundPlacement, ImageType } from '../../model/properties/enums.ts';
 import type { FillMap, Importer } from '../foreignFormats.ts';
 import { fillMap } from '../foreignMap.ts';
 import type { ImportingContext } from '../importingContext.ts';
@@ -26,6 +26,6 @@ function useTheme(context: ImportingContext, theme: MMTheme): void {
     .format('map', { bgColor: colorOf(theme.background_color) })
     .style(styleOf(theme, context.map.ports.styles.startStyle()))
     .rainbow(false)
-    .format('map', { bgImagePlacement: EBackgroundPlacement.centerBackground })
-    .background(theme.background_image?.filename, EImageType.pngImage);
+    .format('map', { bgImagePlacement: BackgroundPlacement.centerBackground })
+    .background(theme.background_image?.filename, ImageType.pngImage);
 }

@@ -1,6 +1,6 @@
 import { Point } from '../../foundation/geometry/point.ts';
 import { pushReversed } from '../../model/live/walks.ts';
-import { EPenPattern } from '../../model/properties/enums.ts';
+import { PenPattern } from '../../model/properties/enums.ts';
 import type { ForeignMap, ForeignRelationship, ForeignTopic } from '../foreignMap.ts';
 import { validPlace } from '../importedPlaces.ts';
 import {
@@ -49,10 +49,10 @@ export function readMindMaster({ root, theme, images, connections }: MMMap): For
   }
   const relationships = present(connections, readConnection).flatMap((connection): ForeignRelationship[] => {
     const [from, to] = [named.get(connection.from_id), named.get(connection.to_id)];
-    const formats = { lineColor: colorOf(connection.color), linePattern: EPenPattern.solidLinePenPattern };
+    const formats = { lineColor: colorOf(connection.color), linePattern: PenPattern.solidLinePenPattern };
     return from && to ? [{ from, to, label: connection.label, formats }] : [];
   });
-  return { topics, relationships, iconSet: 'iconMMFromName', spreadsFloats: false };
+  return { topics, relationships, iconSet: 'mindMasterIcon', spreadsFloats: false };
 }
 
 const present = <T>(items: readonly unknown[] = [], read: (json: unknown) => T | undefined): T[] =>

@@ -1,11 +1,15 @@
 /** Converts the theme of a MindMaster document to a map style. */
-import { ETopicType } from '../../model/properties/enums.ts';
+import { TopicType } from '../../model/properties/enums.ts';
 import { newRecord } from '../../model/records/schema.ts';
-import { type DMapStyle, type DTopicStyle, topicStyleSchema } from '../../model/records/styleRecords.ts';
+import {
+  type MapStyleRecord,
+  type TopicStyleRecord,
+  topicStyleSchema,
+} from '../../model/records/styleRecords.ts';
 import type { MMStyle, MMTheme } from './model.ts';
 import { colorOf, fontFormats, penWidthOf, shapeOf } from './values.ts';
 
-const { centralElement, floatingElement, calloutElement } = ETopicType;
+const { centralElement, floatingElement, calloutElement } = TopicType;
 
 /** The theme's styles for topics, by their level below the root of their tree and by the type of that root. */
 const ENTRIES = [
@@ -19,7 +23,7 @@ const ENTRIES = [
 ] as const;
 
 /** The style `usual` with the theme's shapes, colours, lines and fonts. */
-export function styleOf(theme: MMTheme, usual: DMapStyle): DMapStyle {
+export function styleOf(theme: MMTheme, usual: MapStyleRecord): MapStyleRecord {
   const topicStyles = ENTRIES.map(([level, topicType, name]) => {
     const entry = usual.topicStyles.find((style) => style.level === level && style.topicType === topicType);
     return withThemeStyle(entry ?? newRecord(topicStyleSchema, { level, topicType }), theme[name]);
@@ -27,7 +31,7 @@ export function styleOf(theme: MMTheme, usual: DMapStyle): DMapStyle {
   return { ...usual, topicStyles };
 }
 
-function withThemeStyle(entry: DTopicStyle, style: Partial<MMStyle> = {}): DTopicStyle {
+function withThemeStyle(entry: TopicStyleRecord, style: Partial<MMStyle> = {}): TopicStyleRecord {
   return {
     ...entry,
     shape: shapeOf(style.boxStyle),

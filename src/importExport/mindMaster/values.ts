@@ -1,7 +1,7 @@
 /** Converts MindMaster's numbers and colours to the values of a map. */
-import { OVColor } from '../../foundation/colours/colors.ts';
+import { HexColor } from '../../foundation/colours/colors.ts';
 import { approximateLineWidth } from '../../model/live/measures/penWidths.ts';
-import { EBoundaryShape, EPenPattern, type EPenWidth, ETopicShape } from '../../model/properties/enums.ts';
+import { BoundaryShape, PenPattern, type PenWidth, TopicShape } from '../../model/properties/enums.ts';
 import type { FormatValues } from '../itemFormats.ts';
 import type { MMBoundary, MMStyle } from './model.ts';
 
@@ -12,14 +12,14 @@ export const colorOf = (digits = ''): string | undefined =>
 function withOpacity(digits: string | undefined, opacity: string | undefined): string | undefined {
   const color = colorOf(digits);
   const factor = Number(opacity || 1);
-  return color && OVColor.multiplyAlphaInOvColor(color, Number.isNaN(factor) ? 1 : factor);
+  return color && HexColor.multiplyAlpha(color, Number.isNaN(factor) ? 1 : factor);
 }
 
-export const shapeOf = (boxStyle?: number): ETopicShape =>
-  boxStyle === 0 ? ETopicShape.rectangleShape : ETopicShape.roundedRectangleShape;
+export const shapeOf = (boxStyle?: number): TopicShape =>
+  boxStyle === 0 ? TopicShape.rectangleShape : TopicShape.roundedRectangleShape;
 
 /** Takes a width in pixels. */
-export const penWidthOf = (width = Number.NaN): EPenWidth => approximateLineWidth(width);
+export const penWidthOf = (width = Number.NaN): PenWidth => approximateLineWidth(width);
 
 /** Documents contain font sizes multiplied by ten. */
 export function fontSizeOf(tenths = 0): number | undefined {
@@ -28,13 +28,13 @@ export function fontSizeOf(tenths = 0): number | undefined {
 }
 
 const BOUNDARY_SHAPES = [
-  EBoundaryShape.rectangleBoundaryShape,
-  EBoundaryShape.roundedRectangleBoundaryShape,
-  EBoundaryShape.straightLinesBoundaryShape,
-  EBoundaryShape.curvedLinesBoundaryShape,
+  BoundaryShape.rectangleBoundaryShape,
+  BoundaryShape.roundedRectangleBoundaryShape,
+  BoundaryShape.straightLinesBoundaryShape,
+  BoundaryShape.curvedLinesBoundaryShape,
 ];
 
-const PATTERNS = [EPenPattern.solidLinePenPattern, EPenPattern.dashPenPattern, EPenPattern.dotPenPattern];
+const PATTERNS = [PenPattern.solidLinePenPattern, PenPattern.dashPenPattern, PenPattern.dotPenPattern];
 
 export function topicFormats(style: MMStyle, lineColor: string | undefined): FormatValues<'topic'> {
   return {
@@ -54,10 +54,10 @@ export const fontFormats = ({ fontSize, bold, italic }: Partial<MMStyle>): Forma
 
 export function boundaryFormats(boundary: MMBoundary): FormatValues<'boundary'> {
   return {
-    boundaryShape: BOUNDARY_SHAPES[boundary.shape ?? -1] ?? EBoundaryShape.scallopsBoundaryShape,
+    boundaryShape: BOUNDARY_SHAPES[boundary.shape ?? -1] ?? BoundaryShape.scallopsBoundaryShape,
     fillColor: withOpacity(boundary.fill_color, boundary.fill_opacity),
     lineColor: withOpacity(boundary.stroke_color, boundary.stroke_opacity),
     lineWidth: penWidthOf(boundary.stroke_width),
-    linePattern: PATTERNS[boundary.stroke_style ?? 0] ?? EPenPattern.solidLinePenPattern,
+    linePattern: PATTERNS[boundary.stroke_style ?? 0] ?? PenPattern.solidLinePenPattern,
   };
 }

@@ -1,15 +1,15 @@
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { branchOf, rootsOf } from '../../model/live/walks.ts';
-import { YUrl } from '../../model/records/links.ts';
+import { LinkTarget } from '../../model/records/links.ts';
 import { type FileElement, serializeXml } from '../xmlFile.ts';
 
 const DECLARATION = '<?xml version="1.0" encoding="UTF-8"?>\r\n';
 
 /** Leaves out callouts, relationships, boundaries and formats. */
-export function writeOpml(map: PMapDocument): string {
+export function writeOpml(map: MindMap): string {
   const roots = rootsOf(map);
-  const outlines = new Map<PTopic, FileElement>();
+  const outlines = new Map<Topic, FileElement>();
   // From last to first, so that the outlines of a topic's children exist before its own.
   for (const topic of roots.flatMap(branchOf).reverse()) outlines.set(topic, outlineOf(topic, outlines));
   const children = roots.flatMap((root) => outlines.get(root) ?? []);
@@ -25,8 +25,8 @@ export function writeOpml(map: PMapDocument): string {
   return DECLARATION + serializeXml(root);
 }
 
-function outlineOf(topic: PTopic, written: ReadonlyMap<PTopic, FileElement>): FileElement {
-  const url = YUrl.oneWithoutDescription(topic.link.getValue()) || undefined;
+function outlineOf(topic: Topic, written: ReadonlyMap<Topic, FileElement>): FileElement {
+  const url = LinkTarget.oneWithoutDescription(topic.link.getValue()) || undefined;
   return {
     name: 'outline',
     attributes: {

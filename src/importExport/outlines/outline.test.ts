@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
-import { type Idea, readOutline, writeOutline } from './outline.ts';
+import { type OutlineItem, readOutline, writeOutline } from './outline.ts';
 
 /** Each idea with its ancestors, as in "a/b/c". */
 function waysOf(text: string): string[] {
-  const way = ({ text, parent }: Idea): string => (parent ? `${way(parent)}/${text}` : text);
+  const way = ({ text, parent }: OutlineItem): string => (parent ? `${way(parent)}/${text}` : text);
   return readOutline(text).map(way);
 }
 
@@ -28,7 +28,7 @@ test('ideas know their places', () => {
   const places = readOutline('A\n\tB\nC\n\t\tD').map((idea) => [
     idea.id,
     idea.index,
-    idea.level,
+    idea.depth,
     idea.children,
   ]);
   expect(places).toEqual([

@@ -1,17 +1,17 @@
 /** Outlines as plain text: a line for each topic, with a tab for each level. */
 import { inOneLine } from '../../model/live/clipboard/copyTree.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { branchOf, rootsOf } from '../../model/live/walks.ts';
 import { checkAmount } from '../amounts.ts';
 import { withoutListMarks } from './listMarks.ts';
 
 /** A line of an outline. */
-export interface Idea {
+export interface OutlineItem {
   readonly text: string;
-  readonly parent: Idea | undefined;
+  readonly parent: OutlineItem | undefined;
   // The rest is for other programs, which use outlines without a map.
   /** 0 for an idea without a parent. */
-  level: number;
+  depth: number;
   /** The index among all ideas, from 0. */
   index: number;
   id: number;
@@ -23,10 +23,10 @@ export interface Idea {
 const LINE = /^( *)([\t|]*)(.*)$/s;
 
 /** Each idea comes after its parent. Fails with `TooMuch` for more than a map takes. */
-export function readOutline(text: string): Idea[] {
-  const ideas: Idea[] = [];
+export function readOutline(text: string): OutlineItem[] {
+  const ideas: OutlineItem[] = [];
   /** The last idea of each level, which may become the parent of the next line. */
-  const last: Idea[] = [];
+  const last: OutlineItem[] = [];
   /** The indentation, in blanks, of the last line and of all lines that it is nested in. */
   const widths: number[] = [];
   const lines = withoutListMarks(text).split(/[\r\n]/);
@@ -38,10 +38,10 @@ export function readOutline(text: string): Idea[] {
     const level = Math.min(marks || widths.length - 1, last.length);
     const parent = last[level - 1];
     // Tabs inside the text come from tables, between two cells.
-    const idea: Idea = {
+    const idea: OutlineItem = {
       text: rest.replace(/\t+/g, ' ').trim(),
       parent,
-      level: parent ? parent.level + 1 : 0,
+      depth: parent ? parent.depth + 1 : 0,
       index: 0,
       id: 0,
       children: 0,
@@ -60,7 +60,7 @@ function fromTop(lines: readonly string[]): readonly string[] {
   return lines.map((line) => line.slice(start));
 }
 
-function numbered(ideas: Idea[]): Idea[] {
+function numbered(ideas: OutlineItem[]): OutlineItem[] {
   for (const [index, idea] of ideas.entries()) {
     idea.index = idea.id = index;
     if (idea.parent) idea.parent.children += 1;
@@ -69,9 +69,9 @@ function numbered(ideas: Idea[]): Idea[] {
 }
 
 /** Removes ideas without a text that have no children. Those with children come from topics without a text. */
-function withoutEmptyEnds(ideas: readonly Idea[]): Idea[] {
-  const hosts = new Set<Idea | undefined>();
-  const stays = (idea: Idea) => {
+function withoutEmptyEnds(ideas: readonly OutlineItem[]): OutlineItem[] {
+  const hosts = new Set<OutlineItem | undefined>();
+  const stays = (idea: OutlineItem) => {
     if (idea.text === '' && !hosts.has(idea)) return false;
     hosts.add(idea.parent);
     return true;
@@ -81,7 +81,7 @@ function withoutEmptyEnds(ideas: readonly Idea[]): Idea[] {
 }
 
 /** Leaves out callouts, relationships and boundaries. */
-export function writeOutline(map: PMapDocument): string {
+export function writeOutline(map: MindMap): string {
   const topics = rootsOf(map).flatMap(branchOf);
-  return topics.map(({ level, text }) => `${'\t'.repeat(level)}${inOneLine(text.getValue())}\r\n`).join('');
+  return topics.map(({ depth, text }) => `${'\t'.repeat(depth)}${inOneLine(text.getValue())}\r\n`).join('');
 }

@@ -1,6 +1,6 @@
 /** Places the topics of an outline as if the user had typed them one by one. The map then makes room for them in the same way. */
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import {
   columnMiddleOffset,
   FROM_PARENT,
@@ -8,8 +8,8 @@ import {
   middleYBelow,
   STEP,
 } from '../../model/live/clearance/column.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { growsLeft, isLeftOf } from '../../model/live/measures/growsLeft.ts';
 import { tieBox } from '../../model/live/measures/tieBox.ts';
 import { getLastPlace } from '../../model/live/overlays.ts';
@@ -25,12 +25,12 @@ const TREE = { corner: new Point(-50, -20), step: 50, margin: 24 };
 
 /** Returns left top corners for the topics of the outline. `first` are its top level: children of `host`, or floating topics. */
 export function placeOutline(
-  map: PMapDocument,
-  first: readonly PTopic[],
-  host: PTopic | null,
-): Map<PTopic, MapPoint> {
+  map: MindMap,
+  first: readonly Topic[],
+  host: Topic | null,
+): Map<Topic, MapPoint> {
   if (!host) return placeTrees(map, first);
-  const places = new Map<PTopic, MapPoint>();
+  const places = new Map<Topic, MapPoint>();
   const isNew = new Set(first);
   for (const toLeft of [true, false]) {
     const column = first.filter((topic) => comesLeft(topic, host) === toLeft);
@@ -50,23 +50,23 @@ export function placeOutline(
 }
 
 /** Main topics already stand on alternating sides, and keep them. All others are on the side of their branch. */
-const comesLeft = ({ box }: PTopic, host: PTopic) =>
+const comesLeft = ({ box }: Topic, host: Topic) =>
   isRoot(host) ? box.rect.left < host.box.rect.left : growsLeft(host);
 
 interface Beside {
-  readonly host: PTopic;
+  readonly host: Topic;
   /** The place that the host will have. */
-  readonly rect: RectF;
+  readonly rect: Rect;
   readonly toLeft: boolean;
   /** The lowest topic that is there already. */
-  readonly above?: RectF | undefined;
+  readonly above?: Rect | undefined;
   /** How far the middle of the column is below that of the host, if there are no other topics yet. */
   readonly middle?: number;
 }
 
 function placeColumn(
-  places: Map<PTopic, MapPoint>,
-  column: readonly PTopic[],
+  places: Map<Topic, MapPoint>,
+  column: readonly Topic[],
   { host, rect, toLeft, above, middle = 0 }: Beside,
 ): void {
   const edge = toLeft ? (above?.right ?? rect.left - FROM_PARENT) : (above?.left ?? rect.right + FROM_PARENT);
@@ -74,7 +74,7 @@ function placeColumn(
   const boxes = column.map(({ box }) => {
     const { width, height } = box.rect;
     const center = last ? middleYBelow(host, last, height) : 0;
-    last = new RectF(toLeft ? edge - width : edge, center - height / 2, width, height);
+    last = new Rect(toLeft ? edge - width : edge, center - height / 2, width, height);
     return last;
   });
   // Without a topic above, the column begins at 0 and is moved to its place here.
@@ -86,9 +86,9 @@ function placeColumn(
 }
 
 /** Places the descendants of these topics, which have their places already. */
-function placeBelow(places: Map<PTopic, MapPoint>, topics: readonly PTopic[], toLeft: boolean): void {
+function placeBelow(places: Map<Topic, MapPoint>, topics: readonly Topic[], toLeft: boolean): void {
   for (const host of topics.flatMap(branchOf)) {
-    const rect = RectF.at(places.get(host) ?? host.box.position, host.box.size);
+    const rect = Rect.at(places.get(host) ?? host.box.position, host.box.size);
     placeColumn(places, host.children, { host, rect, toLeft });
   }
 }
@@ -99,7 +99,7 @@ interface Reach {
   readonly down: number;
 }
 
-function reachOf({ box, children }: PTopic, below: readonly Reach[], step: number): Reach {
+function reachOf({ box, children }: Topic, below: readonly Reach[], step: number): Reach {
   const half = box.rect.height / 2;
   if (children.length === 0) return { up: half, down: half };
   const heights = middlesOf(below, step);
@@ -119,9 +119,9 @@ function middlesOf(reaches: readonly Reach[], step: number): number[] {
 }
 
 /** Places separate trees below each other, where the user touched the map last or in the nearest free space further down. */
-function placeTrees(map: PMapDocument, roots: readonly PTopic[]): Map<PTopic, MapPoint> {
-  const reaches = new Map<PTopic, Reach>();
-  const reachesOf = (topics: readonly PTopic[]) => topics.flatMap((topic) => reaches.get(topic) ?? []);
+function placeTrees(map: MindMap, roots: readonly Topic[]): Map<Topic, MapPoint> {
+  const reaches = new Map<Topic, Reach>();
+  const reachesOf = (topics: readonly Topic[]) => topics.flatMap((topic) => reaches.get(topic) ?? []);
   for (const topic of roots.flatMap(branchOf).reverse()) {
     const step = isRoot(topic) ? STEP.main : STEP.sub;
     reaches.set(topic, reachOf(topic, reachesOf(topic.children), step));
@@ -129,7 +129,7 @@ function placeTrees(map: PMapDocument, roots: readonly PTopic[]): Map<PTopic, Ma
   const all = reachesOf(roots);
   const heights = middlesOf(all, TREE.step);
   const height = (all[0]?.up ?? 0) + (heights.at(-1) ?? 0) + (all.at(-1)?.down ?? 0);
-  const places = new Map<PTopic, MapPoint>();
+  const places = new Map<Topic, MapPoint>();
   const { x, y } = getLastPlace(map).plus(TREE.corner);
   const top = y + ((roots[0]?.box.rect.height ?? 0) - height) / 2;
   for (const [i, root] of roots.entries()) {
@@ -139,27 +139,25 @@ function placeTrees(map: PMapDocument, roots: readonly PTopic[]): Map<PTopic, Ma
   placeBelow(places, roots, false);
   const others = map.topics.filter((topic) => topic.isVisible && !places.has(topic));
   const { left, width } = areaAround(places);
-  const way = wayToFreeRoom(new RectF(left, top, width, height), others.flatMap(boxAndLine));
-  for (const place of places.values()) place.y += way;
+  const offset = offsetToFreeRoom(new Rect(left, top, width, height), others.flatMap(boxAndLine));
+  for (const place of places.values()) place.y += offset;
   return places;
 }
 
 /** The topic and the line to its parent. A tree on that line would be moved aside with the next change there. */
-function boxAndLine(topic: PTopic): RectF[] {
-  const { pTarent: host, isNormalTopic, box } = topic;
-  return host && isNormalTopic ? [box.rect, tieBox(host, host.box.rect, box.rect)] : [box.rect];
+function boxAndLine(topic: Topic): Rect[] {
+  const { parentTopic: host, isSubtopic, box } = topic;
+  return host && isSubtopic ? [box.rect, tieBox(host, host.box.rect, box.rect)] : [box.rect];
 }
 
-function areaAround(places: ReadonlyMap<PTopic, MapPoint>): RectF {
-  const [first = RectF.empty, ...others] = Array.from(places, ([{ box }, place]) =>
-    RectF.at(place, box.size),
-  );
+function areaAround(places: ReadonlyMap<Topic, MapPoint>): Rect {
+  const [first = Rect.empty, ...others] = Array.from(places, ([{ box }, place]) => Rect.at(place, box.size));
   for (const other of others) first.union(other);
   return first;
 }
 
 /** How far an area has to move down so that it overlaps none of the others. */
-export function wayToFreeRoom({ top: start, height, left, right }: RectF, others: readonly RectF[]): number {
+export function offsetToFreeRoom({ top: start, height, left, right }: Rect, others: readonly Rect[]): number {
   let top = start;
   const near = others.filter((other) => other.left < right + MARGIN && other.right > left - MARGIN);
   for (const other of near.sort((a, b) => a.top - b.top)) {

@@ -1,14 +1,14 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import { setPlaceHolder } from '../../model/live/overlays.ts';
+import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import { setPlaceMark } from '../../model/live/overlays.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { coveredTopics, leaningSides } from '../../model/live/testing/tidiness.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { shownOf } from '../../view2d/testing/shownOf.ts';
 import { writeOutline } from './outline.ts';
 import { pasteText } from './pasteText.ts';
@@ -19,7 +19,7 @@ beforeEach(() => {
   ({ map, topic, stack, comeToRest } = openWithHistory('C\n  A\n    B\nF'));
 });
 
-const named = (text: string): PTopic => {
+const named = (text: string): Topic => {
   const found = map.topics.find((each) => each.text.getValue() === text);
   if (!found) throw new Error(`No topic ${text}`);
   return found;
@@ -41,7 +41,7 @@ test('an outline hangs on the selected topic, to its outer side, as one step', (
   stack.undo();
   comeToRest();
   expect(writeOutline(map)).toBe(before);
-  expect(stack.isOnZero).toBe(true);
+  expect(stack.isAtStart).toBe(true);
   stack.redo();
   comeToRest();
   expect(writeOutline(map)).toBe(
@@ -77,9 +77,9 @@ test('pasted lines and cells stand as if they had been typed', () => {
   const lines = ['one', 'two 2', 'three'];
   const places = [true, false].map((isPasted) => {
     ({ map, topic } = openWithHistory('C'));
-    const type = (host: PTopic, text: string) => {
+    const type = (host: Topic, text: string) => {
       select(map, host);
-      const made = createTopicByUser(map, PUserWantedTopicType.child) ?? host;
+      const made = createTopicForUser(map, NewTopicKind.child) ?? host;
       changeText(made, text);
       return made;
     };
@@ -140,9 +140,9 @@ test('on the left of its parent a topic carries its outline to the left', () => 
 });
 
 test('without a selected topic the outline stands where the map was touched last', () => {
-  setPlaceHolder(map, new RectF(1000, 1000, 100, 40));
+  setPlaceMark(map, new Rect(1000, 1000, 100, 40));
   pasteText(map, 'one');
-  expect(named('one').isFloat).toBe(true);
+  expect(named('one').isFloating).toBe(true);
   expect(String(named('one').box.position)).toBe('1000,1000');
 });
 
@@ -185,17 +185,21 @@ test('a single address becomes the first link of the selected topic, or of a new
   select(map);
   pasteText(map, 'https://new.org');
   const added = map.topics.at(-1);
-  expect([added?.isFloat, added?.link.getValue(), map.topics.length]).toEqual([true, 'https://new.org', 5]);
+  expect([added?.isFloating, added?.link.getValue(), map.topics.length]).toEqual([
+    true,
+    'https://new.org',
+    5,
+  ]);
   stack.undo();
   comeToRest();
   expect(map.topics).toHaveLength(4);
   pasteText(map, 'new.org');
-  expect(named('new.org').isFloat).toBe(true);
+  expect(named('new.org').isFloating).toBe(true);
 });
 
 test('text without any line does nothing', () => {
   pasteText(map, ' \r\n  ');
-  expect(stack.isOnZero).toBe(true);
+  expect(stack.isAtStart).toBe(true);
 });
 
 test('a text file fills a map, and hangs on nothing that is selected there', () => {

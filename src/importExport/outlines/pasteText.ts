@@ -1,12 +1,12 @@
 /** Pastes text of other programs: each line becomes a topic, with parents by indentation. */
 import { Point } from '../../foundation/geometry/point.ts';
 import { group } from '../../model/live/edit.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { getLastPlace } from '../../model/live/overlays.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { ImportingContext } from '../importingContext.ts';
-import { type Idea, readOutline } from './outline.ts';
+import { type OutlineItem, readOutline } from './outline.ts';
 import { placeOutline } from './outlinePlaces.ts';
 
 const IS_LINK = /^(https?|ftp|file):\/\//i;
@@ -15,7 +15,7 @@ const IS_LINK = /^(https?|ftp|file):\/\//i;
 const CORNER = new Point(-50, -20);
 
 /** Adds the outline to the selected topic, or where the user touched the map last. An address alone becomes a link. */
-export function pasteText(map: PMapDocument, text: string): void {
+export function pasteText(map: MindMap, text: string): void {
   const ideas = readOutline(text);
   const [first] = ideas;
   if (!first) return;
@@ -23,7 +23,7 @@ export function pasteText(map: PMapDocument, text: string): void {
   else addOutline(map, ideas);
 }
 
-function pasteLink(map: PMapDocument, address: string): void {
+function pasteLink(map: MindMap, address: string): void {
   group(map, () => {
     const host = map.lastSelectedTopic;
     const context = new ImportingContext(map).with(host);
@@ -35,10 +35,10 @@ function pasteLink(map: PMapDocument, address: string): void {
 
 /** Creates topics for the ideas, which each come after their parent. Without a host, they become trees of their own. */
 export function addOutline(
-  map: PMapDocument,
-  ideas: readonly Idea[],
-  host: PTopic | null = map.lastSelectedTopic,
-): PTopic[] {
+  map: MindMap,
+  ideas: readonly OutlineItem[],
+  host: Topic | null = map.lastSelectedTopic,
+): Topic[] {
   const addAll = () => {
     const context = new ImportingContext(map);
     const topics = context.tree(ideas, host);
@@ -46,5 +46,5 @@ export function addOutline(
     context.positions(placeOutline(map, first, host));
     return [...topics.values()];
   };
-  return group(map, addAll, TRMainNameEnum.method_Create_CopyPaste);
+  return group(map, addAll, EditKind.method_Create_CopyPaste);
 }

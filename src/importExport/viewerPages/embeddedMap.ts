@@ -1,10 +1,10 @@
 /** The open map in the form in which exported pages contain it. */
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import { rewriteSources, urlToGuid } from '../../model/live/pictures/notePictures.ts';
-import { getDB } from '../../model/live/storage/saveMap.ts';
-import { type DMapDocument, mapSchema, publicCopy } from '../../model/records/mapDocument.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import { idOfAddress, rewriteSources } from '../../model/live/pictures/notePictures.ts';
+import { mapRecord } from '../../model/live/storage/saveMap.ts';
+import { type MapRecord, mapSchema, publicCopy } from '../../model/records/mapDocument.ts';
 import { imageSchema } from '../../model/records/pictureRecords.ts';
 import { newRecord, toXmlText } from '../../model/records/schema.ts';
 import type { EmbeddedPictures } from './embeddedPictures.ts';
@@ -17,17 +17,17 @@ interface EmbeddedMap {
 }
 
 /** Draws a map as a small PNG and returns it as Base64. */
-export type DrawThumbnail = (map: PMapDocument) => string;
+export type DrawThumbnail = (map: MindMap) => string;
 
 /** Adds the pictures in notes: to the map's library if a note refers to them by id, otherwise into the note itself. */
-function withNotePictures(map: PMapDocument, record: DMapDocument, pictures: EmbeddedPictures): DMapDocument {
+function withNotePictures(map: MindMap, record: MapRecord, pictures: EmbeddedPictures): MapRecord {
   const images = new Map(record.mapImages?.images.map((image) => [image.guid, image]));
   const inText = new Map<string, string>();
   for (const [source, data] of pictures.inNotes) {
-    const id = urlToGuid(map, source);
+    const id = idOfAddress(map, source);
     if (id === source) inText.set(source, data);
     else {
-      const guid = GuidD.from(id);
+      const guid = Guid.from(id);
       images.set(guid, {
         ...(images.get(guid) ?? newRecord(imageSchema, { guid, name: guid })),
         base64: data,
@@ -49,12 +49,8 @@ function withNotePictures(map: PMapDocument, record: DMapDocument, pictures: Emb
 }
 
 /** `pictures` may be left out only if the map contains its pictures already, as in an exported page. */
-export function writeXmlF64(
-  map: PMapDocument,
-  draw: DrawThumbnail,
-  pictures?: EmbeddedPictures,
-): EmbeddedMap {
-  const record = getDB(map, {
+export function writeXmlF64(map: MindMap, draw: DrawThumbnail, pictures?: EmbeddedPictures): EmbeddedMap {
+  const record = mapRecord(map, {
     thumbnail: () => draw(map),
     ...(pictures && { pictures: pictures.dataOf }),
   });

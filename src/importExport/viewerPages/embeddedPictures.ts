@@ -2,16 +2,16 @@
  * Collects the pictures for an exported page: those that the map shows now, on its topics, in the background and in notes. They
  * are fetched only for the export, and the open map does not change.
  */
-import { TimeStuff } from '../../foundation/timers.ts';
-import type { IImage } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { Timers } from '../../foundation/timers.ts';
+import type { PictureResource } from '../../model/live/item.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { getImageDataUrl } from '../../model/live/pictures/loadPicture.ts';
 import { getImageUrls } from '../../model/live/pictures/notePictures.ts';
 import type { DataOf } from '../../model/live/pictures/resources.ts';
 import { type DownloadOfHost, FileDownloader } from './fileDownloader.ts';
 
 /** How long to wait for a picture to load, in milliseconds. The map may have loaded it already. */
-const PATIENCE = 2000;
+const TIMEOUT = 2000;
 
 export interface EmbeddedPictures {
   readonly dataOf: DataOf;
@@ -20,15 +20,15 @@ export interface EmbeddedPictures {
 }
 
 /** Leaves out pictures that are still in the map's libraries, but not on any topic. */
-function shownPictures(map: PMapDocument): { icons: IImage[]; images: IImage[] } {
+function shownPictures(map: MindMap): { icons: PictureResource[]; images: PictureResource[] } {
   const { topics, mapIcons, mapImages, backgroundImage, foregroundImage } = map;
   const used = new Set(
-    topics.flatMap(({ imageId, icons }) => [imageId.getValue(), ...icons.map((i) => i.guID)]),
+    topics.flatMap(({ imageId, icons }) => [imageId.getValue(), ...icons.map((i) => i.id)]),
   );
   return {
-    icons: mapIcons.icons.filter(({ guID }) => used.has(guID)),
+    icons: mapIcons.icons.filter(({ id }) => used.has(id)),
     images: [
-      ...mapImages.images.filter(({ guID }) => used.has(guID)),
+      ...mapImages.images.filter(({ id }) => used.has(id)),
       ...[backgroundImage, foregroundImage].filter(({ hasImage }) => hasImage),
     ],
   };
@@ -37,24 +37,24 @@ function shownPictures(map: PMapDocument): { icons: IImage[]; images: IImage[] }
 const isPictureData = (data: string | null | undefined): data is string =>
   data?.startsWith('data:image/') === true;
 
-export async function collectPictures(map: PMapDocument, ofHost?: DownloadOfHost): Promise<EmbeddedPictures> {
+export async function collectPictures(map: MindMap, ofHost?: DownloadOfHost): Promise<EmbeddedPictures> {
   const shown = shownPictures(map);
   const sources = map.topics.flatMap((topic) =>
     topic.hasNote ? getImageUrls(map, topic.note.html.getValue()) : [],
   );
   const addresses = [...shown.icons, ...shown.images]
     .filter(({ base64 }) => !base64.getValue())
-    .map((image) => image.getUrlForResource());
+    .map((image) => image.getUrl());
   const wanted = [...addresses, ...sources].filter((address) => address && !address.startsWith('data:'));
   const fetched = await FileDownloader.bufferDownload(wanted, ofHost);
 
-  const found = new Map<IImage, string>();
-  const take = async (image: IImage, type: 'icon' | 'image') => {
+  const found = new Map<PictureResource, string>();
+  const take = async (image: PictureResource, type: 'icon' | 'image') => {
     if (image.base64.getValue()) return;
-    let data = fetched.get(image.getUrlForResource());
+    let data = fetched.get(image.getUrl());
     if (!isPictureData(data)) {
       // Some native apps let the page show a picture but not fetch it. Then its data can be read from a canvas.
-      const tooLate = TimeStuff.delay(PATIENCE).then(() => undefined);
+      const tooLate = Timers.delay(TIMEOUT).then(() => undefined);
       data = await Promise.race([getImageDataUrl(image, type), tooLate]);
     }
     if (data) found.set(image, data);

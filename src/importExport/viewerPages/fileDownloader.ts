@@ -1,10 +1,10 @@
 import { encodeBlob } from '../../foundation/texts/codecs.ts';
 
 /** Timeout of a request in milliseconds. The map is blocked meanwhile. */
-const PATIENCE = 60_000;
+const TIMEOUT = 60_000;
 
 async function get(address: string): Promise<Response> {
-  const reply = await fetch(address, { signal: AbortSignal.timeout(PATIENCE) }).catch(() => undefined);
+  const reply = await fetch(address, { signal: AbortSignal.timeout(TIMEOUT) }).catch(() => undefined);
   if (!reply) throw new Error('The server does not answer. Please check your connection and try again.');
   // Any other status has an error page as its content.
   if (reply.status !== 200) throw new Error(`The server answered with error ${reply.status}.`);
@@ -25,7 +25,7 @@ export type DownloadOfHost = (address: string, onEnd: (dataUri?: string) => void
 
 const askHost = (download: DownloadOfHost, address: string): Promise<string | null> =>
   new Promise<string | null>((resolve) => {
-    setTimeout(resolve, PATIENCE, null);
+    setTimeout(resolve, TIMEOUT, null);
     // Any picture type will do, since browsers detect the real one.
     download(address, (data) => resolve(data?.replace('data:;', 'data:image/png;') ?? null));
   }).catch(() => null);

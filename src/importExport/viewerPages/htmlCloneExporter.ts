@@ -1,9 +1,9 @@
 /** Lets an exported page that can be edited save a copy of itself, with the map as it is now. */
 import { base64 } from '../../foundation/texts/codecs.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { type DrawThumbnail, writeXmlF64 } from './embeddedMap.ts';
 import { metadataOf } from './metadata.ts';
-import { HTMLExporterModeEnum } from './modes.ts';
+import { PageMode } from './modes.ts';
 import { fillTemplate } from './placeholders.ts';
 
 /** The scripts and style sheets in a page's head, by the line that each begins with; they are numbered from 1. */
@@ -37,8 +37,8 @@ function headItem(head: HTMLHeadElement, key: string): string {
 }
 
 /** Returns the HTML of the running page with the open map, or undefined if this page cannot be copied. */
-export function clonePage(map: PMapDocument, draw: DrawThumbnail, page: Window = window): string | undefined {
-  if (map.ports.settings.glassen < HTMLExporterModeEnum.free) return undefined;
+export function clonePage(map: MindMap, draw: DrawThumbnail, page: Window = window): string | undefined {
+  if (map.ports.settings.glassen < PageMode.free) return undefined;
   const known = page as unknown as Readonly<Record<string, string | undefined>>;
   const template = base64.decode(known[GLOBALS.tessalyglobalClone] ?? '');
   if (!template) return undefined;

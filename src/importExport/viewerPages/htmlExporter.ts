@@ -1,12 +1,12 @@
 /** Exports a map as a single HTML file, which shows it in any browser without a service. */
 import type { Settings } from '../../foundation/settings.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { type DrawThumbnail, writeXmlF64 } from './embeddedMap.ts';
 import { collectPictures } from './embeddedPictures.ts';
 import { type DownloadOfHost, FileDownloader } from './fileDownloader.ts';
 import { metadataOf } from './metadata.ts';
-import { HTMLExporterModeEnum } from './modes.ts';
+import { PageMode } from './modes.ts';
 import { fillTemplate } from './placeholders.ts';
 
 /** The addresses of a shared page and of its picture. */
@@ -26,17 +26,17 @@ interface ExportedPage {
 
 export class HTMLExporter {
   constructor(
-    private readonly map: PMapDocument,
-    private readonly mode: HTMLExporterModeEnum,
+    private readonly map: MindMap,
+    private readonly mode: PageMode,
     private readonly draw: DrawThumbnail,
     private readonly downloadOfHost?: DownloadOfHost,
   ) {}
 
   /** The address of the template; empty for modes that have no exported page. */
-  static urlFromMode(mode: HTMLExporterModeEnum, settings: Settings): string {
-    if (mode === HTMLExporterModeEnum.none || mode === HTMLExporterModeEnum.readOnly) return '';
-    if (mode === HTMLExporterModeEnum.free) return settings.tessalyFreeUrl;
-    return mode === HTMLExporterModeEnum.social ? settings.tessalySocialUrl : settings.glassenUrl;
+  static urlFromMode(mode: PageMode, settings: Settings): string {
+    if (mode === PageMode.none || mode === PageMode.readOnly) return '';
+    if (mode === PageMode.free) return settings.tessalyFreeUrl;
+    return mode === PageMode.social ? settings.tessalySocialUrl : settings.glassenUrl;
   }
 
   /** A host may pass its own template as Base64. Then the placeholders for addresses are left for the host to fill. */

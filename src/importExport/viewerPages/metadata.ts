@@ -1,5 +1,5 @@
 /** The texts of an exported page that search engines and link previews read. */
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { rootsOf } from '../../model/live/walks.ts';
 
 const CODES: Readonly<Record<string, string>> = {
@@ -15,7 +15,7 @@ const encode = (text: string): string =>
   text.replace(/[&"'<>]|\p{Surrogate}/gu, (character) => CODES[character] ?? '');
 
 /** The texts by the names of their placeholders in a template, escaped for HTML. */
-export function metadataOf(map: PMapDocument, now = new Date()): Record<string, string> {
+export function metadataOf(map: MindMap, now = new Date()): Record<string, string> {
   const roots = rootsOf(map);
   const [first] = roots;
   const title = first ? encode(first.text.getValue()) : 'Tessaly';

@@ -1,5 +1,5 @@
 /** The numbers are those of the viewer mode in the settings (`glassen`). */
-export enum HTMLExporterModeEnum {
+export enum PageMode {
   none = 0,
   readOnly = 1,
   minimalRead = 2,

@@ -1,7 +1,7 @@
 /** Shares the changed map of a shared page under a new address. */
 
 import { ownLink } from '../../foundation/browser/ownLink.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { type DrawThumbnail, writeXmlF64 } from './embeddedMap.ts';
 import { metadataOf } from './metadata.ts';
 
@@ -10,16 +10,16 @@ import { metadataOf } from './metadata.ts';
  * with the same secret updates the map there.
  */
 export async function shareChanged(
-  map: PMapDocument,
+  map: MindMap,
   draw: DrawThumbnail,
   secret: string,
-  patience: number,
+  timeout: number,
 ): Promise<string> {
   const { payload, thumbnail } = writeXmlF64(map, draw);
   const reply = await fetch(ownLink(), {
     method: 'POST',
     credentials: 'omit',
-    signal: AbortSignal.timeout(patience),
+    signal: AbortSignal.timeout(timeout),
     body: JSON.stringify({
       secret,
       isSecure: ownLink().startsWith('https:'),

@@ -5,7 +5,7 @@ import { mapOf } from '../../model/live/testing/outline.ts';
 import { writeXmlF64 } from './embeddedMap.ts';
 import { HTMLExporter } from './htmlExporter.ts';
 import { metadataOf } from './metadata.ts';
-import { HTMLExporterModeEnum } from './modes.ts';
+import { PageMode } from './modes.ts';
 import { fillTemplate, payloadPlaceholder } from './placeholders.ts';
 
 test('a template is filled once, whatever the texts hold', () => {
@@ -42,14 +42,14 @@ test('a host brings the pictures of notes that its page may not fetch', async ()
   topic('C').note.html.setValue('<img src="near.png"><img src="lost.png">');
   const download = (address: string, onEnd: (data?: string) => void) =>
     onEnd(address === 'near.png' ? 'data:;base64,iVBORw' : undefined);
-  const exporter = new HTMLExporter(map, HTMLExporterModeEnum.free, () => '', download);
+  const exporter = new HTMLExporter(map, PageMode.free, () => '', download);
   const { page } = await exporter.createHtml(base64.encode(payloadPlaceholder('tessalyglobalXml64')));
   const sources = base64.decode(page)?.match(/src=&quot;.+?&quot;/g);
   expect(sources).toEqual(['src=&quot;data:image/png;base64,iVBORw&quot;', 'src=&quot;lost.png&quot;']);
 });
 
 test('a host that brings the template fills in itself where the page is shared', async () => {
-  const exporter = new HTMLExporter(openTestMap('C').map, HTMLExporterModeEnum.free, () => '');
+  const exporter = new HTMLExporter(openTestMap('C').map, PageMode.free, () => '');
   const { page } = await exporter.createHtml(base64.encode('!~title~! !~htmlUrl~! !~pngProxyUrl~!'));
   expect(page).toBe('C !~htmlUrl~! !~pngProxyUrl~!');
 });

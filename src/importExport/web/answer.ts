@@ -1,21 +1,21 @@
 /** Reads and checks the nodes and edges in an answer of the graph service. */
 import { type MapPoint, Point, Size } from '../../foundation/geometry/point.ts';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { asList, asNumber, asRecord, asText, type JsonRecord } from '../../foundation/texts/json.ts';
-import { EImageType } from '../../model/properties/enums.ts';
+import { ImageType } from '../../model/properties/enums.ts';
 import { validPlace } from '../importedPlaces.ts';
 import { noteFromText } from '../richText.ts';
 
 interface AnswerImage {
-  readonly id: GuidD;
-  readonly type: EImageType;
+  readonly id: Guid;
+  readonly type: ImageType;
   readonly size: Size;
 }
 
 export interface AnswerNode {
   readonly ssid: string;
   /** The id of the topic that it stands for, if it is a valid one. */
-  readonly id: GuidD | undefined;
+  readonly id: Guid | undefined;
   /** The text of a new topic. */
   readonly text: string;
   /** HTML, unchanged. It is made safe when the note is shown. */
@@ -29,7 +29,7 @@ export interface AnswerNode {
 }
 
 export interface AnswerEdge {
-  readonly id: GuidD | undefined;
+  readonly id: Guid | undefined;
   readonly hash: string | undefined;
   readonly label: string | undefined;
   /** The target becomes a child of the source. Other edges are relationships. */
@@ -47,8 +47,8 @@ export interface Answer {
 }
 
 /** Longer texts of topics are cut. */
-const LONGEST_TEXT = 2000;
-const SMALLEST_IMAGE = 16;
+const MAX_TEXT_LENGTH = 2000;
+const MIN_IMAGE_SIZE = 16;
 
 /** Returns undefined when the answer contains no graph. */
 export function readAnswer(result: unknown): Answer | undefined {
@@ -69,8 +69,8 @@ function readNode(record: JsonRecord): AnswerNode | undefined {
   const text = label && category ? `${category}: ${label}` : (label ?? '');
   return {
     ssid,
-    id: GuidD.read(record.id),
-    text: text.slice(0, LONGEST_TEXT),
+    id: Guid.read(record.id),
+    text: text.slice(0, MAX_TEXT_LENGTH),
     note: summary && noteFromText(summary),
     link: readLink(asList(record.uris)[0]),
     image: readImage(asRecord(record._ov_image) ?? {}),
@@ -85,7 +85,7 @@ function readEdge(record: JsonRecord): AnswerEdge | undefined {
   if (!source || !target || source === target) return undefined;
   const isTie = record.direction === 'none';
   const ends = record.direction === 'source' ? { source: target, target: source } : { source, target };
-  return { id: GuidD.read(record.id), hash: hash || undefined, label, isTie, ...ends, record };
+  return { id: Guid.read(record.id), hash: hash || undefined, label, isTie, ...ends, record };
 }
 
 /** Drops links to files: a web service must not link to files on the user's machine. */
@@ -95,10 +95,10 @@ function readLink(value: unknown): string | undefined {
 }
 
 function readImage({ image_id, image_type, width, height }: JsonRecord): AnswerImage | undefined {
-  const id = GuidD.read(image_id);
-  const type = asNumber(image_type) ?? EImageType.pngImage;
-  if (!id || !(type in EImageType)) return undefined;
-  const [w, h] = [width, height].map((value) => Math.max(SMALLEST_IMAGE, asNumber(value) ?? 0));
+  const id = Guid.read(image_id);
+  const type = asNumber(image_type) ?? ImageType.pngImage;
+  if (!id || !(type in ImageType)) return undefined;
+  const [w, h] = [width, height].map((value) => Math.max(MIN_IMAGE_SIZE, asNumber(value) ?? 0));
   return { id, type, size: new Size(w, h) };
 }
 

@@ -2,14 +2,14 @@
  * Remembers what the graph service has answered for a map. It refers to items by their ids, since undo and redo create new
  * objects with the same ids.
  */
-import type { GuidD } from '../../foundation/guid.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { AnswerNode } from './answer.ts';
 import type { SpiderPoint, SpiderSize } from './records.ts';
 
 /** A node with its topic on the map. */
 export interface KnownNode extends AnswerNode {
-  readonly topic: GuidD;
+  readonly topic: Guid;
   /** The editor's own values of the node, which replace the service's when the node is sent back. */
   own: { readonly id: string; readonly pos: SpiderPoint | null; readonly size: SpiderSize };
 }
@@ -29,35 +29,35 @@ export interface MergedAnswer {
   readonly edges: readonly KnownEdge[];
 }
 
-export const isUndone = (map: PMapDocument, { step }: MergedAnswer): boolean =>
+export const isUndone = (map: MindMap, { step }: MergedAnswer): boolean =>
   step !== undefined && !map.stack.isInEffect(step);
 
-const answers = new WeakMap<PMapDocument, MergedAnswer[]>();
+const answers = new WeakMap<MindMap, MergedAnswer[]>();
 
-export function rememberAnswer(map: PMapDocument, brought: MergedAnswer): void {
+export function rememberAnswer(map: MindMap, brought: MergedAnswer): void {
   const all = answers.get(map) ?? [];
   answers.set(map, all);
   all.push(brought);
 }
 
 /** Ties have no id of their own. */
-export const idOfTie = (parent: GuidD, child: GuidD): string => `${parent}|${child}`;
+export const idOfTie = (parent: Guid, child: Guid): string => `${parent}|${child}`;
 
 /**
  * What is known at this moment. Of an undone answer, only nodes whose topics are still on the map count, so that the others can
  * be added again.
  */
 export class KnownGraph {
-  private readonly nodes = new Map<GuidD, KnownNode[]>();
+  private readonly nodes = new Map<Guid, KnownNode[]>();
   private readonly ssids = new Set<string>();
   private readonly edges = new Map<string, KnownEdge>();
   private readonly hashes = new Set<string>();
 
-  constructor(map: PMapDocument) {
+  constructor(map: MindMap) {
     for (const brought of answers.get(map) ?? []) {
       const isGone = isUndone(map, brought);
       for (const node of brought.nodes.values()) {
-        if (isGone && !map.getTopicByUID(node.topic)) continue;
+        if (isGone && !map.getTopic(node.topic)) continue;
         this.ssids.add(node.ssid);
         this.nodes.set(node.topic, [...(this.nodes.get(node.topic) ?? []), node]);
       }
@@ -69,12 +69,12 @@ export class KnownGraph {
     }
   }
 
-  nodeOf(topic: GuidD): KnownNode | undefined {
+  nodeOf(topic: Guid): KnownNode | undefined {
     return this.nodes.get(topic)?.at(-1);
   }
 
   /** All nodes that were answered for a topic, in their order. */
-  nodesOf(topic: GuidD): readonly KnownNode[] {
+  nodesOf(topic: Guid): readonly KnownNode[] {
     return this.nodes.get(topic) ?? [];
   }
 

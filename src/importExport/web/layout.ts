@@ -2,29 +2,29 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import { edit, groupAfter } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { mirrorSubtopics } from '../../model/live/placement/moveBranch.ts';
 import { branchOf, rootsOf } from '../../model/live/walks.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { ImportingContext } from '../importingContext.ts';
 import type { Answer } from './answer.ts';
 import { isUndone, type MergedAnswer } from './known.ts';
 import { hasNoText, pointOf } from './mapAsGraph.ts';
 
 export interface Layout {
-  readonly places: ReadonlyMap<PTopic, MapPoint>;
+  readonly places: ReadonlyMap<Topic, MapPoint>;
   /** Where to move the view: an average of all places in which later ones count more. */
   readonly center: MapPoint | undefined;
 }
 
 /** If several nodes stand for one topic, the first place counts. */
-export function readLayout(map: PMapDocument, { nodes }: MergedAnswer, answer: Answer): Layout {
-  const places = new Map<PTopic, MapPoint>();
+export function readLayout(map: MindMap, { nodes }: MergedAnswer, answer: Answer): Layout {
+  const places = new Map<Topic, MapPoint>();
   let center: MapPoint | undefined;
   for (const [ssid, { place }] of answer.nodes) {
     const node = nodes.get(ssid);
-    const topic = node && map.getTopicByUID(node.topic);
+    const topic = node && map.getTopic(node.topic);
     if (!topic || !place || places.has(topic)) continue;
     node.own = { ...node.own, pos: pointOf(place) };
     places.set(topic, place);
@@ -34,7 +34,7 @@ export function readLayout(map: PMapDocument, { nodes }: MergedAnswer, answer: A
 }
 
 /** Adds the moves to the undo step of the answer that added the topics. Makes none if all topics are in their places already. */
-export function applyLayout(map: PMapDocument, brought: MergedAnswer, { places }: Layout): void {
+export function applyLayout(map: MindMap, brought: MergedAnswer, { places }: Layout): void {
   const moving = [...places].filter(([topic, place]) => {
     return isAlive(topic) && topic.box.position.distanceTo(place) >= 1;
   });
@@ -43,8 +43,8 @@ export function applyLayout(map: PMapDocument, brought: MergedAnswer, { places }
     const all = withCompany(moving);
     new ImportingContext(map).positions(all);
     // Some children may now be on the other side of their parent, since the service knows only its own ties and sizes.
-    const hosts = new Set([...all.keys()].map(({ pTarent }) => pTarent));
-    edit(map, TRMainNameEnum.method_Switch_Selected_Position, (step) => {
+    const hosts = new Set([...all.keys()].map(({ parentTopic }) => parentTopic));
+    edit(map, EditKind.method_Switch_Selected_Position, (step) => {
       for (const topic of rootsOf(map).flatMap(branchOf)) if (hosts.has(topic)) mirrorSubtopics(step, topic);
     });
     // The service does not know the whole map either. The moved topics count as new, so that the map makes room for them.
@@ -53,13 +53,13 @@ export function applyLayout(map: PMapDocument, brought: MergedAnswer, { places }
 }
 
 /** Adds topics that the service does not know, and that move with their parents: callouts, and topics without a text. */
-function withCompany(places: readonly (readonly [PTopic, MapPoint])[]): Map<PTopic, MapPoint> {
+function withCompany(places: readonly (readonly [Topic, MapPoint])[]): Map<Topic, MapPoint> {
   const all = new Map(places);
   // The loop also visits the topics that it adds.
   for (const [{ box, children, callouts }, place] of all) {
-    const way = place.minus(box.position);
+    const offset = place.minus(box.position);
     for (const other of [...callouts, ...children.filter(hasNoText)]) {
-      if (!all.has(other)) all.set(other, other.box.position.plus(way));
+      if (!all.has(other)) all.set(other, other.box.position.plus(offset));
     }
   }
   return all;

@@ -1,44 +1,44 @@
 import { roundToEven } from '../../foundation/geometry/numbers.ts';
 import type { MapPoint } from '../../foundation/geometry/point.ts';
-import type { RectF } from '../../foundation/geometry/rect.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { branchOf, rootsOf } from '../../model/live/walks.ts';
 import { idOfTie, KnownGraph } from './known.ts';
 import type { SpiderGraph, SpiderNode, SpiderPoint, SpiderSize } from './records.ts';
 
 /** The topic has no text that the service could look up. */
-export const hasNoText = ({ text }: PTopic): boolean => text.isAutomatic() || !text.getValue();
+export const hasNoText = ({ text }: Topic): boolean => text.isAutomatic() || !text.getValue();
 
 export const pointOf = ({ x, y }: MapPoint): SpiderPoint => ({ x: roundToEven(x), y: roundToEven(y) });
-export const sizeOf = ({ width, height }: RectF): SpiderSize => ({
+export const sizeOf = ({ width, height }: Rect): SpiderSize => ({
   w: roundToEven(width),
   h: roundToEven(height),
 });
 
 /** The map as the graph service gets it: every topic with a text, and all nodes and edges from earlier answers. */
-export function prepareSpiderGraph(map: PMapDocument): SpiderGraph {
+export function prepareSpiderGraph(map: MindMap): SpiderGraph {
   const known = new KnownGraph(map);
-  const sent = new Set<PTopic>();
+  const sent = new Set<Topic>();
   const nodes: object[] = [];
   const edges: object[] = [];
   for (const topic of rootsOf(map).flatMap(branchOf)) {
-    const node = known.nodeOf(topic.guID);
+    const node = known.nodeOf(topic.id);
     if (!node && hasNoText(topic)) continue;
     sent.add(topic);
     nodes.push(node ? { ...node.record, ...node.own } : newNode(topic));
-    const tie = topic.pTarent && known.edgeOf(idOfTie(topic.pTarent.guID, topic.guID));
+    const tie = topic.parentTopic && known.edgeOf(idOfTie(topic.parentTopic.id, topic.id));
     if (tie) edges.push(tie.record);
   }
-  for (const { guID, ref1, ref2 } of map.relationships) {
-    const edge = known.edgeOf(guID);
-    if (edge && [ref1, ref2].every((end) => sent.has(end as PTopic))) edges.push(edge.record);
+  for (const { id, ref1, ref2 } of map.relationships) {
+    const edge = known.edgeOf(id);
+    if (edge && [ref1, ref2].every((end) => sent.has(end as Topic))) edges.push(edge.record);
   }
   return { nodes, edges, size: null };
 }
 
-const newNode = ({ guID, text, box }: PTopic): SpiderNode => ({
-  id: guID,
+const newNode = ({ id, text, box }: Topic): SpiderNode => ({
+  id,
   ssid: null,
   label: text.getValue(),
   summary: null,

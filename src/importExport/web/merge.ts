@@ -1,11 +1,11 @@
 /** Adds an answer of the graph service to the map: new topics with their contents, parents, relationships and boundaries. */
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
-import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { group } from '../../model/live/edit.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { asNote, ImportingContext } from '../importingContext.ts';
 import type { Answer, AnswerEdge, AnswerNode } from './answer.ts';
 import {
@@ -21,10 +21,10 @@ import { placeNewTrees } from './newPlaces.ts';
 import { parentsOf } from './parents.ts';
 
 /** Adds everything in one undo step. */
-export function mergeAnswer(map: PMapDocument, answer: Answer): MergedAnswer {
+export function mergeAnswer(map: MindMap, answer: Answer): MergedAnswer {
   const before = map.stack.lastStep;
   const merge = new Merge(map, answer);
-  group(map, () => merge.run(), TRMainNameEnum.method_Create_CopyPaste);
+  group(map, () => merge.run(), EditKind.method_Create_CopyPaste);
   const { lastStep } = map.stack;
   const brought = { ...merge.result(), step: lastStep === before ? undefined : lastStep };
   rememberAnswer(map, brought);
@@ -35,12 +35,12 @@ class Merge {
   private readonly known: KnownGraph;
   private readonly context: ImportingContext;
   /** The topics of the answer's nodes by `ssid`, including new ones. */
-  private readonly topics = new Map<string, PTopic>();
-  private readonly made = new Set<PTopic>();
+  private readonly topics = new Map<string, Topic>();
+  private readonly made = new Set<Topic>();
   private readonly edges: KnownEdge[] = [];
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly answer: Answer,
   ) {
     this.known = new KnownGraph(map);
@@ -70,12 +70,12 @@ class Merge {
     for (const [ssid, topic] of this.topics) {
       const node = this.answer.nodes.get(ssid);
       if (!node) continue;
-      const { box, guID, imageId } = topic;
+      const { box, id, imageId } = topic;
       const { image } = node;
       // The picture may not have loaded yet, so the topic is measured with its size from the answer.
-      const rect = image?.id === imageId.getValue() ? box.measureAndArrangeForced(image.size) : box.rect;
-      const own = { id: guID, pos: null, size: sizeOf(rect) };
-      nodes.set(ssid, { ...node, topic: guID, own });
+      const rect = image?.id === imageId.getValue() ? box.measureWithImage(image.size) : box.rect;
+      const own = { id, pos: null, size: sizeOf(rect) };
+      nodes.set(ssid, { ...node, topic: id, own });
     }
     return { nodes, edges: this.edges };
   }
@@ -84,7 +84,7 @@ class Merge {
   private matchTopics(): Map<string, AnswerNode> {
     const fresh = new Map<string, AnswerNode>();
     for (const [ssid, node] of this.answer.nodes) {
-      const topic = node.id && this.map.getTopicByUID(node.id);
+      const topic = node.id && this.map.getTopic(node.id);
       if (topic) this.topics.set(ssid, topic);
       else if (node.text && !this.known.isUsed(ssid)) fresh.set(ssid, node);
     }
@@ -109,8 +109,8 @@ class Merge {
   }
 
   /** Fills in note, link and image. Replaces those from earlier answers, but never the user's own. */
-  private fill(topic: PTopic, { note, link, image }: AnswerNode): void {
-    const earlier = this.known.nodesOf(topic.guID);
+  private fill(topic: Topic, { note, link, image }: AnswerNode): void {
+    const earlier = this.known.nodesOf(topic.id);
     const context = this.context.with(topic);
     const isFree = (value: string, brought: (node: AnswerNode) => string | undefined) =>
       !value || earlier.some((node) => brought(node) === value);
@@ -120,7 +120,7 @@ class Merge {
       earlier.flatMap((node) => node.link ?? []),
     );
     const shown = topic.imageId.getValue();
-    if (image && (GuidD.isEmpty(shown) || isFree(shown, (node) => node.image?.id))) {
+    if (image && (Guid.isEmpty(shown) || isFree(shown, (node) => node.image?.id))) {
       context.image(image.id, image.type);
     }
   }
@@ -130,39 +130,39 @@ class Merge {
     if (!parent || !child) return;
     // New topics have this parent already. The central topic can't have one, and callouts stay where they are.
     const mayMove = !this.made.has(child) && !child.isCentral && !child.isCallout;
-    if (mayMove && child.pTarent !== parent) full_Switch_Topic_Parent(child, parent);
-    this.keep(edge, idOfTie(parent.guID, child.guID));
+    if (mayMove && child.parentTopic !== parent) reparentInPlace(child, parent);
+    this.keep(edge, idOfTie(parent.id, child.id));
   }
 
   private relate(edge: AnswerEdge): void {
-    const existing = edge.id && this.map.getRelationshipByUID(edge.id);
+    const existing = edge.id && this.map.getRelationship(edge.id);
     if (existing) {
-      this.keep(edge, existing.guID);
+      this.keep(edge, existing.id);
       return;
     }
     const [source, target] = [this.topics.get(edge.source), this.topics.get(edge.target)];
     if (!source || !target || this.known.isEdgeUsed(edge.hash)) return;
     const { currentRelationship } = this.context.relationship(source, target).label(edge.label);
-    if (currentRelationship) this.keep(edge, currentRelationship.guID);
+    if (currentRelationship) this.keep(edge, currentRelationship.id);
   }
 
-  private keep({ hash, record }: AnswerEdge, id: GuidD | string): void {
+  private keep({ hash, record }: AnswerEdge, id: Guid | string): void {
     if (hash) this.edges.push({ id, hash, record: { ...record, id } });
   }
 
   /** Siblings of one group get a boundary around them, unless they have it already. */
   private enclose(): void {
     // Sets, since several nodes may stand for one topic.
-    const groups = new Map<string, Set<PTopic>>();
+    const groups = new Map<string, Set<Topic>>();
     for (const [ssid, topic] of this.topics) {
       const name = this.answer.nodes.get(ssid)?.group;
       if (name) groups.set(name, new Set(groups.get(name)).add(topic));
     }
     for (const group of groups.values()) {
       const topics = [...group];
-      const isAround = (parents: readonly PTopic[]) =>
+      const isAround = (parents: readonly Topic[]) =>
         parents.length === topics.length && parents.every((parent) => topics.includes(parent));
-      if (!topics[0]?.boundaries.some(({ parents }) => isAround(parents))) createBoundary(this.map, topics);
+      if (!topics[0]?.boundaries.some(({ enclosed }) => isAround(enclosed))) createBoundary(this.map, topics);
     }
   }
 }

@@ -1,7 +1,7 @@
 /** Places the new topics of an answer, until the graph service has found better places for them. */
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import type { ImportingContext } from '../importingContext.ts';
 import { placeOutline } from '../outlines/outlinePlaces.ts';
@@ -17,41 +17,43 @@ const ASPECT = 1.6;
  * New children of the user's topics are placed as if they had been typed there, and the map makes room for them. Separate trees
  * are placed in rows to the right of the map.
  */
-export function placeNewTrees(context: ImportingContext, made: ReadonlySet<PTopic>): void {
-  const hosts = new Set([...made].flatMap(({ pTarent: host }) => (host && !made.has(host) ? [host] : [])));
+export function placeNewTrees(context: ImportingContext, made: ReadonlySet<Topic>): void {
+  const hosts = new Set(
+    [...made].flatMap(({ parentTopic: host }) => (host && !made.has(host) ? [host] : [])),
+  );
   for (const host of hosts) {
     const first = host.children.filter((topic) => made.has(topic));
     context.positions(placeOutline(context.map, first, host));
   }
-  const roots = [...made].filter(({ isFloat }) => isFloat);
-  for (const root of roots) if (root.children.length > 0) context.with(root).balanceFromTopic();
+  const roots = [...made].filter(({ isFloating }) => isFloating);
+  for (const root of roots) if (root.children.length > 0) context.with(root).arrangeColumn();
   const trees = roots.map(treeOf);
-  if (trees.length > 0) context.positions(inRows(trees, areaOf(standing(context, trees))));
+  if (trees.length > 0) context.positions(inRows(trees, areaOf(existingTopics(context, trees))));
 }
 
 interface Tree {
-  readonly topics: readonly PTopic[];
-  readonly area: RectF;
+  readonly topics: readonly Topic[];
+  readonly area: Rect;
 }
 
-function treeOf(root: PTopic): Tree {
+function treeOf(root: Topic): Tree {
   const topics = branchWithCallouts(root);
   return { topics, area: areaOf(topics) };
 }
 
-function standing({ map }: ImportingContext, trees: readonly Tree[]): PTopic[] {
+function existingTopics({ map }: ImportingContext, trees: readonly Tree[]): Topic[] {
   const moving = new Set(trees.flatMap(({ topics }) => topics));
   return map.topics.filter((topic) => topic.isVisible && !moving.has(topic));
 }
 
-function areaOf([first, ...others]: readonly PTopic[]): RectF {
-  const area = first?.box.rect.getCopy() ?? new RectF();
+function areaOf([first, ...others]: readonly Topic[]): Rect {
+  const area = first?.box.rect.getCopy() ?? new Rect();
   for (const { box } of others) area.union(box.rect);
   return area;
 }
 
 /** Places trees in rows. All rows together are level with the middle of the map. */
-function inRows(trees: readonly Tree[], map: RectF): [PTopic, MapPoint][] {
+function inRows(trees: readonly Tree[], map: Rect): [Topic, MapPoint][] {
   const room = trees.reduce((sum, { area }) => sum + (area.width + GAP) * (area.height + GAP), 0);
   const width = Math.sqrt(room * ASPECT);
   const corners: MapPoint[] = [];
@@ -67,7 +69,7 @@ function inRows(trees: readonly Tree[], map: RectF): [PTopic, MapPoint][] {
   }
   const block = new Point(map.right + BESIDE, map.getCenter().y - (y + height) / 2);
   return trees.flatMap(({ topics, area }, index) => {
-    const way = block.plus(corners[index] ?? Point.empty).minus(area.LT);
-    return topics.map((topic): [PTopic, MapPoint] => [topic, topic.box.position.plus(way)]);
+    const offset = block.plus(corners[index] ?? Point.empty).minus(area.topLeft);
+    return topics.map((topic): [Topic, MapPoint] => [topic, topic.box.position.plus(offset)]);
   });
 }

@@ -14,7 +14,7 @@ export interface SpiderSize {
 export interface SpiderImage {
   /** Its id in the service's library. */
   readonly image_id: string | null;
-  /** An `EImageType`. */
+  /** An `ImageType`. */
   readonly image_type: number;
   /** In pixels. */
   readonly width: number;

@@ -2,13 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { writeNote } from '../../model/live/formats/formats.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { writeOutline } from '../outlines/outline.ts';
 import type { SpiderRequest } from './records.ts';
@@ -116,7 +116,7 @@ test('what is found grows into the map, is placed, and is undone in one step', a
   expect(C.note.html.getValue()).toBe('<html><body>a &lt; b</body></html>');
   expect(C.link.getValue()).toBe('http://c.org');
   expect(C.imageId.getValue()).toBe(PICTURE);
-  expect(map.boundaries.map(({ parents }) => parents.length)).toEqual([2]);
+  expect(map.boundaries.map(({ enclosed }) => enclosed.length)).toEqual([2]);
   expect(map.relationships.map(({ ref1, textNode }) => [ref1 === C, textNode.text.getValue()])).toEqual([
     [true, 'is'],
   ]);
@@ -189,7 +189,7 @@ test('a topic that several nodes stand for is enclosed once', async () => {
   const nodes = ['a', 'b'].map((ssid) => ({ id: idOf('A'), ssid, group: 'g' }));
   const { map, topic, run } = open({ construct: { result: { nodes, edges: [] } } });
   await run();
-  expect(map.boundaries.map(({ parents }) => parents)).toEqual([[topic('A')]]);
+  expect(map.boundaries.map(({ enclosed }) => enclosed)).toEqual([[topic('A')]]);
 });
 
 test('exploring goes on from selected topics that the service knows', async () => {
@@ -274,7 +274,7 @@ test('the first text of a tree is looked up when the keys have rested, for peopl
   void cloud.tryAutomaticLookUp(topic('C'));
   void cloud.tryAutomaticLookUp(topic('F'));
   select(map, 'F');
-  createTopicByUser(map, PUserWantedTopicType.sibling);
+  createTopicForUser(map, NewTopicKind.sibling);
   await vi.advanceTimersByTimeAsync(900);
   expect(sent).toEqual([]);
   await run(() => false);

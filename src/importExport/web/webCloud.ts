@@ -1,10 +1,10 @@
 /** Looks up the topics of a map at the graph service, and adds the answer to the map. */
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
-import { TimeStuff } from '../../foundation/timers.ts';
+import { Timers } from '../../foundation/timers.ts';
 import { isAlive } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { Refusal } from '../pictureUploads.ts';
 import { type Answer, readAnswer } from './answer.ts';
 import { isUndone, KnownGraph, type MergedAnswer } from './known.ts';
@@ -35,7 +35,7 @@ type Kind = 'lookup' | 'explore';
 export interface CloudSurroundings {
   readonly settings: Pick<Settings, 'spiderOn' | 'vivoOn' | 'isAnonymousUser'>;
   readonly service: GraphService;
-  activeMap(): PMapDocument | null;
+  activeMap(): MindMap | null;
   requestMetaData(): TessalyMetaData;
   /** Shows a progress message: first for the look-up itself, then for the layout. */
   beginProgress(kind: Kind | 'layouting'): void;
@@ -44,7 +44,7 @@ export interface CloudSurroundings {
   block(): void;
   unblock(): void;
   /** Moves the middle of the view to this point, at natural size; without a point, only changes the size. */
-  centerView(map: PMapDocument, center?: MapPoint): Promise<void>;
+  centerView(map: MindMap, center?: MapPoint): Promise<void>;
   /** Resolves when the user is doing nothing on the map and has not typed for a while. */
   whenIdle(): Promise<void>;
   tell(paragraphs: readonly string[]): void;
@@ -86,16 +86,16 @@ export class WebCloud {
   explore(level: number, done?: () => void): boolean {
     const map = this.around.activeMap();
     const known = map && new KnownGraph(map);
-    const ssids = map?.selectedTopics.flatMap(({ guID }) => known?.nodeOf(guID)?.ssid ?? []) ?? [];
+    const ssids = map?.selectedTopics.flatMap(({ id }) => known?.nodeOf(id)?.ssid ?? []) ?? [];
     if (ssids.length === 0) return false;
     const ask: Ask = (graph) => createExploreRequest(this.around.requestMetaData(), graph, ssids, level);
     return this.#start('explore', ask, done);
   }
 
   /** For a central or floating topic that has just got its first text: looks it up when the user has stopped typing. */
-  async tryAutomaticLookUp(topic: PTopic): Promise<void> {
+  async tryAutomaticLookUp(topic: Topic): Promise<void> {
     const { settings, activeMap, whenIdle } = this.around;
-    const isAsked = settings.isAnonymousUser && this.#isOn && (topic.isCentral || topic.isFloat);
+    const isAsked = settings.isAnonymousUser && this.#isOn && (topic.isCentral || topic.isFloating);
     if (!isAsked || this.#isWaitingForIdle) return;
     this.#isWaitingForIdle = true;
     await whenIdle();
@@ -121,7 +121,7 @@ export class WebCloud {
   }
 
   /** Returns whether the topics have got their places. */
-  async #run(map: PMapDocument, kind: Kind, ask: Ask): Promise<boolean> {
+  async #run(map: MindMap, kind: Kind, ask: Ask): Promise<boolean> {
     const { around } = this;
     const stopped = new Promise<never>((_, reject) => {
       this.#stop = reject;
@@ -142,8 +142,8 @@ export class WebCloud {
       isAnnounced = true;
       const request = createLayoutRequest(around.requestMetaData(), prepareSpiderGraph(map));
       const arranging = around.service.layout(request);
-      await unlessStopped(TimeStuff.delay(APPEARING));
-      const soon = await unlessStopped(Promise.race([arranging, TimeStuff.delay(SHORT_WAIT)]));
+      await unlessStopped(Timers.delay(APPEARING));
+      const soon = await unlessStopped(Promise.race([arranging, Timers.delay(SHORT_WAIT)]));
       const [first] = newTopics(map, brought);
       // The layout is late or has failed. The new topics may be outside the window, so the view moves there.
       const isSeen = typeof soon === 'object' && 'result' in soon;
@@ -168,8 +168,8 @@ export class WebCloud {
   }
 }
 
-const newTopics = (map: PMapDocument, { nodes }: MergedAnswer): PTopic[] =>
-  map.getTopicsByUID([...nodes.values()].flatMap(({ id, topic }) => (id === topic ? [] : topic)));
+const newTopics = (map: MindMap, { nodes }: MergedAnswer): Topic[] =>
+  map.getTopics([...nodes.values()].flatMap(({ id, topic }) => (id === topic ? [] : topic)));
 
 function read(reply: GraphReply, failure: string): Answer {
   if ('reason' in reply) throw new Stop([failure, reply.reason]);

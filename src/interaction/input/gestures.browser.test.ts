@@ -18,7 +18,7 @@ beforeEach(async () => {
   const lost = { name: 'lost' } as unknown as Gesture;
   gestures = new Gestures(surface, {
     gesture: (gesture) => reported.push(gesture),
-    lost: () => reported.push(lost),
+    cancelled: () => reported.push(lost),
   });
   mouse = new RealMouse();
   await mouse.move(200, 200);
@@ -140,7 +140,7 @@ describe('Gestures', () => {
   it('ends a press that is taken away without a release, and starts afresh', async () => {
     const interruptions = [
       () => window.dispatchEvent(new FocusEvent('blur')),
-      () => gestures.losePress(),
+      () => gestures.cancelPress(),
       () =>
         surface.dispatchEvent(
           new PointerEvent('pointercancel', { pointerId: last('touch')?.source.pointerId ?? 0 }),

@@ -47,7 +47,7 @@ interface Press {
 interface GestureListener {
   gesture(gesture: Gesture): void;
   /** The press was taken away (pointer lost, window left); its release will not come. */
-  lost(): void;
+  cancelled(): void;
 }
 
 const pagePoint = (event: PointerEvent) => new Point(event.pageX, event.pageY);
@@ -81,11 +81,11 @@ export class Gestures {
     surface.addEventListener('pointermove', (event) => this.#move(event));
     surface.addEventListener('pointerup', (event) => this.#up(event));
     const lose = (event: PointerEvent) => {
-      if (this.#press?.pointers.has(event.pointerId)) this.losePress();
+      if (this.#press?.pointers.has(event.pointerId)) this.cancelPress();
     };
     surface.addEventListener('pointercancel', lose);
     surface.addEventListener('lostpointercapture', lose);
-    window.addEventListener('blur', () => this.losePress());
+    window.addEventListener('blur', () => this.cancelPress());
     // A long press opens the browser's menu on some devices, which takes the press away.
     surface.addEventListener('contextmenu', (event) => event.preventDefault());
     // With other buttons, the browser would take the focus from an open text box, and on Linux paste into it.
@@ -98,10 +98,10 @@ export class Gestures {
   }
 
   /** Cancels the current press, if there is one: no release is reported. */
-  losePress(): void {
+  cancelPress(): void {
     if (!this.#press) return;
     this.#forgetPress();
-    this.#listener.lost();
+    this.#listener.cancelled();
   }
 
   #forgetPress(): void {
@@ -133,7 +133,7 @@ export class Gestures {
     const isRight = event.button === RIGHT_BUTTON;
     const isMouse = event.pointerType === 'mouse';
     const tap = this.#lastTap;
-    const reach = isMouse ? THRESHOLDS.doubleClickDistance : THRESHOLDS.doubleTapDistance;
+    const minDistance = isMouse ? THRESHOLDS.doubleClickDistance : THRESHOLDS.doubleTapDistance;
     this.#press = {
       pointers,
       start,
@@ -145,7 +145,7 @@ export class Gestures {
         tap !== undefined &&
         tap.isRight === isRight &&
         event.timeStamp - tap.time <= THRESHOLDS.doubleTapPause &&
-        start.distanceTo(tap.at) <= reach,
+        start.distanceTo(tap.at) <= minDistance,
       phase: 'resting',
       spread: 0,
       trail: [{ at: start, time: event.timeStamp }],
@@ -163,7 +163,7 @@ export class Gestures {
   }
 
   /** On a busy page, the next move or release may arrive before the hold timer has run: a long press would become a tap. */
-  #catchUp({ startTime }: Press, time: number): void {
+  #holdIfDue({ startTime }: Press, time: number): void {
     if (time - startTime >= THRESHOLDS.hold) this.#hold();
   }
 
@@ -187,10 +187,10 @@ export class Gestures {
     const press = this.#press;
     if (!press?.pointers.has(event.pointerId)) return;
     if (event.pointerType === 'mouse' && event.buttons === 0) {
-      this.losePress();
+      this.cancelPress();
       return;
     }
-    this.#catchUp(press, event.timeStamp);
+    this.#holdIfDue(press, event.timeStamp);
     press.pointers.set(event.pointerId, pagePoint(event));
     press.source = event;
     if (press.pointers.size === 2) this.#pinch(press);
@@ -224,7 +224,7 @@ export class Gestures {
   #up(event: PointerEvent): void {
     const press = this.#press;
     if (!press?.pointers.has(event.pointerId)) return;
-    this.#catchUp(press, event.timeStamp);
+    this.#holdIfDue(press, event.timeStamp);
     press.source = event;
     clearTimeout(this.#holdTimer);
     if (press.phase === 'dragging') {

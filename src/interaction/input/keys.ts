@@ -24,7 +24,7 @@ interface PressedKey {
   /** The browser's own action was prevented for the press, and has to be for its repeats too. */
   isPrevented: boolean;
   /** Another key or the pointer was pressed while this one was held. */
-  isHeldForOthers: boolean;
+  isLeftToOthers: boolean;
 }
 
 /** Turns the page's key events into events of the map and shortcuts of `KEY_TABLE`, and knows which keys are held. */
@@ -76,13 +76,13 @@ export class Keys implements HeldKeys {
     const key = keyName(event);
     if (!key) return;
     if (event.repeat) this.#repeat(key, event);
-    else if (!event.defaultPrevented && !isTakenByControl(event, key)) this.#tellPress(key, event);
+    else if (!event.defaultPrevented && !isTakenByControl(event, key)) this.#reportPress(key, event);
   }
 
-  #tellPress(key: KeyName, event: KeyboardEvent | PointerEvent): void {
+  #reportPress(key: KeyName, event: KeyboardEvent | PointerEvent): void {
     const shortcut = shortcutOf(key, this);
-    const pressed: PressedKey = { shortcut, isPrevented: false, isHeldForOthers: false };
-    this.#holdForOthers();
+    const pressed: PressedKey = { shortcut, isPrevented: false, isLeftToOthers: false };
+    this.#leaveToOthers();
     this.#down.set(key, pressed);
     const isAnswered = this.#reports.key(`kb_${key}_down`, new KeyArgs(event));
     if (shortcut?.whenLetGo) event.preventDefault();
@@ -97,15 +97,15 @@ export class Keys implements HeldKeys {
   #noteModifiers(): void {
     for (const key of MODIFIER_NAMES)
       if (this.#modifiers[key] && !this.#down.has(key))
-        this.#down.set(key, { shortcut: undefined, isPrevented: false, isHeldForOthers: true });
+        this.#down.set(key, { shortcut: undefined, isPrevented: false, isLeftToOthers: true });
   }
 
   /** Repeats a shortcut, if the press of the key was for the map. */
   #repeat(key: KeyName, event: KeyboardEvent): void {
     const pressed = this.#down.get(key);
     // The text box in which the letter was first typed has closed: the key's repeats must not open another one.
-    const isLeftOver = isForMap(event) && shortcutOf(key, this)?.does === 'write';
-    if (pressed?.isPrevented || isLeftOver) event.preventDefault();
+    const isFromBefore = isForMap(event) && shortcutOf(key, this)?.does === 'write';
+    if (pressed?.isPrevented || isFromBefore) event.preventDefault();
     if (pressed?.shortcut?.repeats) this.#reports.shortcut(new ShortcutArgs(pressed.shortcut, event));
   }
 
@@ -114,35 +114,35 @@ export class Keys implements HeldKeys {
     const key = keyName(event);
     const pressed = key && this.#down.get(key);
     if (!key || !pressed) return;
-    this.#tellRelease(key, event);
-    const { shortcut, isHeldForOthers } = pressed;
-    if (shortcut?.whenLetGo && !isHeldForOthers) this.#reports.shortcut(new ShortcutArgs(shortcut, event));
+    this.#reportRelease(key, event);
+    const { shortcut, isLeftToOthers } = pressed;
+    if (shortcut?.whenLetGo && !isLeftToOthers) this.#reports.shortcut(new ShortcutArgs(shortcut, event));
   }
 
-  #holdForOthers(): void {
-    for (const held of this.#down.values()) held.isHeldForOthers = true;
+  #leaveToOthers(): void {
+    for (const held of this.#down.values()) held.isLeftToOthers = true;
   }
 
-  #tellRelease(key: KeyName, event: Event): void {
+  #reportRelease(key: KeyName, event: Event): void {
     if (!this.#down.delete(key)) return;
     // Browsers report no release for keys that are pressed together with the command key, so they are released with it.
     if (key === 'super')
-      for (const other of this.#down.keys()) if (!(other in MODIFIERS)) this.#tellRelease(other, event);
+      for (const other of this.#down.keys()) if (!(other in MODIFIERS)) this.#reportRelease(other, event);
     this.#reports.key(`kb_${key}`, new KeyArgs(event));
   }
 
   /** The window has lost the focus: the release of keys that are held now won't be reported here. */
   #releaseAll(event: Event): void {
     Object.assign(this.#modifiers, { shift: false, ctrl: false, super: false });
-    for (const key of [...this.#down.keys()]) this.#tellRelease(key, event);
+    for (const key of [...this.#down.keys()]) this.#reportRelease(key, event);
   }
 
   /** A modifier that was pressed while a control had the focus still counts for a press on the map. */
   #readPress(event: PointerEvent): void {
-    this.#holdForOthers();
+    this.#leaveToOthers();
     this.#readModifiers(event);
     for (const key of MODIFIER_NAMES)
-      if (this.#modifiers[key] && !this.#down.has(key)) this.#tellPress(key, event);
+      if (this.#modifiers[key] && !this.#down.has(key)) this.#reportPress(key, event);
   }
 
   /** Each event lists the held modifiers, so releases that were never reported show here. Some systems report AltGr as Ctrl. */
@@ -150,7 +150,7 @@ export class Keys implements HeldKeys {
     const isTyping = event.getModifierState('AltGraph');
     for (const key of MODIFIER_NAMES) {
       this.#modifiers[key] = event[MODIFIERS[key]] && !(key === 'ctrl' && isTyping);
-      if (!this.#modifiers[key]) this.#tellRelease(key, event);
+      if (!this.#modifiers[key]) this.#reportRelease(key, event);
     }
   }
 }

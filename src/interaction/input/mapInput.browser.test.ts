@@ -7,7 +7,7 @@ import {
   ShortcutArgs,
   type WheelArgs,
 } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 import { createHands } from '../machine/testing/hands.ts';
 import { Keys } from './keys.ts';
 import { type HoverHooks, MapInput } from './mapInput.ts';
@@ -24,9 +24,9 @@ const typist = new RealKeys();
 const mouse = new RealMouse();
 
 /** Prevents the browser's Tab, as the editing states do, and handles Escape. */
-class Listening extends AState {
+class Listening extends InteractionState {
   shortcut(args: ShortcutArgs) {
-    if (args.shortcut.does === 'addTopic') args.original_PreventAndStop();
+    if (args.shortcut.does === 'addTopic') args.preventOriginal();
   }
 
   kb_esc_down() {}
@@ -36,15 +36,15 @@ class Listening extends AState {
   }
 }
 
-const { machina, log } = createHands({ keys });
-machina.parts.page.touchDown = page.touchDown;
-machina.setState(new Listening());
-const process = machina.process.bind(machina);
-vi.spyOn(machina, 'process').mockImplementation((name, args) => {
+const { machine, log } = createHands({ keys });
+machine.parts.page.touchDown = page.touchDown;
+machine.setState(new Listening());
+const process = machine.process.bind(machine);
+vi.spyOn(machine, 'process').mockImplementation((name, args) => {
   heard.push({ name, args });
   return process(name, args);
 });
-const input = new MapInput({ machina, keys, hooks, ratio: () => 2, page });
+const input = new MapInput({ machine, keys, hooks, ratio: () => 2, page });
 
 const surface = document.createElement('canvas');
 surface.style.cssText = 'position: absolute; inset: 0; width: 300px; height: 300px';

@@ -1,6 +1,6 @@
 import { MAP_INPUTS } from '../../foundation/browser/mapInputs.ts';
 import { GestureArgs, HoverArgs, WheelArgs } from '../machine/events.ts';
-import type { Machina } from '../machine/machina.ts';
+import type { StateMachine } from '../machine/stateMachine.ts';
 import { Gestures, isUsed } from './gestures.ts';
 import type { Keys } from './keys.ts';
 import { notchesOf, turnPinchesIntoWheel } from './wheel.ts';
@@ -11,7 +11,7 @@ export interface HoverHooks {
 }
 
 interface MapInputParts {
-  machina: Machina;
+  machine: StateMachine;
   keys: Keys;
   hooks: HoverHooks;
   /** Surface pixels for each page pixel, now. */
@@ -23,7 +23,7 @@ interface MapInputParts {
   };
 }
 
-const MOVES: ReadonlySet<string> = new Set(['mousemove', 'pointermove', 'mspointermove']);
+const MOVE_EVENTS: ReadonlySet<string> = new Set(['mousemove', 'pointermove', 'mspointermove']);
 
 /** Fields that belong to an open panel although they may lie elsewhere in the page. */
 const PANEL_FIELDS = '#link_text, #link_button, .ui-menu-item > *';
@@ -35,10 +35,10 @@ export class MapInput {
 
   constructor(parts: MapInputParts) {
     this.#parts = parts;
-    const { machina, keys, hooks } = parts;
+    const { machine, keys, hooks } = parts;
     hooks.thor = (eventType, event, pointerType) => {
-      if (!MOVES.has(eventType) || pointerType === 'touch') return;
-      machina.process('hovermove', new HoverArgs(event, parts.ratio()));
+      if (!MOVE_EVENTS.has(eventType) || pointerType === 'touch') return;
+      machine.process('hovermove', new HoverArgs(event, parts.ratio()));
     };
     document.addEventListener('pointermove', (event) => {
       // Over a control of the page, the pointer isn't on the map.
@@ -50,53 +50,55 @@ export class MapInput {
     document.addEventListener('pointerdown', (event) => this.#pressOnPage(event));
     document.addEventListener('focusout', ({ target }) => {
       const isMap = target instanceof Element && target.matches(MAP_INPUTS);
-      if (!isMap && !machina.parts.page.writesLetters()) machina.lateTexts.leaveBox();
+      if (!isMap && !machine.parts.page.writesLetters()) machine.lateTexts.leaveBox();
     });
     keys.listen(window, {
-      key: (name, args) => machina.process(name, args),
-      shortcut: (args) => machina.process('shortcut', args),
+      key: (name, args) => machine.process(name, args),
+      shortcut: (args) => machine.process('shortcut', args),
     });
   }
 
   /** Gestures on this surface reach the machine from now on. */
   watch(surface: HTMLElement): void {
-    const { machina, ratio } = this.#parts;
+    const { machine, ratio } = this.#parts;
     const gestures = new Gestures(surface, {
       gesture: (gesture) => {
         const focused = document.activeElement;
-        machina.process(gesture.name, new GestureArgs(gesture, ratio()));
-        if (gesture.name === 'touch' && !gesture.isRight) takeKeysFrom(focused);
+        machine.process(gesture.name, new GestureArgs(gesture, ratio()));
+        if (gesture.name === 'touch' && !gesture.isRight) blurControl(focused);
       },
-      lost: () => machina.losePress(),
+      cancelled: () => machine.cancelPress(),
     });
     this.#surfaces.push(gestures);
   }
 
   /** Ends a press that is under way, for instance because another map is opened. */
-  losePress(): void {
-    for (const surface of this.#surfaces) surface.losePress();
+  cancelPress(): void {
+    for (const surface of this.#surfaces) surface.cancelPress();
   }
 
   #wheel(event: WheelEvent): void {
-    const { machina, ratio, page } = this.#parts;
+    const { machine, ratio, page } = this.#parts;
     // Prevented in every state of the map: the browser would zoom the page with all its controls.
     if (event.ctrlKey && event.target instanceof HTMLCanvasElement) event.preventDefault();
     if (!page.wheel(event)) return;
     const { x, y } = notchesOf(event);
-    machina.process('wheel', new WheelArgs(event, ratio(), x, y));
+    machine.process('wheel', new WheelArgs(event, ratio(), x, y));
   }
 
-  /** Tells the page of presses beside the map. For those on it, `AState.touch` does, and their events don't get here. */
+  /**
+   * Tells the page of presses beside the map. For those on it, `InteractionState.touch` does, and their events don't get here.
+   */
   #pressOnPage(event: PointerEvent): void {
-    const { machina, page } = this.#parts;
+    const { machine, page } = this.#parts;
     if (!isUsed(event) || (event.target instanceof Element && event.target.matches(PANEL_FIELDS))) return;
     // The page would close its panels, which the guided tour needs.
-    if (!machina.isGuided) page.touchDown(event.pointerType === 'touch');
+    if (!machine.isGuided) page.touchDown(event.pointerType === 'touch');
   }
 }
 
 /** After a press on the map, keys are for the map: blurs the control that had the focus, unless the press has focused it. */
-function takeKeysFrom(focused: Element | null): void {
+function blurControl(focused: Element | null): void {
   if (focused !== document.activeElement || !(focused instanceof HTMLElement)) return;
   if (!focused.matches(MAP_INPUTS)) focused.blur();
 }

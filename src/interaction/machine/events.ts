@@ -28,7 +28,7 @@ export type RightHandlers = { [N in GestureName as `right${N}`]?: ((args: Gestur
 /** One event as the states see it. */
 export abstract class ArgsOfEvent {
   /** Set to keep the event from the current state (see `Gate`). */
-  block = false;
+  isBlocked = false;
   /** The browser's event, where there is one. */
   readonly original: Event | undefined;
 
@@ -37,10 +37,10 @@ export abstract class ArgsOfEvent {
   }
 
   /** Called before a state handles the event, to prevent the browser's own action. Does nothing for keys and hovering. */
-  preventDefault_StopPropagation(): void {}
+  claim(): void {}
 
   /** For key handlers that must keep the browser from acting (Tab, Backspace, the command key). */
-  original_PreventAndStop(): void {
+  preventOriginal(): void {
     this.original?.preventDefault();
     this.original?.stopPropagation();
   }
@@ -53,7 +53,7 @@ export class GestureArgs extends ArgsOfEvent {
   readonly center: SurfacePoint;
   readonly gesture: Gesture;
   /** The press has closed a text or a panel of the page. */
-  hasClosed = false;
+  hasClosedPanel = false;
 
   constructor(gesture: Gesture, ratio: number) {
     super(gesture.source);
@@ -65,8 +65,8 @@ export class GestureArgs extends ArgsOfEvent {
     return this.gesture.isFinger;
   }
 
-  override preventDefault_StopPropagation(): void {
-    this.original_PreventAndStop();
+  override claim(): void {
+    this.preventOriginal();
   }
 }
 
@@ -92,7 +92,7 @@ export class WheelArgs extends ArgsOfEvent {
     this.deltaY = deltaY;
   }
 
-  override preventDefault_StopPropagation(): void {
+  override claim(): void {
     this.original?.preventDefault();
   }
 }

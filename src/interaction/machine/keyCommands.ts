@@ -1,131 +1,131 @@
 import { Point } from '../../foundation/geometry/point.ts';
-import { pageClock, TimeStuff } from '../../foundation/timers.ts';
+import { pageClock, Timers } from '../../foundation/timers.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { bendSelected } from '../../model/live/commands/bendRelationships.ts';
-import { changeCollapseSelected } from '../../model/live/commands/collapse.ts';
+import { toggleCollapsedSelected } from '../../model/live/commands/collapse.ts';
 import { addBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
-import { type IMapItem, isAlive, isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { isAlive, isBoundary, isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { MoveDirection } from '../../model/live/keyboardMove.ts';
 import { lastTopic } from '../../model/live/lastPlace.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { isInColumn, passSiblings } from '../../model/live/placement/passSiblings.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { selectAll, selectionClear, selectOnly } from '../../model/live/selection.ts';
-import { PAlternateMenuActionEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { LookupMenuAction, NewTopicKind } from '../../model/properties/viewEnums.ts';
 import type { KeyCommand } from '../keyTable.ts';
-import type { Machina } from './machina.ts';
-import type { MachinaParts } from './parts.ts';
+import type { StateMachineParts } from './parts.ts';
+import type { StateMachine } from './stateMachine.ts';
 
-const { sibling, child, callout } = PUserWantedTopicType;
-const { none, exploreMinimal } = PAlternateMenuActionEnum;
+const { sibling, child, callout } = NewTopicKind;
+const { none, exploreMinimal } = LookupMenuAction;
 
 /** How far a key moves topics and bends lines, in map units. */
-const SHIFT = 20;
+const MOVE_DISTANCE = 20;
 
 /** Milliseconds. Keys pressed within this time create only one topic. Press times count, as a busy page handles keys late. */
 const CREATION_PAUSE = 100;
 
-const selectedWithText = ({ lastSelected, lastSelectedTopic }: PMapDocument) =>
+const selectedWithText = ({ lastSelected, lastSelectedTopic }: MindMap) =>
   isRelationship(lastSelected) ? lastSelected : lastSelectedTopic;
 
-const hasText = (item: IMapItem): boolean =>
+const hasText = (item: MapObject): boolean =>
   isTopic(item) ? !item.text.isAutomatic() : isRelationship(item) && item.textNode.text.getValue() !== '';
 
 /** A second click on a topic deselects it, but what is typed next is still meant for it: selects it again. */
-function takeUpAgain(map: PMapDocument): void {
+function selectLastAgain(map: MindMap): void {
   if (map.justDeselected && isAlive(map.justDeselected)) selectOnly(map, map.justDeselected);
 }
 
 /** What each command of `KEY_TABLE` does. `letters` is the typed text; `pressTime` is when the keys were pressed. */
 export type KeyCommands = Readonly<
-  Record<KeyCommand, (map: PMapDocument, letters?: string, pressTime?: number) => void>
+  Record<KeyCommand, (map: MindMap, letters?: string, pressTime?: number) => void>
 >;
 
-export function createKeyCommands(machina: Machina): KeyCommands {
-  const { mapVC } = machina.parts;
-  let lastCreation = TimeStuff.initAmortizer();
-  let lastCreated: PTopic | null = null;
+export function createKeyCommands(machine: StateMachine): KeyCommands {
+  const { view } = machine.parts;
+  let lastCreation = Timers.never();
+  let lastCreated: Topic | null = null;
 
   /** Creates the first topic of an empty map, or a topic at the place that a click on the canvas has marked. Else null. */
-  const createAtMark = (map: PMapDocument): PTopic | null => {
-    if (map.topics.length === 0) return mapVC.createCentral();
-    return mapVC.getPlaceHolder() && !selectedWithText(map) ? mapVC.createFloating() : null;
+  const createAtMark = (map: MindMap): Topic | null => {
+    if (map.topics.length === 0) return view.createCentral();
+    return view.getPlaceMark() && !selectedWithText(map) ? view.createFloating() : null;
   };
 
   /** Creates a topic for the typed text. Returns null when the text is meant for the selected item instead. */
-  const createForText = ({ lastSelected, mayHaveLostKeys }: PMapDocument): PTopic | null => {
-    if (!lastSelected) return mapVC.createFloating();
+  const createForText = ({ lastSelected, mayHaveLostKeys }: MindMap): Topic | null => {
+    if (!lastSelected) return view.createFloating();
     const isNext = isBoundary(lastSelected) || (mayHaveLostKeys && hasText(lastSelected));
-    return isNext ? mapVC.createTopic(sibling) : null;
+    return isNext ? view.createTopic(sibling) : null;
   };
 
   const creating =
-    (make: () => PTopic | null): KeyCommands['addTopic'] =>
+    (make: () => Topic | null): KeyCommands['addTopic'] =>
     (map, _letters, pressTime = pageClock.now()) => {
       const note = (now: number) => {
         lastCreation = now;
       };
       // The pause only counts while the topic created last is still selected.
-      if (map.lastSelected !== lastCreated) lastCreation = TimeStuff.initAmortizer();
-      if (!TimeStuff.amortize(lastCreation, note, CREATION_PAUSE, { now: () => pressTime })) return;
+      if (map.lastSelected !== lastCreated) lastCreation = Timers.never();
+      if (!Timers.isDue(lastCreation, note, CREATION_PAUSE, { now: () => pressTime })) return;
       const marked = createAtMark(map);
       // With nothing selected, continue from the topic that was selected last.
       if (!marked && !map.lastSelected) selectOnly(map, lastTopic(map));
       const topic = marked ?? make();
       selectOnly(map, topic);
       lastCreated = topic;
-      if (topic && topic === map.central) machina.setStateIdle();
+      if (topic && topic === map.central) machine.setStateIdle();
     };
 
   /** Moves the selected topics; subtopics pass their siblings on the way up or down. With only lines selected, bends these. */
-  const moving = (x: number, y: number) => (map: PMapDocument) => {
+  const moving = (x: number, y: number) => (map: MindMap) => {
     if (map.selectedTopics.length === 0) bendSelected(map, new Point(x, y), [1, 2]);
     const hasPassed = y !== 0 && passSiblings(map, y < 0 ? 'up' : 'down');
     // A topic at the end of its column stays there: further on are the topics of other branches.
     const isAtEnd = y !== 0 && map.selectedTopics.some(isInColumn);
     if (!hasPassed && !isAtEnd) shiftSelected(map, new Point(x, y));
-    mapVC.bringIntoSight(map.lastSelectedTopic);
+    view.bringIntoSight(map.lastSelectedTopic);
   };
 
-  const bendingEnd = (x: number, y: number) => (map: PMapDocument) => bendSelected(map, new Point(x, y), [2]);
+  const bendingEnd = (x: number, y: number) => (map: MindMap) => bendSelected(map, new Point(x, y), [2]);
 
   /** Searches the web only where the menu beside the selected topic would offer it. */
-  const whereOffered = (search: (webCloud: MachinaParts['webCloud']) => void) => () => {
-    if (!mapVC.maybePositionAlternateMenu(none)) return;
-    mapVC.hideAlternateMenu();
-    search(machina.parts.webCloud);
+  const whereOffered = (search: (webCloud: StateMachineParts['webCloud']) => void) => () => {
+    if (!view.offerLookupMenu(none)) return;
+    view.hideLookupMenu();
+    search(machine.parts.webCloud);
   };
 
   return {
-    addSibling: creating(() => mapVC.createCentralOrTopic(sibling)),
-    addTopic: creating(() => mapVC.createTopic(child)),
-    addCallout: creating(() => mapVC.createTopic(callout)),
-    addRelationship: () => mapVC.startRelation(),
+    addSibling: creating(() => view.createCentralOrTopic(sibling)),
+    addTopic: creating(() => view.createTopic(child)),
+    addCallout: creating(() => view.createTopic(callout)),
+    addRelationship: () => view.startRelation(),
     addBoundary,
     write(map, letters) {
-      lastCreation = TimeStuff.initAmortizer();
-      takeUpAgain(map);
+      lastCreation = Timers.never();
+      selectLastAgain(map);
       const before = map.lastSelected;
       const topic = createAtMark(map) ?? createForText(map);
       if (topic) selectOnly(map, topic);
       const item = selectedWithText(map);
       const made = topic ? { step: map.stack.lastStep, before } : undefined;
-      if (item) machina.go('UserInputMenuState', item, { letters, made });
+      if (item) machine.go('UserInputMenuState', item, { letters, made });
     },
     editText(map) {
-      takeUpAgain(map);
+      selectLastAgain(map);
       const item = selectedWithText(map);
-      if (item) machina.go('UserInputMenuState', item, { caret: 'atEnd' });
+      if (item) machine.go('UserInputMenuState', item, { caret: 'atEnd' });
     },
     resizePicture({ lastSelectedTopic: topic }) {
-      if (topic?.box.getImageRectInMap()) machina.go('ResizeImageState', topic);
+      if (topic?.box.getImageRect()) machine.go('ResizeImageState', topic);
     },
     deleteSelected(map) {
       deleteSelected(map);
-      machina.setStateIdle();
+      machine.setStateIdle();
     },
     deleteBack(map) {
       // Keys may have got lost while the page changed: Backspace is then meant for a letter, not for the topic.
@@ -136,39 +136,39 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     lookUp: whereOffered((webCloud) => webCloud.lookup()),
     explore: whereOffered((webCloud) => webCloud.explore(exploreMinimal)),
 
-    undo: () => mapVC.undo(),
-    redo: () => mapVC.redo(),
+    undo: () => view.undo(),
+    redo: () => view.redo(),
     cutSelected,
     copySelected,
-    pasteSelected: () => mapVC.pasteSelected(),
+    pasteSelected: () => view.pasteSelected(),
 
-    goUp: () => mapVC.keyboardMove(MoveDirection.up),
-    goDown: () => mapVC.keyboardMove(MoveDirection.down),
-    goLeft: () => mapVC.keyboardMove(MoveDirection.left),
-    goRight: () => mapVC.keyboardMove(MoveDirection.right),
-    extendUp: () => mapVC.extendSelection(MoveDirection.up),
-    extendDown: () => mapVC.extendSelection(MoveDirection.down),
-    extendLeft: () => mapVC.extendSelection(MoveDirection.left),
-    extendRight: () => mapVC.extendSelection(MoveDirection.right),
-    goToNextLine: () => mapVC.goToLine(1),
-    goToPreviousLine: () => mapVC.goToLine(-1),
-    moveUp: moving(0, -SHIFT),
-    moveDown: moving(0, SHIFT),
-    moveLeft: moving(-SHIFT, 0),
-    moveRight: moving(SHIFT, 0),
-    bendEndUp: bendingEnd(0, -SHIFT),
-    bendEndDown: bendingEnd(0, SHIFT),
-    bendEndLeft: bendingEnd(-SHIFT, 0),
-    bendEndRight: bendingEnd(SHIFT, 0),
-    fold: changeCollapseSelected,
+    goUp: () => view.keyboardMove(MoveDirection.up),
+    goDown: () => view.keyboardMove(MoveDirection.down),
+    goLeft: () => view.keyboardMove(MoveDirection.left),
+    goRight: () => view.keyboardMove(MoveDirection.right),
+    extendUp: () => view.extendSelection(MoveDirection.up),
+    extendDown: () => view.extendSelection(MoveDirection.down),
+    extendLeft: () => view.extendSelection(MoveDirection.left),
+    extendRight: () => view.extendSelection(MoveDirection.right),
+    goToNextLine: () => view.goToLine(1),
+    goToPreviousLine: () => view.goToLine(-1),
+    moveUp: moving(0, -MOVE_DISTANCE),
+    moveDown: moving(0, MOVE_DISTANCE),
+    moveLeft: moving(-MOVE_DISTANCE, 0),
+    moveRight: moving(MOVE_DISTANCE, 0),
+    bendEndUp: bendingEnd(0, -MOVE_DISTANCE),
+    bendEndDown: bendingEnd(0, MOVE_DISTANCE),
+    bendEndLeft: bendingEnd(-MOVE_DISTANCE, 0),
+    bendEndRight: bendingEnd(MOVE_DISTANCE, 0),
+    fold: toggleCollapsedSelected,
     selectAll: (map) => selectAll(map, true, true, true),
     selectTopics: (map) => selectAll(map, true, false, false),
     selectLines: (map) => selectAll(map, false, true, true),
     selectNothing: selectionClear,
 
-    zoomIn: () => mapVC.zoomAtMiddle(1),
-    zoomOut: () => mapVC.zoomAtMiddle(-1),
-    sway: () => mapVC.oscillateEnter(),
+    zoomIn: () => view.zoomAtMiddle(1),
+    zoomOut: () => view.zoomAtMiddle(-1),
+    sway: () => view.oscillateEnter(),
     switchShadows({ ports: { frames } }) {
       frames.skipShadow = !frames.skipShadow;
     },

@@ -2,10 +2,10 @@
 import type { ChangeSignal } from '../../foundation/changeSignal.ts';
 import type { PagePoint } from '../../foundation/geometry/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { IMindMapViewCommands } from '../../view2d/commands.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { ViewCommands } from '../../view2d/commands.ts';
 import type { KeyName } from '../input/keyNames.ts';
-import type { AState } from './state.ts';
+import type { InteractionState } from './state.ts';
 
 /** Which keys are held now. */
 export interface HeldKeys {
@@ -22,8 +22,8 @@ export interface HeldKeys {
  */
 export type NextStep = 'otherEnd' | 'anotherEnd' | 'pictureSize' | 'hangOrLay';
 
-export interface MachinaParts {
-  mapVC: IMindMapViewCommands;
+export interface StateMachineParts {
+  view: ViewCommands;
   keys: HeldKeys;
   /** The machine and its states write `actionDown` and `actionWasFinger` here. */
   settings: Settings;
@@ -65,8 +65,8 @@ export interface MachinaParts {
     explore(detail: number, done?: () => void): void;
     lookup(done?: () => void): void;
     /** Called when a topic gets its first text from the user. */
-    tryAutomaticLookUp(topic: PTopic): void;
+    tryAutomaticLookUp(topic: Topic): void;
   };
   /** Creates the idle state, for editing or for reading. A command that follows may act on `item`. */
-  idle(item?: unknown): AState;
+  idle(item?: unknown): InteractionState;
 }

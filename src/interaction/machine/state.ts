@@ -1,55 +1,55 @@
 import type { Settings } from '../../foundation/settings.ts';
-import { type IMapItem, isAlive, type MapItem } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import type { IMindMapViewCommands } from '../../view2d/commands.ts';
+import { isAlive, type MapItem, type MapObject } from '../../model/live/item.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import type { ViewCommands } from '../../view2d/commands.ts';
 import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from './events.ts';
-import type { Machina } from './machina.ts';
 import type { HeldKeys } from './parts.ts';
+import type { StateMachine } from './stateMachine.ts';
 import type { States } from './statesByName.ts';
 
 /**
  * One way in which the map responds to input. A new object is created for each entry. It takes what it needs in its
  * constructor, and has a method for every event that it handles, named like the event (see `Handlers`):
  *
- *   export class CollapseTopicInteractionState extends AState {
- *     constructor(private readonly topic: PTopic) { super(); }
- *     tap() { changeCollapseTopic(this.topic); }
+ *   export class CollapseTopicInteractionState extends InteractionState {
+ *     constructor(private readonly topic: Topic) { super(); }
+ *     tap() { toggleCollapsed(this.topic); }
  *     release(args: GestureArgs) { super.release(args); this.goIdle(); }
  *   }
  *
  * Once it has been left, a state can't change the current state any more, and its timers are cancelled. Callbacks that run
  * later may still record their result; where they should not, they test `signal.aborted`.
  */
-export abstract class AState {
-  #machina: Machina | undefined;
-  readonly #life = new AbortController();
+export abstract class InteractionState {
+  #machine: StateMachine | undefined;
+  readonly #lifetime = new AbortController();
 
-  get machina(): Machina {
-    if (!this.#machina) throw new Error('A state has its machine from its entry on');
-    return this.#machina;
+  get machine(): StateMachine {
+    if (!this.#machine) throw new Error('A state has its machine from its entry on');
+    return this.#machine;
   }
 
   /** Commands that need the view or a place on it. For all others, states call the functions of `model/live`. */
-  get mapVC(): IMindMapViewCommands {
-    return this.machina.parts.mapVC;
+  get view(): ViewCommands {
+    return this.machine.parts.view;
   }
 
   /** The map that is shown. */
-  protected get map(): PMapDocument {
-    return this.mapVC.p;
+  protected get map(): MindMap {
+    return this.view.map;
   }
 
   get keys(): HeldKeys {
-    return this.machina.parts.keys;
+    return this.machine.parts.keys;
   }
 
   get settings(): Settings {
-    return this.machina.parts.settings;
+    return this.machine.parts.settings;
   }
 
   /** Aborted when the machine leaves this state. */
   get signal(): AbortSignal {
-    return this.#life.signal;
+    return this.#lifetime.signal;
   }
 
   onEntry(): void {}
@@ -58,26 +58,26 @@ export abstract class AState {
   onExit(): void {}
 
   /** The press was cancelled (another window, a system gesture). States that outlast a press override this. */
-  onPressLost(): void {
+  onPressCancel(): void {
     this.goIdle();
   }
 
   /** Enters another state; its constructor's arguments follow the name. */
   protected go<N extends keyof States>(name: N, ...args: Parameters<States[N]>): void {
-    if (!this.signal.aborted) this.machina.go(name, ...args);
+    if (!this.signal.aborted) this.machine.go(name, ...args);
   }
 
   protected goIdle(item?: unknown): void {
-    if (!this.signal.aborted) this.machina.setStateIdle(item);
+    if (!this.signal.aborted) this.machine.setStateIdle(item);
   }
 
   /** Returns to the running presentation, or else to the idle state. */
-  protected goHome(): void {
-    if (!this.signal.aborted && !this.mapVC.resumeMode()) this.machina.goHome();
+  protected goToIdle(): void {
+    if (!this.signal.aborted && !this.view.resumeMode()) this.machine.goToIdle();
   }
 
   /** Runs `work` after a delay unless the state has been left by then. Returns a function that cancels it. */
-  protected later(milliseconds: number, work: () => void): () => void {
+  protected after(milliseconds: number, work: () => void): () => void {
     const timer = setTimeout(work, milliseconds);
     const cancel = () => clearTimeout(timer);
     this.signal.addEventListener('abort', cancel, { once: true });
@@ -98,7 +98,7 @@ export abstract class AState {
 
   /** Zooms about the pointer; sideways scrolling does nothing. */
   protected zoomByWheel(args: WheelArgs): void {
-    if (Math.abs(args.deltaX) <= 0.001) this.mapVC.zoomMap(args.deltaY, args.center);
+    if (Math.abs(args.deltaX) <= 0.001) this.view.zoomMap(args.deltaY, args.center);
   }
 
   /** Runs the command of a shortcut, for states in which `KEY_TABLE` applies. */
@@ -110,9 +110,9 @@ export abstract class AState {
     const isForBox =
       does === 'write' &&
       !this.settings.isInWebView &&
-      (args.letters === undefined || this.machina.parts.page.writesLetters());
-    if (!isForBox) args.original_PreventAndStop();
-    this.machina.keyCommands[does](this.map, isForBox ? undefined : args.letters, args.original?.timeStamp);
+      (args.letters === undefined || this.machine.parts.page.writesLetters());
+    if (!isForBox) args.preventOriginal();
+    this.machine.keyCommands[does](this.map, isForBox ? undefined : args.letters, args.original?.timeStamp);
   }
 
   /**
@@ -121,50 +121,50 @@ export abstract class AState {
    */
   protected leaveForShortcut(args: ShortcutArgs): void {
     if (['write', 'fold', 'deleteBack', 'deleteSelected'].includes(args.shortcut.does))
-      args.original_PreventAndStop();
+      args.preventOriginal();
     else {
-      this.goHome();
-      this.machina.passToState('shortcut', args);
+      this.goToIdle();
+      this.machine.dispatch('shortcut', args);
     }
   }
 
   touch(args: GestureArgs): void {
     this.settings.actionDown = true;
-    this.machina.parts.activitySignal.notifySoon();
+    this.machine.parts.activitySignal.notifySoon();
     this.settings.actionWasFinger = args.isFinger();
-    if (this.machina.parts.page.touchDown(args.isFinger())) args.hasClosed = true;
+    if (this.machine.parts.page.touchDown(args.isFinger())) args.hasClosedPanel = true;
   }
 
   release(_args: GestureArgs): void {
     this.settings.actionDown = false;
-    this.machina.parts.activitySignal.notifySoon();
+    this.machine.parts.activitySignal.notifySoon();
   }
 
   kb_enter(_args: KeyArgs): void {
-    this.machina.parts.page.kbEnter();
+    this.machine.parts.page.kbEnter();
   }
 
   quit(): void {}
 
   /** Whether other users' changes to this item have to wait while this state lasts. Without an item: whether all have to. */
-  isBusyWith(_item?: IMapItem): boolean {
+  isBusyWith(_item?: MapObject): boolean {
     return false;
   }
 
   /** The text that an item had when the user began to edit it; undefined while it isn't being edited. */
-  seenText(_item: IMapItem): string | undefined {
+  seenText(_item: MapObject): string | undefined {
     return undefined;
   }
 
   /** For the machine only. */
-  enter(machina: Machina): void {
-    this.#machina = machina;
+  enter(machine: StateMachine): void {
+    this.#machine = machine;
     this.onEntry();
   }
 
   /** For the machine only. */
   leave(): void {
-    this.#life.abort();
+    this.#lifetime.abort();
     this.onExit();
   }
 }

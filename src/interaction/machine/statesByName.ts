@@ -1,6 +1,5 @@
-/** The interaction states by name. States enter each other by name, so none has to import another (see `AState.go`). */
+/** The interaction states by name. States enter each other by name, so none has to import another (see `InteractionState.go`). */
 import { AfterTouchReleaseState } from '../states/afterTouchReleaseState.ts';
-import { AlternateMenuInteractionState } from '../states/alternateMenuInteractionState.ts';
 import { CollapseTopicInteractionState } from '../states/collapseTopicInteractionState.ts';
 import { DragControlPointState } from '../states/dragControlPointState.ts';
 import { DragCreateRelationshipState } from '../states/dragCreateRelationshipState.ts';
@@ -10,6 +9,7 @@ import { DragTopicState } from '../states/dragTopicState.ts';
 import { ForMultiPanMapState } from '../states/forMultiPanMapState.ts';
 import { HoverCreateRelationshipState } from '../states/hoverCreateRelationshipState.ts';
 import { IdleState } from '../states/idleState.ts';
+import { LookupMenuState } from '../states/lookupMenuState.ts';
 import { MultiDragTopicsState } from '../states/multiDragTopicsState.ts';
 import { MultiSelectionState } from '../states/multiSelectionState.ts';
 import { MultiSimplePanMapState } from '../states/multiSimplePanMapState.ts';
@@ -34,12 +34,12 @@ import { TieMenuInteractionState } from '../states/tieMenuInteractionState.ts';
 import { UserInputMenuState } from '../states/userInputMenuState.ts';
 import { BlockedState } from './blockedState.ts';
 import type { LaterStates } from './laterStates.ts';
-import type { TypedState } from './machina.ts';
+import type { TypedState } from './stateMachine.ts';
 
 export const STATES = {
   BlockedState,
   AfterTouchReleaseState,
-  AlternateMenuInteractionState,
+  LookupMenuState,
   CollapseTopicInteractionState,
   DragControlPointState,
   DragCreateRelationshipState,

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { gestureArgs } from './testing/hands.ts';
-import { flickOf, Travel } from './travel.ts';
+import { flickFrom, Travel } from './travel.ts';
 
 it('sums the path, not the distance', () => {
   const travel = new Travel(new Point());
@@ -15,11 +15,11 @@ it.each([
   [100, 500],
   [240, 208],
 ])('flies after a swipe of %i ms for %i ms', (deltaTime, duration) => {
-  const flick = flickOf(gestureArgs('swipe', 10, 10, { deltaTime, angle: 90 }), 300);
+  const flick = flickFrom(gestureArgs('swipe', 10, 10, { deltaTime, angle: 90 }), 300);
   expect(flick?.duration).toBe(duration);
   expect(flick?.to.equals(new Point(10, 310))).toBe(true);
 });
 
 it('does not fly after a slow swipe', () => {
-  expect(flickOf(gestureArgs('swipe', 0, 0, { deltaTime: 250 }), 300)).toBeUndefined();
+  expect(flickFrom(gestureArgs('swipe', 0, 0, { deltaTime: 250 }), 300)).toBeUndefined();
 });

@@ -20,16 +20,16 @@ export class Travel {
 }
 
 /** Longer presses are no flicks, however fast they end. In milliseconds. */
-const LONGEST_FLICK = 250;
+const MAX_FLICK_TIME = 250;
 
 /** Where something released in a swipe flies to, and for how long: the shorter the swipe, the longer. In surface pixels. */
-export function flickOf(
+export function flickFrom(
   { center, gesture }: GestureArgs,
   distance: number,
 ): { to: SurfacePoint; duration: number } | undefined {
   const { deltaTime, angle } = gesture;
-  if (deltaTime >= LONGEST_FLICK) return undefined;
-  const duration = deltaTime > 0 ? Math.trunc((LONGEST_FLICK / deltaTime) * 200) : 200;
+  if (deltaTime >= MAX_FLICK_TIME) return undefined;
+  const duration = deltaTime > 0 ? Math.trunc((MAX_FLICK_TIME / deltaTime) * 200) : 200;
   return {
     to: center.plus(new PolarPoint((angle * Math.PI) / 180, distance).toPoint()),
     duration: clamp(duration, 200, 800),

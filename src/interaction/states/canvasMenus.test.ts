@@ -1,13 +1,13 @@
 import { describe, expect, it, vi } from 'vitest';
-import { Math2 } from '../../foundation/geometry/numbers.ts';
+import { MathUtils } from '../../foundation/geometry/numbers.ts';
 import { Point } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
 import { coversOthers } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import { PAlternateMenuActionEnum, PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import { LookupMenuAction, QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import { createHands, type Hands } from '../machine/testing/hands.ts';
 
-const { createRelationshipByDrag, createTopicByDrag, menuOptions, none } = PQuickMenuActionEnum;
+const { createRelationshipByDrag, createTopicByDrag, menuOptions, none } = QuickMenuAction;
 const PRESS = new Point(500, 300);
 const OUTLINE = 'C\n  A\n    A1\n  B';
 
@@ -17,11 +17,11 @@ function click({ gesture }: Hands, how: 'tap' | 'hold' = 'tap') {
 }
 
 describe('a button of the quick menu', () => {
-  const press = (action: PQuickMenuActionEnum, hands = createHands({}, OUTLINE)) => {
-    const { map, topic, machina } = hands;
+  const press = (action: QuickMenuAction, hands = createHands({}, OUTLINE)) => {
+    const { map, topic, machine } = hands;
     selectOnly(map, topic('B'));
     map.overlays.quickMenu = PRESS;
-    machina.go('QuickMenuInteractionState', action, topic('A'), PRESS);
+    machine.go('QuickMenuInteractionState', action, topic('A'), PRESS);
     return hands;
   };
 
@@ -53,7 +53,7 @@ describe('a button of the quick menu', () => {
   it('leads a relationship to a new floating topic when nothing else was selected', () => {
     const hands = createHands({}, OUTLINE);
     selectOnly(hands.map, hands.topic('A'));
-    hands.machina.go('QuickMenuInteractionState', createRelationshipByDrag, hands.topic('A'), PRESS);
+    hands.machine.go('QuickMenuInteractionState', createRelationshipByDrag, hands.topic('A'), PRESS);
     click(hands);
     expect(hands.map.lastSelectedTopic?.box.center.distanceTo(PRESS)).toBeCloseTo(400);
     expect(hands.steps).toEqual([[101, 102]]);
@@ -61,13 +61,13 @@ describe('a button of the quick menu', () => {
 
   it('makes that topic beside others, not on them', () => {
     const hands = createHands({}, `${OUTLINE}\nF`);
-    const { machina, map, topic } = hands;
-    vi.spyOn(Math2, 'randomishPointOnCircle').mockReturnValueOnce(topic('F').box.center);
+    const { machine, map, topic } = hands;
+    vi.spyOn(MathUtils, 'randomPointLeftFirst').mockReturnValueOnce(topic('F').box.center);
     selectOnly(map, topic('A'));
-    machina.go('QuickMenuInteractionState', createRelationshipByDrag, topic('A'), PRESS);
+    machine.go('QuickMenuInteractionState', createRelationshipByDrag, topic('A'), PRESS);
     click(hands);
     const end = map.lastSelectedTopic;
-    expect([end?.isFloat, end && coversOthers(end)]).toEqual([true, false]);
+    expect([end?.isFloating, end && coversOthers(end)]).toEqual([true, false]);
     expect(end?.box.center.distanceTo(topic('F').box.center)).toBeLessThan(100);
   });
 
@@ -81,8 +81,8 @@ describe('a button of the quick menu', () => {
 
     const inHost = createHands({}, OUTLINE);
     inHost.settings.isInWebView = true;
-    const idle = vi.spyOn(inHost.machina, 'setStateIdle');
-    const followUp = vi.spyOn(inHost.machina, 'process');
+    const idle = vi.spyOn(inHost.machine, 'setStateIdle');
+    const followUp = vi.spyOn(inHost.machine, 'process');
     click(press(menuOptions, inHost));
     expect(idle).toHaveBeenLastCalledWith(inHost.topic('A'));
     expect(followUp).toHaveBeenLastCalledWith('needsToEditTextOnTopic', expect.anything());
@@ -93,16 +93,16 @@ describe('a button of the quick menu', () => {
     [createRelationshipByDrag, 'DragCreateRelationshipState', [[101, 102]]],
     [menuOptions, 'DragMenuOptionsState', []],
   ] as const)('draws out what it makes; the options only close the menu (%i)', (action, state, made) => {
-    const { gesture, machina, steps, map } = press(action);
+    const { gesture, machine, steps, map } = press(action);
     gesture('drag', 500, 600);
-    expect(machina.isIt(state)).toBe(true);
+    expect(machine.isInState(state)).toBe(true);
     gesture('dragend', 500, 600);
     gesture('release', 500, 600);
     expect([steps, map.overlays.quickMenu]).toEqual([made, null]);
   });
 
   it.each<[string, (hands: Hands) => void]>([
-    ['the press is lost', ({ machina }) => machina.losePress()],
+    ['the press is lost', ({ machine }) => machine.cancelPress()],
     [
       'somebody else deletes its item',
       ({ map, topic }) => map.journal.record(0, 'others', () => removeItem(topic('A'))),
@@ -110,28 +110,28 @@ describe('a button of the quick menu', () => {
   ])('goes with its menu when %s', (_, happen) => {
     const hands = press(createTopicByDrag);
     happen(hands);
-    expect([hands.machina.isIt('QuickMenuInteractionState'), hands.map.overlays.quickMenu]).toEqual([
+    expect([hands.machine.isInState('QuickMenuInteractionState'), hands.map.overlays.quickMenu]).toEqual([
       false,
       null,
     ]);
   });
 
   it('does nothing without an item', () => {
-    const { machina } = press(none);
-    expect(machina.isIt('QuickMenuInteractionState')).toBe(false);
+    const { machine } = press(none);
+    expect(machine.isInState('QuickMenuInteractionState')).toBe(false);
   });
 });
 
 it('the dot on a tie takes its topic off its parent, unless it is dragged', () => {
   for (const isDragged of [false, true]) {
     const hands = createHands({}, OUTLINE);
-    const { topic, machina, gesture, comeToRest, steps, map } = hands;
+    const { topic, machine, gesture, comeToRest, steps, map } = hands;
     map.overlays.tieMenu = PRESS;
-    machina.go('TieMenuInteractionState', topic('A'));
+    machine.go('TieMenuInteractionState', topic('A'));
     if (isDragged) gesture('drag', 10, 10);
     gesture('release', 10, 10);
     comeToRest();
-    expect(topic('A').isFloat).toBe(!isDragged);
+    expect(topic('A').isFloating).toBe(!isDragged);
     expect(steps).toEqual(isDragged ? [] : [[193]]);
     expect(map.overlays.tieMenu).toBeNull();
   }
@@ -139,7 +139,7 @@ it('the dot on a tie takes its topic off its parent, unless it is dragged', () =
 
 it('a tap on the collapse sign folds a topic, and selects it', () => {
   const hands = createHands({}, OUTLINE);
-  hands.machina.go('CollapseTopicInteractionState', hands.topic('A'));
+  hands.machine.go('CollapseTopicInteractionState', hands.topic('A'));
   click(hands);
   hands.comeToRest();
   expect(hands.topic('A').collapsed.getValue()).toBe(true);
@@ -148,28 +148,28 @@ it('a tap on the collapse sign folds a topic, and selects it', () => {
 });
 
 it('the menu of web content asks for what is under the release', () => {
-  const { exploreMinimal, lookUp } = PAlternateMenuActionEnum;
+  const { exploreMinimal, lookUp } = LookupMenuAction;
   for (const [end, asked] of [
     [exploreMinimal, ['explore 1']],
     [lookUp, ['look up']],
-    [PAlternateMenuActionEnum.none, []],
+    [LookupMenuAction.none, []],
   ] as const) {
-    const { machina, log, gesture, topic } = createHands({}, OUTLINE);
-    const { mapVC } = machina.parts;
-    vi.spyOn(mapVC, 'maybePositionAlternateMenu').mockReturnValue(topic('A'));
-    vi.spyOn(mapVC, 'hitTestAlternateMenu').mockReturnValue(end);
-    machina.go('AlternateMenuInteractionState', exploreMinimal);
+    const { machine, log, gesture, topic } = createHands({}, OUTLINE);
+    const { view } = machine.parts;
+    vi.spyOn(view, 'offerLookupMenu').mockReturnValue(topic('A'));
+    vi.spyOn(view, 'hitTestLookupMenu').mockReturnValue(end);
+    machine.go('LookupMenuState', exploreMinimal);
     gesture('release');
     expect(log).toEqual(asked);
   }
 });
 
 it('keys search the web where the menu is offered', () => {
-  const { machina, log, map, topic } = createHands({}, OUTLINE);
-  const offered = vi.spyOn(machina.parts.mapVC, 'maybePositionAlternateMenu').mockReturnValue(null);
+  const { machine, log, map, topic } = createHands({}, OUTLINE);
+  const offered = vi.spyOn(machine.parts.view, 'offerLookupMenu').mockReturnValue(null);
   const press = () => {
-    machina.keyCommands.lookUp(map);
-    machina.keyCommands.explore(map);
+    machine.keyCommands.lookUp(map);
+    machine.keyCommands.explore(map);
     return log;
   };
   expect(press()).toEqual([]);
@@ -178,10 +178,10 @@ it('keys search the web where the menu is offered', () => {
 });
 
 it('a command follows the release of a press, at its place and on its item', () => {
-  const { machina, gesture, topic } = createHands({}, OUTLINE);
-  machina.go('AfterTouchReleaseState', 'needsToEditTextOnTopic', topic('A'));
-  const process = vi.spyOn(machina, 'process');
-  const idle = vi.spyOn(machina, 'setStateIdle');
+  const { machine, gesture, topic } = createHands({}, OUTLINE);
+  machine.go('AfterTouchReleaseState', 'needsToEditTextOnTopic', topic('A'));
+  const process = vi.spyOn(machine, 'process');
+  const idle = vi.spyOn(machine, 'setStateIdle');
   const args = gesture('release', 1, 2);
   expect(idle).toHaveBeenLastCalledWith(topic('A'));
   expect(process).toHaveBeenLastCalledWith('needsToEditTextOnTopic', args);

@@ -1,12 +1,12 @@
-import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { GestureArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 
 /** The collapse sign of a topic is pressed. */
-export class CollapseTopicInteractionState extends AState {
-  constructor(private readonly topic: PTopic) {
+export class CollapseTopicInteractionState extends InteractionState {
+  constructor(private readonly topic: Topic) {
     super();
   }
 
@@ -18,7 +18,7 @@ export class CollapseTopicInteractionState extends AState {
   drag(): void {}
 
   tap(): void {
-    changeCollapseTopic(this.topic);
+    toggleCollapsed(this.topic);
   }
 
   override release(args: GestureArgs): void {

@@ -3,8 +3,8 @@ import type { MapPoint } from '../../foundation/geometry/point.ts';
 import {
   BEND_KINDS,
   type Bend,
-  bendOf,
   handlesFixedWith,
+  readBend,
   recordBend,
 } from '../../model/live/commands/bendRelationships.ts';
 import { edit } from '../../model/live/edit.ts';
@@ -14,7 +14,7 @@ import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { MovingState } from './movingState.ts';
 
 /** How far a swipe throws the control point, in page pixels. It swings about the target until it rests. */
-const FLIGHT = 200;
+const GLIDE_TIME = 200;
 
 /** A control point of a selected relationship is pressed: dragging bends the curve, a double tap takes the bend back. */
 export class DragControlPointState extends MovingState {
@@ -32,33 +32,33 @@ export class DragControlPointState extends MovingState {
 
   protected begin(): void {
     const { relationship } = this.handle;
-    this.#before = handlesFixedWith(this.handle).map((handle) => [handle, bendOf(handle)]);
+    this.#before = handlesFixedWith(this.handle).map((handle) => [handle, readBend(handle)]);
     const places = this.#before.map(
-      ([{ controlPoint }]) => [controlPoint, relationship.bezier.getCP(controlPoint)] as const,
+      ([{ controlPoint }]) => [controlPoint, relationship.bezier.getControlPoint(controlPoint)] as const,
     );
     for (const [controlPoint, place] of places) {
-      relationship.setCP(controlPoint, place);
-      relationship.setCPAutomatic(controlPoint, false);
+      relationship.setControlPoint(controlPoint, place);
+      relationship.setControlPointAutomatic(controlPoint, false);
     }
   }
 
   readonly #bendTo = (place: MapPoint): void => {
     const { relationship, controlPoint } = this.handle;
-    relationship.setCP(controlPoint, place);
+    relationship.setControlPoint(controlPoint, place);
   };
 
   drag({ center }: GestureArgs): void {
     this.beforeMove();
-    this.mapVC.tryAutoPanMap(center);
-    this.#bendTo(this.mapVC.inverseTransform(center));
+    this.view.panNearEdge(center);
+    this.#bendTo(this.view.inverseTransform(center));
   }
 
   swipe(args: GestureArgs): void {
-    this.fly(args, FLIGHT, elasticEaseOut, this.#bendTo);
+    this.glide(args, GLIDE_TIME, elasticEaseOut, this.#bendTo);
   }
 
   doubletap(): void {
-    if (bendOf(this.handle).isAuto) return;
+    if (readBend(this.handle).isAuto) return;
     this.beforeMove();
     this.#isAuto = true;
     this.finish();
@@ -78,7 +78,7 @@ export class DragControlPointState extends MovingState {
     const { relationship, controlPoint } = this.handle;
     if (!isAlive(relationship)) return;
     edit(this.map, BEND_KINDS[controlPoint], (step) => {
-      relationship.setCPAutomatic(controlPoint, this.#isAuto);
+      relationship.setControlPointAutomatic(controlPoint, this.#isAuto);
       for (const [handle, before] of this.#before) recordBend(step, handle, before);
     });
   }

@@ -1,18 +1,18 @@
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
-import { DrawOutState } from './drawOutState.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
+import { DragOutState } from './drawOutState.ts';
 
 /** Creates a subtopic where the pointer is released; with Shift, a callout. */
-export class DragCreateTopicState extends DrawOutState {
+export class DragCreateTopicState extends DragOutState {
   protected preview(end: SurfacePoint | null): void {
-    this.mapVC.setLineMover(this.start, end);
+    this.view.setTiePreview(this.start, end);
   }
 
-  protected create(place: SurfacePoint): PTopic | null {
-    const { child, callout } = PUserWantedTopicType;
-    const topic = this.mapVC.createTopic(this.keys.shift ? callout : child, place);
+  protected create(place: SurfacePoint): Topic | null {
+    const { child, callout } = NewTopicKind;
+    const topic = this.view.createTopic(this.keys.shift ? callout : child, place);
     selectOnly(this.map, topic);
     return topic;
   }

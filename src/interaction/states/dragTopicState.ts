@@ -1,42 +1,42 @@
 import { backEaseOut } from '../../foundation/easing.ts';
 import type { Point, SurfacePoint } from '../../foundation/geometry/point.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import { backupBeforeMove, type DragTopicValues, movingWith } from '../../model/live/placement/moveBranch.ts';
-import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import { type BranchMove, movingWith, offsetsFromRoot } from '../../model/live/placement/moveBranch.ts';
+import { MoveType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import type { HeldKeys } from '../machine/parts.ts';
-import { Formation } from './formation.ts';
+import { TopicGroup } from './formation.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
 /** After a longer press, in milliseconds, a topic moves without its branch. */
 const LONG_PRESS = 1250;
 /** How far a swipe throws the topic, in page pixels. It flies a tenth too far and swings back. */
-const FLIGHT = 300;
+const GLIDE_TIME = 300;
 
 /** The pressed topic follows the pointer, and may be dropped on another one. */
 export class DragTopicState extends TopicMoveState {
-  protected values: DragTopicValues | undefined;
-  #formation: Formation | undefined;
+  protected values: BranchMove | undefined;
+  #group: TopicGroup | undefined;
   /** The offset from the pointer to the topic's middle. */
-  #grip: Point | undefined;
-  readonly #moveType: PMoveTypeEnum;
+  #grabOffset: Point | undefined;
+  readonly #moveType: MoveType;
   /** A topic dropped on another one becomes its child at once; otherwise a menu asks first. */
-  readonly #reParents: boolean;
+  readonly #canReparent: boolean;
 
   /** The keys that are held now decide what moves, even if they are released during the drag. */
   constructor(
-    private readonly topic: PTopic,
+    private readonly topic: Topic,
     private readonly press: SurfacePoint,
     holdTime: number,
     { space, shift }: HeldKeys,
   ) {
     super();
-    const { onlyMe, meAndCallouts, withCallouts } = PMoveTypeEnum;
+    const { onlyMe, meAndCallouts, withCallouts } = MoveType;
     const isFree = space || holdTime > LONG_PRESS;
     const freeMove = shift ? meAndCallouts : onlyMe;
     this.#moveType = isFree ? freeMove : withCallouts;
-    this.#reParents = shift && !isFree;
+    this.#canReparent = shift && !isFree;
   }
 
   protected override get map() {
@@ -46,36 +46,35 @@ export class DragTopicState extends TopicMoveState {
   protected begin(): void {
     const { topic } = this;
     // Set only once: an undo during the drag makes `begin` run again, but the pointer holds the topic at the same point.
-    this.#grip ??= topic.box.center.minus(this.mapVC.inverseTransform(this.press));
+    this.#grabOffset ??= topic.box.center.minus(this.view.inverseTransform(this.press));
     const moving = movingWith(topic, this.#moveType);
-    this.#formation = new Formation(topic.box.center.minus(this.#grip), moving);
+    this.#group = new TopicGroup(topic.box.center.minus(this.#grabOffset), moving);
     this.map.overlays.draggedTopics = new Set(moving);
     this.values = {
-      lastSelected: topic,
-      oldPoint: topic.box.center,
+      root: topic,
+      oldCenter: topic.box.center,
       moveType: this.#moveType,
-      deltas: backupBeforeMove(topic),
+      offsets: offsetsFromRoot(topic),
     };
   }
 
   drag({ center }: GestureArgs): void {
-    this.mapVC.tryAutoPanMap(center);
+    this.view.panNearEdge(center);
     this.#moveTo(center);
     this.map.overlays.dropTarget = this.#targetAt(center);
   }
 
   /** The topic under the pointer, if the dragged one can become its child. */
-  #targetAt(pointer: SurfacePoint): PTopic | null {
-    const target = this.mapVC.getTopicBeneath(this.topic, pointer);
+  #targetAt(pointer: SurfacePoint): Topic | null {
+    const target = this.view.getTopicBeneath(this.topic, pointer);
     return target && canHangOn(this.topic, target) ? target : null;
   }
 
   swipe(args: GestureArgs): void {
-    this.fly(args, FLIGHT, backEaseOut, (point) => {
-      this.#formation?.moveTo(point);
+    this.glide(args, GLIDE_TIME, backEaseOut, (point) => {
+      this.#group?.moveTo(point);
       // A quick finger easily throws a topic out of view. On a phone, it would seem to be deleted.
-      if (args.isFinger())
-        this.#formation?.moveTo(point.plus(this.mapVC.offsetIntoSight(this.topic.box.rect)));
+      if (args.isFinger()) this.#group?.moveTo(point.plus(this.view.offsetIntoSight(this.topic.box.rect)));
     });
   }
 
@@ -83,7 +82,7 @@ export class DragTopicState extends TopicMoveState {
     this.#moveTo(center);
     const target = this.#targetAt(center);
     if (!this.values || !target) this.finish();
-    else if (this.#reParents) this.reParent(this.values, target);
+    else if (this.#canReparent) this.reParent(this.values, target);
     else {
       this.forgetMove();
       this.go('ReParentMenuState', this.values, target, center);
@@ -96,6 +95,6 @@ export class DragTopicState extends TopicMoveState {
 
   #moveTo(pointer: SurfacePoint): void {
     this.beforeMove();
-    this.#formation?.moveTo(this.mapVC.inverseTransform(pointer));
+    this.#group?.moveTo(this.view.inverseTransform(pointer));
   }
 }

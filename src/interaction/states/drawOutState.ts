@@ -1,12 +1,12 @@
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 
 /** The user drags a new topic or relationship out of an item's quick menu. It is created where the pointer is released. */
-export abstract class DrawOutState extends AState {
-  #topic: PTopic | null = null;
+export abstract class DragOutState extends InteractionState {
+  #topic: Topic | null = null;
 
   constructor(protected readonly start: MapItem) {
     super();
@@ -20,10 +20,10 @@ export abstract class DrawOutState extends AState {
   protected abstract preview(end: SurfacePoint | null): void;
 
   /** Returns the new topic, if there is one. */
-  protected abstract create(place: SurfacePoint): PTopic | null;
+  protected abstract create(place: SurfacePoint): Topic | null;
 
   drag({ center }: GestureArgs): void {
-    this.mapVC.tryAutoPanMap(center);
+    this.view.panNearEdge(center);
     this.preview(center);
   }
 
@@ -34,7 +34,7 @@ export abstract class DrawOutState extends AState {
   override release(args: GestureArgs): void {
     super.release(args);
     this.goIdle();
-    if (this.#topic) this.machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+    if (this.#topic) this.machine.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
   }
 
   wheel(args: WheelArgs): void {
@@ -43,6 +43,6 @@ export abstract class DrawOutState extends AState {
 
   override onExit(): void {
     this.preview(null);
-    this.mapVC.setQuickMenuPos(null);
+    this.view.setQuickMenuPos(null);
   }
 }

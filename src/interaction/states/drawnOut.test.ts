@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
-import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
+import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { createHands, type Hands } from '../machine/testing/hands.ts';
 
@@ -28,28 +28,28 @@ describe('a topic that is drawn out of another one', () => {
     [true, 'callouts'],
   ] as const)('stands where it is dropped (Shift: %s)', (shift, list) => {
     const hands = open();
-    const { topic, machina, keys, steps, map, log } = hands;
+    const { topic, machine, keys, steps, map, log } = hands;
     selectOnly(map, topic('A'));
-    machina.go('DragCreateTopicState', topic('A'));
+    machine.go('DragCreateTopicState', topic('A'));
     keys.shift = shift;
     hands.gesture('drag', 500, 500);
-    expect(map.overlays.lineMover).not.toBeNull();
+    expect(map.overlays.tiePreview).not.toBeNull();
     drawTo(hands, FREE);
     const [made] = topic('A')[list];
     expect(made?.box.center.equals(FREE)).toBe(true);
     expect(map.lastSelected).toBe(made);
-    expect(map.overlays.lineMover).toBeNull();
+    expect(map.overlays.tiePreview).toBeNull();
     expect(steps).toEqual([[101]]);
     expect(log).toContain('keyboard');
   });
 
   it('is not made when the press is lost', () => {
     const hands = open();
-    hands.machina.go('DragCreateTopicState', hands.topic('A'));
+    hands.machine.go('DragCreateTopicState', hands.topic('A'));
     hands.gesture('drag', FREE.x, FREE.y);
-    hands.machina.losePress();
+    hands.machine.cancelPress();
     expect(hands.steps).toEqual([]);
-    expect(hands.map.overlays.lineMover).toBeNull();
+    expect(hands.map.overlays.tiePreview).toBeNull();
   });
 });
 
@@ -62,9 +62,9 @@ describe('a relationship that is drawn out of a topic', () => {
     ['the empty map, with Shift', true, FREE, ['A-new', 'new-A'], [101, 102, 102]],
   ])('leads to %s, as one undo', (_, shift, end, expected, step) => {
     const hands = open();
-    const { topic, machina, steps, map, stack, comeToRest } = hands;
+    const { topic, machine, steps, map, stack, comeToRest } = hands;
     hands.keys.shift = shift;
-    machina.go('DragCreateRelationshipState', topic('A'));
+    machine.go('DragCreateRelationshipState', topic('A'));
     drawTo(hands, typeof end === 'string' ? topic(end).box.center : end);
     expect(links(hands)).toEqual(expected);
     expect(steps).toEqual([step]);
@@ -78,19 +78,19 @@ describe('a relationship that is drawn out of a topic', () => {
   it('ends at a boundary, and at another relationship only where that is allowed', () => {
     for (const isAllowed of [false, true]) {
       const hands = open();
-      const { topic, machina, map, settings, comeToRest } = hands;
+      const { topic, machine, map, settings, comeToRest } = hands;
       settings.advancedRelationships = isAllowed;
-      const line = createRelation(map, topic('A'), topic('F'));
+      const line = createRelationship(map, topic('A'), topic('F'));
       comeToRest();
-      machina.go('DragCreateRelationshipState', topic('B'));
+      machine.go('DragCreateRelationshipState', topic('B'));
       drawTo(hands, line?.getPoint50() ?? FREE);
       const end = map.relationships.at(-1)?.ref2;
       expect(end).toBe(isAllowed ? line : map.floats.at(-1));
 
       const boundary = createBoundary(map, [topic('F')]);
       comeToRest();
-      machina.go('DragCreateRelationshipState', topic('B'));
-      const corner = boundary?.getRefRect().LT.plus(new Point(6, 20)) ?? FREE;
+      machine.go('DragCreateRelationshipState', topic('B'));
+      const corner = boundary?.getAnchorRect().topLeft.plus(new Point(6, 20)) ?? FREE;
       drawTo(hands, corner);
       expect(map.relationships.at(-1)?.ref2).toBe(boundary);
     }
@@ -100,30 +100,30 @@ describe('a relationship that is drawn out of a topic', () => {
 describe('a relationship that waits for its second end', () => {
   it('follows the pointer, and ends where that clicks', () => {
     const hands = open();
-    const { topic, machina, map, hover, gesture, steps, log } = hands;
+    const { topic, machine, map, hover, gesture, steps, log } = hands;
     selectOnly(map, topic('A'));
-    machina.go('HoverCreateRelationshipState');
+    machine.go('HoverCreateRelationshipState');
     expect(log).toContain('next step: otherEnd');
     expect(log).not.toContain('next step: null');
     const { x, y } = topic('B').box.center;
     hover(x, y);
-    expect(map.overlays.relationMover?.p2.equals(new Point(x, y))).toBe(true);
-    machina.losePress();
+    expect(map.overlays.relationshipPreview?.p2.equals(new Point(x, y))).toBe(true);
+    machine.cancelPress();
     gesture('tap', x, y);
     expect(links(hands)).toEqual(['A-B']);
     expect(log).toContain('next step: null');
     expect(steps).toEqual([[102]]);
-    expect(map.overlays.relationMover).toBeNull();
-    expect(machina.isIt('HoverCreateRelationshipState')).toBe(false);
+    expect(map.overlays.relationshipPreview).toBeNull();
+    expect(machine.isInState('HoverCreateRelationshipState')).toBe(false);
   });
 
   it('is led by arrows and taken by Enter; Escape and other keys give it up, but letters write nothing', () => {
     const hands = open();
-    const { topic, machina, map, type, key, steps, log } = hands;
-    const isWaiting = () => machina.isIt('HoverCreateRelationshipState');
+    const { topic, machine, map, type, key, steps, log } = hands;
+    const isWaiting = () => machine.isInState('HoverCreateRelationshipState');
     const begin = () => {
       selectOnly(map, topic('A'));
-      machina.go('HoverCreateRelationshipState');
+      machine.go('HoverCreateRelationshipState');
     };
     begin();
     key('kb_esc_down');
@@ -135,7 +135,7 @@ describe('a relationship that waits for its second end', () => {
     expect(log.at(-1)).toBe('next step: anotherEnd');
     type('Down');
     const end = map.lastSelectedTopic;
-    expect(map.overlays.relationMover).not.toBeNull();
+    expect(map.overlays.relationshipPreview).not.toBeNull();
     type('Enter');
     expect([steps, map.relationships[0]?.ref2, isWaiting()]).toEqual([[[102]], end, false]);
   });
@@ -143,22 +143,22 @@ describe('a relationship that waits for its second end', () => {
   it.each(['HoverCreateRelationshipState', 'DragCreateRelationshipState'] as const)(
     'is given up when somebody else deletes its first end (%s)',
     (state) => {
-      const { topic, machina, map, log } = open();
+      const { topic, machine, map, log } = open();
       selectOnly(map, topic('A'));
-      if (state === 'DragCreateRelationshipState') machina.go(state, topic('A'));
-      else machina.go(state);
+      if (state === 'DragCreateRelationshipState') machine.go(state, topic('A'));
+      else machine.go(state);
       map.journal.record(0, 'others', () => removeItem(topic('A')));
-      expect(machina.isIt(state)).toBe(false);
+      expect(machine.isInState(state)).toBe(false);
       if (state === 'HoverCreateRelationshipState') expect(log.at(-1)).toBe('next step: null');
     },
   );
 
   it('is given up by a click on the empty map', () => {
-    const { topic, machina, map, gesture, steps } = open();
+    const { topic, machine, map, gesture, steps } = open();
     selectOnly(map, topic('A'));
-    machina.go('HoverCreateRelationshipState');
+    machine.go('HoverCreateRelationshipState');
     gesture('tap', FREE.x, FREE.y);
     expect(steps).toEqual([]);
-    expect(machina.isIt('HoverCreateRelationshipState')).toBe(false);
+    expect(machine.isInState('HoverCreateRelationshipState')).toBe(false);
   });
 });

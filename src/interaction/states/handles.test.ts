@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
-import { PImage } from '../../model/live/pictures/resources.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
+import { ImageResource } from '../../model/live/pictures/resources.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { createHands } from '../machine/testing/hands.ts';
@@ -14,22 +14,22 @@ const START = new Point(400, 400);
 describe('a control point of a relationship', () => {
   function open() {
     const hands = createHands({}, 'C\n  A\n  B');
-    const { map, topic, machina, comeToRest, steps } = hands;
-    const relationship = createRelation(map, topic('A'), topic('B'));
+    const { map, topic, machine, comeToRest, steps } = hands;
+    const relationship = createRelationship(map, topic('A'), topic('B'));
     if (!relationship) throw new Error('No relationship was made');
     comeToRest();
     steps.length = 0;
-    const offset = () => String(relationship.bezier.getCPP(1));
+    const offset = () => String(relationship.bezier.getOffset(1));
     const isAuto = () => relationship.control1polar.isAutomatic();
     const press = () => {
-      machina.go('DragControlPointState', { relationship, controlPoint: 1 });
+      machine.go('DragControlPointState', { relationship, controlPoint: 1 });
       hands.gesture('touch', START.x, START.y);
     };
     const distanceTo = (x: number, y: number) => {
-      relationship.reCalc();
-      return relationship.bezier.getCP(1).distanceTo(new Point(x, y));
+      relationship.recalculate();
+      return relationship.bezier.getControlPoint(1).distanceTo(new Point(x, y));
     };
-    const isPressed = () => machina.isIt('DragControlPointState');
+    const isPressed = () => machine.isInState('DragControlPointState');
     return { ...hands, distanceTo, offset, isAuto, press, isPressed, before: offset() };
   }
   type Opened = ReturnType<typeof open>;
@@ -53,22 +53,22 @@ describe('a control point of a relationship', () => {
   });
 
   it('leaves the other one where it is, also of a line that is led around texts', () => {
-    const { map, topic, machina, gesture, stack, comeToRest } = createHands(
+    const { map, topic, machine, gesture, stack, comeToRest } = createHands(
       {},
       'C\n  A\n    a\n    b\n    c',
     );
     changeText(topic('b'), 'a longer text');
-    const relationship = createRelation(map, topic('a'), topic('c'));
+    const relationship = createRelationship(map, topic('a'), topic('c'));
     expect(relationship?.route).toBeTruthy();
     if (!relationship) return;
     comeToRest();
     const other = () => {
-      relationship.reCalc();
-      return relationship.bezier.getCP(2);
+      relationship.recalculate();
+      return relationship.bezier.getControlPoint(2);
     };
     const before = other();
-    machina.go('DragControlPointState', { relationship, controlPoint: 1 });
-    const { x, y } = relationship.bezier.getCP(1);
+    machine.go('DragControlPointState', { relationship, controlPoint: 1 });
+    const { x, y } = relationship.bezier.getControlPoint(1);
     gesture('touch', x, y);
     for (const name of ['drag', 'dragend', 'release'] as const) gesture(name, x + 60, y - 40);
     expect(other().distanceTo(before)).toBeLessThan(1);
@@ -112,14 +112,14 @@ describe('a control point of a relationship', () => {
   });
 
   it('can be dragged also where a topic would show its quick menu', () => {
-    const { map, machina, topic, viewport, press, gesture, hover, isPressed } = open();
-    const corner = viewport.transform(topic('B').getQMenuPoint(true)).plus(new Point(10, -5));
-    machina.setState(new IdleState());
+    const { map, machine, topic, viewport, press, gesture, hover, isPressed } = open();
+    const corner = viewport.transform(topic('B').getQuickMenuPoint(true)).plus(new Point(10, -5));
+    machine.setState(new IdleState());
     hover(corner.x, corner.y);
     expect(map.overlays.quickMenu).not.toBeNull();
     press();
     for (const name of ['drag', 'dragend', 'release'] as const) gesture(name, corner.x, corner.y);
-    machina.setState(new IdleState());
+    machine.setState(new IdleState());
     selectOnly(map, map.relationships[0] ?? null);
     hover(corner.x, corner.y);
     gesture('touch', corner.x, corner.y);
@@ -127,16 +127,17 @@ describe('a control point of a relationship', () => {
   });
 
   it('moves by keys: with the other one to a bow, and the one at the end alone to an S', () => {
-    const { map, machina, stack, type, steps, comeToRest, distanceTo } = open();
-    machina.setState(new IdleState());
+    const { map, machine, stack, type, steps, comeToRest, distanceTo } = open();
+    machine.setState(new IdleState());
     const [relationship] = map.relationships;
     if (!relationship) throw new Error('There is no relationship');
     selectOnly(map, relationship);
-    const places = () => [relationship.bezier.getCP(1), relationship.bezier.getCP(2)] as const;
-    relationship.reCalc();
+    const places = () =>
+      [relationship.bezier.getControlPoint(1), relationship.bezier.getControlPoint(2)] as const;
+    relationship.recalculate();
     const [first, second] = places();
     const ways = () => {
-      relationship.reCalc();
+      relationship.recalculate();
       const [a, b] = places();
       // As after a drag, the control points may be off by half a unit.
       const rounded = (way: number) => 10 * Math.round(way / 10) + 0;
@@ -165,21 +166,21 @@ describe('the frame around an image', () => {
   /** The image is 100 by 50 units large; its frame is pulled at the right bottom corner. */
   function open() {
     const hands = createHands({}, 'C');
-    const { map, topic, machina, comeToRest, gesture, viewport } = hands;
-    const image = new PImage(map, { guid: idOf('image') });
+    const { map, topic, machine, comeToRest, gesture, viewport } = hands;
+    const image = new ImageResource(map, { guid: idOf('image') });
     image.picture = { naturalWidth: 100, naturalHeight: 50 };
-    topic('C').imageLoadedAndReady(image);
-    machina.go('ResizeImageState', topic('C'));
+    topic('C').setImage(image);
+    machine.go('ResizeImageState', topic('C'));
     comeToRest();
     const pull = (...ways: [x: number, y: number][]) => {
-      const corner = map.overlays.resizeImageMenu?.RB ?? new Point();
+      const corner = map.overlays.resizeImageMenu?.bottomRight ?? new Point();
       const { x, y } = viewport.transform(corner);
       gesture('touch', x, y);
       for (const [dx, dy] of ways) gesture('drag', x + dx, y + dy);
       gesture('dragend', x, y);
     };
     const size = () => String(map.overlays.resizeImageMenu?.getSize());
-    const isOpen = () => machina.isIt('ResizeImageState');
+    const isOpen = () => machine.isInState('ResizeImageState');
     return { ...hands, pull, size, isOpen };
   }
 
@@ -196,7 +197,7 @@ describe('the frame around an image', () => {
   ])('gives the image the size %s, as one undo', (size, ways) => {
     const { pull, topic, steps, isOpen, map } = open();
     pull(...ways);
-    expect(topic('C').imageSize.getNullableValue()).toBe(size);
+    expect(topic('C').imageSize.getUserValue()).toBe(size);
     expect([steps, isOpen(), map.overlays.resizeImageMenu]).toEqual([[[1023]], false, null]);
   });
 
@@ -206,7 +207,7 @@ describe('the frame around an image', () => {
     pull([50, -20], [50, -45]);
     ResizeImageState.keepAspect = true;
     // The second pull has no effect: the picture would be too small.
-    expect(topic('C').imageSize.getNullableValue()).toBe('150,30');
+    expect(topic('C').imageSize.getUserValue()).toBe('150,30');
   });
 
   it.each([
@@ -215,14 +216,14 @@ describe('the frame around an image', () => {
   ] as const)('gets a size by the arrow keys, %s', (_, keys, size, recorded) => {
     const { type, topic, steps, isOpen } = open();
     for (const key of keys) type(key);
-    expect([topic('C').imageSize.getNullableValue(), steps, isOpen()]).toEqual([size, recorded, false]);
+    expect([topic('C').imageSize.getUserValue(), steps, isOpen()]).toEqual([size, recorded, false]);
   });
 
   it('keeps its topic from being deleted by others meanwhile', () => {
-    const { machina, topic, type } = open();
-    expect([machina.isBusyWith(topic('C')), machina.isBusyWith()]).toEqual([true, false]);
+    const { machine, topic, type } = open();
+    expect([machine.isBusyWith(topic('C')), machine.isBusyWith()]).toEqual([true, false]);
     type('Enter');
-    expect(machina.isBusyWith(topic('C'))).toBe(false);
+    expect(machine.isBusyWith(topic('C'))).toBe(false);
   });
 
   it('keeps its size when Escape ends it', () => {
@@ -240,13 +241,13 @@ describe('the frame around an image', () => {
   });
 
   it('stays for taps on its edges, and goes with one elsewhere', () => {
-    const { gesture, viewport, map, isOpen, topic, machina } = open();
-    const edge = viewport.transform(map.overlays.resizeImageMenu?.RB ?? new Point());
+    const { gesture, viewport, map, isOpen, topic, machine } = open();
+    const edge = viewport.transform(map.overlays.resizeImageMenu?.bottomRight ?? new Point());
     const middle = viewport.transform(topic('C').box.center);
     gesture('touch', edge.x, edge.y);
     gesture('tap', edge.x, edge.y);
     gesture('touch', middle.x, middle.y);
-    machina.losePress();
+    machine.cancelPress();
     expect(isOpen()).toBe(true);
     gesture('tap', middle.x, middle.y);
     expect(isOpen()).toBe(false);
@@ -257,26 +258,26 @@ describe('the rubber band', () => {
   const open = () => {
     const hands = createHands({}, 'C\n  A\n  B\nF');
     selectOnly(hands.map, hands.topic('F'));
-    hands.machina.go('SelectionRectangleState', new Point(900, 60));
+    hands.machine.go('SelectionRectangleState', new Point(900, 60));
     const selected = () => hands.map.selectedTopics.map(({ text }) => text.getValue());
     return { ...hands, selected };
   };
 
   it('selects the topics that it touches, and no longer those that it leaves', () => {
-    const { gesture, map, selected, machina, steps } = open();
+    const { gesture, map, selected, machine, steps } = open();
     gesture('drag', 205, 130);
     expect(selected()).toEqual(['A', 'B']);
     gesture('drag', 205, 80);
     gesture('dragend', 205, 80);
     gesture('release', 205, 80);
     expect([selected(), map.overlays.selectionRectangle, steps]).toEqual([['A'], null, []]);
-    expect(machina.isIt('SelectionRectangleState')).toBe(false);
+    expect(machine.isInState('SelectionRectangleState')).toBe(false);
   });
 
   it('is gone when the press ends without a drag', () => {
-    const { gesture, selected, machina } = open();
+    const { gesture, selected, machine } = open();
     gesture('release', 900, 60);
-    expect(machina.isIt('SelectionRectangleState')).toBe(false);
+    expect(machine.isInState('SelectionRectangleState')).toBe(false);
     expect(selected()).toEqual(['F']);
   });
 });

@@ -1,37 +1,37 @@
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import { setRelationMover } from '../../model/live/overlays.ts';
+import { setRelationshipPreview } from '../../model/live/overlays.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { KeyCommand } from '../keyTable.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 import { itemAt } from './itemAt.ts';
 
 const ARROWS: ReadonlySet<KeyCommand> = new Set(['goUp', 'goDown', 'goLeft', 'goRight']);
 
 /** A relationship leads from the selected item to the pointer, until the user picks its other end. */
-export class HoverCreateRelationshipState extends AState {
+export class HoverCreateRelationshipState extends InteractionState {
   #start: MapItem | null = null;
 
   override onEntry(): void {
-    this.#start = this.map.lastSelectedBalloonable;
+    this.#start = this.map.lastSelectedItem;
     if (this.#start) {
-      this.machina.parts.page.tellNextStep('otherEnd');
-      this.whenDeleted(this.#start, () => this.goHome());
-    } else this.goHome();
+      this.machine.parts.page.tellNextStep('otherEnd');
+      this.whenDeleted(this.#start, () => this.goToIdle());
+    } else this.goToIdle();
   }
 
   override onExit(): void {
-    this.machina.parts.page.tellNextStep(null);
-    this.mapVC.setRelationMover(null, null);
+    this.machine.parts.page.tellNextStep(null);
+    this.view.setRelationshipPreview(null, null);
   }
 
   /** A lost press doesn't end this state: the user may press again. */
-  override onPressLost(): void {}
+  override onPressCancel(): void {}
 
   hovermove({ center }: HoverArgs | GestureArgs): void {
-    this.mapVC.tryAutoPanMap(center);
-    this.mapVC.setRelationMover(this.#start, center);
+    this.view.panNearEdge(center);
+    this.view.setRelationshipPreview(this.#start, center);
   }
 
   drag(args: GestureArgs): void {
@@ -39,7 +39,7 @@ export class HoverCreateRelationshipState extends AState {
   }
 
   tap({ center }: GestureArgs): void {
-    this.#take(itemAt(this.mapVC, center));
+    this.#finish(itemAt(this.view, center));
   }
 
   /** Arrows move to the other end and Enter picks it. Any other key but those for writing cancels, and does its usual work. */
@@ -47,22 +47,22 @@ export class HoverCreateRelationshipState extends AState {
     const { does } = args.shortcut;
     const { lastSelectedTopic: end } = this.map;
     if (does === 'addSibling') {
-      args.original_PreventAndStop();
-      if (end === this.#start) this.machina.parts.page.tellNextStep('anotherEnd');
-      else this.#take(end);
+      args.preventOriginal();
+      if (end === this.#start) this.machine.parts.page.tellNextStep('anotherEnd');
+      else this.#finish(end);
     } else if (ARROWS.has(does)) {
       this.runShortcut(args);
-      setRelationMover(this.map, this.#start, this.map.lastSelectedTopic?.getRefCenter() ?? null);
+      setRelationshipPreview(this.map, this.#start, this.map.lastSelectedTopic?.getAnchor() ?? null);
     } else this.leaveForShortcut(args);
   }
 
   kb_esc_down(): void {
-    this.goHome();
+    this.goToIdle();
   }
 
-  #take(end: MapItem | null): void {
-    if (end) selectOnly(this.map, createRelation(this.map, this.#start, end) ?? end);
-    this.goHome();
+  #finish(end: MapItem | null): void {
+    if (end) selectOnly(this.map, createRelationship(this.map, this.#start, end) ?? end);
+    this.goToIdle();
   }
 
   dragend(args: GestureArgs): void {
@@ -70,7 +70,7 @@ export class HoverCreateRelationshipState extends AState {
   }
 
   override quit(): void {
-    this.goHome();
+    this.goToIdle();
   }
 
   wheel(args: WheelArgs): void {

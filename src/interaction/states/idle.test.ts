@@ -1,11 +1,11 @@
 import { describe, expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
-import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
+import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { moveBy } from '../../model/live/placement/placement.ts';
 import { selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
-import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
+import { IndicatorType } from '../../model/properties/viewEnums.ts';
 import { ReaderIdleState } from './readerIdleState.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
 
@@ -82,23 +82,23 @@ describe('a press', () => {
 
   it('selects lines and boundaries too, and marks the place for a topic beside everything until one is selected', () => {
     const { click, map, topic, selected, log, type } = open();
-    const relationship = createRelation(map, topic('B'), topic('F'));
+    const relationship = createRelationship(map, topic('B'), topic('F'));
     const boundary = createBoundary(map, [topic('A')]);
     if (!relationship || !boundary) throw new Error('Nothing was made');
-    relationship.reCalc();
+    relationship.recalculate();
     const middle = relationship.bezier.pointOnBezier(0.5);
     click(middle);
     expect(selected()).toEqual(['relationship']);
-    click(topic('A').box.rect.LT.minus(new Point(5, 5)));
+    click(topic('A').box.rect.topLeft.minus(new Point(5, 5)));
     expect(selected()).toEqual(['boundary']);
     click(NOWHERE);
-    expect([selected(), map.overlays.placeHolder?.getCenter(), log.includes('tap on map')]).toEqual([
+    expect([selected(), map.overlays.placeMark?.getCenter(), log.includes('tap on map')]).toEqual([
       [],
       NOWHERE,
       true,
     ]);
     type('Left');
-    expect([selected().length, map.overlays.placeHolder]).toEqual([1, null]);
+    expect([selected().length, map.overlays.placeMark]).toEqual([1, null]);
   });
 
   it('on a tie shows its dot and keeps the selection; a second one takes the topic off', () => {
@@ -122,9 +122,9 @@ it.each([
   ['file://notes.txt;https://example.org;', ['open https://example.org']],
   ['topic:6BA7B810-9DAD-11D1-80B4-00C04FD430C8#t;', []],
 ])('the link indicator opens the first that it can of %s, and selects nothing', (links, opened) => {
-  const { click, machina, topic, selected, log } = open();
+  const { click, machine, topic, selected, log } = open();
   topic('A').link.setValue(links);
-  machina.parts.mapVC.tryTapInsideTopicE = () => PIndicatorTypeEnum.link;
+  machine.parts.view.tryTapInsideTopicE = () => IndicatorType.link;
   click('A');
   expect(selected()).toEqual([]);
   expect(log.filter((line) => line.startsWith('open '))).toEqual(opened);
@@ -154,7 +154,7 @@ it('a double click just beside a topic makes one there that does not stand on it
     click(place);
     press(['touch', 'doubletap', 'release'], place);
     const made = map.lastSelectedTopic;
-    expect(made?.isFloat).toBe(true);
+    expect(made?.isFloating).toBe(true);
     expect(coveredTopics(map)).toEqual([]);
     expect(made && placeOf(made.box.center).distanceTo(place)).toBeLessThan(farthest);
     map.stack.undo();
@@ -164,7 +164,7 @@ it('a double click just beside a topic makes one there that does not stand on it
 it('a double tap at the edge of a topic names it, although the sign for folding has come up there', () => {
   const { click, press, log, map, topic } = open();
   selectOnly(map, topic('A'));
-  const sign = topic('A').box.getCollapseRect()?.getCenter() ?? NOWHERE;
+  const sign = topic('A').box.getCollapseSignRect()?.getCenter() ?? NOWHERE;
   selectionClear(map);
   click(sign, FINGER);
   press(['touch', 'doubletap', 'release'], sign, { ...FINGER, isSecondTap: true });
@@ -174,21 +174,21 @@ it('a double tap at the edge of a topic names it, although the sign for folding 
 
 describe('a drag', () => {
   it('moves the map from the place that was pressed, whatever lies under the pointer by then', () => {
-    const { press, gesture, viewport, machina, placeOf } = open();
+    const { press, gesture, viewport, machine, placeOf } = open();
     press(['touch'], NOWHERE);
     const { x, y } = placeOf('A');
     gesture('drag', x, y);
     expect(viewport.transform(NOWHERE).distanceTo(new Point(x, y))).toBeLessThan(0.001);
     gesture('dragend', x, y);
     gesture('release', x, y);
-    expect(machina.isIt('IdleState')).toBe(true);
+    expect(machine.isInState('IdleState')).toBe(true);
   });
 
   it('by a finger that misses a topic by a little moves the map, or the topic if that was chosen before', () => {
     const { gesture, click, map, placeOf, topic } = open();
     const dragBelow = () => {
       const [before, { x, y }] = [topic('B').box.center, placeOf('B')];
-      const below = y + (topic('B').box.size.height / 2 + 4) * map.screen.scaleXY;
+      const below = y + (topic('B').box.size.height / 2 + 4) * map.screen.scale;
       gesture('touch', x, below, FINGER);
       for (const event of ['drag', 'drag', 'dragend', 'release'] as const)
         gesture(event, x, below + 90, FINGER);
@@ -243,7 +243,7 @@ it('by keys, the last sibling goes no further down, and topics without siblings 
 it('a finger that misses a topic by a little means it: it cuts, folds and makes nothing', () => {
   const { click, press, map, placeOf, topic, selected, log } = open();
   const { box } = topic('A');
-  const way = (box.size.width / 2 + 4) * map.screen.scaleXY;
+  const way = (box.size.width / 2 + 4) * map.screen.scale;
   for (const aside of [new Point(-way, 0), new Point(way, 0)]) {
     const place = placeOf('A').plus(aside);
     for (let tap = 0; tap < 2; tap++) {
@@ -267,7 +267,7 @@ it('a finger that misses a topic by a little means it: it cuts, folds and makes 
 it('a finger beside everything takes away the menu that the mouse has brought up', () => {
   const hands = open();
   const { gesture, hover, topic, viewport } = hands;
-  const corner = viewport.transform(topic('F').getQMenuPoint(true));
+  const corner = viewport.transform(topic('F').getQuickMenuPoint(true));
   hover(corner.x + 10, corner.y - 5);
   expect(isMenuShown(hands)).toBe(true);
   gesture('touch', NOWHERE.x, NOWHERE.y, FINGER);
@@ -303,7 +303,7 @@ it('the quick menu gives way to a pointer that was on its way to the topic, and 
   vi.useFakeTimers();
   const hands = open();
   const { hover, topic, viewport } = hands;
-  const corner = viewport.transform(topic('F').getQMenuPoint(true));
+  const corner = viewport.transform(topic('F').getQuickMenuPoint(true));
   const goThere = (rest: number) => {
     hover(NOWHERE.x, NOWHERE.y);
     hover(corner.x - 5, corner.y - 5);
@@ -319,8 +319,8 @@ it('the quick menu gives way to a pointer that was on its way to the topic, and 
 it('a label beside the corner of a topic is clicked, not covered by the menu', () => {
   const hands = open();
   const { hover, click, selected, map, topic, viewport } = hands;
-  const line = createRelation(map, topic('A'), topic('B'));
-  const corner = topic('F').getQMenuPoint(true).minus(new Point(5, 5));
+  const line = createRelationship(map, topic('A'), topic('B'));
+  const corner = topic('F').getQuickMenuPoint(true).minus(new Point(5, 5));
   if (!line) throw new Error('No line');
   line.label.isHit = (point) => point.distanceTo(corner) < 1;
   const { x, y } = viewport.transform(corner);
@@ -334,7 +334,7 @@ it('a sign for folding beside the corner of another topic is pressed, not covere
   const hands = open();
   const { hover, click, map, topic, viewport, comeToRest } = hands;
   selectOnly(map, topic('A'));
-  const sign = topic('A').box.getCollapseRect()?.getCenter() ?? NOWHERE;
+  const sign = topic('A').box.getCollapseSignRect()?.getCenter() ?? NOWHERE;
   topic('F').box.setPosition(sign.plus(new Point(8, 8)));
   const { x, y } = viewport.transform(sign);
   hover(x, y);
@@ -353,7 +353,7 @@ it.each([
   const { hover, click, selected, map, topic, viewport } = open();
   createBoundary(map, [topic('F')]);
   if (isSelected) selectOnly(map, topic('F'));
-  const corner = topic('F').getQMenuPoint(true);
+  const corner = topic('F').getQuickMenuPoint(true);
   const above = viewport.transform(corner.minus(new Point(5, 3)));
   hover(above.x, above.y);
   vi.advanceTimersByTime(rest);
@@ -402,7 +402,7 @@ describe('a map that was opened for reading', () => {
 
   it('can be looked at, and not changed', () => {
     vi.useFakeTimers();
-    const { click, press, gesture, key, type, held, topic, selected, steps, log, machina, placeOf, map } =
+    const { click, press, gesture, key, type, held, topic, selected, steps, log, machine, placeOf, map } =
       openReader();
     click('A');
     expect([selected(), log.includes('properties')]).toEqual([['A'], true]);
@@ -414,12 +414,12 @@ describe('a map that was opened for reading', () => {
     gesture('release', 100, 100);
     for (const keys of ['Character', 'Enter', 'Tab', 'Delete'] as const) type(keys);
     key('kb_ctrl_down');
-    expect(machina.isIt('IdleState')).toBe(false);
+    expect(machine.isInState('IdleState')).toBe(false);
     expect([placeOf('F'), steps, map.topics.length]).toEqual([before, [], 5]);
     held.add('ctrl');
     press(['touch', 'drag', 'dragend', 'release'], NOWHERE);
-    expect(machina.isIt('MultiSelectionState')).toBe(false);
-    machina.parts.mapVC.tryTapInsideTopicE = () => PIndicatorTypeEnum.note;
+    expect(machine.isInState('MultiSelectionState')).toBe(false);
+    machine.parts.view.tryTapInsideTopicE = () => IndicatorType.note;
     click('B');
     expect(log).not.toContain('notes');
     vi.advanceTimersByTime(1);

@@ -1,13 +1,13 @@
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
-import { pageClock, TimeStuff } from '../../foundation/timers.ts';
+import { pageClock, Timers } from '../../foundation/timers.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import { fixUrlPrefix } from '../../model/live/pictures/addresses.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import { completeAddress } from '../../model/live/pictures/addresses.ts';
 import { selectionAddOrRemove, selectionClear, selectOnly } from '../../model/live/selection.ts';
-import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
-import { isAddress, YUrl } from '../../model/records/links.ts';
+import { IndicatorType } from '../../model/properties/viewEnums.ts';
+import { isAddress, LinkTarget } from '../../model/records/links.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 
 export interface Press {
   readonly start: SurfacePoint;
@@ -20,14 +20,14 @@ export interface Press {
 }
 
 /** Only web pages and mail addresses open from here; links to files, other maps and topics do nothing. */
-function addressIn({ url, mail }: YUrl): string[] {
+function addressIn({ url, mail }: LinkTarget): string[] {
   const [text] = (url ?? mail ?? '').split('\t', 1);
-  const address = text && fixUrlPrefix(text);
+  const address = text && completeAddress(text);
   return address && isAddress(address) ? [address] : [];
 }
 
 /** The base of the idle states, for editing and for reading. Every press begins here. */
-export abstract class IdleBaseState extends AState {
+export abstract class IdleBaseState extends InteractionState {
   /** The last press that began in this very state. */
   protected press: Press | undefined;
   #wasTapped = false;
@@ -36,16 +36,16 @@ export abstract class IdleBaseState extends AState {
 
   /** Enters another state if the press is on something that has its own, such as a collapse sign. */
   protected pressOn(args: GestureArgs): void {
-    const folded = this.mapVC.getCollapseTopic(args.center);
+    const folded = this.view.getCollapseTopic(args.center);
     // The first tap on a topic may show its collapse sign under the finger. The second one is still meant for the topic.
     const hasJustCome = args.isFinger() && args.gesture.isSecondTap && !folded?.isFolded;
     if (folded && !hasJustCome) this.go('CollapseTopicInteractionState', folded);
   }
 
-  protected abstract dragTopic(topic: PTopic, press: Press, here: SurfacePoint): void;
+  protected abstract dragTopic(topic: Topic, press: Press, here: SurfacePoint): void;
 
   /** Handles a drag by a finger that was held still before it moved. */
-  protected abstract dragHeld(topic: PTopic | null, press: Press, here: SurfacePoint): void;
+  protected abstract dragHeld(topic: Topic | null, press: Press, here: SurfacePoint): void;
 
   /** Returns the item that a click selects, null for the empty map, or undefined if the click has already done something else. */
   protected abstract click(args: GestureArgs): MapItem | null | undefined;
@@ -56,8 +56,8 @@ export abstract class IdleBaseState extends AState {
   protected afterClick(_args: GestureArgs): void {}
 
   protected hideMenus(_withQuickMenu: boolean): void {
-    this.mapVC.setPlaceHolder(null);
-    this.mapVC.updateToolTipPosition(null);
+    this.view.setPlaceMark(null);
+    this.view.updateToolTipPosition(null);
   }
 
   /** The selected item itself was clicked again. */
@@ -73,15 +73,15 @@ export abstract class IdleBaseState extends AState {
   }
 
   /** Stays in this state, ready for the next press. */
-  override onPressLost(): void {
+  override onPressCancel(): void {
     this.press = undefined;
   }
 
   override touch(args: GestureArgs): void {
     const wasFinger = this.settings.actionWasFinger;
     super.touch(args);
-    if (!args.gesture.isSecondTap) this.hasClosed = args.hasClosed;
-    this.mapVC.zoomMapRemember(args.center);
+    if (!args.gesture.isSecondTap) this.hasClosed = args.hasClosedPanel;
+    this.view.zoomMapRemember(args.center);
     this.press = { start: args.center, time: pageClock.now(), isHeld: false, isOver: false };
     this.pressOn(args);
     // After a touch, the quick menu stays until the finger is lifted: the finger may be on it.
@@ -93,11 +93,11 @@ export abstract class IdleBaseState extends AState {
   }
 
   drag(args: GestureArgs): void {
-    const { press, mapVC } = this;
+    const { press, view } = this;
     if (!press) return;
     // A selected topic is dragged even if the press has just missed it. A press beside any other topic pans the map.
-    const meant = mapVC.getMeantTopic(press.start);
-    const topic = meant?.isSelected ? meant : mapVC.getTopic(press.start);
+    const meant = view.getMeantTopic(press.start);
+    const topic = meant?.isSelected ? meant : view.getTopic(press.start);
     if (press.isHeld && args.isFinger()) this.dragHeld(topic, press, args.center);
     else if (topic) this.dragTopic(topic, press, args.center);
     else this.go('PrePanMapState', press.start, args.center);
@@ -136,32 +136,32 @@ export abstract class IdleBaseState extends AState {
   }
 
   /** Opens the link, note or properties whose indicator is at this place. Returns false if there is none. */
-  protected openIndicator(topic: PTopic, place: SurfacePoint): boolean {
-    const part = this.mapVC.tryTapInsideTopicE(topic, place);
-    const { page } = this.machina.parts;
-    if (part === PIndicatorTypeEnum.link) this.openLink(topic);
-    else if (part === PIndicatorTypeEnum.note) {
+  protected openIndicator(topic: Topic, place: SurfacePoint): boolean {
+    const part = this.view.tryTapInsideTopicE(topic, place);
+    const { page } = this.machine.parts;
+    if (part === IndicatorType.link) this.openLink(topic);
+    else if (part === IndicatorType.note) {
       selectOnly(this.map, topic);
-      TimeStuff.async(() => page.triggerStartNotes());
-    } else if (part === PIndicatorTypeEnum.customProperty) this.showProperties(topic);
+      Timers.afterThisEvent(() => page.triggerStartNotes());
+    } else if (part === IndicatorType.customProperty) this.showProperties(topic);
     else return false;
     return true;
   }
 
-  protected showProperties(topic: PTopic): void {
+  protected showProperties(topic: Topic): void {
     selectOnly(this.map, topic);
-    this.machina.parts.page.triggerStartCustomProperties(topic.customizeProperties.simpleCustomProperties());
+    this.machine.parts.page.triggerStartCustomProperties(topic.propertyList.forPage());
   }
 
   /** Opens the topic's first link to a web page or mail address, and returns how many such links it has. */
-  protected openLink(topic: PTopic): number {
-    const addresses = YUrl.parseUrls(topic.link.getValue()).flatMap(addressIn);
-    if (addresses[0]) this.machina.parts.host.openLink(addresses[0]);
+  protected openLink(topic: Topic): number {
+    const addresses = LinkTarget.parseUrls(topic.link.getValue()).flatMap(addressIn);
+    if (addresses[0]) this.machine.parts.host.openLink(addresses[0]);
     return addresses.length;
   }
 
   hovermove(args: HoverArgs): void {
-    this.mapVC.updateToolTipPosition(args.center);
+    this.view.updateToolTipPosition(args.center);
   }
 
   pinchin(args: GestureArgs): void {

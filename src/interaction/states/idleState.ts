@@ -1,33 +1,29 @@
 import { Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
 import { pageClock } from '../../foundation/timers.ts';
-import { type IBalloonable, isAlive, type MapItem } from '../../model/live/item.ts';
-import { PRelationship } from '../../model/live/items/relationship.ts';
-import { PTopic } from '../../model/live/items/topic.ts';
+import { isAlive, type MapItem, type TopicHost } from '../../model/live/item.ts';
+import { Relationship } from '../../model/live/items/relationship.ts';
+import { Topic } from '../../model/live/items/topic.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { isMapItem } from '../../model/live/walks.ts';
-import {
-  PAlternateMenuActionEnum,
-  PIndicatorTypeEnum,
-  PQuickMenuActionEnum,
-} from '../../model/properties/viewEnums.ts';
+import { IndicatorType, LookupMenuAction, QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, HoverArgs, KeyArgs, ShortcutArgs } from '../machine/events.ts';
 import { IdleBaseState, type Press } from './idleBaseState.ts';
 
 /** Milliseconds that people need to notice the quick menu and press one of its buttons. */
-const NOTICING = 250;
+const MENU_NOTICE_TIME = 250;
 
 /** The idle state of maps that may be edited. */
 export class IdleState extends IdleBaseState {
   /** The item whose quick menu is shown. */
-  #menuItem: IBalloonable | null = null;
+  #menuItem: TopicHost | null = null;
   /** Where that item was when a touch opened the menu. */
   #menuCenter = Point.empty;
   /** When hovering opened the menu. */
   #menuTime = 0;
   /** The topic whose tie shows a dot. A click on the dot detaches the topic. */
-  #tieTopic: PTopic | null = null;
+  #tieTopic: Topic | null = null;
   /** The button or the dot that is pressed: its menu stays open for the state that handles the press. */
-  #quickAction = PQuickMenuActionEnum.none;
+  #quickAction = QuickMenuAction.none;
   #isTiePressed = false;
 
   /** `item` is for a command that may follow, such as `needsToEditTextOnTopic`. */
@@ -36,9 +32,9 @@ export class IdleState extends IdleBaseState {
   }
 
   override onEntry(): void {
-    const offerSearch = () => this.mapVC.maybePositionAlternateMenu(PAlternateMenuActionEnum.none);
+    const offerSearch = () => this.view.offerLookupMenu(LookupMenuAction.none);
     offerSearch();
-    this.signal.addEventListener('abort', this.mapVC.onSelectionChanged(offerSearch));
+    this.signal.addEventListener('abort', this.view.onSelectionChanged(offerSearch));
     this.whenChanged(() => this.#followItems());
   }
 
@@ -49,7 +45,7 @@ export class IdleState extends IdleBaseState {
     const { actionWasFinger, actionDown } = this.settings;
     if (isMapItem(item) && !isAlive(item)) this.#hideQuickMenu();
     // Only after a touch: the mouse is already on the menu that it has opened.
-    else if (item && actionWasFinger && !actionDown && !item.getRefCenter().equals(this.#menuCenter))
+    else if (item && actionWasFinger && !actionDown && !item.getAnchor().equals(this.#menuCenter))
       this.#showMenuOf(item);
     if (this.#tieTopic && !isAlive(this.#tieTopic)) this.#hideTieMenu();
   }
@@ -58,16 +54,16 @@ export class IdleState extends IdleBaseState {
     super.hideMenus(withQuickMenu);
     if (!this.#isTiePressed) this.#hideTieMenu();
     if (withQuickMenu && !this.#quickAction) this.#hideQuickMenu();
-    this.mapVC.hideAlternateMenu();
+    this.view.hideLookupMenu();
   }
 
   #hideTieMenu(): void {
-    this.mapVC.setTieMenuPos(null);
+    this.view.setTieMenuPos(null);
     this.#tieTopic = null;
   }
 
   #hideQuickMenu(): void {
-    this.mapVC.setQuickMenuPos(null);
+    this.view.setQuickMenuPos(null);
     this.#menuItem = null;
   }
 
@@ -82,7 +78,7 @@ export class IdleState extends IdleBaseState {
   }
 
   kb_super_down(args: KeyArgs): void {
-    args.original_PreventAndStop();
+    args.preventOriginal();
     this.go('MultiSelectionState');
   }
 
@@ -90,26 +86,24 @@ export class IdleState extends IdleBaseState {
   override shortcut(args: ShortcutArgs): void {
     if (this.keys.ctrl || this.keys.super) {
       this.go('MultiSelectionState');
-      this.machina.passToState('shortcut', args);
+      this.machine.dispatch('shortcut', args);
     } else this.runShortcut(args);
   }
 
   protected override pressOn(args: GestureArgs): void {
-    const { mapVC } = this;
+    const { view } = this;
     const { center: place, gesture } = args;
-    const searchAction = mapVC.hitTestAlternateMenu(place);
+    const searchAction = view.hitTestLookupMenu(place);
     // A double tap on a topic: the first tap may have opened the menu under the finger.
-    const isOnTopic = gesture.isSecondTap && args.isFinger() && mapVC.getMeantTopic(place) === this.#menuItem;
+    const isOnTopic = gesture.isSecondTap && args.isFinger() && view.getMeantTopic(place) === this.#menuItem;
     // A click on a line: hovering may just have opened a menu over it. Only the selected topic's menu is expected there.
-    const isOnLine =
-      this.#isMenuNew && this.#menuItem !== this.map.lastSelectedTopic && mapVC.isOnLine(place);
-    this.#quickAction =
-      isOnTopic || isOnLine ? PQuickMenuActionEnum.none : mapVC.hitTestQuickMenuWithSet(place);
+    const isOnLine = this.#isMenuNew && this.#menuItem !== this.map.lastSelectedTopic && view.isOnLine(place);
+    this.#quickAction = isOnTopic || isOnLine ? QuickMenuAction.none : view.highlightQuickMenuButton(place);
     // The first click of a double click may have shown the dot. Under a finger, the dot may also cover the topic that is meant.
-    const meansDot = !gesture.isSecondTap && !(args.isFinger() && mapVC.getMeantTopic(place));
-    this.#isTiePressed = !this.settings.hideTieMenu && meansDot && mapVC.hitTestTieMenu(place);
-    const handle = mapVC.getIntersectedRelationshipCP(place);
-    if (searchAction) this.go('AlternateMenuInteractionState', searchAction);
+    const meansTieMenu = !gesture.isSecondTap && !(args.isFinger() && view.getMeantTopic(place));
+    this.#isTiePressed = !this.settings.hideTieMenu && meansTieMenu && view.hitTestTieMenu(place);
+    const handle = view.getHandle(place);
+    if (searchAction) this.go('LookupMenuState', searchAction);
     else if (this.#quickAction) {
       this.go('QuickMenuInteractionState', this.#quickAction, this.#menuItem, place);
     } else if (this.#isTiePressed) this.go('TieMenuInteractionState', this.#tieTopic);
@@ -117,11 +111,11 @@ export class IdleState extends IdleBaseState {
     else super.pressOn(args);
   }
 
-  protected dragTopic(topic: PTopic, { start, time }: Press, here: SurfacePoint): void {
+  protected dragTopic(topic: Topic, { start, time }: Press, here: SurfacePoint): void {
     this.go('PreDragTopicState', start, here, pageClock.now() - time, topic);
   }
 
-  protected dragHeld(topic: PTopic | null, press: Press, here: SurfacePoint): void {
+  protected dragHeld(topic: Topic | null, press: Press, here: SurfacePoint): void {
     if (!topic) {
       this.go('SelectionRectangleState', press.start);
       return;
@@ -132,31 +126,31 @@ export class IdleState extends IdleBaseState {
   }
 
   protected click(args: GestureArgs): MapItem | null | undefined {
-    const { mapVC } = this;
+    const { view } = this;
     const { center } = args;
-    const topic = mapVC.getMeantTopic(center);
+    const topic = view.getMeantTopic(center);
     if (topic) {
       if (!this.openIndicator(topic, center)) return topic;
       this.#hideQuickMenu();
       return undefined;
     }
-    return mapVC.getRelationship(center) ?? this.#clickOnMap(args);
+    return view.getRelationship(center) ?? this.#clickOnMap(args);
   }
 
   /** A click on a tie shows its dot; one on the empty map marks the place for a new topic. */
   #clickOnMap(args: GestureArgs): MapItem | null | undefined {
-    const { mapVC } = this;
+    const { view } = this;
     if (!this.settings.hideTieMenu) {
-      this.#tieTopic = mapVC.maybeTieMenuByHover(args.center, args.isFinger());
+      this.#tieTopic = view.showTieMenuNear(args.center, args.isFinger());
       if (this.#tieTopic) {
         this.#hideQuickMenu();
         return undefined;
       }
     }
-    const boundary = mapVC.getBoundary(args.center);
+    const boundary = view.getBoundary(args.center);
     if (!boundary) {
-      mapVC.setPlaceHolder(args.center);
-      this.machina.parts.host.onTapOnMap();
+      view.setPlaceMark(args.center);
+      this.machine.parts.host.onTapOnMap();
     }
     return boundary;
   }
@@ -180,18 +174,18 @@ export class IdleState extends IdleBaseState {
     this.#hideTieMenu();
   }
 
-  #showMenuOf(item: IBalloonable): void {
-    this.#menuItem = this.mapVC.forceQuickMenuByTouch(item);
-    this.#menuCenter = item.getRefCenter();
+  #showMenuOf(item: TopicHost): void {
+    this.#menuItem = this.view.showQuickMenuOf(item);
+    this.#menuCenter = item.getAnchor();
   }
 
   protected doubleClick(place: SurfacePoint): void {
-    const { mapVC } = this;
-    const topic = mapVC.getMeantTopic(place);
-    const relationship = topic ? null : mapVC.getRelationship(place);
-    const part = topic && mapVC.tryTapInsideTopicE(topic, place);
-    if (part === PIndicatorTypeEnum.none) this.go('AfterTouchReleaseState', 'needsToEditTextOnTopic', topic);
-    else if (part === PIndicatorTypeEnum.image) {
+    const { view } = this;
+    const topic = view.getMeantTopic(place);
+    const relationship = topic ? null : view.getRelationship(place);
+    const part = topic && view.tryTapInsideTopicE(topic, place);
+    if (part === IndicatorType.none) this.go('AfterTouchReleaseState', 'needsToEditTextOnTopic', topic);
+    else if (part === IndicatorType.image) {
       this.go('AfterTouchReleaseState', 'needsToGoToResizeImage', topic);
     } else if (topic) this.go('AfterTouchReleaseState');
     else if (relationship) this.go('AfterTouchReleaseState', 'needsToEditTextOnRelation', relationship);
@@ -199,8 +193,8 @@ export class IdleState extends IdleBaseState {
   }
 
   needsToCreateFloating({ center }: GestureArgs): void {
-    selectOnly(this.map, this.mapVC.createFloatingNear(center));
-    this.machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+    selectOnly(this.map, this.view.createFloatingNear(center));
+    this.machine.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
   }
 
   needsToEditTextOnTopic(): void {
@@ -212,41 +206,41 @@ export class IdleState extends IdleBaseState {
   }
 
   #editText(item: unknown): void {
-    if (!(item instanceof PTopic) && !(item instanceof PRelationship)) return;
+    if (!(item instanceof Topic) && !(item instanceof Relationship)) return;
     selectOnly(this.map, item);
     this.go('UserInputMenuState', item);
   }
 
   needsToGoToResizeImage(): void {
-    if (!(this.item instanceof PTopic)) return;
+    if (!(this.item instanceof Topic)) return;
     selectOnly(this.map, this.item);
     this.go('ResizeImageState', this.item);
   }
 
   /** Shows and hides what appears only under the pointer: collapse signs, and the quick menu at a topic's corner. */
   override hovermove(args: HoverArgs): void {
-    const { mapVC } = this;
-    mapVC.hitTestAlternateMenu(args.center);
+    const { view } = this;
+    view.hitTestLookupMenu(args.center);
     if (!this.#quickAction) {
       // The menu would cover the handle of a relationship, which could then never be dragged.
-      if (mapVC.getIntersectedRelationshipCP(args.center)) this.#hideQuickMenu();
+      if (view.getHandle(args.center)) this.#hideQuickMenu();
       else this.#hoverQuickMenu(args.center);
       if (this.#menuItem) this.#hideTieMenu();
     }
     const isOnMenu = this.#quickAction || this.#menuItem !== null;
-    this.map.overlays.hoveredTopic = isOnMenu ? null : mapVC.getTopic(args.center);
+    this.map.overlays.hoveredTopic = isOnMenu ? null : view.getTopic(args.center);
     super.hovermove(args);
   }
 
   #hoverQuickMenu(place: SurfacePoint): void {
     const before = this.#menuItem;
-    this.#menuItem = this.mapVC.maybeQuickMenuByHover(place, before);
+    this.#menuItem = this.view.showQuickMenuNear(place, before);
     if (!before) this.#menuTime = pageClock.now();
     if (this.#menuItem && this.#isMenuNew && this.#isCovering(place)) this.#hideQuickMenu();
   }
 
   get #isMenuNew(): boolean {
-    return pageClock.now() - this.#menuTime < NOTICING;
+    return pageClock.now() - this.#menuTime < MENU_NOTICE_TIME;
   }
 
   /**
@@ -254,7 +248,7 @@ export class IdleState extends IdleBaseState {
    * its way there, so a click is meant for that.
    */
   #isCovering(place: SurfacePoint): boolean {
-    const { mapVC } = this;
-    return mapVC.getTopic(place) !== null || mapVC.isOnLabel(place) || mapVC.getCollapseTopic(place) !== null;
+    const { view } = this;
+    return view.getTopic(place) !== null || view.isOnLabel(place) || view.getCollapseTopic(place) !== null;
   }
 }

@@ -1,21 +1,21 @@
 import type { Easing } from '../../foundation/easing.ts';
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import { recordThrow } from '../../model/live/edit.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { GestureArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
-import { flickOf } from '../machine/travel.ts';
+import { InteractionState } from '../machine/state.ts';
+import { flickFrom } from '../machine/travel.ts';
 
 /**
  * The base of all states in which the pointer moves something on the map. The move is recorded once: when the pointer is
  * released, or when other code ends the state before.
  */
-export abstract class MovingState extends AState {
+export abstract class MovingState extends InteractionState {
   /** Something has moved, and the history doesn't know it yet. */
   #isMoved = false;
 
   /** The map of the moved items, even if another map is shown by now. */
-  protected abstract override get map(): PMapDocument;
+  protected abstract override get map(): MindMap;
 
   /** Saves the places of everything that is going to move. */
   protected abstract begin(): void;
@@ -45,24 +45,29 @@ export abstract class MovingState extends AState {
   protected forgetMove(): void {
     this.#isMoved = false;
     this.map.recordDrag = undefined;
-    this.machina.parts.activitySignal.notifySoon();
+    this.machine.parts.activitySignal.notifySoon();
   }
 
   protected finish(): void {
     this.recordMove();
-    this.goHome();
+    this.goToIdle();
   }
 
   /** After a swipe, what was moved flies on by `distance` page pixels. The map records at once where it will land. */
-  protected fly(args: GestureArgs, distance: number, ease: Easing, moveTo: (place: MapPoint) => void): void {
-    const flick = this.mapVC.wantsLessMotion() ? undefined : flickOf(args, distance * this.mapVC.ratio);
+  protected glide(
+    args: GestureArgs,
+    distance: number,
+    ease: Easing,
+    moveTo: (place: MapPoint) => void,
+  ): void {
+    const flick = this.view.wantsLessMotion() ? undefined : flickFrom(args, distance * this.view.ratio);
     if (!flick) return;
     this.beforeMove();
     recordThrow(this.map, { ease, duration: flick.duration }, () => {
-      moveTo(this.mapVC.inverseTransform(flick.to));
+      moveTo(this.view.inverseTransform(flick.to));
       this.recordMove();
     });
-    this.goHome();
+    this.goToIdle();
   }
 
   /** Called before other code changes the map, by an undo for example. Records the move; a drag can go on from there. */

@@ -1,25 +1,25 @@
 import type { Point, SurfacePoint } from '../../foundation/geometry/point.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { joinColumn } from '../../model/live/placement/joinColumn.ts';
 import { moveCalloutsAlong } from '../../model/live/placement/moveCalloutsAlong.ts';
 import { updateSiblingOrder } from '../../model/live/placement/siblingOrder.ts';
 import { selectionAdd } from '../../model/live/selection.ts';
-import { TRMainNameEnum, TRMethodAliasEnum } from '../../model/properties/edits.ts';
-import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
+import { EditKind, MethodId } from '../../model/properties/edits.ts';
+import { MoveType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
-import { Formation } from './formation.ts';
+import { TopicGroup } from './formation.ts';
 import { MovingState } from './movingState.ts';
 
 /** The selected topics move together with the pressed one. Their children and callouts stay, unless selected too. */
 export class MultiDragTopicsState extends MovingState {
-  #formation: Formation | undefined;
+  #group: TopicGroup | undefined;
 
-  #grip: Point | undefined;
+  #grabOffset: Point | undefined;
 
   constructor(
-    private readonly topic: PTopic,
+    private readonly topic: Topic,
     private readonly press: SurfacePoint,
   ) {
     super();
@@ -37,17 +37,17 @@ export class MultiDragTopicsState extends MovingState {
 
   protected begin(): void {
     const { center } = this.topic.box;
-    this.#grip ??= center.minus(this.mapVC.inverseTransform(this.press));
+    this.#grabOffset ??= center.minus(this.view.inverseTransform(this.press));
     // The pressed topic comes first: `joinColumn` gathers the others around it.
     const moving = new Set([this.topic, ...this.map.selectedTopics]);
-    this.#formation = new Formation(center.minus(this.#grip), [...moving]);
+    this.#group = new TopicGroup(center.minus(this.#grabOffset), [...moving]);
     this.map.overlays.draggedTopics = moving;
   }
 
   drag({ center }: GestureArgs): void {
-    this.mapVC.tryAutoPanMap(center);
+    this.view.panNearEdge(center);
     this.beforeMove();
-    this.#formation?.moveTo(this.mapVC.inverseTransform(center));
+    this.#group?.moveTo(this.view.inverseTransform(center));
   }
 
   dragend(args: GestureArgs): void {
@@ -60,11 +60,11 @@ export class MultiDragTopicsState extends MovingState {
   }
 
   protected record(): void {
-    const moved = this.#formation?.start.filter(({ topic }) => isAlive(topic)) ?? [];
-    edit(this.map, TRMainNameEnum.method_Switch_Selected_Position, (step) => {
+    const moved = this.#group?.start.filter(({ topic }) => isAlive(topic)) ?? [];
+    edit(this.map, EditKind.method_Switch_Selected_Position, (step) => {
       for (const { topic, from } of moved) {
-        const values = [from, String(PMoveTypeEnum.onlyMe), topic.box.center];
-        step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
+        const values = [from, String(MoveType.onlyMe), topic.box.center];
+        step.addMethod(topic, values, MethodId.method_Switch_Topic_Position);
       }
       const before = new Map(moved.map(({ topic, from }) => [topic, from]));
       moveCalloutsAlong(step, this.map, before);

@@ -1,13 +1,13 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
 
 const OUTLINE = 'C\n  A\n  B\nF';
 
 function open(settings: { useSystemClipboard?: boolean } = {}) {
   const hands = openIdle(OUTLINE);
-  const { keys, held, key, machina } = hands;
+  const { keys, held, key, machine } = hands;
   Object.assign(hands.settings, settings);
   hands.map.selectedItems.length = 0;
   const holdCtrl = () => {
@@ -21,23 +21,23 @@ function open(settings: { useSystemClipboard?: boolean } = {}) {
     key('kb_ctrl');
   };
   holdCtrl();
-  return { ...hands, releaseKey, isSelecting: () => machina.isIt('MultiSelectionState') };
+  return { ...hands, releaseKey, isSelecting: () => machine.isInState('MultiSelectionState') };
 }
 
 describe('with Ctrl held', () => {
   it('clicks add and take out, and the selection stays when it is let go', () => {
-    const { click, selected, releaseKey, machina } = open();
+    const { click, selected, releaseKey, machine } = open();
     for (const name of ['A', 'B', 'F', 'A']) click(name);
     click(NOWHERE);
     releaseKey();
-    expect([selected(), machina.isIt('IdleState')]).toEqual([['B', 'F'], true]);
+    expect([selected(), machine.isInState('IdleState')]).toEqual([['B', 'F'], true]);
   });
 
   it('a click that closes a panel adds to the selection too', () => {
-    const { click, selected, machina } = open();
+    const { click, selected, machine } = open();
     click('A');
-    machina.block();
-    machina.unblock();
+    machine.block();
+    machine.unblock();
     click('B');
     expect(selected()).toEqual(['A', 'B']);
   });
@@ -69,7 +69,7 @@ describe('with Ctrl held', () => {
     ['Ctrl+Space+A', ['relationship']],
   ] as const)('%s selects all of a kind', (keys, expected) => {
     const { map, topic, type, selected } = open();
-    createRelation(map, topic('A'), topic('B'));
+    createRelationship(map, topic('A'), topic('B'));
     type(keys);
     expect(selected()).toEqual(expected);
   });
@@ -116,9 +116,9 @@ describe('with Ctrl held', () => {
 });
 
 it('by touch, taps select until the host ends it, and topics stay where they are', () => {
-  const { machina, click, press, gesture, selected, topic, releaseKey } = open();
+  const { machine, click, press, gesture, selected, topic, releaseKey } = open();
   releaseKey();
-  machina.go('MultiSimpleSelectState');
+  machine.go('MultiSimpleSelectState');
   click('A', { isFinger: true });
   click('B', { isFinger: true });
   const before = topic('A').box.center;
@@ -127,7 +127,7 @@ it('by touch, taps select until the host ends it, and topics stay where they are
   press(['touch'], NOWHERE);
   for (const name of ['drag', 'dragend', 'release'] as const) gesture(name, 650, 650);
   expect([topic('A').box.center, selected()]).toEqual([before, ['A', 'B']]);
-  expect(machina.isIt('MultiSimpleSelectState')).toBe(true);
-  machina.quit();
-  expect(machina.isIt('IdleState')).toBe(true);
+  expect(machine.isInState('MultiSimpleSelectState')).toBe(true);
+  machine.quit();
+  expect(machine.isInState('IdleState')).toBe(true);
 });

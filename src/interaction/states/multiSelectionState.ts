@@ -33,7 +33,7 @@ export class MultiSelectionState extends MultiBaseState {
   }
 
   kb_super(args: KeyArgs): void {
-    args.original_PreventAndStop();
+    args.preventOriginal();
     this.goIdle();
   }
 

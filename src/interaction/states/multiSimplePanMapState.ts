@@ -2,7 +2,7 @@ import { PanMapState } from './panMapState.ts';
 
 /** Pans the map while items are being selected by touch. */
 export class MultiSimplePanMapState extends PanMapState {
-  protected override goHome(): void {
+  protected override goToIdle(): void {
     this.go('MultiSimpleSelectState');
   }
 

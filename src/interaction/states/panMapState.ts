@@ -1,15 +1,15 @@
 import { backEaseOut } from '../../foundation/easing.ts';
 import type { MapPoint, SurfacePoint } from '../../foundation/geometry/point.ts';
 import type { GestureArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
-import { flickOf } from '../machine/travel.ts';
+import { InteractionState } from '../machine/state.ts';
+import { flickFrom } from '../machine/travel.ts';
 
 /** How far, in page pixels, and how long, in milliseconds, the map goes on when it is let go in a swipe. */
-const FLIGHT = { distance: 200, duration: 200 };
+const GLIDE = { distance: 200, duration: 200 };
 
 /** Pans the map, so that the place that was pressed stays under the pointer. */
-export class PanMapState extends AState {
-  #held: MapPoint | undefined;
+export class PanMapState extends InteractionState {
+  #grabbedPoint: MapPoint | undefined;
   #isFlying = false;
 
   constructor(
@@ -20,13 +20,13 @@ export class PanMapState extends AState {
   }
 
   override onEntry(): void {
-    this.#held = this.mapVC.inverseTransform(this.press);
+    this.#grabbedPoint = this.view.inverseTransform(this.press);
     this.#panTo(this.here);
   }
 
   #panTo(pointer: SurfacePoint): void {
-    if (!this.#held) return;
-    this.mapVC.panMap(this.mapVC.inverseTransform(pointer).minus(this.#held));
+    if (!this.#grabbedPoint) return;
+    this.view.panMap(this.view.inverseTransform(pointer).minus(this.#grabbedPoint));
   }
 
   drag({ center }: GestureArgs): void {
@@ -34,28 +34,28 @@ export class PanMapState extends AState {
   }
 
   swipe(args: GestureArgs): void {
-    const { isFocusLensShown, isAnimateCreation, isOscillateShown } = this.mapVC.flags;
-    const flick = flickOf(args, FLIGHT.distance * this.mapVC.ratio);
-    if (!flick || this.mapVC.wantsLessMotion() || isFocusLensShown || isAnimateCreation || isOscillateShown)
+    const { isFocusLensShown, isAnimateCreation, isOscillateShown } = this.view.flags;
+    const flick = flickFrom(args, GLIDE.distance * this.view.ratio);
+    if (!flick || this.view.wantsLessMotion() || isFocusLensShown || isAnimateCreation || isOscillateShown)
       return;
     this.#isFlying = true;
-    const way = flick.to.minus(args.center);
-    const { duration } = FLIGHT;
+    const offset = flick.to.minus(args.center);
+    const { duration } = GLIDE;
     this.map.ports.frames.animation.start({
       duration,
       movesView: true,
-      frame: (elapsed) => this.#panTo(args.center.plus(way.times(backEaseOut(elapsed, 0, 1, duration)))),
+      frame: (elapsed) => this.#panTo(args.center.plus(offset.times(backEaseOut(elapsed, 0, 1, duration)))),
       // If a press has stopped the flight, the map stays where it is.
       end: (isCaught) => {
         if (!isCaught) this.#panTo(flick.to);
         this.#isFlying = false;
-        this.goHome();
+        this.goToIdle();
       },
     });
   }
 
   dragend(): void {
-    if (!this.#isFlying) this.goHome();
+    if (!this.#isFlying) this.goToIdle();
   }
 
   /** Stops the flight, so that the map is still when the next state begins. */
@@ -63,20 +63,20 @@ export class PanMapState extends AState {
     if (this.#isFlying) this.map.ports.frames.animation.stop();
   }
 
-  override onPressLost(): void {
-    this.goHome();
+  override onPressCancel(): void {
+    this.goToIdle();
   }
 
   override touch(args: GestureArgs): void {
     if (this.#isFlying) this.map.ports.frames.animation.stop();
-    if (this.signal.aborted) this.machina.passToState('touch', args);
+    if (this.signal.aborted) this.machine.dispatch('touch', args);
     else super.touch(args);
   }
 
   shortcut(args: ShortcutArgs): void {
     if (!this.#isFlying) return;
     this.map.ports.frames.animation.stop();
-    this.machina.passToState('shortcut', args);
+    this.machine.dispatch('shortcut', args);
   }
 
   wheel(args: WheelArgs): void {

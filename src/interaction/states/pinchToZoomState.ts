@@ -1,8 +1,8 @@
 import type { GestureArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 
 /** Two fingers zoom about the place of the press, which the idle state has remembered. */
-export class PinchToZoomState extends AState {
+export class PinchToZoomState extends InteractionState {
   constructor(private readonly first: GestureArgs) {
     super();
   }
@@ -12,7 +12,7 @@ export class PinchToZoomState extends AState {
   }
 
   pinchin({ gesture }: GestureArgs): void {
-    this.mapVC.zoomMapPinch(gesture.scale);
+    this.view.zoomMapPinch(gesture.scale);
   }
 
   pinchout(args: GestureArgs): void {

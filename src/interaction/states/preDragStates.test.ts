@@ -14,68 +14,68 @@ it.each<[Name, Name, Name, (hands: Hands, here: Point) => void]>([
     'PrePanMapState',
     'PanMapState',
     'IdleState',
-    ({ machina }, here) => machina.go('PrePanMapState', PRESS, here),
+    ({ machine }, here) => machine.go('PrePanMapState', PRESS, here),
   ],
   [
     'ForMultiPrePanMapState',
     'ForMultiPanMapState',
     'MultiSelectionState',
-    ({ machina, held }, here) => {
+    ({ machine, held }, here) => {
       held.add('ctrl');
-      machina.go('ForMultiPrePanMapState', PRESS, here);
+      machine.go('ForMultiPrePanMapState', PRESS, here);
     },
   ],
   [
     'MultiSimplePrePanMapState',
     'MultiSimplePanMapState',
     'MultiSimpleSelectState',
-    ({ machina }, here) => machina.go('MultiSimplePrePanMapState', PRESS, here),
+    ({ machine }, here) => machine.go('MultiSimplePrePanMapState', PRESS, here),
   ],
   [
     'PreDragTopicState',
     'DragTopicState',
     'IdleState',
-    ({ machina, topic }, here) => machina.go('PreDragTopicState', PRESS, here, 0, topic('A')),
+    ({ machine, topic }, here) => machine.go('PreDragTopicState', PRESS, here, 0, topic('A')),
   ],
   [
     'MultiPreDragTopicsState',
     'MultiDragTopicsState',
     'IdleState',
-    ({ machina, topic }, here) => machina.go('MultiPreDragTopicsState', PRESS, here, topic('A')),
+    ({ machine, topic }, here) => machine.go('MultiPreDragTopicsState', PRESS, here, topic('A')),
   ],
   [
     'PreDragMenuOptionsState',
     'DragMenuOptionsState',
     'IdleState',
-    ({ machina }, here) => machina.go('PreDragMenuOptionsState', PRESS, here),
+    ({ machine }, here) => machine.go('PreDragMenuOptionsState', PRESS, here),
   ],
 ])(
   '%s waits until the pointer has gone more than five pixels, back and forth included',
   (name, drag, home, enter) => {
     const hands = openIdle('C\n  A\n  B');
-    const { machina, gesture, map } = hands;
+    const { machine, gesture, map } = hands;
     selectAll(map, true, false, false);
     const dragTo = (x: number) => gesture('drag', place(x).x, PRESS.y);
     enter(hands, place(2));
     dragTo(-1);
-    expect(machina.isIt(name)).toBe(true);
+    expect(machine.isInState(name)).toBe(true);
     dragTo(0);
-    expect(machina.isIt(drag)).toBe(true);
+    expect(machine.isInState(drag)).toBe(true);
     enter(hands, place(6));
-    expect(machina.isIt(drag)).toBe(true);
+    expect(machine.isInState(drag)).toBe(true);
     enter(hands, place(5));
     gesture('dragend', PRESS.x, PRESS.y);
-    expect(machina.isIt(home)).toBe(true);
+    expect(machine.isInState(home)).toBe(true);
   },
 );
 
 it.each([
   ['ForMultiPrePanMapState', (hands: Hands) => hands.key('kb_ctrl')],
   ['ForMultiPrePanMapState', (hands: Hands) => hands.key('kb_super')],
-  ['MultiSimplePrePanMapState', (hands: Hands) => hands.machina.quit()],
+  ['MultiSimplePrePanMapState', (hands: Hands) => hands.machine.quit()],
 ] as const)('%s ends with the selecting that it belongs to', (name, end) => {
   const hands = openIdle('C');
-  hands.machina.go(name, PRESS, PRESS);
+  hands.machine.go(name, PRESS, PRESS);
   end(hands);
-  expect(hands.machina.isIt('IdleState')).toBe(true);
+  expect(hands.machine.isInState('IdleState')).toBe(true);
 });

@@ -1,17 +1,17 @@
 /** States between a press and a drag: the pointer has to move some distance first, so that a shaky hand moves nothing. */
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 import { Travel } from '../machine/travel.ts';
 
 /** In page pixels. */
 const THRESHOLD = 5;
 
 /** Enters the drag state once the pointer has moved far enough, which may be at once. */
-abstract class PreDragState extends AState {
+abstract class PreDragState extends InteractionState {
   readonly #travel: Travel;
 
   constructor(
@@ -37,7 +37,7 @@ abstract class PreDragState extends AState {
   }
 
   dragend(): void {
-    this.goHome();
+    this.goToIdle();
   }
 
   wheel(args: WheelArgs): void {
@@ -45,7 +45,7 @@ abstract class PreDragState extends AState {
   }
 
   #follow(here: SurfacePoint): void {
-    if (this.#travel.exceeds(this.threshold * this.mapVC.ratio, here)) this.begin(here);
+    if (this.#travel.exceeds(this.threshold * this.view.ratio, here)) this.begin(here);
   }
 }
 
@@ -84,7 +84,7 @@ export class MultiSimplePrePanMapState extends PreDragState {
     this.go('MultiSimplePanMapState', this.press, here);
   }
 
-  protected override goHome(): void {
+  protected override goToIdle(): void {
     this.go('MultiSimpleSelectState');
   }
 
@@ -93,13 +93,13 @@ export class MultiSimplePrePanMapState extends PreDragState {
   }
 }
 
-export class PreDragTopicState extends PreDragItemState<PTopic> {
+export class PreDragTopicState extends PreDragItemState<Topic> {
   /** `holdTime` is how long the topic has been pressed, in milliseconds. */
   constructor(
     press: SurfacePoint,
     here: SurfacePoint,
     private readonly holdTime: number,
-    topic: PTopic,
+    topic: Topic,
   ) {
     super(press, here, topic);
   }
@@ -116,7 +116,7 @@ export class PreDragTopicState extends PreDragItemState<PTopic> {
   }
 }
 
-export class MultiPreDragTopicsState extends PreDragItemState<PTopic> {
+export class MultiPreDragTopicsState extends PreDragItemState<Topic> {
   protected begin(): void {
     this.go('MultiDragTopicsState', this.item, this.press);
   }

@@ -1,32 +1,32 @@
-import { Math2 } from '../../foundation/geometry/numbers.ts';
+import { MathUtils } from '../../foundation/geometry/numbers.ts';
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
-import { TimeStuff } from '../../foundation/timers.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { Timers } from '../../foundation/timers.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { group } from '../../model/live/edit.ts';
-import { type IBalloonable, isTopic, type MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { isTopic, type MapItem, type TopicHost } from '../../model/live/item.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { isMapItem } from '../../model/live/walks.ts';
-import { PQuickMenuActionEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { NewTopicKind, QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 
-const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuickMenuActionEnum;
+const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = QuickMenuAction;
 
 /**
  * How far from the press a topic is created as the other end of a new relationship. In surface pixels: on a phone these are
  * smaller, like its window.
  */
-const ASIDE = 400;
+const NEW_TOPIC_DISTANCE = 400;
 
 /** A button of an item's quick menu is pressed. It acts at the release; a drag creates something where it ends. */
-export class QuickMenuInteractionState extends AState {
+export class QuickMenuInteractionState extends InteractionState {
   /** The item that was selected before: a new relationship starts there. */
   #previous: MapItem | null = null;
 
   constructor(
-    private readonly action: PQuickMenuActionEnum,
-    private readonly item: IBalloonable | null,
+    private readonly action: QuickMenuAction,
+    private readonly item: TopicHost | null,
     private readonly press: SurfacePoint,
   ) {
     super();
@@ -37,14 +37,14 @@ export class QuickMenuInteractionState extends AState {
       this.goIdle();
       return;
     }
-    this.#previous = this.map.lastSelectedBalloonable;
+    this.#previous = this.map.lastSelectedItem;
     selectOnly(this.map, this.item);
-    if (isMapItem(this.item)) this.whenDeleted(this.item, () => this.onPressLost());
+    if (isMapItem(this.item)) this.whenDeleted(this.item, () => this.onPressCancel());
   }
 
   /** Hides the menu, which would else stay with buttons that do nothing. */
-  override onPressLost(): void {
-    this.mapVC.setQuickMenuPos(null);
+  override onPressCancel(): void {
+    this.view.setQuickMenuPos(null);
     this.goIdle();
   }
 
@@ -59,52 +59,54 @@ export class QuickMenuInteractionState extends AState {
 
   override release(args: GestureArgs): void {
     super.release(args);
-    this.mapVC.setQuickMenuPos(null);
+    this.view.setQuickMenuPos(null);
     const { action, item } = this;
     if (!isMapItem(item)) this.goIdle();
     else if (action === menuOptions) this.#showOptions(item, args);
     else {
       const topic = action === createTopicByDrag ? this.#createTopic() : this.#createRelationship(item);
       this.goIdle();
-      if (topic) this.machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+      if (topic) this.machine.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
     }
   }
 
-  #createTopic(): PTopic | null {
-    const { child, callout } = PUserWantedTopicType;
-    const topic = this.mapVC.createTopic(this.keys.shift ? callout : child);
+  #createTopic(): Topic | null {
+    const { child, callout } = NewTopicKind;
+    const topic = this.view.createTopic(this.keys.shift ? callout : child);
     selectOnly(this.map, topic);
     return topic;
   }
 
   /** Connects the item selected before with this one. If there is no other, connects and returns a new floating topic. */
-  #createRelationship(item: MapItem): PTopic | null {
+  #createRelationship(item: MapItem): Topic | null {
     const start = this.#previous ?? item;
     if (!isTopic(start) && !isTopic(item)) return null;
     if (start === item) {
       const end = group(this.map, () => {
-        const floating = this.mapVC.createFloatingNear(Math2.randomishPointOnCircle(this.press, ASIDE));
-        createRelation(this.map, item, floating);
+        const floating = this.view.createFloatingNear(
+          MathUtils.randomPointLeftFirst(this.press, NEW_TOPIC_DISTANCE),
+        );
+        createRelationship(this.map, item, floating);
         return floating;
       });
       selectOnly(this.map, end);
-      return this.mapVC.bringIntoSight(end);
+      return this.view.bringIntoSight(end);
     }
-    const relationship = createRelation(this.map, start, item);
-    if (this.keys.shift) createRelation(this.map, item, start);
+    const relationship = createRelationship(this.map, start, item);
+    if (this.keys.shift) createRelationship(this.map, item, start);
     selectOnly(this.map, relationship ?? item);
     return null;
   }
 
   /** In a native app, the options button edits the topic's text; in a page, it opens the notes. */
   #showOptions(item: MapItem, args: GestureArgs): void {
-    const { page } = this.machina.parts;
+    const { page } = this.machine.parts;
     if (!this.settings.isInWebView) {
       this.goIdle();
-      TimeStuff.async(() => page.triggerStartNotes());
+      Timers.afterThisEvent(() => page.triggerStartNotes());
     } else if (isTopic(item)) {
       this.goIdle(item);
-      this.machina.process('needsToEditTextOnTopic', args);
+      this.machine.process('needsToEditTextOnTopic', args);
     } else this.goIdle();
   }
 }

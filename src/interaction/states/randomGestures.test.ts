@@ -3,7 +3,7 @@ import { Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
 import { SeededRandom } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { playRandomly } from '../../history/testing/randomGame.ts';
-import { PImage } from '../../model/live/pictures/resources.ts';
+import { ImageResource } from '../../model/live/pictures/resources.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { createHands, type Hands } from '../machine/testing/hands.ts';
 import { IdleState } from './idleState.ts';
@@ -20,13 +20,13 @@ function anyPlace({ map, viewport }: Hands, draw: SeededRandom): SurfacePoint {
   const places = [
     quickMenu?.plus(new Point(draw.below(30) - 15, draw.below(30) - 15)),
     reParentMenu?.plus(new Point(30, 0)),
-    resizeImageMenu?.RB,
+    resizeImageMenu?.bottomRight,
     tieMenu,
-    bezier?.getCP(1 + draw.below(2)),
+    bezier?.getControlPoint(1 + draw.below(2)),
     bezier?.middlePoint50,
     topic?.box.center,
-    topic?.getQMenuPoint(true).plus(new Point(2, -5)),
-    topic?.box.getCollapseRect()?.getCenter(),
+    topic?.getQuickMenuPoint(true).plus(new Point(2, -5)),
+    topic?.box.getCollapseSignRect()?.getCenter(),
   ].filter((place) => place instanceof Point);
   const place = draw.below(5) && draw.oneOf(places);
   return place ? viewport.transform(place).getCopy() : new Point(draw.below(1000), draw.below(700));
@@ -48,9 +48,9 @@ function drag(hands: Hands, draw: SeededRandom, isFlick = false): void {
   const to = anyPlace(hands, draw);
   for (let step = 1; step <= 4; step++) {
     hands.gesture('drag', x + ((to.x - x) * step) / 4, y + ((to.y - y) * step) / 4, finger);
-    if (!draw.below(40)) hands.machina.parts.mapVC.undo();
+    if (!draw.below(40)) hands.machine.parts.view.undo();
     if (!draw.below(40)) {
-      hands.machina.losePress();
+      hands.machine.cancelPress();
       return;
     }
   }
@@ -70,9 +70,9 @@ const MOVES: Readonly<Record<string, (hands: Hands, draw: SeededRandom) => void>
   flick: (hands, draw) => drag(hands, draw, true),
   tap: (hands, draw) => click(hands, draw, 'tap'),
   doubletap: (hands, draw) => click(hands, draw, 'doubletap'),
-  undo: ({ machina }) => machina.parts.mapVC.undo(),
-  redo: ({ machina }) => machina.parts.mapVC.redo(),
-  relate: ({ machina }) => machina.parts.mapVC.startRelation(),
+  undo: ({ machine }) => machine.parts.view.undo(),
+  redo: ({ machine }) => machine.parts.view.redo(),
+  relate: ({ machine }) => machine.parts.view.startRelation(),
   key: ({ type }, draw) =>
     type(draw.oneOf(['Tab', 'Enter', 'Ctrl+A', 'Ctrl+Shift+B', 'Ctrl+Shift+X', 'Shift+End']) ?? 'Up'),
   ctrl({ key, keys }) {
@@ -91,10 +91,10 @@ test.each(seeds)('undo takes back whatever hands do, and nothing sticks: seed %i
         { idle: (item) => new IdleState(item) },
         'C\n  A\n    A1\n    (note)\n  B\nF\n  F1',
       );
-      const { map, machina, comeToRest, stack, frames, topic } = hands;
-      const image = new PImage(map, { guid: idOf('image') });
+      const { map, machine, comeToRest, stack, frames, topic } = hands;
+      const image = new ImageResource(map, { guid: idOf('image') });
       image.picture = { naturalWidth: 100, naturalHeight: 50 };
-      topic('B').imageLoadedAndReady(image);
+      topic('B').setImage(image);
       comeToRest();
       const before = stateOf(map);
       for (const { name, seed } of turns) {
@@ -102,13 +102,14 @@ test.each(seeds)('undo takes back whatever hands do, and nothing sticks: seed %i
         MOVES[name]?.(hands, draw);
         frames.run(draw.below(500), 50);
       }
-      machina.quit();
-      machina.setStateIdle();
+      machine.quit();
+      machine.setStateIdle();
       comeToRest();
-      const { reParentMenu, resizeImageMenu, lineMover, relationMover, selectionRectangle } = map.overlays;
-      const shown = [reParentMenu, resizeImageMenu, lineMover, relationMover, selectionRectangle];
+      const { reParentMenu, resizeImageMenu, tiePreview, relationshipPreview, selectionRectangle } =
+        map.overlays;
+      const shown = [reParentMenu, resizeImageMenu, tiePreview, relationshipPreview, selectionRectangle];
       expect(shown.filter(Boolean)).toEqual([]);
-      while (!stack.isOnZero) stack.undo();
+      while (!stack.isAtStart) stack.undo();
       comeToRest();
       expect(differences(before, stateOf(map), 20)).toEqual([]);
     },

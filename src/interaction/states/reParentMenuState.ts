@@ -1,9 +1,9 @@
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import { offsetToFreePlace } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
-import { type IMapItem, isAlive } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import { type DragTopicValues, move, movingWith } from '../../model/live/placement/moveBranch.ts';
+import { isAlive, type MapObject } from '../../model/live/item.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import { type BranchMove, move, movingWith } from '../../model/live/placement/moveBranch.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs } from '../machine/events.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
@@ -12,8 +12,8 @@ export class ReParentMenuState extends TopicMoveState {
   #moving: ReadonlySet<unknown> = new Set();
 
   constructor(
-    protected readonly values: DragTopicValues,
-    private readonly target: PTopic,
+    protected readonly values: BranchMove,
+    private readonly target: Topic,
     private readonly place: SurfacePoint,
   ) {
     super();
@@ -28,10 +28,10 @@ export class ReParentMenuState extends TopicMoveState {
 
   override onEntry(): void {
     this.beforeMove();
-    this.mapVC.setReParentMenuPos(this.mapVC.inverseTransform(this.place));
-    this.machina.parts.page.tellNextStep('hangOrLay');
-    const { lastSelected, moveType } = this.values;
-    const moving = new Set(movingWith(lastSelected, moveType));
+    this.view.setReParentMenuPos(this.view.inverseTransform(this.place));
+    this.machine.parts.page.tellNextStep('hangOrLay');
+    const { root, moveType } = this.values;
+    const moving = new Set(movingWith(root, moveType));
     this.#moving = moving;
     this.map.overlays.draggedTopics = moving;
     this.map.overlays.dropTarget = this.target;
@@ -39,37 +39,37 @@ export class ReParentMenuState extends TopicMoveState {
 
   override onExit(): void {
     super.onExit();
-    this.machina.parts.page.tellNextStep(null);
-    this.mapVC.setReParentMenuPos(null);
-    this.mapVC.updateToolTipPosition(null);
+    this.machine.parts.page.tellNextStep(null);
+    this.view.setReParentMenuPos(null);
+    this.view.updateToolTipPosition(null);
   }
 
   /** Other users can go on while the menu is open, except with the topics that it is about. */
-  override isBusyWith(item?: IMapItem): boolean {
+  override isBusyWith(item?: MapObject): boolean {
     return item === this.target || this.#moving.has(item);
   }
 
   /** Shows the tip of the ring under the pointer. */
   hovermove({ center }: HoverArgs): void {
-    this.mapVC.updateToolTipPosition(center);
+    this.view.updateToolTipPosition(center);
   }
 
   /** The menu stays open until a complete tap. */
-  override onPressLost(): void {}
+  override onPressCancel(): void {}
 
   tap({ center }: GestureArgs): void {
-    const isWanted = this.mapVC.hitTestReParentMenu(center);
+    const isWanted = this.view.hitTestReParentMenu(center);
     // Another user may have moved the target below the dropped topic meanwhile.
-    if (isWanted && canHangOn(this.values.lastSelected, this.target)) this.reParent(this.values, this.target);
+    if (isWanted && canHangOn(this.values.root, this.target)) this.reParent(this.values, this.target);
     else this.finish();
   }
 
   /** First moves the topic to the nearest free place, so that it doesn't cover the other one. */
   protected override record(): void {
-    const { lastSelected: topic, moveType, deltas } = this.values;
+    const { root: topic, moveType, offsets } = this.values;
     if (isAlive(topic)) {
-      const way = offsetToFreePlace(movingWith(topic, moveType));
-      move(topic, topic.box.center.plus(way), moveType, deltas);
+      const offset = offsetToFreePlace(movingWith(topic, moveType));
+      move(topic, topic.box.center.plus(offset), moveType, offsets);
     }
     super.record();
   }
@@ -85,10 +85,10 @@ export class ReParentMenuState extends TopicMoveState {
 
   /** Moves the topic back to where the drag began. */
   kb_esc_down(): void {
-    const { lastSelected, oldPoint, moveType, deltas } = this.values;
-    move(lastSelected, oldPoint, moveType, deltas);
+    const { root, oldCenter, moveType, offsets } = this.values;
+    move(root, oldCenter, moveType, offsets);
     this.forgetMove();
-    this.goHome();
+    this.goToIdle();
   }
 
   /** Most other keys close the menu first, which puts the topic beside the other one. */

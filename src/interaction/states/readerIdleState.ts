@@ -1,8 +1,8 @@
-import { TimeStuff } from '../../foundation/timers.ts';
+import { Timers } from '../../foundation/timers.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
-import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
+import { IndicatorType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, KeyArgs } from '../machine/events.ts';
 import { IdleBaseState } from './idleBaseState.ts';
 
@@ -12,14 +12,14 @@ export class ReaderIdleState extends IdleBaseState {
     this.go('AfterTouchReleaseState');
   }
 
-  protected dragHeld(topic: PTopic | null): void {
+  protected dragHeld(topic: Topic | null): void {
     if (topic && !topic.isSelected) selectionAdd(this.map, topic);
     this.go('AfterTouchReleaseState');
   }
 
   protected click({ center }: GestureArgs): MapItem | null | undefined {
-    const topic = this.mapVC.getMeantTopic(center);
-    if (!topic) return this.mapVC.getRelationship(center) ?? this.mapVC.getBoundary(center);
+    const topic = this.view.getMeantTopic(center);
+    if (!topic) return this.view.getRelationship(center) ?? this.view.getBoundary(center);
     if (!this.openIndicator(topic, center)) this.showProperties(topic);
     return undefined;
   }
@@ -27,17 +27,17 @@ export class ReaderIdleState extends IdleBaseState {
   /** Opens the topic's note (by way of the page), or without one its link. With Shift, always opens the link. */
   override kb_enter(args: KeyArgs): void {
     const topic = this.map.lastSelectedTopic;
-    const hasNote = topic?.box.measures.indicatorKinds.includes(PIndicatorTypeEnum.note);
+    const hasNote = topic?.box.measures.indicatorKinds.includes(IndicatorType.note);
     if (topic && (this.keys.shift || !hasNote)) this.openLink(topic);
     else super.kb_enter(args);
   }
 
   /** Readers have no tool for links, so if there are several, the page lists them. */
-  protected override openLink(topic: PTopic): number {
+  protected override openLink(topic: Topic): number {
     const count = super.openLink(topic);
     if (count > 1) {
       selectOnly(this.map, topic);
-      TimeStuff.async(() => this.machina.parts.page.triggerStartLinks());
+      Timers.afterThisEvent(() => this.machine.parts.page.triggerStartLinks());
     }
     return count;
   }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
+import { offerReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import { ReaderIdleState } from './readerIdleState.ts';
 import { ReaderMenuGate } from './readerMenuGate.ts';
 import { openIdle } from './testing/idleHands.ts';
@@ -15,8 +15,8 @@ function open() {
   let opened = 0;
   const idle = openIdle('C\n  A', () => new ReaderIdleState());
   idle.settings.glassen = 1;
-  maybePositionReaderMenu(idle.map);
-  idle.machina.setGate(new ReaderMenuGate(() => opened++));
+  offerReaderMenu(idle.map);
+  idle.machine.setGate(new ReaderMenuGate(() => opened++));
   idle.click('A');
   return { ...idle, timesOpened: () => opened };
 }
@@ -37,7 +37,7 @@ test.each([
   ['begins on a button and ends on another', ZOOM_IN, PRODUCT, false],
   ['begins on the map and ends on a button', ON_MAP, PRODUCT, true],
 ])('a press that %s runs nothing', (_, from, to, movesMap) => {
-  const { gesture, map, viewport, timesOpened, machina, comeToRest } = hands;
+  const { gesture, map, viewport, timesOpened, machine, comeToRest } = hands;
   const before = viewport.transform(new Point());
   gesture('touch', from.x, from.y);
   gesture('drag', to.x, to.y);
@@ -48,7 +48,7 @@ test.each([
   expect(timesOpened()).toBe(0);
   expect(viewport.transform(new Point()).distanceTo(before) > 1).toBe(movesMap);
   // The map is idle again: the next press is an ordinary one.
-  expect(machina.isBusyWith()).toBe(false);
+  expect(machine.isBusyWith()).toBe(false);
   hands.click(ON_MAP);
   expect(map.selectedItems).toEqual([]);
 });

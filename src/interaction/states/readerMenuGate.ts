@@ -1,10 +1,10 @@
 import { Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
-import { PReaderMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import { ReaderMenuAction } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, HoverArgs } from '../machine/events.ts';
-import type { Gate } from '../machine/machina.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
+import type { Gate } from '../machine/stateMachine.ts';
 
-const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = PReaderMenuActionEnum;
+const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = ReaderMenuAction;
 
 /** How long tips are hidden while a button moves the map: a little longer than the animation, in milliseconds. */
 const ZOOM_MS = 251;
@@ -16,7 +16,7 @@ const NOWHERE: SurfacePoint = new Point(-1, -1);
  * The viewer's toolbar on the map. A press that begins on a button belongs to the toolbar until it ends, and acts when it
  * ends there too; every other press is the map's.
  */
-export class ReaderMenuGate extends AState implements Gate {
+export class ReaderMenuGate extends InteractionState implements Gate {
   #pressed = none;
 
   /** `openProduct` is what the first button does: it leads out of the map. */
@@ -25,7 +25,7 @@ export class ReaderMenuGate extends AState implements Gate {
   }
 
   override touch(args: GestureArgs): void {
-    this.#pressed = this.mapVC.hitTestReaderMenu(args.center);
+    this.#pressed = this.view.hitTestReaderMenu(args.center);
     this.#keep(args);
   }
 
@@ -34,16 +34,16 @@ export class ReaderMenuGate extends AState implements Gate {
     this.#keep(args);
     this.#pressed = none;
     if (pressed === none) return;
-    const isSame = this.mapVC.hitTestReaderMenu(args.center) === pressed;
+    const isSame = this.view.hitTestReaderMenu(args.center) === pressed;
     // After a touch, no button stays highlighted.
-    if (args.isFinger()) this.mapVC.hitTestReaderMenu(NOWHERE);
+    if (args.isFinger()) this.view.hitTestReaderMenu(NOWHERE);
     // Many people tap twice, which would end the replay that has just begun.
     const isTooMuch = pressed === presentCreation && args.gesture.isSecondTap;
     if (isSame && !isTooMuch) this.#run(pressed);
   }
 
   hovermove({ center: place }: HoverArgs): void {
-    this.mapVC.hitTestReaderMenu(place);
+    this.view.hitTestReaderMenu(place);
   }
 
   readonly drag = (args: GestureArgs): void => this.#keep(args);
@@ -58,34 +58,34 @@ export class ReaderMenuGate extends AState implements Gate {
   override kb_enter(): void {}
 
   #keep(args: GestureArgs): void {
-    if (this.#pressed !== none) args.block = true;
+    if (this.#pressed !== none) args.isBlocked = true;
   }
 
-  #run(action: PReaderMenuActionEnum): void {
-    const { mapVC } = this;
+  #run(action: ReaderMenuAction): void {
+    const { view } = this;
     switch (action) {
       case Tessaly:
         this.openProduct();
         break;
       case zoomPlus:
       case zoomMinus:
-        mapVC.blockToolTip(ZOOM_MS);
-        mapVC.zoomAtMiddle(action === zoomPlus ? 1 : -1);
+        view.blockToolTip(ZOOM_MS);
+        view.zoomAtMiddle(action === zoomPlus ? 1 : -1);
         break;
       case center:
-        mapVC.blockToolTip(TRAVEL_MS);
-        mapVC.resetMatrix();
+        view.blockToolTip(TRAVEL_MS);
+        view.resetMatrix();
         break;
       case fit:
-        mapVC.blockToolTip(TRAVEL_MS);
-        mapVC.fitTo();
+        view.blockToolTip(TRAVEL_MS);
+        view.fitWholeMap();
         break;
       case presentCreation:
-        if (!mapVC.flags.isAnimateCreation) {
-          mapVC.updateToolTipPosition(null);
-          mapVC.globalPresentationEnter();
+        if (!view.flags.isAnimateCreation) {
+          view.updateToolTipPosition(null);
+          view.globalPresentationEnter();
         }
-        mapVC.creationEnter();
+        view.creationEnter();
     }
   }
 }

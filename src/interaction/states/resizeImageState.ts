@@ -1,15 +1,15 @@
 import { type MapPoint, Point, Size } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import { changeImageSize } from '../../model/live/formats/formats.ts';
-import type { IMapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { MapObject } from '../../model/live/item.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { ELEMENT_MARGIN } from '../../model/live/measures/topicMeasures.ts';
 import type { KeyCommand } from '../keyTable.ts';
 import type { GestureArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 
 /** Width and height of a picture stay larger than this, in map units. */
-const LEAST_SIDE = 10;
+const MIN_SIDE = 10;
 
 /** The factor by which each arrow key changes the size. The arrows move the right and bottom edges. */
 const GROWTH: Partial<Record<KeyCommand, number>> = {
@@ -23,67 +23,67 @@ const GROWTH: Partial<Record<KeyCommand, number>> = {
  * Resizes a topic's image by a frame around it: its right and bottom edges can be dragged, a tap beside them ends it. By
  * keyboard, arrows change the size and Enter applies it.
  */
-export class ResizeImageState extends AState {
+export class ResizeImageState extends InteractionState {
   /** Hosts may turn this off: width and height then follow the pointer independently. */
   static keepAspect = true;
 
   /** The image itself, without the room around it. */
-  readonly #image: RectF | undefined;
+  readonly #image: Rect | undefined;
   readonly #startSize: Size;
   #size: Size;
   /** Relative to `#startSize`. */
   #scale = 1;
   /** Where an edge was pressed, and the scale and size at that time; undefined while none is held. */
-  #held: { readonly place: MapPoint; readonly scale: number; readonly size: Size } | undefined;
+  #grab: { readonly place: MapPoint; readonly scale: number; readonly size: Size } | undefined;
 
-  constructor(private readonly topic: PTopic) {
+  constructor(private readonly topic: Topic) {
     super();
-    this.#image = topic.box.getImageRectInMap()?.shrunkBy(ELEMENT_MARGIN);
+    this.#image = topic.box.getImageRect()?.shrunkBy(ELEMENT_MARGIN);
     this.#startSize = wholeSize(this.#image?.width, this.#image?.height);
     this.#size = this.#startSize;
   }
 
   override onEntry(): void {
     if (this.#image) {
-      this.mapVC.setResizeImageMenuRect(this.#image);
-      this.mapVC.centerMapAt(this.#image.getCenter());
-      this.machina.parts.page.tellNextStep('pictureSize');
+      this.view.setResizeImageMenuRect(this.#image);
+      this.view.centerMapAt(this.#image.getCenter());
+      this.machine.parts.page.tellNextStep('pictureSize');
     } else this.goIdle();
   }
 
   override onExit(): void {
-    this.mapVC.setResizeImageMenuRect(null);
-    this.machina.parts.page.tellNextStep(null);
+    this.view.setResizeImageMenuRect(null);
+    this.machine.parts.page.tellNextStep(null);
   }
 
-  override isBusyWith(item?: IMapItem): boolean {
+  override isBusyWith(item?: MapObject): boolean {
     return item === this.topic;
   }
 
   /** Applies the size if an edge was being dragged. Otherwise the frame stays for the next press. */
-  override onPressLost(): void {
+  override onPressCancel(): void {
     this.dragend();
   }
 
   override touch(args: GestureArgs): void {
     super.touch(args);
     // Stops the view if it is still moving.
-    this.mapVC.panMap(Point.empty);
-    const isOnEdge = this.mapVC.hitTestResizeImageMenu(args.center);
-    this.#held = isOnEdge
-      ? { place: this.mapVC.inverseTransform(args.center), scale: this.#scale, size: this.#size }
+    this.view.panMap(Point.empty);
+    const isOnEdge = this.view.hitTestResizeImageMenu(args.center);
+    this.#grab = isOnEdge
+      ? { place: this.view.inverseTransform(args.center), scale: this.#scale, size: this.#size }
       : undefined;
   }
 
   tap(): void {
-    if (!this.#held) this.goIdle();
+    if (!this.#grab) this.goIdle();
   }
 
   drag({ center }: GestureArgs): void {
-    if (!this.#held) return;
-    this.mapVC.tryAutoPanMap(center);
-    const { x, y } = this.mapVC.inverseTransform(center).minus(this.#held.place);
-    const { scale, size } = this.#held;
+    if (!this.#grab) return;
+    this.view.panNearEdge(center);
+    const { x, y } = this.view.inverseTransform(center).minus(this.#grab.place);
+    const { scale, size } = this.#grab;
     const { width, height } = this.#startSize;
     // In proportion, by the side that has grown more.
     if (ResizeImageState.keepAspect) this.#resize(scale + Math.max(x / width, y / height));
@@ -97,22 +97,22 @@ export class ResizeImageState extends AState {
 
   /** False for a size that is too small. */
   #show(width: number, height: number): boolean {
-    if (!this.#image || Math.min(width, height) <= LEAST_SIDE) return false;
+    if (!this.#image || Math.min(width, height) <= MIN_SIDE) return false;
     this.#size = wholeSize(width, height);
-    this.mapVC.setResizeImageMenuRect(RectF.at(this.#image.LT, this.#size));
+    this.view.setResizeImageMenuRect(Rect.at(this.#image.topLeft, this.#size));
     return true;
   }
 
   dragend(): void {
-    if (this.#held) this.#take();
+    if (this.#grab) this.#apply();
   }
 
-  #take(): void {
+  #apply(): void {
     if (!this.#size.equals(this.#startSize)) {
       changeImageSize(this.map, this.#size, this.topic);
-      this.mapVC.bringIntoSight(this.topic);
+      this.view.bringIntoSight(this.topic);
     }
-    this.goHome();
+    this.goToIdle();
   }
 
   /** Any key but the arrows, Enter and those for writing cancels, and does its usual work. */
@@ -120,11 +120,11 @@ export class ResizeImageState extends AState {
     const { does } = args.shortcut;
     const growth = GROWTH[does];
     if (growth) {
-      args.original_PreventAndStop();
+      args.preventOriginal();
       this.#resize(this.#scale * growth);
     } else if (does === 'addSibling') {
-      args.original_PreventAndStop();
-      this.#take();
+      args.preventOriginal();
+      this.#apply();
     } else this.leaveForShortcut(args);
   }
 

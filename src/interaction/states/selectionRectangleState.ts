@@ -1,11 +1,11 @@
 import type { MapPoint, SurfacePoint } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import { setSelectionRectangle } from '../../model/live/selection.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 
 /** Selects the topics that a rubber band touches. Its first corner stays on the map when the view moves. */
-export class SelectionRectangleState extends AState {
+export class SelectionRectangleState extends InteractionState {
   #corner: MapPoint | undefined;
 
   constructor(private readonly press: SurfacePoint) {
@@ -13,7 +13,7 @@ export class SelectionRectangleState extends AState {
   }
 
   override onEntry(): void {
-    this.#corner = this.mapVC.inverseTransform(this.press);
+    this.#corner = this.view.inverseTransform(this.press);
   }
 
   override onExit(): void {
@@ -21,15 +21,15 @@ export class SelectionRectangleState extends AState {
   }
 
   drag({ center }: GestureArgs): void {
-    this.mapVC.tryAutoPanMap(center);
-    const { x, y } = this.mapVC.inverseTransform(center);
+    this.view.panNearEdge(center);
+    const { x, y } = this.view.inverseTransform(center);
     const { x: left, y: top } = this.#corner ?? { x, y };
-    setSelectionRectangle(this.map, RectF.ofEdges(left, top, x, y));
+    setSelectionRectangle(this.map, Rect.ofEdges(left, top, x, y));
   }
 
   override release(args: GestureArgs): void {
     super.release(args);
-    this.goHome();
+    this.goToIdle();
   }
 
   kb_ctrl(): void {

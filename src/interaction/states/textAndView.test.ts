@@ -1,8 +1,8 @@
 import { describe, expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { TWO_TAPS } from '../input/gesture.ts';
 import { RestingState } from '../machine/testing/hands.ts';
@@ -12,102 +12,106 @@ const OUTLINE = 'C\n  A\n  B\nF';
 
 describe('text input', () => {
   it('begins with the first letter, and is one step', () => {
-    const { click, type, machina, log, topic, steps, stack } = openIdle(OUTLINE);
+    const { click, type, machine, log, topic, steps, stack } = openIdle(OUTLINE);
     click('A');
     type('Character');
     expect(log).toContain('text box: A');
-    machina.invoke('doChangeTopicText', 'Alpha');
-    expect([topic('A').text.getValue(), steps, machina.isIt('IdleState')]).toEqual(['Alpha', [[1001]], true]);
+    machine.invoke('doChangeTopicText', 'Alpha');
+    expect([topic('A').text.getValue(), steps, machine.isInState('IdleState')]).toEqual([
+      'Alpha',
+      [[1001]],
+      true,
+    ]);
     stack.undo();
     expect(topic('A').text.getValue()).toBe('A');
   });
 
   it('that stays the same is no step, and an automatic one stays automatic', () => {
-    const { map, machina, type, steps } = openIdle(OUTLINE);
-    const made = createSubtopic(map.topics[0] as PTopic);
+    const { map, machine, type, steps } = openIdle(OUTLINE);
+    const made = createSubtopic(map.topics[0] as Topic);
     selectOnly(map, made);
     steps.length = 0;
     type('Character');
-    machina.invoke('doChangeTopicText', made.text.getValue());
+    machine.invoke('doChangeTopicText', made.text.getValue());
     expect([made.text.isAutomatic(), steps]).toEqual([true, []]);
   });
 
   it('in which nobody has typed leaves what somebody else has written meanwhile', () => {
-    const { click, type, machina, topic, steps } = openIdle(OUTLINE);
+    const { click, type, machine, topic, steps } = openIdle(OUTLINE);
     click('A');
     type('F2');
     topic('A').text.setValue('A, by somebody else');
-    machina.invoke('doChangeTopicText', 'A');
+    machine.invoke('doChangeTopicText', 'A');
     expect([topic('A').text.getValue(), steps]).toEqual(['A, by somebody else', []]);
   });
 
   it('stays on its topic, and in sight, when somebody else takes that elsewhere', () => {
-    const { map, click, type, machina, log, topic, comeToRest } = openIdle(OUTLINE);
+    const { map, click, type, machine, log, topic, comeToRest } = openIdle(OUTLINE);
     click('A');
     type('F2');
     const { rect } = topic('A').box;
     map.journal.record(0, 'others', () => rect.setPosition(new Point(5000, 100)));
     comeToRest();
-    const middle = machina.parts.mapVC.transform(rect.getCenter());
+    const middle = machine.parts.view.transform(rect.getCenter());
     expect([log.at(-1), middle.x < 1000]).toEqual([`text box goes to ${middle}`, true]);
   });
 
   it('labels a relationship', () => {
-    const { map, topic, type, machina, steps } = openIdle(OUTLINE);
-    const relationship = createRelation(map, topic('A'), topic('B'));
+    const { map, topic, type, machine, steps } = openIdle(OUTLINE);
+    const relationship = createRelationship(map, topic('A'), topic('B'));
     selectOnly(map, relationship);
     steps.length = 0;
     type('Character');
-    machina.invoke('doChangeTopicText', '2 ways');
+    machine.invoke('doChangeTopicText', '2 ways');
     expect([relationship?.textNode.text.getValue(), steps]).toEqual(['2 ways', [[3010]]]);
   });
 
   it('that a native host gives up changes nothing, and what was made for it goes', () => {
-    const { click, type, machina, log, map, steps, settings } = openIdle(OUTLINE);
+    const { click, type, machine, log, map, steps, settings } = openIdle(OUTLINE);
     settings.isInWebView = true;
     click('A');
     type('Character');
     click('B');
     expect(log).toContain("host's text input: A");
     expect(log).not.toContain('dismissed');
-    machina.submitText(undefined);
+    machine.submitText(undefined);
     expect([steps, log.includes('dismissed')]).toEqual([[], true]);
     selectOnly(map, null);
     type('Character');
     expect(map.topics).toHaveLength(5);
-    machina.submitText(undefined);
+    machine.submitText(undefined);
     expect(map.topics).toHaveLength(4);
   });
 
   it('of a native host still goes to its topic after the input has ended, also when the next one is open', () => {
     vi.useFakeTimers();
-    const { type, machina, topic, settings, map, stack } = openIdle(OUTLINE);
+    const { type, machine, topic, settings, map, stack } = openIdle(OUTLINE);
     settings.isInWebView = true;
     for (const name of ['A', 'B', 'F']) {
       selectOnly(map, topic(name));
-      machina.go('UserInputMenuState', topic(name));
+      machine.go('UserInputMenuState', topic(name));
     }
     const [a, b, f] = [topic('A'), topic('B'), topic('F')];
     const texts = () => [a, b, f].map(({ text }) => text.getValue());
-    machina.submitText('Alpha');
-    machina.submitText('B');
-    expect([texts(), machina.isIt('UserInputMenuState')]).toEqual([['Alpha', 'B', 'F'], true]);
-    machina.submitText('Final');
-    expect([texts(), machina.isIt('IdleState')]).toEqual([['Alpha', 'B', 'Final'], true]);
+    machine.submitText('Alpha');
+    machine.submitText('B');
+    expect([texts(), machine.isInState('UserInputMenuState')]).toEqual([['Alpha', 'B', 'F'], true]);
+    machine.submitText('Final');
+    expect([texts(), machine.isInState('IdleState')]).toEqual([['Alpha', 'B', 'Final'], true]);
 
     // If a host hasn't sent the text of the previous input in time, its next text is for the open input.
-    machina.go('UserInputMenuState', a);
-    machina.go('UserInputMenuState', b);
+    machine.go('UserInputMenuState', a);
+    machine.go('UserInputMenuState', b);
     vi.advanceTimersByTime(500);
-    machina.submitText('Beta');
+    machine.submitText('Beta');
     expect(texts()).toEqual(['Alpha', 'Beta', 'Final']);
 
     // A topic that was created by typing a letter waits for its text.
-    stack.clear_IAmSure();
+    stack.clear();
     selectOnly(map, null);
     type('Character');
-    machina.quit();
-    machina.submitText('Kiosk');
+    machine.quit();
+    machine.submitText('Kiosk');
     expect(map.topics.at(-1)?.text.getValue()).toBe('Kiosk');
     stack.undo();
     expect(map.topics).toHaveLength(4);
@@ -116,46 +120,46 @@ describe('text input', () => {
 
   it('of a native host arrives also when it had to open twice, and answers the first time too late', () => {
     vi.useFakeTimers();
-    const { machina, topic, settings } = openIdle(OUTLINE);
+    const { machine, topic, settings } = openIdle(OUTLINE);
     settings.isInWebView = true;
-    for (let times = 0; times < 2; times++) machina.go('UserInputMenuState', topic('A'));
+    for (let times = 0; times < 2; times++) machine.go('UserInputMenuState', topic('A'));
     vi.advanceTimersByTime(500);
-    machina.submitText('A');
-    machina.submitText('Alpha');
+    machine.submitText('A');
+    machine.submitText('Alpha');
     expect(topic('A').text.getValue()).toBe('Alpha');
     vi.useRealTimers();
   });
 
   it('of a native host that answers in time is never taken for that of the topic before', () => {
-    const { machina, topic, settings } = openIdle(OUTLINE);
+    const { machine, topic, settings } = openIdle(OUTLINE);
     settings.isInWebView = true;
     const [a, b, f] = [topic('A'), topic('B'), topic('F')];
-    machina.go('UserInputMenuState', a);
-    machina.go('UserInputMenuState', b);
-    machina.submitText('Alpha');
-    machina.submitText('B');
-    machina.go('UserInputMenuState', f);
-    machina.submitText('Final');
+    machine.go('UserInputMenuState', a);
+    machine.go('UserInputMenuState', b);
+    machine.submitText('Alpha');
+    machine.submitText('B');
+    machine.go('UserInputMenuState', f);
+    machine.submitText('Final');
     expect([a, b, f].map(({ text }) => text.getValue())).toEqual(['Alpha', 'B', 'Final']);
   });
 
   it("of a page's own box may come later only if that has lost the keyboard; else what was made for it goes", () => {
-    const { type, machina, map } = openIdle(OUTLINE);
+    const { type, machine, map } = openIdle(OUTLINE);
     for (const isLeft of [false, true]) {
       selectOnly(map, null);
       type('Character');
-      if (isLeft) machina.lateTexts.leaveBox();
-      machina.quit();
+      if (isLeft) machine.lateTexts.leaveBox();
+      machine.quit();
       expect(map.topics).toHaveLength(isLeft ? 5 : 4);
-      machina.submitText('Kiosk');
+      machine.submitText('Kiosk');
     }
     expect(map.topics.at(-1)?.text.getValue()).toBe('Kiosk');
   });
 
   it('ends with a press on another topic, which is selected by it, or dragged', () => {
-    const { press, gesture, click, type, machina, topic, selected, comeToRest, placeOf } = openIdle(OUTLINE);
+    const { press, gesture, click, type, machine, topic, selected, comeToRest, placeOf } = openIdle(OUTLINE);
     // As the page does when its text box closes.
-    machina.parts.page.touchDown = () => machina.invoke('doChangeTopicText', 'Alpha');
+    machine.parts.page.touchDown = () => machine.invoke('doChangeTopicText', 'Alpha');
     click('A');
     type('Character');
     comeToRest();
@@ -169,12 +173,12 @@ describe('text input', () => {
   });
 
   it('ends with a double tap beside it, which makes nothing, or on another topic, which it names', () => {
-    const { press, click, type, machina, map, log } = openIdle(OUTLINE);
+    const { press, click, type, machine, map, log } = openIdle(OUTLINE);
     let isOpen = false;
-    machina.parts.page.touchDown = () => {
+    machine.parts.page.touchDown = () => {
       const wasOpen = isOpen;
       isOpen = false;
-      if (wasOpen) machina.invoke('doChangeTopicText', 'Alpha');
+      if (wasOpen) machine.invoke('doChangeTopicText', 'Alpha');
       return wasOpen;
     };
     const { length } = map.topics;
@@ -190,14 +194,14 @@ describe('text input', () => {
 
   it('that was long is seen whole a moment after a press beside it', () => {
     vi.useFakeTimers();
-    const { click, type, machina, topic, comeToRest, viewport, placeOf } = openIdle(OUTLINE);
-    machina.parts.page.touchDown = () => machina.invoke('doChangeTopicText', 'Everybody from the house');
+    const { click, type, machine, topic, comeToRest, viewport, placeOf } = openIdle(OUTLINE);
+    machine.parts.page.touchDown = () => machine.invoke('doChangeTopicText', 'Everybody from the house');
     viewport.setMatrix(viewport.getCurrentMatrix().translate(960 - placeOf('A').x, 0));
     click('A');
     type('Character');
     comeToRest();
     click(new Point(300, 650));
-    const end = () => viewport.transform(topic('A').box.rect.RB).x;
+    const end = () => viewport.transform(topic('A').box.rect.bottomRight).x;
     expect(end()).toBeGreaterThan(viewport.windowSize.width);
     vi.advanceTimersByTime(TWO_TAPS);
     comeToRest();
@@ -289,13 +293,13 @@ describe('keys', () => {
 });
 
 it('after an updated page has come back, letters and Backspace spare the text that was selected', () => {
-  const { click, type, topic, map, machina } = openIdle(OUTLINE);
+  const { click, type, topic, map, machine } = openIdle(OUTLINE);
   click('A');
   map.mayHaveLostKeys = true;
   type('Backspace');
   expect(map.selectedItems).toEqual([topic('A')]);
   type('Character');
-  machina.invoke('doChangeTopicText', 'next');
+  machine.invoke('doChangeTopicText', 'next');
   expect([topic('A').text.getValue(), map.lastSelectedTopic?.text.getValue()]).toEqual(['A', 'next']);
 });
 
@@ -308,7 +312,7 @@ describe('the map', () => {
 
   it('flies on when it is let go in a swipe, and stays where a hand catches it', () => {
     const hands = openIdle(OUTLINE);
-    const { gesture, frames, machina, click } = hands;
+    const { gesture, frames, machine, click } = hands;
     const offset = start(hands);
     const throwIt = () => {
       for (const name of ['swipe', 'dragend', 'release'] as const) gesture(name, 750, 650);
@@ -316,7 +320,7 @@ describe('the map', () => {
     throwIt();
     expect(offset()).toBe(50);
     frames.run(300, 10);
-    expect([offset(), machina.isIt('IdleState')]).toEqual([250, true]);
+    expect([offset(), machine.isInState('IdleState')]).toEqual([250, true]);
 
     hands.press(['touch'], NOWHERE);
     gesture('drag', 750, 650);
@@ -326,22 +330,22 @@ describe('the map', () => {
     expect(caught).toBeGreaterThan(300);
     click('A');
     frames.run(300, 10);
-    expect([offset(), machina.isIt('IdleState')]).toEqual([caught, true]);
+    expect([offset(), machine.isInState('IdleState')]).toEqual([caught, true]);
   });
 
   it('goes back to the presentation in which it was moved', () => {
     const hands = openIdle(OUTLINE);
-    const { machina, gesture } = hands;
+    const { machine, gesture } = hands;
     const entered: unknown[] = [];
-    machina.add({
+    machine.add({
       AnimateCreationState: (map) => {
         entered.push(map ? 'begins' : 'goes on');
         return new RestingState();
       },
     });
-    machina.parts.mapVC.creationEnter();
-    machina.parts.mapVC.flags.isAnimateCreation = true;
-    machina.go('PanMapState', NOWHERE, NOWHERE);
+    machine.parts.view.creationEnter();
+    machine.parts.view.flags.isAnimateCreation = true;
+    machine.go('PanMapState', NOWHERE, NOWHERE);
     gesture('dragend');
     expect(entered).toEqual(['begins', 'goes on']);
   });
@@ -356,15 +360,15 @@ describe('the map', () => {
   });
 
   it('is zoomed by two fingers about the place of the press', () => {
-    const { press, gesture, viewport, machina } = openIdle(OUTLINE);
+    const { press, gesture, viewport, machine } = openIdle(OUTLINE);
     press(['touch'], NOWHERE);
     for (const scale of [1.1, 1.5, 1.2]) {
       gesture('pinch', 600, 600, { scale });
       gesture('pinchout', 600, 600, { scale });
     }
-    expect(viewport.scaleXY).toBeCloseTo(1.2);
+    expect(viewport.scale).toBeCloseTo(1.2);
     expect(viewport.transform(NOWHERE).distanceTo(NOWHERE)).toBeLessThan(0.001);
     gesture('release', 600, 600);
-    expect(machina.isIt('IdleState')).toBe(true);
+    expect(machine.isInState('IdleState')).toBe(true);
   });
 });

@@ -1,14 +1,14 @@
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { GestureArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 
 /** The dot on a tie is pressed: released without a drag, it takes the topic off its parent. */
-export class TieMenuInteractionState extends AState {
+export class TieMenuInteractionState extends InteractionState {
   #isArmed = true;
 
-  constructor(private readonly topic: PTopic | null) {
+  constructor(private readonly topic: Topic | null) {
     super();
   }
 
@@ -18,7 +18,7 @@ export class TieMenuInteractionState extends AState {
   }
 
   override onExit(): void {
-    this.mapVC.setTieMenuPos(null);
+    this.view.setTieMenuPos(null);
   }
 
   drag(): void {

@@ -1,14 +1,14 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { TimeStuff } from '../../foundation/timers.ts';
-import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
-import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
-import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { Timers } from '../../foundation/timers.ts';
+import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
+import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
+import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { fontCommands } from '../../model/live/formats/formats.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { crowdedBranches } from '../../model/live/testing/tidiness.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { createHands } from '../machine/testing/hands.ts';
 
 const OUTLINE = `
@@ -23,7 +23,7 @@ const FREE = new Point(800, 600);
 /** An idle editor whose topics can be pressed and dragged. */
 function open(outline = OUTLINE) {
   const hands = createHands({}, outline);
-  const { topic, gesture, machina, map, comeToRest, stack } = hands;
+  const { topic, gesture, machine, map, comeToRest, stack } = hands;
   const centerOf = (name: string): Point => topic(name).box.center;
   const places = map.topics.map(({ box }) => box.center);
   /** The topics that aren't where they were in the beginning. */
@@ -34,7 +34,7 @@ function open(outline = OUTLINE) {
   const press = (name: string, holdTime = 0) => {
     const center = centerOf(name);
     gesture('touch', center.x, center.y);
-    machina.go('PreDragTopicState', center, center.plus(new Point(6, 0)), holdTime, topic(name));
+    machine.go('PreDragTopicState', center, center.plus(new Point(6, 0)), holdTime, topic(name));
   };
   const drag = ({ x, y }: Point) => gesture('drag', x, y);
   const drop = ({ x, y }: Point) => {
@@ -100,13 +100,13 @@ it.each<[string, (hands: Opened) => void, string[]]>([
 });
 
 it('tells those who wait for the hand whenever it may have let go', async () => {
-  const { machina, map, topic, gesture, press, drag, drop } = open();
-  const { activitySignal, settings } = machina.parts;
-  const isFree = () => !machina.isBusyWith() && !machina.isBusyWith(topic('B')) && !settings.actionDown;
+  const { machine, map, topic, gesture, press, drag, drop } = open();
+  const { activitySignal, settings } = machine.parts;
+  const isFree = () => !machine.isBusyWith() && !machine.isBusyWith(topic('B')) && !settings.actionDown;
   const isFreeAfter = async (work: () => void) => {
     const heard = activitySignal.waitUntil(isFree, 1000);
     // Lets earlier notices arrive first.
-    await TimeStuff.delay(5);
+    await Timers.delay(5);
     expect(isFree()).toBe(false);
     work();
     return heard;
@@ -118,26 +118,26 @@ it('tells those who wait for the hand whenever it may have let go', async () => 
   expect(await isFreeAfter(() => map.recordDrag?.())).toBe(true);
   drag(FREE.plus(new Point(9, 9)));
   expect(await isFreeAfter(() => drop(FREE))).toBe(true);
-  machina.go('UserInputMenuState', topic('B'));
-  expect(await isFreeAfter(() => machina.quit())).toBe(true);
+  machine.go('UserInputMenuState', topic('B'));
+  expect(await isFreeAfter(() => machine.quit())).toBe(true);
   gesture('touch');
   expect(await isFreeAfter(() => gesture('release'))).toBe(true);
-  machina.block();
+  machine.block();
   gesture('touch');
-  expect(await isFreeAfter(() => machina.losePress())).toBe(true);
+  expect(await isFreeAfter(() => machine.cancelPress())).toBe(true);
 });
 
 it('takes along the callouts of boundaries around it, and those of its relationships keep their place beside the middle', () => {
   const { map, topic, press, drop, centerOf, movedAfterUndo, stack } = open('C\nF\n  F1\nG');
-  const lines = [createBoundary(map, [topic('F')]), createRelation(map, topic('F1'), topic('G'))];
-  const { callout } = PUserWantedTopicType;
+  const lines = [createBoundary(map, [topic('F')]), createRelationship(map, topic('F1'), topic('G'))];
+  const { callout } = NewTopicKind;
   const callouts = lines.map((line) => {
     selectOnly(map, line);
-    return createTopicByUser(map, callout);
+    return createTopicForUser(map, callout);
   });
   const [atBoundary, atLine] = callouts.map((made) => made ?? expect.fail('no callout'));
   const places = () => [atBoundary?.box.center ?? FREE, centerOf('F')];
-  const besideLine = () => atLine?.box.center.minus(lines[1]?.getRefCenter() ?? FREE) ?? FREE;
+  const besideLine = () => atLine?.box.center.minus(lines[1]?.getAnchor() ?? FREE) ?? FREE;
   const [before, beside] = [places(), besideLine()];
   press('F');
   drop(centerOf('F').plus(new Point(400, 2000)));
@@ -156,7 +156,7 @@ it('takes along the callouts of boundaries around it, and those of its relations
 it('leaves callouts of a boundary where they are when a subtopic comes into it or moves in it', () => {
   const { map, topic, press, drop, centerOf, comeToRest, keys } = open('C\n  A\n    A1\n  B\nF');
   selectOnly(map, createBoundary(map, [topic('A')]));
-  const callout = createTopicByUser(map, PUserWantedTopicType.callout);
+  const callout = createTopicForUser(map, NewTopicKind.callout);
   comeToRest();
   const place = String(callout?.box.center);
   press('A1');
@@ -170,10 +170,10 @@ it('leaves callouts of a boundary where they are when a subtopic comes into it o
 });
 
 it('stays where the hand holds it', () => {
-  const { machina, topic, centerOf, drop } = open();
+  const { machine, topic, centerOf, drop } = open();
   const grip = new Point(15, -5);
   const press = centerOf('F').plus(grip);
-  machina.go('PreDragTopicState', press, press.plus(new Point(6, 0)), 0, topic('F'));
+  machine.go('PreDragTopicState', press, press.plus(new Point(6, 0)), 0, topic('F'));
   drop(FREE);
   expect(centerOf('F').distanceTo(FREE.minus(grip))).toBeLessThan(0.001);
 });
@@ -237,15 +237,15 @@ describe('a topic that leaves its place in a column', () => {
     ['a sibling that makes room', ['e'], 'a'],
     ['one of several topics that are dropped together', ['a', 'b'], 'd'],
   ])('makes the callout of a boundary follow %s', (_, [held = '', ...others], target) => {
-    const { machina, map, drop, topic, centerOf, movedAfterUndo } = openColumn();
+    const { machine, map, drop, topic, centerOf, movedAfterUndo } = openColumn();
     const boundary = createBoundary(map, [topic('b')]);
     if (boundary) selectOnly(map, boundary);
-    const remark = createTopicByUser(map, PUserWantedTopicType.callout);
+    const remark = createTopicForUser(map, NewTopicKind.callout);
     const apart = () => String(remark?.box.center.minus(centerOf('b')));
     const before = apart();
     selectOnly(map, topic(held));
     for (const other of others) selectionAdd(map, topic(other));
-    machina.go('MultiDragTopicsState', topic(held), centerOf(held));
+    machine.go('MultiDragTopicsState', topic(held), centerOf(held));
     drop(centerOf(target).plus(new Point(5, 18)));
     expect(apart()).toBe(before);
     movedAfterUndo();
@@ -253,11 +253,11 @@ describe('a topic that leaves its place in a column', () => {
   });
 
   it('finds room together with others that are selected', () => {
-    const { machina, map, topic, drop, centerOf, column, places, movedAfterUndo, steps } = openColumn();
+    const { machine, map, topic, drop, centerOf, column, places, movedAfterUndo, steps } = openColumn();
     const before = places();
     selectOnly(map, topic('a'));
     selectionAdd(map, topic('b'));
-    machina.go('MultiDragTopicsState', topic('b'), centerOf('b'));
+    machine.go('MultiDragTopicsState', topic('b'), centerOf('b'));
     drop(centerOf('d').plus(new Point(5, 18)));
     expect(column()).toEqual(['c -80', 'd -40', 'a 0', 'b 40', 'e 80']);
     expect(steps).toEqual([[197]]);
@@ -320,7 +320,7 @@ describe('a topic that is dropped on another one', () => {
       [30, 191],
       [50, 195],
     ] as const) {
-      const { press, drop, centerOf, tap, steps, map, movedAfterUndo, comeToRest, machina, topic } = open();
+      const { press, drop, centerOf, tap, steps, map, movedAfterUndo, comeToRest, machine, topic } = open();
       press('F');
       const target = centerOf('B');
       drop(target);
@@ -332,19 +332,19 @@ describe('a topic that is dropped on another one', () => {
       // Wherever the topic goes, it doesn't cover the other one.
       expect(topic('F').box.rect.isIntersecting(topic('B').box.rect)).toBe(false);
       expect(map.overlays.reParentMenu).toBeNull();
-      expect(machina.isIt('ReParentMenuState')).toBe(false);
+      expect(machine.isInState('ReParentMenuState')).toBe(false);
       expect(movedAfterUndo()).toEqual([]);
     }
   });
 
   it('takes a long press on the rings as well', () => {
-    const { press, drop, centerOf, gesture, steps, topic, machina } = open();
+    const { press, drop, centerOf, gesture, steps, topic, machine } = open();
     press('F');
     const { x, y } = centerOf('B');
     drop(centerOf('B'));
     for (const name of ['touch', 'hold', 'release'] as const) gesture(name, x + 30, y);
     expect([topic('F').parent, steps]).toEqual([topic('B'), [[191]]]);
-    expect(machina.isIt('ReParentMenuState')).toBe(false);
+    expect(machine.isInState('ReParentMenuState')).toBe(false);
   });
 
   it('is seen where it hangs then, also beside a topic at the edge', () => {
@@ -356,7 +356,7 @@ describe('a topic that is dropped on another one', () => {
     drop(centerOf('B'));
     tap(centerOf('B').minus(new Point(30, 0)));
     comeToRest();
-    expect(viewport.visibleArea.contains(topic('F').box.rect.RB)).toBe(true);
+    expect(viewport.visibleArea.contains(topic('F').box.rect.bottomRight)).toBe(true);
   });
 
   it('hangs there at once with Shift, unless that one hangs on it', () => {
@@ -374,7 +374,7 @@ describe('a topic that is dropped on another one', () => {
 
   it('is seen there: a collapsed branch opens in the same step', () => {
     const { press, drop, centerOf, keys, topic, comeToRest, steps, stack } = open();
-    changeCollapseTopic(topic('A'));
+    toggleCollapsed(topic('A'));
     keys.shift = true;
     press('F');
     drop(centerOf('A'));
@@ -388,7 +388,7 @@ describe('a topic that is dropped on another one', () => {
   });
 
   it('goes back by Escape, without a trace; keys for writing do nothing, others leave it there and do their work', () => {
-    const { press, drop, centerOf, key, type, steps, moved, comeToRest, machina } = open();
+    const { press, drop, centerOf, key, type, steps, moved, comeToRest, machine } = open();
     press('F');
     drop(centerOf('B'));
     key('kb_esc_down');
@@ -397,18 +397,18 @@ describe('a topic that is dropped on another one', () => {
     drop(centerOf('B'));
     // Typing a text and correcting it doesn't close the menu.
     for (const keys of ['Character', 'Space', 'Backspace', 'Delete'] as const) type(keys);
-    expect(machina.isIt('ReParentMenuState')).toBe(true);
+    expect(machine.isInState('ReParentMenuState')).toBe(true);
     type('Tab');
     comeToRest();
     expect([moved(), steps]).toEqual([['F'], [[195]]]);
   });
 
   it('holds others up only in what the rings are about', () => {
-    const { press, drop, centerOf, machina, topic, tap } = open();
+    const { press, drop, centerOf, machine, topic, tap } = open();
     press('A');
     drop(centerOf('B'));
     const items = [undefined, topic('A1'), topic('B'), topic('F')];
-    expect(items.map((item) => machina.isBusyWith(item))).toEqual([false, true, true, false]);
+    expect(items.map((item) => machine.isBusyWith(item))).toEqual([false, true, true, false]);
     // Another user makes the target a child of the topic that was dropped there.
     setParent(topic('B'), topic('A1'));
     tap(centerOf('B').plus(new Point(30, 0)));
@@ -416,13 +416,16 @@ describe('a topic that is dropped on another one', () => {
   });
 
   it('is recorded as moved before anything else is edited', () => {
-    const { press, drop, centerOf, map, topic, steps, stack, comeToRest, moved, machina } = open();
+    const { press, drop, centerOf, map, topic, steps, stack, comeToRest, moved, machine } = open();
     press('F');
     drop(centerOf('B'));
     selectOnly(map, topic('B'));
     // A native host has tools of its own, which work at any time.
     fontCommands.changeFontSize(map, 60);
-    expect([steps.map(([kind]) => kind), machina.isIt('ReParentMenuState')]).toEqual([[195, 1013], false]);
+    expect([steps.map(([kind]) => kind), machine.isInState('ReParentMenuState')]).toEqual([
+      [195, 1013],
+      false,
+    ]);
     stack.undo();
     stack.undo();
     comeToRest();
@@ -431,12 +434,12 @@ describe('a topic that is dropped on another one', () => {
 
   it('is recorded as moved when the rings are given up', () => {
     for (const giveUp of ['quit', 'setStateIdle'] as const) {
-      const { press, drop, centerOf, machina, movedAfterUndo, steps } = open();
+      const { press, drop, centerOf, machine, movedAfterUndo, steps } = open();
       press('F');
       drop(centerOf('B'));
-      machina.losePress();
+      machine.cancelPress();
       expect(steps).toEqual([]);
-      machina[giveUp]();
+      machine[giveUp]();
       expect(steps).toEqual([[195]]);
       expect(movedAfterUndo()).toEqual([]);
     }
@@ -444,13 +447,13 @@ describe('a topic that is dropped on another one', () => {
 });
 
 it('flies on when it is let go in a swipe; the map has it where it lands', () => {
-  const { press, drag, gesture, centerOf, steps, machina, movedAfterUndo } = open();
+  const { press, drag, gesture, centerOf, steps, machine, movedAfterUndo } = open();
   press('F');
   drag(FREE);
   gesture('swipe', FREE.x, FREE.y, { deltaTime: 100, angle: 180 });
   gesture('dragend', FREE.x, FREE.y);
   gesture('release', FREE.x, FREE.y);
-  expect(machina.isIt('DragTopicState')).toBe(false);
+  expect(machine.isInState('DragTopicState')).toBe(false);
   expect(centerOf('F').equals(new Point(500, 600))).toBe(true);
   expect(steps).toEqual([[195]]);
   expect(movedAfterUndo()).toEqual([]);
@@ -466,19 +469,19 @@ it('stays in sight when a finger throws it', () => {
 });
 
 it('keeps a move that is interrupted', () => {
-  const { press, drag, machina, steps, movedAfterUndo } = open();
+  const { press, drag, machine, steps, movedAfterUndo } = open();
   press('F');
   drag(FREE);
-  machina.losePress();
+  machine.cancelPress();
   expect(steps).toEqual([[195]]);
   expect(movedAfterUndo()).toEqual([]);
 });
 
 it('goes on after an undo from elsewhere, which takes back what was dragged until then', () => {
-  const { press, drag, drop, machina, stack, steps, comeToRest, centerOf, movedAfterUndo } = open();
+  const { press, drag, drop, machine, stack, steps, comeToRest, centerOf, movedAfterUndo } = open();
   press('F');
   drag(FREE);
-  machina.quit();
+  machine.quit();
   stack.undo();
   comeToRest();
   expect(centerOf('F').distanceTo(FREE)).toBeGreaterThan(100);
@@ -489,18 +492,18 @@ it('goes on after an undo from elsewhere, which takes back what was dragged unti
 });
 
 it('leaves no step for a press that moved nothing', () => {
-  const { press, machina, steps } = open();
+  const { press, machine, steps } = open();
   press('F');
-  machina.losePress();
+  machine.cancelPress();
   expect(steps).toEqual([]);
 });
 
 it('moves selected topics together, and nothing else, as one undo', () => {
-  const { machina, map, topic, centerOf, drop, moved, steps, movedAfterUndo } = open();
+  const { machine, map, topic, centerOf, drop, moved, steps, movedAfterUndo } = open();
   selectOnly(map, topic('A'));
   const offset = centerOf('A').minus(centerOf('B'));
   // The pressed topic joins the selection.
-  machina.go('MultiDragTopicsState', topic('B'), centerOf('B'));
+  machine.go('MultiDragTopicsState', topic('B'), centerOf('B'));
   drop(FREE);
   expect(centerOf('A').equals(FREE.plus(offset))).toBe(true);
   expect(moved()).toEqual(['A', 'B']);
@@ -509,9 +512,9 @@ it('moves selected topics together, and nothing else, as one undo', () => {
 });
 
 it('moves a single selected topic with its branch', () => {
-  const { machina, topic, centerOf, drop, steps } = open();
+  const { machine, topic, centerOf, drop, steps } = open();
   const offset = centerOf('A1').minus(centerOf('A'));
-  machina.go('MultiDragTopicsState', topic('A'), centerOf('A'));
+  machine.go('MultiDragTopicsState', topic('A'), centerOf('A'));
   drop(FREE);
   expect(centerOf('A1').equals(FREE.plus(offset))).toBe(true);
   expect(steps).toEqual([[195]]);

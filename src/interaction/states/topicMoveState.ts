@@ -1,46 +1,46 @@
-import { switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { reparentDragged } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { joinColumn } from '../../model/live/placement/joinColumn.ts';
 import {
+  type BranchMove,
   centersBefore,
-  type DragTopicValues,
   mirrorAfterMove,
   movingWith,
 } from '../../model/live/placement/moveBranch.ts';
 import { moveCalloutsAlong } from '../../model/live/placement/moveCalloutsAlong.ts';
 import { updateSiblingOrder } from '../../model/live/placement/siblingOrder.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { MovingState } from './movingState.ts';
 
 /** Moves one topic, with everything that moves along, to a new place or to a new parent. */
 export abstract class TopicMoveState extends MovingState {
   /** Undefined before the first move. */
-  protected abstract readonly values: DragTopicValues | undefined;
+  protected abstract readonly values: BranchMove | undefined;
 
   protected record(): void {
     const { values } = this;
     if (!values) return;
-    const { lastSelected: topic, oldPoint, moveType, deltas } = values;
+    const { root: topic, oldCenter, moveType, offsets } = values;
     if (!isAlive(topic)) return;
-    edit(this.map, TRMainNameEnum.method_Switch_Topic_Position, (step) => {
-      step.addMethod(topic, [oldPoint, String(moveType), topic.box.center]);
+    edit(this.map, EditKind.method_Switch_Topic_Position, (step) => {
+      step.addMethod(topic, [oldCenter, String(moveType), topic.box.center]);
       mirrorAfterMove(step, values);
       const before = centersBefore(values);
       moveCalloutsAlong(step, this.map, before);
       updateSiblingOrder([topic]);
       // Only if the whole branch has moved. Children left behind would claim all the space up to the topic, and be moved too.
-      if (movingWith(topic, moveType).length === deltas.size) joinColumn(step, [topic], before);
+      if (movingWith(topic, moveType).length === offsets.size) joinColumn(step, [topic], before);
     });
   }
 
   /** Makes `target` the parent. The undo step for this includes the move. */
-  protected reParent(values: DragTopicValues, target: PTopic): void {
+  protected reParent(values: BranchMove, target: Topic): void {
     this.forgetMove();
-    switch_Topic_Parent(values, target);
+    reparentDragged(values, target);
     // The new parent gives it another place than the one where it was dropped.
-    this.mapVC.bringIntoSight(values.lastSelected);
+    this.view.bringIntoSight(values.root);
     this.finish();
   }
 }

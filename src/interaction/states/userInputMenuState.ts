@@ -1,19 +1,19 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import { TimeStuff } from '../../foundation/timers.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import { Timers } from '../../foundation/timers.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { edit, groupAfter } from '../../model/live/edit.ts';
-import { type IMapItem, isAlive, isTopic } from '../../model/live/item.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { isAlive, isTopic, type MapObject } from '../../model/live/item.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { TWO_TAPS } from '../input/gesture.ts';
 import type { CommandArgs, GestureArgs } from '../machine/events.ts';
-import type { MachinaParts } from '../machine/parts.ts';
-import { AState } from '../machine/state.ts';
+import type { StateMachineParts } from '../machine/parts.ts';
+import { InteractionState } from '../machine/state.ts';
 
-const textOf = (item: PTopic | PRelationship) => (isTopic(item) ? item.text : item.textNode.text);
+const textOf = (item: Topic | Relationship) => (isTopic(item) ? item.text : item.textNode.text);
 
 /** Text boxes turn every line break into "\n". */
 const isSameText = (typed: string, text: string) => typed === text.replaceAll('\r\n', '\n');
@@ -22,7 +22,7 @@ const isSameText = (typed: string, text: string) => typed === text.replaceAll('\
 interface Made {
   readonly step: object | undefined;
   /** What was selected before the item was created. */
-  readonly before: IMapItem | null;
+  readonly before: MapObject | null;
 }
 
 interface Typing {
@@ -36,7 +36,7 @@ interface Typing {
 }
 
 /** The text of an item is typed, in the page's text box or in that of a native host. */
-export class UserInputMenuState extends AState {
+export class UserInputMenuState extends InteractionState {
   #text: string | undefined;
   /** The press that ended the text is still under way. */
   #isPressed = false;
@@ -44,7 +44,7 @@ export class UserInputMenuState extends AState {
   readonly #before: string;
 
   constructor(
-    private readonly item: PTopic | PRelationship,
+    private readonly item: Topic | Relationship,
     private readonly typing: Typing = {},
   ) {
     super();
@@ -52,21 +52,21 @@ export class UserInputMenuState extends AState {
   }
 
   override onEntry(): void {
-    const { item, mapVC, settings } = this;
+    const { item, view, settings } = this;
     const { caret, letters } = this.typing;
-    const { host, page } = this.machina.parts;
-    const center = item.getRefCenter();
+    const { host, page } = this.machine.parts;
+    const center = item.getAnchor();
     const text = letters ?? textOf(item).getValue();
     const selectsAll = caret !== 'atEnd' && letters === undefined;
-    this.machina.lateTexts.stopSoon();
+    this.machine.lateTexts.stopSoon();
     if (settings.isInWebView) {
       // The view glides there, and the host's text field waits for it.
-      const corner = isTopic(item) ? item.box.position.plus(item.box.measures.text.LT) : center;
-      const { x, y } = mapVC.panMapAtText(corner, center);
+      const corner = isTopic(item) ? item.box.position.plus(item.box.measures.text.topLeft) : center;
+      const { x, y } = view.panToText(corner, center);
       host.doShowUserInputMenu(x, y, text, selectsAll);
     } else {
-      const matrix = mapVC.buildTransform(center);
-      const { x, y } = mapVC.makeRoomForText(center, settings.actionWasFinger);
+      const matrix = view.buildTransform(center);
+      const { x, y } = view.makeRoomForText(center, settings.actionWasFinger);
       page.triggerUserInputMenu(x, y, `matrix(${matrix.toCssString()})`, text, selectsAll);
       this.#stayWithItem(center);
     }
@@ -74,33 +74,33 @@ export class UserInputMenuState extends AState {
 
   /** Moves the text box along when another user moves the item. */
   #stayWithItem(start: MapPoint): void {
-    const { item, mapVC, settings } = this;
+    const { item, view, settings } = this;
     let seen = start;
     this.whenChanged(() => {
-      const center = item.getRefCenter();
+      const center = item.getAnchor();
       if (!isAlive(item) || center.equals(seen)) return;
       seen = center;
-      this.machina.parts.page.moveTextBox(mapVC.makeRoomForText(center, settings.actionWasFinger));
+      this.machine.parts.page.moveTextBox(view.makeRoomForText(center, settings.actionWasFinger));
     });
   }
 
   override onExit(): void {
     if (this.#text === undefined) this.#dismiss();
-    else this.#handIn(this.#text);
+    else this.#submit(this.#text);
     // The view must not move during a press, nor before a possible second tap, and not away from a newly selected item.
     const afterPress = () => {
-      const { item, settings, machina } = this;
-      const isElsewhere = !isAlive(item) || (item.map.lastSelected ?? item) !== item;
-      if (!isElsewhere && !settings.actionDown && machina.isIt('IdleState')) this.#showWritten();
+      const { item, settings, machine } = this;
+      const hasMovedOn = !isAlive(item) || (item.map.lastSelected ?? item) !== item;
+      if (!hasMovedOn && !settings.actionDown && machine.isInState('IdleState')) this.#showWritten();
     };
-    if (this.#isPressed) TimeStuff.later(TWO_TAPS, afterPress);
+    if (this.#isPressed) Timers.later(TWO_TAPS, afterPress);
     else this.#showWritten();
   }
 
-  #handIn(text: string): void {
+  #submit(text: string): void {
     // Nothing was changed here, but another user may have changed the text meanwhile.
     if (isSameText(text, this.#before)) return;
-    const change = () => changeTopicText(this.item, text, this.machina.parts);
+    const change = () => changeTopicText(this.item, text, this.machine.parts);
     const { made } = this.typing;
     if (made) groupAfter(this.item.map, made.step, change);
     else change();
@@ -108,18 +108,18 @@ export class UserInputMenuState extends AState {
 
   /** Ends the input without a text. Native hosts still send theirs, and so does a host page's text box that lost the focus. */
   #dismiss(): void {
-    const { lateTexts, parts } = this.machina;
-    const isToCome = this.settings.isInWebView || lateTexts.isBoxLeft;
-    if (isToCome) lateTexts.expect((text) => this.#takeLate(text));
+    const { lateTexts, parts } = this.machine;
+    const isAwaited = this.settings.isInWebView || lateTexts.isBoxLeft;
+    if (isAwaited) lateTexts.expect((text) => this.#takeLateText(text));
     else this.#giveUp();
     parts.host.onInputTextDismissed();
   }
 
-  #takeLate(text: string | undefined): void {
+  #takeLateText(text: string | undefined): void {
     // Another map may have been opened.
     if (this.item.map !== this.map) return;
     if (text === undefined) this.#giveUp();
-    else this.#handIn(text);
+    else this.#submit(text);
   }
 
   #giveUp(): void {
@@ -131,31 +131,31 @@ export class UserInputMenuState extends AState {
   }
 
   #showWritten(): void {
-    const { item, mapVC } = this;
-    mapVC.panMapBack(item.getRefCenter());
+    const { item, view } = this;
+    view.panMapBack(item.getAnchor());
     // With its new text, the item may have become larger.
     if (textOf(item).getValue() === this.#before) return;
-    if (isTopic(item)) mapVC.bringIntoSight(item);
-    else mapVC.bringAreaIntoSight(RectF.around(...item.label.area()));
+    if (isTopic(item)) view.bringIntoSight(item);
+    else view.bringAreaIntoSight(Rect.around(...item.label.area()));
   }
 
-  override isBusyWith(item?: IMapItem): boolean {
+  override isBusyWith(item?: MapObject): boolean {
     return item === this.item;
   }
 
-  override seenText(item: IMapItem): string | undefined {
+  override seenText(item: MapObject): string | undefined {
     return item === this.item ? this.#before : undefined;
   }
 
   /** Typing goes on when a press is cancelled or the window loses the focus. */
-  override onPressLost(): void {}
+  override onPressCancel(): void {}
 
   doChangeTopicText({ text }: CommandArgs): void {
     this.#text = text;
     // An unchanged text may be the late answer to the previous input, while the user is still typing in this one.
-    const { lateTexts } = this.machina;
+    const { lateTexts } = this.machine;
     if (lateTexts.isHostBehind && isSameText(text, this.#before)) {
-      lateTexts.expect((late) => this.#takeLate(late));
+      lateTexts.expect((late) => this.#takeLateText(late));
     }
     this.goIdle();
   }
@@ -164,7 +164,7 @@ export class UserInputMenuState extends AState {
   override touch(args: GestureArgs): void {
     this.#isPressed = true;
     super.touch(args);
-    if (this.signal.aborted) this.machina.passToState('touch', args);
+    if (this.signal.aborted) this.machine.dispatch('touch', args);
   }
 
   tap(): void {
@@ -177,9 +177,9 @@ export class UserInputMenuState extends AState {
 }
 
 export function changeTopicText(
-  item: PTopic | PRelationship,
+  item: Topic | Relationship,
   text: string,
-  { webCloud }: Pick<MachinaParts, 'webCloud'>,
+  { webCloud }: Pick<StateMachineParts, 'webCloud'>,
 ): void {
   // An unchanged text must not make an undo step without effect, nor turn an automatic text into a typed one.
   if (!isAlive(item) || isSameText(text, textOf(item).getValue())) return;
@@ -188,7 +188,7 @@ export function changeTopicText(
     changeText(item, text);
     if (isFirst) webCloud.tryAutomaticLookUp(item);
   } else {
-    const kind = TRMainNameEnum.property_Change_Relation_Text;
+    const kind = EditKind.property_Change_Relation_Text;
     edit(item.map, kind, () => item.textNode.text.changeValue(text));
   }
 }

@@ -1,44 +1,44 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { TourVeil } from '../../view2d/tour/tourVeil.ts';
 import { KEY_TABLE, type Shortcut } from '../keyTable.ts';
 import { KeyArgs, ShortcutArgs } from '../machine/events.ts';
 import { NOWHERE, openIdle } from '../states/testing/idleHands.ts';
 import { QuickTour } from './quickTour.ts';
-import type { QTOneStateModel } from './step.ts';
+import type { TourStep } from './step.ts';
 import type { TourPage } from './tourParts.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-const SELECT: QTOneStateModel = {
+const SELECT: TourStep = {
   zoneType: 'central',
   commandName: 'tap',
   commandPass: 'touch',
   description: 'select',
 };
-const OPENER: QTOneStateModel = {
+const OPENER: TourStep = {
   onMenu: true,
   zoneSelector: '#opener',
   commandName: 'tap',
   commandSelector: '#opener',
   description: 'open',
 };
-const PANEL: QTOneStateModel = {
+const PANEL: TourStep = {
   onMenu: true,
   zoneSelector: '#panel',
   commandName: 'tap',
   commandSelector: '@choice',
   description: 'choose',
 };
-const END: QTOneStateModel = { zoneType: 'map', commandName: 'tap', description: 'end' };
+const END: TourStep = { zoneType: 'map', commandName: 'tap', description: 'end' };
 
-const BUTTON = new RectF(20, 20, 44, 44);
+const BUTTON = new Rect(20, 20, 44, 44);
 
 /** A tour in a small map, on a page that only has the elements that a test puts there. */
-function begin(steps: readonly QTOneStateModel[]) {
+function begin(steps: readonly TourStep[]) {
   const hands = openIdle('C\n  A\nF');
   const elements = new Map([['#opener', BUTTON]]);
   const log: string[] = [];
@@ -65,14 +65,14 @@ function begin(steps: readonly QTOneStateModel[]) {
   const veil = new TourVeil(canvas);
   veil.resize({ width: 1000, height: 700, ratio: 1 });
   const tour = new QuickTour({
-    machina: hands.machina,
-    mapVC: hands.machina.parts.mapVC,
+    machine: hands.machine,
+    view: hands.machine.parts.view,
     veil,
     page,
     memory: { asksForTour: () => true, rememberEnd: () => log.push('never again') },
     prepareQuickTour: () => {},
   });
-  tour.startOrStopQuickTour(true);
+  tour.toggle(true);
   return {
     ...hands,
     tour,
@@ -93,16 +93,16 @@ function begin(steps: readonly QTOneStateModel[]) {
 
 test('only what a step asks for reaches the map, and only in its hole', () => {
   const { click, gesture, selected, step, viewport, type, tour } = begin([SELECT, END]);
-  const scale = viewport.scaleXY;
+  const scale = viewport.scale;
   click('A');
   click('C', { isRight: true });
   gesture('pinchout', 500, 350, { scale: 2 });
   type('Tab');
-  expect([step(), selected(), viewport.scaleXY]).toEqual(['select', [], scale]);
+  expect([step(), selected(), viewport.scale]).toEqual(['select', [], scale]);
   click('C');
   expect([selected(), step()]).toEqual([['C'], 'end']);
   click('A');
-  expect([step(), tour.isON]).toEqual([null, false]);
+  expect([step(), tour.isOn]).toEqual([null, false]);
 });
 
 test('a long press counts like a tap, unless it moves', () => {
@@ -114,11 +114,11 @@ test('a long press counts like a tap, unless it moves', () => {
   hold(BUTTON.getCenter());
   expect([step(), pageLog]).toEqual(['end', ['click #opener']]);
   hold(new Point(970, 680));
-  expect(tour.isON).toBe(false);
+  expect(tour.isOn).toBe(false);
 });
 
 test('a press beside a thin line counts as one on it, in the field that is lit', () => {
-  const { click, machina, map, step, topic } = begin([
+  const { click, machine, map, step, topic } = begin([
     SELECT,
     {
       zoneType: 'relation',
@@ -129,11 +129,11 @@ test('a press beside a thin line counts as one on it, in the field that is lit',
     },
     END,
   ]);
-  const line = createRelation(map, topic('A'), topic('F'));
+  const line = createRelationship(map, topic('A'), topic('F'));
   click('C');
   expect(step()).toBe('line');
-  const { left, bottom } = RectF.around(...(line?.getPolyLine() ?? []));
-  click(machina.parts.mapVC.transform(new Point(left + 2, bottom - 2)));
+  const { left, bottom } = Rect.around(...(line?.getPolyLine() ?? []));
+  click(machine.parts.view.transform(new Point(left + 2, bottom - 2)));
   expect([step(), map.lastSelected]).toEqual(['end', line]);
 });
 
@@ -151,44 +151,44 @@ test.each([
   ['kb_super_z', 'z', 'Ctrl+Z'],
   ['kb_a', 'a', 'Ctrl+A'],
 ])('a step by %s is done with the key %s, and by no other', (commandName, key, keys) => {
-  const { click, machina, step } = begin([SELECT, { commandName, description: 'type' }, END]);
+  const { click, machine, step } = begin([SELECT, { commandName, description: 'type' }, END]);
   click('C');
   step();
-  machina.process('shortcut', pressed('Delete', 'Delete'));
+  machine.process('shortcut', pressed('Delete', 'Delete'));
   expect(step()).toBe('type');
-  machina.process('shortcut', pressed(key, keys));
+  machine.process('shortcut', pressed(key, keys));
   expect(step()).toBe('end');
 });
 
 test('Escape does a step that asks for it, and leaves the tour at the next one', () => {
-  const { click, held, machina, selected, step, tour } = begin([
+  const { click, held, machine, selected, step, tour } = begin([
     SELECT,
     { commandName: 'kb_esc', description: 'press Escape' },
     END,
   ]);
   const press = pressed('Escape', 'Esc');
-  const pressEscape = () => machina.process('kb_esc', new KeyArgs(press.original));
+  const pressEscape = () => machine.process('kb_esc', new KeyArgs(press.original));
   click('C');
   expect([step(), selected()]).toEqual(['press Escape', ['C']]);
   held.add('esc');
-  machina.process('shortcut', press);
+  machine.process('shortcut', press);
   pressEscape();
   expect([step(), selected()]).toEqual(['end', []]);
   pressEscape();
-  expect(tour.isON).toBe(true);
+  expect(tour.isOn).toBe(true);
   pressEscape();
-  expect(tour.isON).toBe(false);
+  expect(tour.isOn).toBe(false);
 });
 
 test('after a step with Ctrl held, a click selects one topic again', () => {
-  const { click, key, keys, machina, selected, step } = begin([
+  const { click, key, keys, machine, selected, step } = begin([
     { commandName: 'kb_a', description: 'all' },
     { zoneType: 'main', commandName: 'tap', commandPass: 'touch,release', description: 'one' },
     END,
   ]);
   expect(step()).toBe('all');
   keys.ctrl = true;
-  machina.process('shortcut', pressed('a', 'Ctrl+A'));
+  machine.process('shortcut', pressed('a', 'Ctrl+A'));
   expect([step(), selected()]).toEqual(['one', ['C', 'A', 'F']]);
   keys.ctrl = false;
   key('kb_ctrl');
@@ -200,12 +200,12 @@ test.each([
   ['hovermove', 'hovermove #opener'],
   ['kb_enter', 'kb_enter #opener'],
 ])('a step on a control may be done by %s', (commandName, sent) => {
-  const { hover, machina, pageLog, step } = begin([{ ...OPENER, commandName }, END]);
+  const { hover, machine, pageLog, step } = begin([{ ...OPENER, commandName }, END]);
   hover(500, 500);
   expect(step()).toBe('open');
   const { x, y } = BUTTON.getCenter();
   if (commandName === 'hovermove') hover(x, y);
-  else machina.process('shortcut', pressed('Enter', 'Enter'));
+  else machine.process('shortcut', pressed('Enter', 'Enter'));
   expect([step(), pageLog]).toEqual(['end', [sent]]);
 });
 
@@ -213,7 +213,7 @@ test('a panel that is gone is opened once more; what stays away is left out', ()
   const { elements, step, click } = begin([OPENER, PANEL, END]);
   const open = (opens: boolean) => {
     click(BUTTON.getCenter());
-    if (opens) elements.set('#panel', new RectF(100, 100, 200, 200));
+    if (opens) elements.set('#panel', new Rect(100, 100, 200, 200));
     return step();
   };
   expect(open(true)).toBe('choose');
@@ -226,7 +226,7 @@ test('a panel that is gone is opened once more; what stays away is left out', ()
 });
 
 test('a topic is drawn out, and a press that is lost begins anew', () => {
-  const { click, gesture, hover, machina, map, step, topic } = begin([
+  const { click, gesture, hover, machine, map, step, topic } = begin([
     SELECT,
     { zoneType: 'quickmenu', commandName: 'hovermove', mouseOnly: true, description: 'hover' },
     { zoneType: 'qmaddtopic', commandName: 'touch', commandPass: 'hovermove', description: 'press' },
@@ -241,13 +241,13 @@ test('a topic is drawn out, and a press that is lost begins anew', () => {
   ]);
   click('C');
   expect(step()).toBe('hover');
-  const corner = machina.parts.mapVC.transform(topic('C').getQMenuPoint(true));
+  const corner = machine.parts.view.transform(topic('C').getQuickMenuPoint(true));
   hover(corner.x + 5, corner.y - 5);
   expect(step()).toBe('press');
   const button = corner.plus(new Point(10, 4));
   gesture('touch', button.x, button.y);
   expect(step()).toBe('drag');
-  machina.losePress();
+  machine.cancelPress();
   expect(step()).toBe('hover');
   hover(corner.x + 5, corner.y - 5);
   expect(step()).toBe('press');
@@ -260,20 +260,20 @@ test('a topic is drawn out, and a press that is lost begins anew', () => {
 });
 
 test.each([0.5, 1, 2])('what opens the quick menu is framed, at zoom %d', (zoom) => {
-  const { click, machina, step, topic, veil, viewport } = begin([
+  const { click, machine, step, topic, veil, viewport } = begin([
     SELECT,
     { zoneType: 'quickmenu', commandName: 'hovermove', description: 'hover' },
   ]);
   viewport.setMatrix(viewport.getCurrentMatrix().scaleAt(zoom, zoom, 500, 350));
   click('C');
   step();
-  const corner = machina.parts.mapVC.transform(topic('C').getQMenuPoint(true));
-  const isFramed = (aside: number) => veil.qT_HitTestHoles(corner.plus(new Point(aside, -5)));
+  const corner = machine.parts.view.transform(topic('C').getQuickMenuPoint(true));
+  const isFramed = (aside: number) => veil.isInHole(corner.plus(new Point(aside, -5)));
   expect([20, 28].map(isFramed)).toEqual([true, false]);
 });
 
 test('who leaves while drawing out a topic gets none', () => {
-  const { click, gesture, hover, key, machina, map, step, topic } = begin([
+  const { click, gesture, hover, key, machine, map, step, topic } = begin([
     SELECT,
     { zoneType: 'quickmenu', commandName: 'hovermove', description: 'hover' },
     { zoneType: 'qmaddtopic', commandName: 'touch', commandPass: 'hovermove', description: 'press' },
@@ -281,19 +281,19 @@ test('who leaves while drawing out a topic gets none', () => {
   ]);
   click('C');
   step();
-  const corner = machina.parts.mapVC.transform(topic('C').getQMenuPoint(true));
+  const corner = machine.parts.view.transform(topic('C').getQuickMenuPoint(true));
   hover(corner.x + 5, corner.y - 5);
   step();
   gesture('touch', corner.x + 10, corner.y + 4);
-  expect([step(), machina.isIt('IdleState')]).toEqual(['drag', false]);
+  expect([step(), machine.isInState('IdleState')]).toEqual(['drag', false]);
   const before = map.topics.length;
   key('kb_esc');
   for (const name of ['drag', 'dragend', 'release'] as const) gesture(name, 800, 400);
-  expect([machina.isIt('IdleState'), map.topics.length]).toEqual([true, before]);
+  expect([machine.isInState('IdleState'), map.topics.length]).toEqual([true, before]);
 });
 
 test('a text is typed above the veil; giving it up goes on too', () => {
-  const { click, machina, pageLog, press, step, topic } = begin([
+  const { click, machine, pageLog, press, step, topic } = begin([
     SELECT,
     { zoneType: 'item', commandName: 'doubletap', commandSelector: '|Go|userInput', description: 'twice' },
     {
@@ -309,8 +309,8 @@ test('a text is typed above the veil; giving it up goes on too', () => {
   click('C');
   step();
   press(['touch', 'doubletap', 'release'], 'C');
-  expect([step(), machina.isIt('UserInputMenuState')]).toEqual(['type', true]);
-  machina.invoke('doChangeTopicText', 'Plan');
+  expect([step(), machine.isInState('UserInputMenuState')]).toEqual(['type', true]);
+  machine.invoke('doChangeTopicText', 'Plan');
   expect([step(), topic('C').text.getValue()]).toEqual(['end', 'Plan']);
   expect(pageLog).toEqual(['text box up', 'text box down']);
 });
@@ -320,11 +320,11 @@ test.each([
   ['Escape', 'no', []],
   ['the exit', 'yes', ['never again']],
 ] as const)('%s leaves at any moment, and %s decides whether it comes back', async (way, answer, log) => {
-  const { answerYes, click, key, machina, pageLog, selected, tour } = begin([SELECT, END]);
+  const { answerYes, click, key, machine, pageLog, selected, tour } = begin([SELECT, END]);
   if (answer === 'yes') answerYes();
   if (way === 'Escape') key('kb_esc');
   else click(new Point(970, 680));
-  expect([tour.isON, machina.isGuided]).toEqual([false, false]);
+  expect([tour.isOn, machine.isGuided]).toEqual([false, false]);
   await vi.advanceTimersByTimeAsync(150);
   expect(pageLog).toEqual(log);
   click('A');

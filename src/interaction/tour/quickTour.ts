@@ -1,18 +1,18 @@
-import { TimeStuff } from '../../foundation/timers.ts';
+import { Timers } from '../../foundation/timers.ts';
 import { selectionClear } from '../../model/live/selection.ts';
-import { isTimer, type QTOneStateModel } from './step.ts';
-import { QTDynamicState, type TourControl } from './stepGate.ts';
+import { isTimer, type TourStep } from './step.ts';
+import { type TourControl, TourStepState } from './stepGate.ts';
 import type { TourParts } from './tourParts.ts';
 import { holeOf } from './zones.ts';
 
 /** Milliseconds before the tour begins, and before the question that follows when the user leaves it. */
-const PAUSE = 100;
+const DELAY = 100;
 
 /** The guided tour: leads a new user step by step through a first map. Each step is a gate of the state machine. */
 export class QuickTour {
   /** While the tour is on, the map only gets the events that the current step asks for. */
-  isON = false;
-  #steps: readonly QTOneStateModel[] = [];
+  isOn = false;
+  #steps: readonly TourStep[] = [];
   #current = -1;
   /** Indices of the steps whose target was missing once; the next time, they are skipped. */
   readonly #retraced = new Set<number>();
@@ -20,56 +20,56 @@ export class QuickTour {
   constructor(private readonly parts: TourParts) {}
 
   /** Called for a new map: starts the tour if the previous page has asked for it. */
-  maybeBeginQuickTour(): void {
-    if (this.parts.memory.asksForTour()) TimeStuff.later(PAUSE, () => this.startOrStopQuickTour(true));
+  beginIfWanted(): void {
+    if (this.parts.memory.asksForTour()) Timers.later(DELAY, () => this.toggle(true));
   }
 
   /** Remembers that the tour shall not be offered again. */
-  userEndedQuickTour(): void {
+  onEndedByUser(): void {
     this.parts.memory.rememberEnd();
   }
 
-  startOrStopQuickTour(start: boolean): void {
-    if (start === this.isON) return;
+  toggle(start: boolean): void {
+    if (start === this.isOn) return;
     if (start) this.#start();
     else this.#stop();
   }
 
   #start(): void {
-    const { machina, mapVC, page, veil } = this.parts;
+    const { machine, view, page, veil } = this.parts;
     this.#steps = page.getStates();
     if (this.#steps.length === 0) return;
-    machina.quit();
+    machine.quit();
     page.closePanels();
-    mapVC.setPlaceHolder(null);
-    mapVC.resetMatrix();
-    mapVC.p.ports.frames.animation.maybeFlushOnGoingAnimation();
+    view.setPlaceMark(null);
+    view.resetMatrix();
+    view.map.ports.frames.animation.finishAnimation();
     this.parts.prepareQuickTour();
-    selectionClear(mapVC.p);
+    selectionClear(view.map);
     veil.lift(true);
-    this.isON = true;
+    this.isOn = true;
     this.#retraced.clear();
     page.tell('Escape leaves the guided tour.');
     this.#goTo(0);
   }
 
   #stop(): void {
-    const { machina, page, veil } = this.parts;
-    this.isON = false;
+    const { machine, page, veil } = this.parts;
+    this.isOn = false;
     veil.lift(false);
     // Before the panels close: the gate would block the text that the text box submits then.
-    machina.setGate();
+    machine.setGate();
     page.closePanels();
     // A drag that was about to create something is cancelled.
-    machina.losePress();
+    machine.cancelPress();
     page.tell(null);
   }
 
   #stopNow(withQuestion: boolean): void {
-    this.startOrStopQuickTour(false);
+    this.toggle(false);
     if (!withQuestion) return;
-    TimeStuff.later(PAUSE, async () => {
-      if (await this.parts.page.askWhetherToEnd()) this.userEndedQuickTour();
+    Timers.later(DELAY, async () => {
+      if (await this.parts.page.askWhetherToEnd()) this.onEndedByUser();
     });
   }
 
@@ -79,20 +79,20 @@ export class QuickTour {
     const step = this.#steps[next];
     if (step) {
       this.#current = next;
-      this.parts.machina.setGate(new QTDynamicState(step, this.#guide()));
+      this.parts.machine.setGate(new TourStepState(step, this.#controls()));
       // If the step's target were missing, the new gate would have called `retrace` already, and changed `#current`.
       if (this.#current === next) this.#retraced.delete(next);
       return;
     }
-    if (this.#steps.length > 1) this.userEndedQuickTour();
+    if (this.#steps.length > 1) this.onEndedByUser();
     this.#stopNow(false);
   }
 
-  #isForPointer({ mouseOnly, touchOnly }: QTOneStateModel): boolean {
-    return !(this.parts.machina.parts.settings.actionWasFinger ? mouseOnly : touchOnly);
+  #isForPointer({ mouseOnly, touchOnly }: TourStep): boolean {
+    return !(this.parts.machine.parts.settings.actionWasFinger ? mouseOnly : touchOnly);
   }
 
-  #guide(): TourControl {
+  #controls(): TourControl {
     return {
       ...this.parts,
       nextNow: () => this.#goTo(this.#current + 1),
@@ -107,9 +107,9 @@ export class QuickTour {
    */
   #retrace(): void {
     // The quick menu may have lost the item that it belonged to.
-    this.parts.mapVC.setQuickMenuPos(null);
+    this.parts.view.setQuickMenuPos(null);
     const at = this.#current;
-    const isOpen = (step: QTOneStateModel) =>
+    const isOpen = (step: TourStep) =>
       !isTimer(step) &&
       !step.commandHitAnywhere &&
       this.#isForPointer(step) &&

@@ -1,5 +1,5 @@
 /** One step of the guided tour, as the page lists it. Options that are left out are off. */
-export interface QTOneStateModel {
+export interface TourStep {
   readonly id?: number;
   readonly title?: string;
   /** `mouseOnly`: skipped for users who press with a finger; `touchOnly`: skipped for all others. */
@@ -11,7 +11,7 @@ export interface QTOneStateModel {
   readonly zoneType?: string;
   /** On controls: selects what is framed. For the zone "topic": its text. For a timer: "reset" resets the view. */
   readonly zoneSelector?: string;
-  /** Makes the frame smaller; see `padMe`. */
+  /** Makes the frame smaller; see `pad`. */
   readonly zonePadding?: string;
   /** The events that complete the step, separated by commas; or "timer", "activate" (a tab) or "pickcolor". */
   readonly commandName: string;
@@ -34,6 +34,6 @@ export const TEXT_STEPS = {
   k_CmdGoUserInput: '|Go|userInput',
 } as const;
 
-export const isTimer = ({ commandName }: QTOneStateModel): boolean => commandName === 'timer';
-export const isTextStep = ({ commandSelector }: QTOneStateModel): boolean =>
+export const isTimer = ({ commandName }: TourStep): boolean => commandName === 'timer';
+export const isTextStep = ({ commandSelector }: TourStep): boolean =>
   commandSelector === TEXT_STEPS.k_CmdIsUserInput;

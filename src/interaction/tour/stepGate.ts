@@ -9,18 +9,18 @@ import {
   type KeyArgs,
   type ShortcutArgs,
 } from '../machine/events.ts';
-import type { Gate } from '../machine/machina.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
+import type { Gate } from '../machine/stateMachine.ts';
 import { areaOf } from '../screenPlaces.ts';
 import { itemAt } from '../states/itemAt.ts';
 import { hasOwnEvent, isKeyAmong, isKeyStep } from './keySteps.ts';
-import { isTextStep, isTimer, type QTOneStateModel, TEXT_STEPS } from './step.ts';
+import { isTextStep, isTimer, TEXT_STEPS, type TourStep } from './step.ts';
 import type { TourParts } from './tourParts.ts';
 import { holeOf, isReached, isWanted, itemOf, lightButton } from './zones.ts';
 
 const FONT_SIZE = 14;
 /** Milliseconds before the next step begins, so that the map first handles the event that has completed this one. */
-const HOP = 1;
+const MOVE_TOLERANCE = 1;
 
 /** The DOM events for steps on the page's controls, by the steps' names for them. */
 const ELEMENT_EVENTS: Readonly<Record<string, string>> = { tap: 'click', doubletap: 'click' };
@@ -30,7 +30,7 @@ const TAPS: Readonly<Record<string, string>> = { activate: 'tap', pickcolor: 'ta
 const namesIn = (list = ''): string[] => list.split(',').filter((name) => name !== '');
 
 /** The events to add handlers for. Most keys aren't among them: they arrive as `shortcut` events. */
-const heard = (list?: string) => namesIn(list).filter((name) => !isKeyStep(name) || hasOwnEvent(name));
+const eventNames = (list?: string) => namesIn(list).filter((name) => !isKeyStep(name) || hasOwnEvent(name));
 
 export interface TourControl extends TourParts {
   /** Goes on to the next step. */
@@ -46,7 +46,7 @@ type Placed = GestureArgs | HoverArgs;
  * The gate for one step of the guided tour. It blocks every event except those that the step asks for; their handlers are
  * added to this object when the step begins.
  */
-export class QTDynamicState extends AState implements Gate {
+export class TourStepState extends InteractionState implements Gate {
   readonly isStrict = true;
   #isDone = false;
   /** The press has rested for too long to be a tap, and has not moved since. */
@@ -57,30 +57,31 @@ export class QTDynamicState extends AState implements Gate {
   #window: Size | undefined;
 
   constructor(
-    private readonly step: QTOneStateModel,
+    private readonly step: TourStep,
     private readonly guide: TourControl,
   ) {
     super();
   }
 
   override onEntry(): void {
-    const { step, guide, mapVC } = this;
+    const { step, guide, view } = this;
     const { commandName, commandPass, commandSelector, description = null, direction = 'up' } = step;
     this.#isEscapeHeld = this.keys.isHeld('esc');
-    guide.veil.qT_SetText(description, direction, FONT_SIZE);
+    guide.veil.setText(description, direction, FONT_SIZE);
     guide.page.tell(description?.replaceAll(';', ' ') ?? '');
     // Open panels would cover what the step frames.
     if (!step.onMenu) guide.page.closePanels();
     if (isTextStep(step)) guide.page.userInputOnTop(true);
     if (isTimer(step)) {
-      if (step.zoneSelector === 'reset') mapVC.resetMatrix();
-      mapVC.setQuickMenuPos(null);
-      this.later(Number(commandSelector) || HOP, () => guide.nextNow());
+      if (step.zoneSelector === 'reset') view.resetMatrix();
+      view.setQuickMenuPos(null);
+      this.after(Number(commandSelector) || MOVE_TOLERANCE, () => guide.nextNow());
     } else {
-      for (const name of heard(commandPass)) this.#answer(name, (args) => this.#pass(args));
-      for (const name of heard(commandName)) this.#answer(TAPS[name] ?? name, (args) => this.#act(args));
+      for (const name of eventNames(commandPass)) this.#handle(name, (args) => this.#letThrough(args));
+      for (const name of eventNames(commandName))
+        this.#handle(TAPS[name] ?? name, (args) => this.#react(args));
     }
-    lightButton(step, mapVC.p);
+    lightButton(step, view.map);
     this.signal.addEventListener(
       'abort',
       guide.page.onFrames(() => this.#follow()),
@@ -93,20 +94,20 @@ export class QTDynamicState extends AState implements Gate {
   }
 
   /** Adds a handler: like states, gates have a method for each event, named after it. */
-  #answer(name: string, handler: (args: ArgsOfEvent) => void): void {
+  #handle(name: string, handler: (args: ArgsOfEvent) => void): void {
     Object.assign(this, { [name]: handler });
   }
 
   /** Scrolls the page, or moves the map, until the target of the step is in view. */
   #show(): void {
-    const { step, guide, mapVC } = this;
+    const { step, guide, view } = this;
     if (step.onMenu) {
       if (step.zoneSelector) guide.page.bringIntoSight(step.zoneSelector);
       return;
     }
-    const item = itemOf(step, mapVC.p);
+    const item = itemOf(step, view.map);
     const area = item && areaOf(item);
-    if (area) mapVC.bringAreaIntoSight(area);
+    if (area) view.bringAreaIntoSight(area);
   }
 
   /** Runs in every frame: the hole in the veil follows its target, which may move or disappear. */
@@ -122,8 +123,8 @@ export class QTDynamicState extends AState implements Gate {
 
   #draw({ rect, center, radius }: Hole): void {
     const { veil } = this.guide;
-    veil.qT_SetHoles(rect, center, radius);
-    veil.qT_RedrawAll();
+    veil.setHole(rect, center, radius);
+    veil.redraw();
   }
 
   override touch(args: GestureArgs): void {
@@ -149,13 +150,13 @@ export class QTDynamicState extends AState implements Gate {
     super.release(args);
     if (this.#isHeld) this.tap(args);
     this.#isHeld = false;
-    if (this.#isDone) args.block = this.step.onMenu === true;
+    if (this.#isDone) args.isBlocked = this.step.onMenu === true;
   }
 
   shortcut(args: ShortcutArgs): void {
     const { commandName, commandPass } = this.step;
-    if (isKeyAmong(namesIn(commandPass), args.original)) this.#pass(args);
-    if (isKeyAmong(namesIn(commandName), args.original)) this.#act(args);
+    if (isKeyAmong(namesIn(commandPass), args.original)) this.#letThrough(args);
+    if (isKeyAmong(namesIn(commandName), args.original)) this.#react(args);
   }
 
   /** Leaves the tour, unless the step asks for just that key. */
@@ -168,21 +169,21 @@ export class QTDynamicState extends AState implements Gate {
 
   /** The release of Ctrl and the command key always reaches the map, which would otherwise act as if they were still held. */
   kb_ctrl(args: KeyArgs): void {
-    args.block = false;
+    args.isBlocked = false;
   }
 
   kb_super(args: KeyArgs): void {
-    args.block = false;
+    args.isBlocked = false;
   }
 
   /** Escape in the text box cancels the text. */
   override quit(args?: CommandArgs): void {
-    if (args && isTextStep(this.step)) args.block = false;
+    if (args && isTextStep(this.step)) args.isBlocked = false;
   }
 
   doChangeTopicText(args: CommandArgs): void {
     if (!isTextStep(this.step)) return;
-    args.block = false;
+    args.isBlocked = false;
     this.#finish();
   }
 
@@ -190,42 +191,42 @@ export class QTDynamicState extends AState implements Gate {
     const isExit =
       args instanceof GestureArgs &&
       (args.gesture.name === 'tap' || this.#isHeld) &&
-      this.guide.veil.qT_HitTestExit(this.#onPage(args));
+      this.guide.veil.isOnExit(this.#onPage(args));
     if (isExit) this.guide.stopNow(true);
     return isExit;
   }
 
   #onPage({ center }: Placed): PagePoint {
-    return center.dividedBy(this.mapVC.ratio);
+    return center.dividedBy(this.view.ratio);
   }
 
   /** Whether the event is one that the step asks for. */
-  #isMeant(args: ArgsOfEvent): boolean {
-    const { step, mapVC, guide } = this;
+  #isExpected(args: ArgsOfEvent): boolean {
+    const { step, view, guide } = this;
     if (!('center' in args) || step.commandHitAnywhere) return true;
     const placed = args as Placed;
-    const isInHole = guide.veil.qT_HitTestHoles(this.#onPage(placed));
+    const isInHole = guide.veil.isInHole(this.#onPage(placed));
     if (step.onMenu || step.commandSelector !== 'only') return isInHole;
-    return isWanted(step, itemAt(mapVC, placed.center)) || (isInHole && itemOf(step, mapVC.p) !== null);
+    return isWanted(step, itemAt(view, placed.center)) || (isInHole && itemOf(step, view.map) !== null);
   }
 
   /** Lets an event reach the map without completing the step. */
-  #pass(args: ArgsOfEvent): void {
-    if (this.#isMeant(args)) args.block = this.step.onMenu === true;
+  #letThrough(args: ArgsOfEvent): void {
+    if (this.#isExpected(args)) args.isBlocked = this.step.onMenu === true;
   }
 
-  #act(args: ArgsOfEvent): void {
+  #react(args: ArgsOfEvent): void {
     const { step } = this;
-    if (this.#isDone) args.block = step.onMenu === true;
-    else if (this.#leaveAtExit(args) || !this.#isMeant(args)) return;
+    if (this.#isDone) args.isBlocked = step.onMenu === true;
+    else if (this.#leaveAtExit(args) || !this.#isExpected(args)) return;
     else if (step.onMenu) this.#press(args);
     else {
       const item = step.commandSelector === 'only' ? itemOf(step, this.map) : null;
       // Selected here, since the map would often miss a thin line and select what is beside it.
       if (item) {
-        this.machina.losePress();
+        this.machine.cancelPress();
         selectOnly(this.map, item);
-      } else args.block = false;
+      } else args.isBlocked = false;
       if (step.commandSelector === TEXT_STEPS.k_CmdGoUserInput) this.#openText();
       else this.#finish();
     }
@@ -249,10 +250,10 @@ export class QTDynamicState extends AState implements Gate {
   #openText(): void {
     const topic = this.map.lastSelectedTopic;
     this.#isDone = true;
-    this.later(HOP, () => {
+    this.after(MOVE_TOLERANCE, () => {
       if (topic) {
         selectOnly(this.map, topic);
-        this.machina.go('UserInputMenuState', topic);
+        this.machine.go('UserInputMenuState', topic);
       }
       this.guide.nextNow();
     });
@@ -260,7 +261,7 @@ export class QTDynamicState extends AState implements Gate {
 
   #finish(): void {
     this.#isDone = true;
-    this.later(HOP, () => {
+    this.after(MOVE_TOLERANCE, () => {
       this.#isDone = isReached(this.step, this.guide);
       if (this.#isDone) this.guide.nextNow();
     });

@@ -1,15 +1,15 @@
 /** What the guided tour uses of the rest of the program, above all the page. Places are in page pixels. */
 import type { PagePoint } from '../../foundation/geometry/point.ts';
-import type { RectF } from '../../foundation/geometry/rect.ts';
-import type { IMindMapViewCommands } from '../../view2d/commands.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
+import type { ViewCommands } from '../../view2d/commands.ts';
 import type { TourVeil } from '../../view2d/tour/tourVeil.ts';
-import type { Machina } from '../machine/machina.ts';
-import type { QTOneStateModel } from './step.ts';
+import type { StateMachine } from '../machine/stateMachine.ts';
+import type { TourStep } from './step.ts';
 
 export interface TourPage {
-  getStates(): readonly QTOneStateModel[];
+  getStates(): readonly TourStep[];
   /** The place of the first element that matches the selector; null while it isn't shown. */
-  placeOf(selector: string): RectF | null;
+  placeOf(selector: string): Rect | null;
   /** Scrolls the element into view. */
   bringIntoSight(selector: string): void;
   /** Sends an event to the matching elements. Returns false if there are none. */
@@ -32,8 +32,8 @@ export interface TourMemory {
 }
 
 export interface TourParts {
-  readonly machina: Machina;
-  readonly mapVC: IMindMapViewCommands;
+  readonly machine: StateMachine;
+  readonly view: ViewCommands;
   readonly veil: TourVeil;
   readonly page: TourPage;
   readonly memory: TourMemory;

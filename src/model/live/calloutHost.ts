@@ -1,61 +1,61 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import type { Alpha } from '../../presentation/liveliness/fades.ts';
-import { ETieShape } from '../properties/enums.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import type { Opacity } from '../../presentation/liveliness/fades.ts';
+import { TieShape } from '../properties/enums.ts';
 import type { Property } from '../properties/property.ts';
-import { IMapItem, newAlphas } from './item.ts';
-import type { PRelationship } from './items/relationship.ts';
-import type { PTopic } from './items/topic.ts';
+import { MapObject, newOpacities } from './item.ts';
+import type { Relationship } from './items/relationship.ts';
+import type { Topic } from './items/topic.ts';
 
 export interface CalloutHost {
   readonly visible: Property<boolean>;
 }
 
 /** A relationship or a boundary: it carries callouts, but no subtopics, and belongs to no tree itself. */
-export abstract class CalloutHost extends IMapItem {
-  readonly alphas: Alpha[] = newAlphas();
-  readonly betas: Alpha[] = [null];
-  readonly callouts: PTopic[] = [];
-  readonly relationships: PRelationship[] = [];
+export abstract class CalloutHost extends MapObject {
+  readonly opacities: Opacity[] = newOpacities();
+  readonly extraOpacities: Opacity[] = [null];
+  readonly callouts: Topic[] = [];
+  readonly relationships: Relationship[] = [];
 
   readonly isCentral = false;
-  readonly isFloat = false;
-  readonly isNormalTopic = false;
+  readonly isFloating = false;
+  readonly isSubtopic = false;
   readonly isCallout = false;
-  readonly mustHostCallouts = true;
-  readonly level = 0;
-  readonly tieShapeOfChildren = ETieShape.straightTieShape;
+  readonly hostsOnlyCallouts = true;
+  readonly depth = 0;
+  readonly tieShapeOfChildren = TieShape.straightTieShape;
 
   /** The point from which callouts are placed, and at which the quick menu opens. */
-  abstract getRefCenter(): MapPoint;
+  abstract getAnchor(): MapPoint;
   /** Where the tie to a callout in this direction starts. */
-  abstract getRefPoint(angle: number): MapPoint;
+  abstract getAnchorAt(angle: number): MapPoint;
 
   get isVisible(): boolean {
     return this.visible.getValue();
   }
 
-  getYaspect(): number {
+  getHeightRatio(): number {
     return 1;
   }
 
-  getQMenuPoint(): MapPoint {
-    return this.getRefCenter();
+  getQuickMenuPoint(): MapPoint {
+    return this.getAnchor();
   }
 
   isInQuickMenuZone(point: MapPoint, radius: number): boolean {
-    return point.insideCircle(this.getRefCenter(), radius);
+    return point.insideCircle(this.getAnchor(), radius);
   }
 
-  getRefPointPinOut(angle: number): MapPoint {
-    return this.getRefPoint(angle);
+  getTieStart(angle: number): MapPoint {
+    return this.getAnchorAt(angle);
   }
 
-  getRefPointPinIn(angle: number): MapPoint {
-    return this.getRefPoint(angle);
+  getTieEnd(angle: number): MapPoint {
+    return this.getAnchorAt(angle);
   }
 
-  getRefRect(): RectF {
-    return RectF.around(this.getRefCenter());
+  getAnchorRect(): Rect {
+    return Rect.around(this.getAnchor());
   }
 }

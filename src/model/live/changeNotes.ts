@@ -1,6 +1,6 @@
 import type { CellNotes, CellState, Property } from '../properties/property.ts';
-import type { IBalloonable, MapItem } from './item.ts';
-import type { PTopic } from './items/topic.ts';
+import type { MapItem, TopicHost } from './item.ts';
+import type { Topic } from './items/topic.ts';
 import type { BoxState } from './measures/topicArea.ts';
 
 /**
@@ -9,8 +9,8 @@ import type { BoxState } from './measures/topicArea.ts';
  */
 export class ChangeNotes implements CellNotes {
   readonly cells = new Map<Property<unknown>, CellState>();
-  readonly boxes = new Map<PTopic, BoxState>();
-  readonly parents = new Map<PTopic, IBalloonable | null>();
+  readonly boxes = new Map<Topic, BoxState>();
+  readonly parents = new Map<Topic, TopicHost | null>();
   readonly created = new Set<MapItem>();
   readonly deleted = new Set<MapItem>();
   readonly lists = new Map<unknown[], readonly unknown[]>();
@@ -25,7 +25,7 @@ export class ChangeNotes implements CellNotes {
   cell(cell: Property<unknown>): void {
     // New objects had no values before: new items, and also fonts and notes, which are made when they are first read.
     const mayBeNew = this.withReads || (this.created as ReadonlySet<unknown>).has(cell.owner);
-    const hadNoValue = mayBeNew && cell.isAutomatic() && !cell.isPolished();
+    const hadNoValue = mayBeNew && cell.isAutomatic() && !cell.isComputed();
     if (!hadNoValue && !this.cells.has(cell)) this.cells.set(cell, cell.state);
     this.onChange();
   }
@@ -34,7 +34,7 @@ export class ChangeNotes implements CellNotes {
     if (this.withReads && !this.cells.has(cell)) this.cells.set(cell, cell.state);
   }
 
-  box(topic: PTopic): void {
+  box(topic: Topic): void {
     if (!this.boxes.has(topic)) this.boxes.set(topic, topic.box.state);
     this.onChange();
   }

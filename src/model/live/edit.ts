@@ -1,11 +1,11 @@
 /** The one way to edit a map: everything that the work changes and records is one undo step, complete on return. */
-import { TRMainNameEnum } from '../properties/edits.ts';
+import { EditKind } from '../properties/edits.ts';
 import type { Flight } from './journal.ts';
-import type { PMapDocument } from './map.ts';
+import type { MindMap } from './map.ts';
 import type { OpenStep } from './ports.ts';
 
 /** Makes a change and closes the step at once, also when the work fails. */
-export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) => T): T {
+export function edit<T>(map: MindMap, kind: number, work: (step: OpenStep) => T): T {
   const isPart = map.journal.isInEdit;
   if (!isPart) map.recordDrag?.();
   return map.journal.record(kind, 'edit', () => {
@@ -22,33 +22,33 @@ export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) 
 }
 
 /** For topics that the user throws: the work moves them to where they will land, and records that. */
-export function recordThrow(map: PMapDocument, flight: Flight, work: () => void): void {
-  map.journal.record(TRMainNameEnum.method_Switch_Topic_Position, 'edit', work, flight);
+export function recordThrow(map: MindMap, flight: Flight, work: () => void): void {
+  map.journal.record(EditKind.method_Switch_Topic_Position, 'edit', work, flight);
 }
 
 /** Joins all steps of the work into one undo. With a `kind`, listeners also see them as one change of that kind. */
-export function group<T>(map: PMapDocument, work: () => T, kind?: number): T {
+export function group<T>(map: MindMap, work: () => T, kind?: number): T {
   if (kind !== undefined) return map.journal.record(kind, 'edit', () => group(map, work));
   return join(map, work);
 }
 
 /** As `group`, after a wait: the work is also undone together with the earlier step, unless another step has come since. */
-export function groupAfter<T>(map: PMapDocument, earlier: object | undefined, work: () => T): T {
+export function groupAfter<T>(map: MindMap, earlier: object | undefined, work: () => T): T {
   return join(map, work, earlier);
 }
 
-function join<T>(map: PMapDocument, work: () => T, earlier?: object): T {
-  map.stack.startBigGlue(earlier);
+function join<T>(map: MindMap, work: () => T, earlier?: object): T {
+  map.stack.beginGroup(earlier);
   try {
     return makeRoomOnce(map, work);
   } finally {
-    map.stack.endBigGlue();
+    map.stack.endGroup();
   }
 }
 
 /** For many edits at once, such as an import: neighbours go aside when all of it is there. */
-export function makeRoomOnce<T>(map: PMapDocument, work: () => T): T {
+export function makeRoomOnce<T>(map: MindMap, work: () => T): T {
   return map.clearance.makeRoomOnce(work, (make) =>
-    edit(map, TRMainNameEnum.method_Switch_Selected_Position, make),
+    edit(map, EditKind.method_Switch_Selected_Position, make),
   );
 }

@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { ETopicType } from '../properties/enums.ts';
+import { TopicType } from '../properties/enums.ts';
 import * as hits from './hitTests.ts';
-import { PBoundary } from './items/boundary.ts';
-import { PRelationship } from './items/relationship.ts';
-import { PTopic } from './items/topic.ts';
+import { Boundary } from './items/boundary.ts';
+import { Relationship } from './items/relationship.ts';
+import { Topic } from './items/topic.ts';
 import { selectionAdd } from './selection.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 
@@ -19,25 +19,25 @@ test('the topic on top is hit, but not what is hidden', () => {
   for (const { box } of map.topics) box.setPosition(new Point(0, 0));
   const corner = new Point(5, 5);
   const hitsFromTop: (string | undefined)[] = [];
-  for (let hit = hits.getIntersectedPTopic(map, corner); hit; hit = hits.getIntersectedPTopic(map, corner)) {
+  for (let hit = hits.topicAt(map, corner); hit; hit = hits.topicAt(map, corner)) {
     hitsFromTop.push(hit.text.getValue());
     hit.box.setPosition(new Point(1000, 0));
   }
   expect(hitsFromTop).toEqual(['G', 'F', 'B', 'A1', 'A', 'C']);
   for (const name of ['C', 'A', 'A1']) topic(name).box.setPosition(new Point(0, 0));
   topic('A').visible.setValue(false);
-  expect(hits.getIntersectedPTopic(map, corner)).toBe(topic('C'));
+  expect(hits.topicAt(map, corner)).toBe(topic('C'));
   topic('A').visible.setValue(true);
-  expect(hits.getIntersectedPTopicBeneath(topic('A1'), corner)).toBe(topic('A'));
+  expect(hits.topicBeneath(topic('A1'), corner)).toBe(topic('A'));
 });
 
 test('a topic on a line is found without a look at those far away', () => {
   const { map, topic } = openTestMap('C\n  A\n    A1');
-  const line = new PRelationship(map, topic('C'), topic('A'));
-  const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+  const line = new Relationship(map, topic('C'), topic('A'));
+  const callout = new Topic(map, { topicType: TopicType.calloutElement }, line);
   callout.box.setPosition(new Point(5000, 0));
   const asked = vi.spyOn(topic('A1').box, 'contains');
-  expect(hits.getIntersectedPTopic(map, callout.box.center)).toBe(callout);
+  expect(hits.topicAt(map, callout.box.center)).toBe(callout);
   expect(asked).not.toHaveBeenCalled();
 });
 
@@ -45,7 +45,7 @@ test('a collapse sign is hit beside its topic', () => {
   const { map, topic } = openTestMap('C\n  A\n    A1');
   const pin = topic('A').box.pinOut?.point;
   if (!pin) throw new Error('A has no subtopics');
-  const hitAt = (point: Point) => hits.getIntersectedCollapsedElement(map, point);
+  const hitAt = (point: Point) => hits.topicWithCollapseSignAt(map, point);
   expect(hitAt(pin.plus(new Point(2, 5)))).toBe(topic('A'));
   expect(hitAt(pin.plus(new Point(200, 5)))).toBeNull();
   // A finger may miss the sign a little, but only if the sign is visible.
@@ -59,27 +59,27 @@ test('a collapse sign is hit beside its topic', () => {
 
 test('curve handles are hit on selected relationships only', () => {
   const { map, topic } = openTestMap('C\n  A');
-  const relationship = new PRelationship(map, topic('C'), topic('A'));
-  const handle = relationship.bezier.getCP(2);
-  expect(hits.getIntersectedRelationshipCP(map, handle)).toBeNull();
+  const relationship = new Relationship(map, topic('C'), topic('A'));
+  const handle = relationship.bezier.getControlPoint(2);
+  expect(hits.handleAt(map, handle)).toBeNull();
   selectionAdd(map, relationship);
-  expect(hits.getIntersectedRelationshipCP(map, handle)).toEqual({ relationship, controlPoint: 2 });
-  expect(hits.getIntersectedPRelationship(map, relationship.getRefCenter())).toBe(relationship);
+  expect(hits.handleAt(map, handle)).toEqual({ relationship, controlPoint: 2 });
+  expect(hits.relationshipAt(map, relationship.getAnchor())).toBe(relationship);
 });
 
 test('a finger may miss a curve and its handles by as much at every zoom, a mouse may not', () => {
   const { map, topic } = openTestMap('C\nF');
   topic('F').box.setPosition(new Point(600, 0));
-  const relationship = new PRelationship(map, topic('C'), topic('F'));
+  const relationship = new Relationship(map, topic('C'), topic('F'));
   const aside = new Point(0, 24);
   const found = () => {
     selectionAdd(map, relationship);
     return [
-      hits.getIntersectedPRelationship(map, relationship.getRefCenter().plus(aside)),
-      hits.getIntersectedRelationshipCP(map, relationship.bezier.getCP(1).plus(aside))?.controlPoint,
+      hits.relationshipAt(map, relationship.getAnchor().plus(aside)),
+      hits.handleAt(map, relationship.bezier.getControlPoint(1).plus(aside))?.controlPoint,
     ];
   };
-  vi.spyOn(map.screen, 'scaleXY', 'get').mockReturnValue(0.5);
+  vi.spyOn(map.screen, 'scale', 'get').mockReturnValue(0.5);
   expect(found()).toEqual([null, undefined]);
   map.ports.settings.actionWasFinger = true;
   expect(found()).toEqual([relationship, 1]);
@@ -87,18 +87,18 @@ test('a finger may miss a curve and its handles by as much at every zoom, a mous
 
 test('the area of a map holds all that is seen of it', () => {
   const { map, topic } = openTestMap('C\n  A');
-  expect(hits.getMapRect(map).count).toBe(2);
-  const boundary = new PBoundary(map, [topic('C')]);
-  const line = new PRelationship(map, topic('C'), topic('A'), {
+  expect(hits.mapExtent(map).count).toBe(2);
+  const boundary = new Boundary(map, [topic('C')]);
+  const line = new Relationship(map, topic('C'), topic('A'), {
     control1polar: '1570,900',
     textNode: { text: 'a label' },
   });
-  const { left, top } = hits.getMapRect(map).rect;
+  const { left, top } = hits.mapExtent(map).rect;
   expect(left).toBeLessThan(topic('C').box.rect.left);
   expect(top).toBeLessThanOrEqual(Math.min(...line.getPolyLine().map(({ y }) => y)));
   for (const item of [boundary, line]) item.visible.setValue(false);
   topic('A').visible.setValue(false);
-  expect(hits.getMapRect(map)).toEqual({ rect: topic('C').box.rect, count: 1 });
+  expect(hits.mapExtent(map)).toEqual({ rect: topic('C').box.rect, count: 1 });
   topic('C').visible.setValue(false);
-  expect(hits.getMapRect(map)).toMatchObject({ rect: { left: -500, top: -400 }, count: 0 });
+  expect(hits.mapExtent(map)).toMatchObject({ rect: { left: -500, top: -400 }, count: 0 });
 });

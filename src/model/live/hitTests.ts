@@ -1,29 +1,29 @@
 /** What lies under a point of the map. Nothing here is hit unless it is visible. */
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import type { PBoundary } from './items/boundary.ts';
-import type { PRelationship } from './items/relationship.ts';
-import type { PTopic } from './items/topic.ts';
-import type { PMapDocument } from './map.ts';
-import { calcBoundaries, fromInside } from './measures/boundaryOrder.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import type { Boundary } from './items/boundary.ts';
+import type { Relationship } from './items/relationship.ts';
+import type { Topic } from './items/topic.ts';
+import type { MindMap } from './map.ts';
+import { sortFromInside, updateOutlines } from './measures/boundaryOrder.ts';
 import { boxOf } from './measures/boxOf.ts';
-import { calcRelationships } from './relationships/relationshipGeometry.ts';
+import { updateRelationships } from './relationships/relationshipGeometry.ts';
 import { branchesWithCallouts, rootsOf, topicsFromTop } from './walks.ts';
 
 /** The topmost topic at the point. */
-export function getIntersectedPTopic(map: PMapDocument, point: MapPoint): PTopic | null {
+export function topicAt(map: MindMap, point: MapPoint): Topic | null {
   return topmostAt(map, point, null);
 }
 
 /** The same without this topic, which is being dragged: finds what it is dropped on. */
-export function getIntersectedPTopicBeneath(topic: PTopic, point: MapPoint): PTopic | null {
+export function topicBeneath(topic: Topic, point: MapPoint): Topic | null {
   return topmostAt(topic.map, point, topic);
 }
 
 /** Runs at every move of the pointer, also on maps of thousands of topics, so it enters only branches that reach the point. */
-function topmostAt(map: PMapDocument, point: MapPoint, ignored: PTopic | null): PTopic | null {
+function topmostAt(map: MindMap, point: MapPoint, ignored: Topic | null): Topic | null {
   const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
-  const reaches = ({ box }: PTopic) => box.branchArea(boxOf).contains(point);
+  const reaches = ({ box }: Topic) => box.branchArea(boxOf).contains(point);
   const near = branchesWithCallouts([...rootsOf(map), ...onLines], reaches);
   const hits = new Set(near.filter((topic) => topic !== ignored && topic.box.contains(point)));
   return hits.size > 0 ? (topicsFromTop(map, hits)[0] ?? null) : null;
@@ -33,36 +33,36 @@ function topmostAt(map: PMapDocument, point: MapPoint, ignored: PTopic | null): 
 const FINGER_REACH = 14;
 
 /** Looks for what is hit exactly, then for what a finger may mean that far around, in map units. */
-function hitNear<T>(map: PMapDocument, find: (reach?: number) => T | undefined): T | null {
+function hitNear<T>(map: MindMap, find: (reach?: number) => T | undefined): T | null {
   const isFinger = map.ports.settings.actionWasFinger;
-  return find() ?? (isFinger ? find(FINGER_REACH / map.screen.scaleXY) : undefined) ?? null;
+  return find() ?? (isFinger ? find(FINGER_REACH / map.screen.scale) : undefined) ?? null;
 }
 
 /**
  * What a press means. A finger that meets no topic, and no label of a line, means the nearest topic in its reach: else it
  * would cut ties or make topics beside those that it has just missed.
  */
-export function getMeantPTopic(map: PMapDocument, point: MapPoint): PTopic | null {
+export function nearestTopicAt(map: MindMap, point: MapPoint): Topic | null {
   return hitNear(map, (reach) => {
-    if (reach === undefined) return getIntersectedPTopic(map, point) ?? undefined;
+    if (reach === undefined) return topicAt(map, point) ?? undefined;
     return isOnLabel(map, point) ? undefined : nearestTopic(map, point, reach);
   });
 }
 
 /** Whether the point is on the label of a relationship. */
-export const isOnLabel = (map: PMapDocument, point: MapPoint): boolean =>
+export const isOnLabel = (map: MindMap, point: MapPoint): boolean =>
   map.relationships.some((line) => line.isVisible && line.label.isHit(point));
 
 /** By how much a mouse may miss the line of a boundary, in page pixels. */
 const LINE_REACH = 3;
 
 /** Whether the point is on a relationship, or on the line around a boundary. */
-export const isOnLine = (map: PMapDocument, point: MapPoint): boolean =>
-  getIntersectedPRelationship(map, point) !== null ||
-  map.boundaries.some((boundary) => boundary.isLineHit(point, LINE_REACH / map.screen.scaleXY));
+export const isOnLine = (map: MindMap, point: MapPoint): boolean =>
+  relationshipAt(map, point) !== null ||
+  map.boundaries.some((boundary) => boundary.isLineHit(point, LINE_REACH / map.screen.scale));
 
-function nearestTopic(map: PMapDocument, point: MapPoint, reach: number): PTopic | undefined {
-  let nearest: PTopic | undefined;
+function nearestTopic(map: MindMap, point: MapPoint, reach: number): Topic | undefined {
+  let nearest: Topic | undefined;
   let shortest = reach;
   for (const topic of map.topics) {
     const { rect } = topic.box;
@@ -77,26 +77,26 @@ function nearestTopic(map: PMapDocument, point: MapPoint, reach: number): PTopic
   return nearest;
 }
 
-export function getIntersectedPRelationship(map: PMapDocument, point: MapPoint): PRelationship | null {
-  return hitNear(map, (reach) => map.relationships.find((line) => line.isIntersected(point, reach)));
+export function relationshipAt(map: MindMap, point: MapPoint): Relationship | null {
+  return hitNear(map, (reach) => map.relationships.find((line) => line.isHit(point, reach)));
 }
 
 /** The innermost boundary at the point. */
-export function getIntersectedPBoundary(map: PMapDocument, point: MapPoint): PBoundary | null {
-  return fromInside(map.boundaries.filter((boundary) => boundary.isIntersected(point)))[0] ?? null;
+export function boundaryAt(map: MindMap, point: MapPoint): Boundary | null {
+  return sortFromInside(map.boundaries.filter((boundary) => boundary.isHit(point)))[0] ?? null;
 }
 
 export interface RelationshipHandle {
-  relationship: PRelationship;
+  relationship: Relationship;
   /** 1 belongs to the start, 2 to the end. */
   controlPoint: 1 | 2;
 }
 
 /** A curve handle; only selected relationships show theirs. */
-export function getIntersectedRelationshipCP(map: PMapDocument, point: MapPoint): RelationshipHandle | null {
+export function handleAt(map: MindMap, point: MapPoint): RelationshipHandle | null {
   return hitNear(map, (reach) => {
     for (const relationship of map.selectedRelationships) {
-      const controlPoint = relationship.getIntersectedCP(point, reach);
+      const controlPoint = relationship.controlPointAt(point, reach);
       if (controlPoint) return { relationship, controlPoint };
     }
     return undefined;
@@ -110,20 +110,20 @@ const SIGN_REACH = 50;
  * The topic whose collapse sign is hit. Under a mouse the sign appears, but a finger can only mean one that is visible already.
  * A finger may also miss the sign a little, unless it is nearer to another topic.
  */
-export function getIntersectedCollapsedElement(map: PMapDocument, point: MapPoint): PTopic | null {
+export function topicWithCollapseSignAt(map: MindMap, point: MapPoint): Topic | null {
   const isFinger = map.ports.settings.actionWasFinger;
-  const isNear = ({ left, right, top, bottom }: RectF, reach: number) =>
+  const isNear = ({ left, right, top, bottom }: Rect, reach: number) =>
     point.x > left - reach && point.x < right + reach && point.y > top - reach && point.y < bottom + reach;
   return hitNear(map, (reach = 0) => {
-    if (reach > 0 && getIntersectedPTopic(map, point)) return undefined;
-    const meant = reach > 0 ? getMeantPTopic(map, point) : null;
+    if (reach > 0 && topicAt(map, point)) return undefined;
+    const meant = reach > 0 ? nearestTopicAt(map, point) : null;
     // Where a sign stands depends on the ties, so only those nearby are looked at.
     return map.topics.find(
       (topic) =>
         (!isFinger || topic.isSelected || topic.isFolded) &&
         (!meant || topic === meant) &&
         isNear(topic.box.rect, SIGN_REACH + reach) &&
-        topic.box.isIntersectedCollapsedElement(point, reach),
+        topic.box.isCollapseSignHit(point, reach),
     );
   });
 }
@@ -131,18 +131,18 @@ export function getIntersectedCollapsedElement(map: PMapDocument, point: MapPoin
 /**
  * The area of all that is seen of the map, with the number of topics; without any, the window's area around the origin.
  */
-export function getMapRect(map: PMapDocument): { rect: RectF; count: number } {
+export function mapExtent(map: MindMap): { rect: Rect; count: number } {
   const visible = map.topics.filter(({ isVisible }) => isVisible);
   const [first, ...others] = visible;
   if (!first) {
     const { width, height } = map.screen.windowSize;
-    return { rect: new RectF(-width / 2, -height / 2, width, height), count: 0 };
+    return { rect: new Rect(-width / 2, -height / 2, width, height), count: 0 };
   }
-  const rect = first.getRefRect();
+  const rect = first.getAnchorRect();
   for (const { box } of others) rect.union(box.rect);
   // Outlines and lines may be out of date until the next frame.
-  calcBoundaries(map);
-  calcRelationships(map);
+  updateOutlines(map);
+  updateRelationships(map);
   for (const { outline, isVisible } of map.boundaries) {
     if (isVisible) for (const corner of outline.outer) rect.union(corner);
   }

@@ -8,9 +8,9 @@ import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../../history/testing/randomGame.ts';
 import { cellOf } from '../properties/property.ts';
 import { clipboard } from './clipboard/clipboard.ts';
-import { changeCollapseTopic } from './commands/collapse.ts';
-import type { PMapDocument } from './map.ts';
-import { getDB } from './storage/saveMap.ts';
+import { toggleCollapsed } from './commands/collapse.ts';
+import type { MindMap } from './map.ts';
+import { mapRecord } from './storage/saveMap.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 import { allItems } from './walks.ts';
 
@@ -36,8 +36,8 @@ const FAR_REACHING = [
 ];
 
 /** Saves the map, opens it again, and expects the same state. */
-function expectSameWhenReopened(map: PMapDocument): void {
-  const states = [map, openTestMap(getDB(map)).map].map((each) => stateOf(each, { withOrder: false }));
+function expectSameWhenReopened(map: MindMap): void {
+  const states = [map, openTestMap(mapRecord(map)).map].map((each) => stateOf(each, { withOrder: false }));
   const [now, reopened] = states;
   const lost = now && reopened ? differences(now, reopened, 2) : [];
   // Saving sets these two itself.
@@ -59,7 +59,7 @@ test.each([0, 1, 2, 3, 4, 5])('nothing gets lost or stays hidden, whatever is do
   }
   comeToRest();
   for (const topic of allItems(map)) {
-    if ('collapsed' in topic && topic.collapsed.getValue()) changeCollapseTopic(topic);
+    if ('collapsed' in topic && topic.collapsed.getValue()) toggleCollapsed(topic);
   }
   comeToRest();
   expect(allItems(map).filter((item) => !item.isVisible)).toHaveLength(0);
@@ -81,7 +81,7 @@ const FOLLOWED = [
 ];
 
 /** Automatic values that are out of date. Control points and dates are left out: they also depend on places and on the clock. */
-function outdatedValues(map: PMapDocument): string[] {
+function outdatedValues(map: MindMap): string[] {
   return [map, ...allItems(map)].flatMap(partsOf).flatMap(([owner, fields]) =>
     Object.keys(fields).filter((name) => {
       const cell = /^(control|date)/.test(name) ? undefined : cellOf(owner, name);

@@ -1,28 +1,28 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
-import type { RectF } from '../../foundation/geometry/rect.ts';
-import type { GuidD } from '../../foundation/guid.ts';
-import type { Alpha, IAlphaville } from '../../presentation/liveliness/fades.ts';
-import { TRItemTypeEnum } from '../properties/editEnums.ts';
-import type { ETieShape } from '../properties/enums.ts';
-import type { Field, TRPropertyTypeEnum } from '../properties/fieldKinds.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import type { Fadable, Opacity } from '../../presentation/liveliness/fades.ts';
+import { ItemType } from '../properties/editEnums.ts';
+import type { TieShape } from '../properties/enums.ts';
+import type { Field, ValueType } from '../properties/fieldKinds.ts';
 import type { IMAGE_FIELDS } from '../properties/fields.ts';
 import type { CellOwner, CellsOf, ChangeRecorder } from '../properties/property.ts';
 import type { ChangeNotes } from './changeNotes.ts';
-import type { PBoundary } from './items/boundary.ts';
-import type { PRelationship } from './items/relationship.ts';
-import type { PTopic } from './items/topic.ts';
-import type { PMapDocument } from './map.ts';
+import type { Boundary } from './items/boundary.ts';
+import type { Relationship } from './items/relationship.ts';
+import type { Topic } from './items/topic.ts';
+import type { MindMap } from './map.ts';
 import type { Picture } from './ports.ts';
 
 /** Everything that an open map consists of: its topics, lines and boundaries, and all that they own. */
-export abstract class IMapItem implements CellOwner {
+export abstract class MapObject implements CellOwner {
   /** None for the items of the built-in libraries. */
-  abstract readonly map: PMapDocument | null;
-  abstract readonly guID: GuidD;
+  abstract readonly map: MindMap | null;
+  abstract readonly id: Guid;
 
   /** Written by the selection only. */
   isSelected = false;
-  private owner: IMapItem | null = null;
+  private owner: MapObject | null = null;
 
   /** Who changed the item last, for the notice that people sharing a map see. */
   lastUser: string | undefined;
@@ -30,11 +30,11 @@ export abstract class IMapItem implements CellOwner {
   private action: string | undefined;
 
   /** The item under whose name changes are recorded: the topic of its font, the relationship of its label. */
-  get ancestor(): IMapItem | null {
+  get recordOwner(): MapObject | null {
     return this.owner;
   }
 
-  set ancestor(item: IMapItem | null) {
+  set recordOwner(item: MapObject | null) {
     this.owner = item;
   }
 
@@ -47,8 +47,8 @@ export abstract class IMapItem implements CellOwner {
     this.action = word;
   }
 
-  get itemType(): TRItemTypeEnum {
-    return TRItemTypeEnum.some;
+  get itemType(): ItemType {
+    return ItemType.some;
   }
 
   /** Has to be told before anything visible on the map changes. Undefined while no changes are recorded. */
@@ -65,72 +65,72 @@ export abstract class IMapItem implements CellOwner {
     return field.initial;
   }
 
-  propertyChanged(_name: string, _id: number, _code: TRPropertyTypeEnum): void {}
+  propertyChanged(_name: string, _id: number, _code: ValueType): void {}
 
   /** Leaves the map's registries and the lists of its owners. */
   delete(): void {}
 }
 
 /** One for each `ITEM_LAYER`. Null: the layer does not fade at the moment. */
-export const newAlphas = (): Alpha[] => [null, null, null, null, null, null, null];
+export const newOpacities = (): Opacity[] => [null, null, null, null, null, null, null];
 
 /** What a relationship can end at. */
-export interface IConnectable extends IMapItem, IAlphaville {
-  readonly map: PMapDocument;
+export interface Connectable extends MapObject, Fadable {
+  readonly map: MindMap;
   readonly isVisible: boolean;
   /** The relationships that end here; one from the item to itself stands twice. */
-  readonly relationships: PRelationship[];
-  readonly callouts: PTopic[];
+  readonly relationships: Relationship[];
+  readonly callouts: Topic[];
   /** Height divided by width. */
-  getYaspect(): number;
+  getHeightRatio(): number;
   /** A relationship meets this item on its outline, not in a point. */
-  useAdditionalRelCalc(): boolean;
-  getRef1Center(): MapPoint;
-  getRef2Center(): MapPoint;
+  hasOutline(): boolean;
+  getOutgoingCenter(): MapPoint;
+  getIncomingCenter(): MapPoint;
   /** Angles are in radians and turn clockwise, as on the screen. */
-  getRef1Point(angle: number): MapPoint;
-  getRef2Point(angle: number): MapPoint;
+  getOutgoingPoint(angle: number): MapPoint;
+  getIncomingPoint(angle: number): MapPoint;
 }
 
 /** What carries topics: a topic its children and callouts, a relationship or boundary callouts only. */
-export interface IBalloonable extends IConnectable {
+export interface TopicHost extends Connectable {
   readonly isCentral: boolean;
-  readonly isFloat: boolean;
-  readonly isNormalTopic: boolean;
+  readonly isFloating: boolean;
+  readonly isSubtopic: boolean;
   readonly isCallout: boolean;
-  readonly mustHostCallouts: boolean;
-  readonly level: number;
-  readonly tieShapeOfChildren: ETieShape;
-  getQMenuPoint(right: boolean): MapPoint;
+  readonly hostsOnlyCallouts: boolean;
+  readonly depth: number;
+  readonly tieShapeOfChildren: TieShape;
+  getQuickMenuPoint(right: boolean): MapPoint;
   /** Whether the quick menu on that side opens when the pointer comes to the point. */
   isInQuickMenuZone(point: MapPoint, radius: number, right: boolean): boolean;
-  getRefRect(): RectF;
-  getRefCenter(): MapPoint;
-  getRefPoint(angle: number): MapPoint;
+  getAnchorRect(): Rect;
+  getAnchor(): MapPoint;
+  getAnchorAt(angle: number): MapPoint;
   /** Where the tie to a child leaves this item. */
-  getRefPointPinOut(angle: number, child: PTopic, childCenter: MapPoint): MapPoint;
+  getTieStart(angle: number, child: Topic, childCenter: MapPoint): MapPoint;
   /** Where a tie enters this item that leaves the parent at `from`: for programs that draw ties of their own. */
-  getRefPointPinIn(angle: number, parent: IBalloonable, from: MapPoint): MapPoint;
+  getTieEnd(angle: number, parent: TopicHost, from: MapPoint): MapPoint;
 }
 
 type PictureCells = 'guid' | 'name' | 'link' | 'imageType' | 'markerOrder' | 'base64';
 
 /** A picture resource: an icon, a topic's image, the background or the foreground. The empty identifier means none. */
-export interface IImage extends IMapItem, Pick<CellsOf<typeof IMAGE_FIELDS>, PictureCells> {
-  readonly map: PMapDocument;
+export interface PictureResource extends MapObject, Pick<CellsOf<typeof IMAGE_FIELDS>, PictureCells> {
+  readonly map: MindMap;
   /** The address of the picture, which is also the key under which the loaded picture is shared. */
-  getUrlForResource(): string;
+  getUrl(): string;
   picture: Picture | undefined;
 }
 
-export type MapItem = PTopic | PRelationship | PBoundary;
+export type MapItem = Topic | Relationship | Boundary;
 
-export const isTopic = (item: IMapItem | null | undefined): item is PTopic =>
-  item?.itemType === TRItemTypeEnum.topic;
-export const isRelationship = (item: IMapItem | null | undefined): item is PRelationship =>
-  item?.itemType === TRItemTypeEnum.relation;
-export const isBoundary = (item: IMapItem | null | undefined): item is PBoundary =>
-  item?.itemType === TRItemTypeEnum.boundary;
+export const isTopic = (item: MapObject | null | undefined): item is Topic =>
+  item?.itemType === ItemType.topic;
+export const isRelationship = (item: MapObject | null | undefined): item is Relationship =>
+  item?.itemType === ItemType.relation;
+export const isBoundary = (item: MapObject | null | undefined): item is Boundary =>
+  item?.itemType === ItemType.boundary;
 
 /** False for an item that was deleted while somebody still held it. */
-export const isAlive = (item: MapItem): boolean => item.map.getMapItemByUID(item.guID) === item;
+export const isAlive = (item: MapItem): boolean => item.map.getItem(item.id) === item;

@@ -1,9 +1,9 @@
 /** What a change of the map has touched: an edit, an undo or redo, or what somebody else has changed. */
 import type { Easing } from '../../foundation/easing.ts';
-import type { RectF } from '../../foundation/geometry/rect.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { Property } from '../properties/property.ts';
-import type { IBalloonable, MapItem } from './item.ts';
-import type { PTopic } from './items/topic.ts';
+import type { MapItem, TopicHost } from './item.ts';
+import type { Topic } from './items/topic.ts';
 
 export interface CellBefore {
   readonly value: unknown;
@@ -28,9 +28,9 @@ export interface Changes {
   /** The same without cells that were automatic and still are: a new map style changes tens of thousands of those. */
   readonly chosen: ReadonlyMap<Property<unknown>, CellBefore>;
   /** The boxes of topics that have moved or changed their size. */
-  readonly boxes: ReadonlyMap<PTopic, RectF>;
+  readonly boxes: ReadonlyMap<Topic, Rect>;
   /** The former parents of topics that hang elsewhere now. */
-  readonly parents: ReadonlyMap<PTopic, IBalloonable | null>;
+  readonly parents: ReadonlyMap<Topic, TopicHost | null>;
   readonly created: ReadonlySet<MapItem>;
   readonly deleted: ReadonlySet<MapItem>;
   /** Items that were seen and are hidden now, or the other way round. */
@@ -41,7 +41,7 @@ export interface Changes {
 /** Records changes while an edit runs or a change record is applied, but not while a map is opened. */
 export interface Journal {
   /** What the edit under way has changed so far; of cells only those that say how much room a topic takes. */
-  readonly open: Changes | undefined;
+  readonly changesSoFar: Changes | undefined;
   /** Calls the listener after each complete change. Returns a function that removes it. */
   onChange(listener: (changes: Changes) => void): () => void;
 }

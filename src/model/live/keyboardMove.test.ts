@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { createBoundary, createRelation } from './commands/createLines.ts';
+import { createBoundary, createRelationship } from './commands/createLines.ts';
 import { deleteSelected } from './commands/deleteSelected.ts';
-import { PRelationship } from './items/relationship.ts';
+import { Relationship } from './items/relationship.ts';
 import { extendSelection, keyboardMove, MoveDirection, selectLine } from './keyboardMove.ts';
 import { selectOnly } from './selection.ts';
 import { openTestMap } from './testing/openTestMap.ts';
@@ -13,7 +13,7 @@ test('arrow keys go to the nearest topic beyond the edge', () => {
   const { right, bottom } = C.box.rect;
   A.box.setCenter(new Point(right + 100, C.box.center.y));
   B.box.setCenter(new Point(right + 60, C.box.center.y - 70));
-  const moveFrom = (start: typeof C | PRelationship, direction: MoveDirection) => {
+  const moveFrom = (start: typeof C | Relationship, direction: MoveDirection) => {
     selectOnly(map, start);
     keyboardMove(map, direction);
     return map.lastSelectedTopic;
@@ -28,7 +28,7 @@ test('arrow keys go to the nearest topic beyond the edge', () => {
   expect(page.selectionNotices).toBe(2);
   expect(moveFrom(C, 5 as number)).toBe(C);
   // From a relationship, the first press only selects the central topic.
-  expect(moveFrom(new PRelationship(map, A, B), MoveDirection.right)).toBe(C);
+  expect(moveFrom(new Relationship(map, A, B), MoveDirection.right)).toBe(C);
 });
 
 test('after a deletion, arrow keys go on from the topic that took the place', () => {
@@ -59,8 +59,8 @@ test('Shift with arrows takes topics into the selection, and lets go of them on 
 test('keys go round all relationships and boundaries, from those of the selected topic on', () => {
   const { map, topic } = openTestMap('C\n  A\n  B');
   const [first, second] = [
-    createRelation(map, topic('C'), topic('A')),
-    createRelation(map, topic('A'), topic('B')),
+    createRelationship(map, topic('C'), topic('A')),
+    createRelationship(map, topic('A'), topic('B')),
   ];
   const boundary = createBoundary(map, [topic('A')]);
   selectOnly(map, topic('B'));

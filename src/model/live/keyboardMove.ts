@@ -1,13 +1,13 @@
 /** The arrow keys move the selection to the nearest topic, or with Ctrl to the next relationship or boundary. */
 import { Point } from '../../foundation/geometry/point.ts';
-import type { RectF } from '../../foundation/geometry/rect.ts';
-import type { IMapItem } from './item.ts';
-import type { PBoundary } from './items/boundary.ts';
-import type { PRelationship } from './items/relationship.ts';
-import type { PTopic } from './items/topic.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
+import type { MapObject } from './item.ts';
+import type { Boundary } from './items/boundary.ts';
+import type { Relationship } from './items/relationship.ts';
+import type { Topic } from './items/topic.ts';
 import { lastTopic } from './lastPlace.ts';
-import type { PMapDocument } from './map.ts';
-import { letSomeTopicBeSelected, selectionAdd, selectionRemove, selectOnly } from './selection.ts';
+import type { MindMap } from './map.ts';
+import { ensureTopicSelected, selectionAdd, selectionRemove, selectOnly } from './selection.ts';
 import { dependenciesOf } from './walks.ts';
 
 export enum MoveDirection {
@@ -17,48 +17,54 @@ export enum MoveDirection {
   up = 4,
 }
 
-interface Way {
+interface Side {
   /** The middle of the edge that the way crosses. */
-  from(rect: RectF, center: Point): Point;
-  leadsTo(offset: Point): boolean;
+  edgeMiddle(rect: Rect, center: Point): Point;
+  isAhead(offset: Point): boolean;
 }
 
-const WAYS: Record<MoveDirection, Way> = {
-  [MoveDirection.right]: { from: ({ right }, { y }) => new Point(right, y), leadsTo: ({ x }) => x >= 0 },
-  [MoveDirection.down]: { from: ({ bottom }, { x }) => new Point(x, bottom), leadsTo: ({ y }) => y >= 0 },
-  [MoveDirection.left]: { from: ({ left }, { y }) => new Point(left, y), leadsTo: ({ x }) => x < 0 },
-  [MoveDirection.up]: { from: ({ top }, { x }) => new Point(x, top), leadsTo: ({ y }) => y < 0 },
+const SIDES: Record<MoveDirection, Side> = {
+  [MoveDirection.right]: {
+    edgeMiddle: ({ right }, { y }) => new Point(right, y),
+    isAhead: ({ x }) => x >= 0,
+  },
+  [MoveDirection.down]: {
+    edgeMiddle: ({ bottom }, { x }) => new Point(x, bottom),
+    isAhead: ({ y }) => y >= 0,
+  },
+  [MoveDirection.left]: { edgeMiddle: ({ left }, { y }) => new Point(left, y), isAhead: ({ x }) => x < 0 },
+  [MoveDirection.up]: { edgeMiddle: ({ top }, { x }) => new Point(x, top), isAhead: ({ y }) => y < 0 },
 };
 
 /**
  * Selects the nearest topic beyond that edge of the selected one, however far to the side it stands. With nothing
  * selected, the way begins where the user was last.
  */
-export function keyboardMove(map: PMapDocument, direction: MoveDirection): void {
-  if (map.lastSelected && letSomeTopicBeSelected(map)) return;
+export function keyboardMove(map: MindMap, direction: MoveDirection): void {
+  if (map.lastSelected && ensureTopicSelected(map)) return;
   const start = map.lastSelectedTopic ?? (map.lastPlace && lastTopic(map));
-  const nearest = start && nearestTopic(map, start, WAYS[direction]);
+  const nearest = start && nearestTopic(map, start, SIDES[direction]);
   if (nearest) selectOnly(map, nearest);
   else if (!map.lastSelectedTopic) selectOnly(map, lastTopic(map));
 }
 
 /** Adds the nearest topic on that side to the selection. If it is selected already, removes the last selected one instead. */
-export function extendSelection(map: PMapDocument, direction: MoveDirection): void {
+export function extendSelection(map: MindMap, direction: MoveDirection): void {
   const last = map.lastSelectedTopic;
   if (!last) {
     keyboardMove(map, direction);
     return;
   }
-  const nearest = nearestTopic(map, last, WAYS[direction]);
+  const nearest = nearestTopic(map, last, SIDES[direction]);
   if (nearest?.isSelected) selectionRemove(map, last);
   else if (nearest) selectionAdd(map, nearest);
 }
 
 /** Selects the relationships and boundaries one after the other, those of the selected topic first. */
-export function selectLine(map: PMapDocument, step: 1 | -1): PRelationship | PBoundary | undefined {
+export function selectLine(map: MindMap, step: 1 | -1): Relationship | Boundary | undefined {
   const { lastSelected } = map;
   const lines = [...map.relationships, ...map.boundaries].filter(({ isVisible }) => isVisible);
-  const items: readonly (IMapItem | null)[] = lines;
+  const items: readonly (MapObject | null)[] = lines;
   const at = items.indexOf(lastSelected);
   const first = lines.findIndex((line) => dependenciesOf(line).some((item) => item === lastSelected));
   const next = lines.at(at < 0 ? Math.max(0, first) : (at + step) % lines.length);
@@ -66,16 +72,16 @@ export function selectLine(map: PMapDocument, step: 1 | -1): PRelationship | PBo
   return next;
 }
 
-function nearestTopic(map: PMapDocument, { guID, box }: PTopic, way: Way | undefined): PTopic | undefined {
+function nearestTopic(map: MindMap, { id, box }: Topic, side: Side | undefined): Topic | undefined {
   // Other programs may pass a direction that does not exist.
-  if (!way) return undefined;
-  const start = way.from(box.rect, box.center);
-  let nearest: PTopic | undefined;
+  if (!side) return undefined;
+  const start = side.edgeMiddle(box.rect, box.center);
+  let nearest: Topic | undefined;
   let shortest = Number.POSITIVE_INFINITY;
   for (const topic of map.topics) {
-    if (topic.guID === guID || !topic.isVisible) continue;
+    if (topic.id === id || !topic.isVisible) continue;
     const offset = topic.box.center.minus(start);
-    if (!way.leadsTo(offset) || offset.length >= shortest) continue;
+    if (!side.isAhead(offset) || offset.length >= shortest) continue;
     nearest = topic;
     shortest = offset.length;
   }

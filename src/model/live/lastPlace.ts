@@ -1,25 +1,25 @@
 /** Where the user was last: while nothing is selected, keys go on there. */
-import type { GuidD } from '../../foundation/guid.ts';
-import type { PTopic } from './items/topic.ts';
-import type { PMapDocument } from './map.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import type { Topic } from './items/topic.ts';
+import type { MindMap } from './map.ts';
 import { ancestorsOf } from './walks.ts';
 
 export interface LastPlace {
-  readonly topic: PTopic;
+  readonly topic: Topic;
   /** The topic, then those that replace it once it is deleted: the siblings after it, those before it, and its ancestors. */
-  readonly heirs: readonly GuidD[];
+  readonly successors: readonly Guid[];
 }
 
-export function placeOf(topic: PTopic): LastPlace {
+export function placeOf(topic: Topic): LastPlace {
   const above = ancestorsOf(topic);
   const siblings = [above[0]?.children, above[0]?.callouts].find((list) => list?.includes(topic)) ?? [topic];
   const at = siblings.indexOf(topic);
-  const heirs = [...siblings.slice(at), ...siblings.slice(0, at).reverse(), ...above];
-  return { topic, heirs: heirs.map(({ guID }) => guID) };
+  const successors = [...siblings.slice(at), ...siblings.slice(0, at).reverse(), ...above];
+  return { topic, successors: successors.map(({ id }) => id) };
 }
 
 /** None in an empty map. */
-export function lastTopic(map: PMapDocument): PTopic | null {
-  const heirs = map.getTopicsByUID(map.lastPlace?.heirs ?? []);
+export function lastTopic(map: MindMap): Topic | null {
+  const heirs = map.getTopics(map.lastPlace?.successors ?? []);
   return heirs.find((topic) => topic.isVisible) ?? map.central ?? map.floats[0] ?? null;
 }

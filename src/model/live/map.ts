@@ -1,52 +1,52 @@
-import type { GuidD } from '../../foundation/guid.ts';
-import type { Alpha, IAlphaville } from '../../presentation/liveliness/fades.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import type { Fadable, Opacity } from '../../presentation/liveliness/fades.ts';
 import { automaticValue, MAP_DEFAULTS } from '../properties/defaults.ts';
-import { TRItemTypeEnum } from '../properties/editEnums.ts';
-import { TRPropertyNameEnum } from '../properties/edits.ts';
+import { ItemType } from '../properties/editEnums.ts';
+import { PropertyId } from '../properties/edits.ts';
 import type { Field } from '../properties/fieldKinds.ts';
 import { MAP_FIELDS } from '../properties/fields.ts';
 import { type CellsOf, defineCells, setUserValues } from '../properties/property.ts';
 import type { Surroundings } from '../properties/styleRules.ts';
-import type { DMapDocument } from '../records/mapDocument.ts';
+import type { MapRecord } from '../records/mapDocument.ts';
 import { Clearance } from './clearance/clearance.ts';
 import {
-  type IConnectable,
-  IMapItem,
+  type Connectable,
   isBoundary,
   isRelationship,
   isTopic,
   type MapItem,
-  newAlphas,
+  MapObject,
+  newOpacities,
 } from './item.ts';
-import type { PBoundary } from './items/boundary.ts';
+import type { Boundary } from './items/boundary.ts';
 import { Notices } from './items/notices.ts';
-import { PViewPresentation } from './items/presentations.ts';
-import type { PRelationship } from './items/relationship.ts';
-import type { PTopic } from './items/topic.ts';
+import { Presentation } from './items/presentations.ts';
+import type { Relationship } from './items/relationship.ts';
+import type { Topic } from './items/topic.ts';
 import type { LastPlace } from './lastPlace.ts';
 import { MapJournal } from './mapJournal.ts';
 import { type MapOverlays, watchedOverlays } from './overlays.ts';
 import {
-  PAttachment,
-  PBackgroundImage,
-  PForegroundImage,
-  PIconLibrary,
-  PImageLibrary,
-  PMetaObj,
+  Attachment,
+  BackgroundImage,
+  ForegroundImage,
+  MapIcons,
+  MapImages,
+  MetaObject,
 } from './pictures/resources.ts';
 import type { EditStack, MapPorts, MapScreen } from './ports.ts';
 import { routeRelationships } from './relationships/routeRelationships.ts';
-import { MRelationshipStyle } from './styles/nextRelationshipStyle.ts';
-import { PMapStyle } from './styles/styles.ts';
+import { NextRelationshipStyle } from './styles/nextRelationshipStyle.ts';
+import { MapStyle } from './styles/styles.ts';
 import { isMapItem } from './walks.ts';
 
-export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
+export interface MindMap extends CellsOf<typeof MAP_FIELDS> {}
 
 /**
  * The open map: it owns its items and finds them by identifier, and it holds what the map needs of the program.
  * What can be done with a map stands in the modules beside this one.
  */
-export class PMapDocument extends IMapItem {
+export class MindMap extends MapObject {
   /** Made before all other fields, since everything that changes asks it whether to record the change. */
   readonly journal = new MapJournal(
     () => this.needsRender(),
@@ -54,62 +54,62 @@ export class PMapDocument extends IMapItem {
   );
   readonly clearance = new Clearance(this);
   /** Topics and relationships that may have been moved, added, deleted or changed since lines were last led around texts. */
-  readonly moved = new Set<IMapItem>();
-  readonly topics: PTopic[] = [];
-  readonly relationships: PRelationship[] = [];
-  readonly boundaries: PBoundary[] = [];
+  readonly changedSinceRouting = new Set<MapObject>();
+  readonly topics: Topic[] = [];
+  readonly relationships: Relationship[] = [];
+  readonly boundaries: Boundary[] = [];
   /** Floating topics, in the order in which they became floating. */
-  readonly floats: PTopic[] = [];
-  central: PTopic | null = null;
+  readonly floats: Topic[] = [];
+  central: Topic | null = null;
 
-  readonly dictTopics = new Map<GuidD, PTopic>();
-  readonly dictRelationships = new Map<GuidD, PRelationship>();
-  readonly dictBoundaries = new Map<GuidD, PBoundary>();
+  readonly topicsById = new Map<Guid, Topic>();
+  readonly relationshipsById = new Map<Guid, Relationship>();
+  readonly boundariesById = new Map<Guid, Boundary>();
   /** What change records name besides topics, relationships and boundaries: custom properties. */
-  readonly dictTheOtherItems = new Map<GuidD, IMapItem>();
+  readonly customPropertiesById = new Map<Guid, MapObject>();
 
   /** In selection order; changed by the functions of `selection.ts` only. */
-  readonly selectedItems: IMapItem[] = [];
+  readonly selectedItems: MapObject[] = [];
   /** Called at every change of the selection, before the page is told. */
-  readonly eventSelectionChanged = new Set<() => void>();
+  readonly selectionListeners = new Set<() => void>();
   /** Called when a picture has loaded that the map was already using, with the owner and number of the layer that shows it. */
-  readonly eventPictureCame = new Set<(owner: IAlphaville, layer: number) => void>();
+  readonly pictureListeners = new Set<(owner: Fadable, layer: number) => void>();
   /** Called when a topic has grown with an image that came late. */
-  readonly eventTopicGrew = new Set<(topic: PTopic) => void>();
+  readonly growthListeners = new Set<(topic: Topic) => void>();
   /** Kept by `selection.ts`, for the keyboard. */
   lastPlace: LastPlace | undefined;
   /** The topic that the user has just deselected by clicking it again. What is typed next is still meant for it. */
-  justDeselected: PTopic | null = null;
+  justDeselected: Topic | null = null;
   /**
    * The page was replaced by its updated version while the user may have been typing, and an Enter may have been lost: letters
    * begin the next topic instead of replacing the selected text.
    */
   mayHaveLostKeys = false;
   /** Topics that others have folded while this user was working below them. They stay open on this page until the user leaves. */
-  readonly openHere = new Set<PTopic>();
+  readonly unfoldedHere = new Set<Topic>();
   readonly overlays: MapOverlays = watchedOverlays(this);
   /** The notices on topics about who has just changed them. */
   readonly notices = new Notices();
   /** Set during a drag that is not recorded yet. Any other edit calls it first, so that the drag is recorded before it. */
   recordDrag: (() => void) | undefined;
   /** Opacity of the background colour, the background picture and the foreground picture. */
-  readonly alphas: Alpha[] = newAlphas();
-  readonly betas: Alpha[] = [null];
+  readonly opacities: Opacity[] = newOpacities();
+  readonly extraOpacities: Opacity[] = [null];
 
   /** Replaced whole when the map takes another style. */
-  mapStyles: PMapStyle;
+  mapStyles: MapStyle;
   /** The pictures that the map has used. */
-  readonly mapIcons: PIconLibrary;
-  readonly mapImages: PImageLibrary;
+  readonly mapIcons: MapIcons;
+  readonly mapImages: MapImages;
   /** Replaced whole when the map gets another picture. */
-  backgroundImage: PBackgroundImage;
-  foregroundImage: PForegroundImage;
-  readonly _metaobj_: PMetaObj;
-  readonly attachments: readonly PAttachment[];
+  backgroundImage: BackgroundImage;
+  foregroundImage: ForegroundImage;
+  readonly _metaobj_: MetaObject;
+  readonly attachments: readonly Attachment[];
   /** Recordings go to the first one; there always is one. */
-  readonly viewPresentations: readonly PViewPresentation[];
+  readonly viewPresentations: readonly Presentation[];
   /** The look of the next new relationship. */
-  readonly mementoRelationshipStyle = new MRelationshipStyle(this);
+  readonly nextRelationshipStyle = new NextRelationshipStyle(this);
   /** What the hosting service noted about the map, as it came. */
   readonly _metadata_: string | undefined;
   readonly stack: EditStack;
@@ -118,19 +118,19 @@ export class PMapDocument extends IMapItem {
   /** Takes over what the record says of the map itself; `openMap` then makes its items. */
   constructor(
     readonly ports: MapPorts,
-    record: DMapDocument,
+    record: MapRecord,
   ) {
     super();
     setUserValues(this, MAP_FIELDS, record);
-    this.mapStyles = new PMapStyle(this, record.mapStyles);
-    this.mapIcons = new PIconLibrary(this, record.mapIcons);
-    this.mapImages = new PImageLibrary(this, record.mapImages);
-    this.backgroundImage = new PBackgroundImage(this, record.backgroundImage);
-    this.foregroundImage = new PForegroundImage(this, record.foregroundImage);
-    this._metaobj_ = new PMetaObj(this, record._metaobj_);
-    this.attachments = record.attachments.map((attachment) => new PAttachment(this, attachment));
-    const presentations = record.viewPresentations.map((view) => new PViewPresentation(this, view));
-    this.viewPresentations = presentations.length > 0 ? presentations : [new PViewPresentation(this)];
+    this.mapStyles = new MapStyle(this, record.mapStyles);
+    this.mapIcons = new MapIcons(this, record.mapIcons);
+    this.mapImages = new MapImages(this, record.mapImages);
+    this.backgroundImage = new BackgroundImage(this, record.backgroundImage);
+    this.foregroundImage = new ForegroundImage(this, record.foregroundImage);
+    this._metaobj_ = new MetaObject(this, record._metaobj_);
+    this.attachments = record.attachments.map((attachment) => new Attachment(this, attachment));
+    const presentations = record.viewPresentations.map((view) => new Presentation(this, view));
+    this.viewPresentations = presentations.length > 0 ? presentations : [new Presentation(this)];
     this._metadata_ = record._metadata_;
     // Last, since they may look at the map.
     const { stack, screen } = ports.partsFor(this);
@@ -142,12 +142,12 @@ export class PMapDocument extends IMapItem {
     return this;
   }
 
-  get guID(): GuidD {
+  get id(): Guid {
     return this.guid.getValue();
   }
 
-  override get itemType(): TRItemTypeEnum {
-    return TRItemTypeEnum.map;
+  override get itemType(): ItemType {
+    return ItemType.map;
   }
 
   get surroundings(): Surroundings {
@@ -160,20 +160,20 @@ export class PMapDocument extends IMapItem {
 
   /** The page shows the background colour, also while it changes, and labels stay readable on it. */
   override propertyChanged(_name: string, id: number): void {
-    if (id !== TRPropertyNameEnum.property_Change_Map_bgColor) return;
-    for (const { textNode } of this.relationships) textNode.fontColor.polish();
-    this.mementoRelationshipStyle.fontColor.polish();
+    if (id !== PropertyId.property_Change_Map_bgColor) return;
+    for (const { textNode } of this.relationships) textNode.fontColor.recompute();
+    this.nextRelationshipStyle.fontColor.recompute();
     this.ports.page.onPropertyChanged();
   }
 
   /** Has to be called before one of these fields is replaced. */
   noteFields(): void {
     const { central, mapStyles, backgroundImage, foregroundImage } = this;
-    this.changeNotes?.fields<PMapDocument>(this, { central, mapStyles, backgroundImage, foregroundImage });
+    this.changeNotes?.fields<MindMap>(this, { central, mapStyles, backgroundImage, foregroundImage });
   }
 
-  pictureCame(owner: IAlphaville, layer: number): void {
-    for (const listener of this.eventPictureCame) listener(owner, layer);
+  notifyPictureLoaded(owner: Fadable, layer: number): void {
+    for (const listener of this.pictureListeners) listener(owner, layer);
   }
 
   /**
@@ -184,73 +184,73 @@ export class PMapDocument extends IMapItem {
     this.ports.frames.needsRender();
   }
 
-  getTopicByUID(id: GuidD): PTopic | null {
-    return this.dictTopics.get(id) ?? null;
+  getTopic(id: Guid): Topic | null {
+    return this.topicsById.get(id) ?? null;
   }
 
   /** The topics with these identifiers, as far as the map has them. */
-  getTopicsByUID(ids: readonly GuidD[]): PTopic[] {
-    return ids.map((id) => this.getTopicByUID(id)).filter(isTopic);
+  getTopics(ids: readonly Guid[]): Topic[] {
+    return ids.map((id) => this.getTopic(id)).filter(isTopic);
   }
 
-  getRelationshipByUID(id: GuidD): PRelationship | null {
-    return this.dictRelationships.get(id) ?? null;
+  getRelationship(id: Guid): Relationship | null {
+    return this.relationshipsById.get(id) ?? null;
   }
 
-  getBoundaryByUID(id: GuidD): PBoundary | null {
-    return this.dictBoundaries.get(id) ?? null;
+  getBoundary(id: Guid): Boundary | null {
+    return this.boundariesById.get(id) ?? null;
   }
 
   /** A topic, boundary or relationship: what topics can hang on and relationships end at. */
-  getMapItemByUID(id: GuidD): PTopic | PBoundary | PRelationship | null {
-    return this.getTopicByUID(id) ?? this.getBoundaryByUID(id) ?? this.getRelationshipByUID(id);
+  getItem(id: Guid): Topic | Boundary | Relationship | null {
+    return this.getTopic(id) ?? this.getBoundary(id) ?? this.getRelationship(id);
   }
 
-  getOtherItemByUID(id: GuidD): IMapItem | null {
-    return this.dictTheOtherItems.get(id) ?? null;
+  getCustomProperty(id: Guid): MapObject | null {
+    return this.customPropertiesById.get(id) ?? null;
   }
 
-  get allMapItems(): IConnectable[] {
+  get allMapItems(): Connectable[] {
     return [...this.topics, ...this.relationships, ...this.boundaries];
   }
 
-  get lastSelected(): IMapItem | null {
+  get lastSelected(): MapObject | null {
     return this.selectedItems.at(-1) ?? null;
   }
 
-  #lastIf<T extends IMapItem>(isKind: (item: IMapItem | null) => item is T): T | null {
+  #lastIf<T extends MapObject>(isKind: (item: MapObject | null) => item is T): T | null {
     const last = this.lastSelected;
     return isKind(last) ? last : null;
   }
 
   /** Null when the item selected last is not a topic, even if topics are selected, too. The same goes for the other kinds. */
-  get lastSelectedTopic(): PTopic | null {
+  get lastSelectedTopic(): Topic | null {
     return this.#lastIf(isTopic);
   }
 
-  get lastSelectedRelationship(): PRelationship | null {
+  get lastSelectedRelationship(): Relationship | null {
     return this.#lastIf(isRelationship);
   }
 
-  get lastSelectedBoundary(): PBoundary | null {
+  get lastSelectedBoundary(): Boundary | null {
     return this.#lastIf(isBoundary);
   }
 
   /** What callouts can hang on, and relationships end at. */
-  get lastSelectedBalloonable(): MapItem | null {
+  get lastSelectedItem(): MapItem | null {
     return this.#lastIf(isMapItem);
   }
 
-  get selectedTopics(): PTopic[] {
+  get selectedTopics(): Topic[] {
     return this.selectedItems.filter(isTopic);
   }
 
-  get selectedRelationships(): PRelationship[] {
+  get selectedRelationships(): Relationship[] {
     return this.selectedItems.filter(isRelationship);
   }
 
-  get selectedBoundaries(): PBoundary[] {
+  get selectedBoundaries(): Boundary[] {
     return this.selectedItems.filter(isBoundary);
   }
 }
-defineCells(PMapDocument.prototype, MAP_FIELDS);
+defineCells(MindMap.prototype, MAP_FIELDS);

@@ -1,8 +1,8 @@
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import type { Property } from '../properties/property.ts';
 import { ChangeNotes } from './changeNotes.ts';
-import { type IBalloonable, IMapItem, type MapItem } from './item.ts';
-import type { PTopic } from './items/topic.ts';
+import { type MapItem, MapObject, type TopicHost } from './item.ts';
+import type { Topic } from './items/topic.ts';
 import type { CellBefore, Changes, Flight, Journal } from './journal.ts';
 import { isMapItem } from './walks.ts';
 
@@ -14,19 +14,19 @@ export interface NotedChanges extends Changes {
 }
 
 /** How many changes are kept for the next `takeLatest`. */
-const MOST_KEPT = 100;
+const MAX_KEPT = 100;
 
 /** Records all changes of a map, and requests a new frame after each, so that no other code has to. */
 export class MapJournal implements Journal {
   /** The notes of the edit under way. */
   #notes: ChangeNotes | undefined;
   /** Changes outside edits, as during a drag. Undefined while nobody calls `takeLatest`. */
-  #besides: ChangeNotes | undefined;
+  #outsideEdits: ChangeNotes | undefined;
   #latest: ChangeNotes[] = [];
-  #underWay: { readonly kind: number; readonly cause: Cause } | undefined;
+  #current: { readonly kind: number; readonly cause: Cause } | undefined;
   readonly #fromOthers = new WeakSet<MapItem>();
   readonly #listeners = new Set<(changes: NotedChanges) => void>();
-  readonly #followers = new Set<(changes: NotedChanges) => void>();
+  readonly #lastListeners = new Set<(changes: NotedChanges) => void>();
 
   constructor(
     private readonly needsRender: () => void,
@@ -36,7 +36,7 @@ export class MapJournal implements Journal {
 
   /** Where code records the state of things that it is about to change. */
   get changeNotes(): ChangeNotes | undefined {
-    return this.#notes ?? this.#besides;
+    return this.#notes ?? this.#outsideEdits;
   }
 
   /** Whether an edit, an undo or redo, or a change by others is under way. */
@@ -46,24 +46,24 @@ export class MapJournal implements Journal {
 
   /** All changes since the last call, in edits and outside. Undefined when they were not recorded. */
   takeLatest(): readonly ChangeNotes[] | undefined {
-    const latest = this.#besides && [...this.#latest, this.#besides];
+    const latest = this.#outsideEdits && [...this.#latest, this.#outsideEdits];
     this.#latest = [];
-    this.#besides = new ChangeNotes(false, this.needsRender);
+    this.#outsideEdits = new ChangeNotes(false, this.needsRender);
     return latest;
   }
 
   #keep(notes: ChangeNotes): void {
-    if (!this.#besides) return;
+    if (!this.#outsideEdits) return;
     this.#latest.push(notes);
-    if (this.#latest.length <= MOST_KEPT) return;
+    if (this.#latest.length <= MAX_KEPT) return;
     // Nobody calls `takeLatest` any more, as when the map is not drawn.
     this.#latest = [];
-    this.#besides = undefined;
+    this.#outsideEdits = undefined;
   }
 
-  get open(): NotedChanges | undefined {
-    if (!this.#notes || !this.#underWay) return undefined;
-    const { kind, cause } = this.#underWay;
+  get changesSoFar(): NotedChanges | undefined {
+    if (!this.#notes || !this.#current) return undefined;
+    const { kind, cause } = this.#current;
     return changesOf(this.#notes, kind, cause, ({ name }) => TAKES_ROOM.has(name));
   }
 
@@ -73,9 +73,9 @@ export class MapJournal implements Journal {
   }
 
   /** As `onChange`, for listeners that have to be called after all others. */
-  onChangeLast(follower: (changes: NotedChanges) => void): () => void {
-    this.#followers.add(follower);
-    return () => this.#followers.delete(follower);
+  onChangeLast(listener: (changes: NotedChanges) => void): () => void {
+    this.#lastListeners.add(listener);
+    return () => this.#lastListeners.delete(listener);
   }
 
   /** Whether others have added the item to the map. */
@@ -85,27 +85,27 @@ export class MapJournal implements Journal {
 
   /** Whether the change under way comes from others. */
   get isByOthers(): boolean {
-    return this.#underWay?.cause === 'others';
+    return this.#current?.cause === 'others';
   }
 
   /** Records what the work changes. Within another change, it counts as a part of that one. */
   record<T>(kind: number, cause: Cause, work: () => T, flight?: Flight): T {
-    if (this.#underWay) return work();
+    if (this.#current) return work();
     const notes = new ChangeNotes();
     this.#notes = notes;
-    this.#underWay = { kind, cause };
+    this.#current = { kind, cause };
     try {
       return this.#settled(work);
     } finally {
       this.#notes = undefined;
-      this.#underWay = undefined;
+      this.#current = undefined;
       if (cause === 'others') for (const item of notes.created) this.#fromOthers.add(item);
       this.#keep(notes);
       this.needsRender();
-      if (this.#listeners.size + this.#followers.size > 0) {
+      if (this.#listeners.size + this.#lastListeners.size > 0) {
         const changes = { ...changesOf(notes, kind, cause), flight };
         for (const listener of [...this.#listeners]) listener(changes);
-        for (const follower of [...this.#followers]) follower(changes);
+        for (const follower of [...this.#lastListeners]) follower(changes);
       }
     }
   }
@@ -149,25 +149,25 @@ function changesOf(
   changeNotes.cells.forEach((before, cell) => {
     if (!counts(cell)) return;
     // An automatic value that was not computed yet was never shown.
-    if (before.isAutomatic && !before.isPolished) return;
+    if (before.isAutomatic && !before.isComputed) return;
     if (before.value === cell.getValue() && before.isAutomatic === cell.isAutomatic()) return;
     cells.set(cell, before);
     if (before.isAutomatic && cell.isAutomatic()) return;
     chosen.set(cell, before);
     const { owner, name } = cell;
-    if (name === 'visible' && owner instanceof IMapItem && isMapItem(owner) && isStill(owner)) {
+    if (name === 'visible' && owner instanceof MapObject && isMapItem(owner) && isStill(owner)) {
       (before.value ? hidden : revealed).add(owner);
     }
   });
-  const boxes = new Map<PTopic, RectF>();
+  const boxes = new Map<Topic, Rect>();
   for (const [topic, { area, isStale }] of changeNotes.boxes) {
     if (!isStill(topic)) continue;
     const { rect } = topic.box;
     // The former size of a topic that was not measured is unknown, so it counts as unchanged.
-    const before = isStale ? RectF.at(area.LT, rect.getSize()) : area;
+    const before = isStale ? Rect.at(area.topLeft, rect.getSize()) : area;
     if (!before.equals(rect)) boxes.set(topic, before);
   }
-  const parents = new Map<PTopic, IBalloonable | null>();
+  const parents = new Map<Topic, TopicHost | null>();
   for (const [topic, parent] of changeNotes.parents) {
     if (isStill(topic) && topic.parent !== parent) parents.set(topic, parent);
   }

@@ -1,50 +1,46 @@
-import { QLineF } from '../../foundation/geometry/line.ts';
+import { Line } from '../../foundation/geometry/line.ts';
 import type { MapPoint, Size } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import {
-  PAlternateMenuActionEnum,
-  PQuickMenuActionEnum,
-  PReaderMenuActionEnum,
-} from '../properties/viewEnums.ts';
-import type { IBalloonable, IConnectable } from './item.ts';
-import type { PTopic } from './items/topic.ts';
-import type { PMapDocument } from './map.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import { LookupMenuAction, QuickMenuAction, ReaderMenuAction } from '../properties/viewEnums.ts';
+import type { Connectable, TopicHost } from './item.ts';
+import type { Topic } from './items/topic.ts';
+import type { MindMap } from './map.ts';
 
 /** What is drawn over the map for a moment: previews of a drag, menus on the canvas, the place of the next topic. */
 export class MapOverlays {
-  selectionRectangle: RectF | null = null;
+  selectionRectangle: Rect | null = null;
   /** The topic under the pointer shows its collapse sign. */
-  hoveredTopic: PTopic | null = null;
+  hoveredTopic: Topic | null = null;
   /** Topics that are being dragged. They are drawn over all others. */
-  draggedTopics: ReadonlySet<PTopic> = new Set();
+  draggedTopics: ReadonlySet<Topic> = new Set();
   /** What they would be dropped on. */
-  dropTarget: PTopic | null = null;
+  dropTarget: Topic | null = null;
   /** Preview of the tie to a topic that is being drawn out. */
-  lineMover: QLineF | null = null;
+  tiePreview: Line | null = null;
   /** Preview of a relationship that is being drawn out. */
-  relationMover: QLineF | null = null;
-  placeHolder: RectF | null = null;
+  relationshipPreview: Line | null = null;
+  placeMark: Rect | null = null;
   /** Outlives the placeholder: content without a target is pasted there. */
-  lastPlaceHolder = new RectF(0, 0, 0, 0);
+  lastPlaceMark = new Rect(0, 0, 0, 0);
 
   /** Centre of the round menu of an item. */
   quickMenu: MapPoint | null = null;
   /** It stands at the right corner of its item, else at the left one. */
   quickMenuRight = true;
   /** The button under the pointer; likewise for the other menus. */
-  quickMenuAction = PQuickMenuActionEnum.none;
+  quickMenuAction = QuickMenuAction.none;
   /** The dot that takes a topic off its parent. */
   tieMenu: MapPoint | null = null;
   /** The topic that carries the menu of web content, wherever it goes. */
-  alternateMenu: PTopic | null = null;
-  alternateMenuAction = PAlternateMenuActionEnum.none;
+  lookupMenu: Topic | null = null;
+  lookupMenuAction = LookupMenuAction.none;
   /** The toolbar of the viewer is shown. */
   readerMenu = false;
-  readerMenuAction = PReaderMenuActionEnum.none;
+  readerMenuAction = ReaderMenuAction.none;
   /** The rings around the place where a topic was dropped on another. */
   reParentMenu: MapPoint | null = null;
   /** The picture that is being resized. */
-  resizeImageMenu: RectF | null = null;
+  resizeImageMenu: Rect | null = null;
 
   /** The map is being presented: nothing shows as selected. */
   isPresented = false;
@@ -63,7 +59,7 @@ const IN_ITEMS: ReadonlySet<PropertyKey> = new Set<keyof MapOverlays>([
 ]);
 
 /** Requests a new frame whenever one of the fields changes. */
-export const watchedOverlays = (map: PMapDocument): MapOverlays =>
+export const watchedOverlays = (map: MindMap): MapOverlays =>
   new Proxy(new MapOverlays(), {
     set(overlays, name, value) {
       const hasChanged = Reflect.get(overlays, name) !== value;
@@ -75,25 +71,26 @@ export const watchedOverlays = (map: PMapDocument): MapOverlays =>
   });
 
 /** Shows the tie to a topic that is being drawn out of an item. */
-export function setLineMover(map: PMapDocument, start: IBalloonable | null, end: MapPoint | null): void {
-  map.overlays.lineMover =
-    start && end ? new QLineF(start.getRefPoint(start.getRefCenter().angle(end)), end) : null;
+export function setTiePreview(map: MindMap, start: TopicHost | null, end: MapPoint | null): void {
+  map.overlays.tiePreview =
+    start && end ? new Line(start.getAnchorAt(start.getAnchor().angle(end)), end) : null;
 }
 
 /** Shows the relationship that is being drawn out of an item. */
-export function setRelationMover(map: PMapDocument, start: IConnectable | null, end: MapPoint | null): void {
-  map.overlays.relationMover =
-    start && end ? new QLineF(start.getRef1Point(start.getRef1Center().angle(end) - Math.PI / 2), end) : null;
+export function setRelationshipPreview(map: MindMap, start: Connectable | null, end: MapPoint | null): void {
+  map.overlays.relationshipPreview =
+    start && end
+      ? new Line(start.getOutgoingPoint(start.getOutgoingCenter().angle(end) - Math.PI / 2), end)
+      : null;
 }
 
 /** Marks the place where the next floating topic would go, or no place. */
-export function setPlaceHolder(map: PMapDocument, place: RectF | null): void {
-  map.overlays.placeHolder = place;
-  if (place) map.overlays.lastPlaceHolder = place;
+export function setPlaceMark(map: MindMap, place: Rect | null): void {
+  map.overlays.placeMark = place;
+  if (place) map.overlays.lastPlaceMark = place;
 }
 
-export const getPlaceHolder = (map: PMapDocument): RectF | null =>
-  map.overlays.placeHolder?.getCopy() ?? null;
+export const getPlaceMark = (map: MindMap): Rect | null => map.overlays.placeMark?.getCopy() ?? null;
 
 /** Where content goes that is pasted onto nothing. */
-export const getLastPlace = (map: PMapDocument): MapPoint => map.overlays.lastPlaceHolder.getCenter();
+export const getLastPlace = (map: MindMap): MapPoint => map.overlays.lastPlaceMark.getCenter();

@@ -1,11 +1,11 @@
 /** The place of each topic in the tree, as screen readers announce it. */
-import { type IBalloonable, isTopic } from './item.ts';
-import type { PTopic } from './items/topic.ts';
-import type { PMapDocument } from './map.ts';
+import { isTopic, type TopicHost } from './item.ts';
+import type { Topic } from './items/topic.ts';
+import type { MindMap } from './map.ts';
 import { pushReversed, rootsOf } from './walks.ts';
 
 export interface PlaceInTree {
-  readonly topic: PTopic;
+  readonly topic: Topic;
   /** 1 for topics that hang on no other. */
   readonly level: number;
   /** Among those that hang on the same item, from 1. */
@@ -14,18 +14,18 @@ export interface PlaceInTree {
 }
 
 /** The subtopics come before the callouts. */
-const hangingBelow = (item: IBalloonable): readonly PTopic[] =>
+const hangingBelow = (item: TopicHost): readonly Topic[] =>
   isTopic(item) ? [...item.children, ...item.callouts] : item.callouts;
 
 /** The topic itself is one of them. */
-export const siblingsOf = ({ map, parent }: PTopic): readonly PTopic[] =>
+export const siblingsOf = ({ map, parent }: Topic): readonly Topic[] =>
   parent ? hangingBelow(parent) : rootsOf(map);
 
-const placed = (topics: readonly PTopic[], level: number): PlaceInTree[] =>
+const placed = (topics: readonly Topic[], level: number): PlaceInTree[] =>
   topics.map((topic, index) => ({ topic, level, position: index + 1, siblings: topics.length }));
 
 /** Every topic before those that hang on it; callouts of lines and boundaries come last. */
-export function placesInTree(map: PMapDocument): PlaceInTree[] {
+export function placesInTree(map: MindMap): PlaceInTree[] {
   const lines = [...map.relationships, ...map.boundaries];
   const waiting = [rootsOf(map), ...lines.map(hangingBelow)].flatMap((topics) => placed(topics, 1)).reverse();
   const places: PlaceInTree[] = [];

@@ -1,21 +1,21 @@
 /** What the open map needs of its surroundings. The page hands in the real things, tests hand in fakes. */
-import type { MatrixF } from '../../foundation/geometry/matrix.ts';
+import type { Matrix } from '../../foundation/geometry/matrix.ts';
 import type { MapPoint, PagePoint, Point, Size } from '../../foundation/geometry/point.ts';
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { SharingChannel } from '../../history/channel.ts';
 import type { FrameLoop } from '../../presentation/liveliness/frameLoop.ts';
 import type { PageEvents } from '../../ui/hooks.ts';
 import type { ChangeRecorder, PropertyChange } from '../properties/property.ts';
 import type { Surroundings } from '../properties/styleRules.ts';
-import type { IMapItem } from './item.ts';
-import type { PMapDocument } from './map.ts';
+import type { MapObject } from './item.ts';
+import type { MindMap } from './map.ts';
 import type { GlobalLibrary } from './pictures/library.ts';
 import type { GlobalStyleLibrary } from './styles/styleLibrary.ts';
 
-export interface IMeasureText {
+export interface Measurer {
   /** Width in map units; the font is a font text of the drawing surface, such as "bold 16px Arial". */
-  measureTextWithFont(text: string, font: string): number;
+  measureWidth(text: string, font: string): number;
   /** How many times wider letters are than in the font itself, when the system uses another font in its place. */
   wideningOf(font: string): number;
 }
@@ -47,7 +47,7 @@ export interface PictureLoader {
 
 /** The user under whose name edits are recorded. */
 export interface MapUser {
-  readonly id: GuidD;
+  readonly id: Guid;
   readonly name: string;
   /** Colour text. */
   readonly color: string;
@@ -56,8 +56,8 @@ export interface MapUser {
 /** An undo step that is still being filled. Closing it twice does nothing, and so does filling a closed one. */
 export interface OpenStep {
   /** `kind` defaults to that of the step. Undo and redo restore places exactly only if they are passed as points. */
-  addMethod(item: IMapItem, values: readonly (string | Point)[], kind?: number): void;
-  addProperty(item: IMapItem, change: PropertyChange): void;
+  addMethod(item: MapObject, values: readonly (string | Point)[], kind?: number): void;
+  addProperty(item: MapObject, change: PropertyChange): void;
   flush(): void;
 }
 
@@ -70,12 +70,12 @@ export interface UndoState {
 /** The map's edit history. Only `edit.ts` opens steps; cells record into the open one. */
 export interface EditStack extends ChangeRecorder {
   begin(kind: number): OpenStep;
-  /** Joins the steps from here to `endBigGlue` into one undo, with `earlier` too if that is still the last step. */
-  startBigGlue(earlier?: object): void;
+  /** Joins the steps from here to `endGroup` into one undo, with `earlier` too if that is still the last step. */
+  beginGroup(earlier?: object): void;
   /** Returns how many steps were joined. */
-  endBigGlue(): number;
+  endGroup(): number;
   /** Nothing to undo, and no step open. */
-  readonly isOnZero: boolean;
+  readonly isAtStart: boolean;
   /** The last step, if any. While a step is open, this is an object that never stands for a closed one. */
   readonly lastStep: object | undefined;
   /** Whether a step that was once the last one has not been taken back. */
@@ -86,7 +86,7 @@ export interface EditStack extends ChangeRecorder {
   undo(): void;
   redo(): void;
   /** Forgets everything, so that an import cannot be undone. */
-  clear_IAmSure(): void;
+  clear(): void;
   /** Sends edits to others who have the map open. Replaced when sharing begins or ends. */
   channel: SharingChannel;
 }
@@ -96,12 +96,12 @@ export interface MapScreen {
   /** In page pixels. */
   readonly windowSize: Size;
   /** Page pixels for each map unit, on average of both directions. */
-  readonly scaleXY: number;
+  readonly scale: number;
   /** Where the map's origin stands until somebody moves the view, in page pixels. */
-  readonly rest: PagePoint;
+  readonly restingOrigin: PagePoint;
   /** A random point in view, at least 5 % away from every edge. */
-  randomPointOnScreenInWorld(): MapPoint;
-  getCurrentMatrix(): MatrixF;
+  randomVisiblePoint(): MapPoint;
+  getCurrentMatrix(): Matrix;
 }
 
 /** Objects that belong to one map, but are made by folders that this one must not import. */
@@ -114,7 +114,7 @@ export interface MapPorts {
   readonly settings: Settings;
   readonly surroundings: Surroundings;
   readonly frames: FrameLoop;
-  readonly measurer: IMeasureText;
+  readonly measurer: Measurer;
   readonly page: PageNotices;
   readonly pictures: PictureLoader;
   /** The built-in pictures and map styles. */
@@ -123,5 +123,5 @@ export interface MapPorts {
   /** Key of the map at the hosting service; set before a map is built, since picture addresses carry it. */
   activeMapKey(): string;
   user(): MapUser;
-  partsFor(map: PMapDocument): MapParts;
+  partsFor(map: MindMap): MapParts;
 }

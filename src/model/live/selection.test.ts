@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import { PRelationship } from './items/relationship.ts';
-import { PTopic } from './items/topic.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import { Relationship } from './items/relationship.ts';
+import { Topic } from './items/topic.ts';
 import * as selection from './selection.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 
@@ -10,13 +10,13 @@ import { openTestMap } from './testing/openTestMap.ts';
 function sample() {
   const { map, page, settings } = openTestMap();
   const topicAt = (x: number) => {
-    const topic = new PTopic(map);
+    const topic = new Topic(map);
     topic.box.setPosition(new Point(x, 0));
     return topic;
   };
   const [first, second, hidden] = [topicAt(0), topicAt(200), topicAt(400)];
   hidden.visible.setValue(false);
-  const relationship = new PRelationship(map, first, second);
+  const relationship = new Relationship(map, first, second);
   return { map, page, settings, first, second, relationship };
 }
 
@@ -24,7 +24,7 @@ test('selecting one item tells twice, first of the empty selection', () => {
   const { map, page, first, second } = sample();
   selection.selectionAdd(map, first);
   const told: number[] = [];
-  map.eventSelectionChanged.add(() => told.push(map.selectedItems.length));
+  map.selectionListeners.add(() => told.push(map.selectedItems.length));
   selection.selectOnly(map, second);
   expect(told).toEqual([0, 1]);
   expect(page.selectionNotices).toBe(3);
@@ -36,7 +36,7 @@ test('many items are selected with one notice: visible ones, topics last', () =>
   selection.selectAll(map, true, true, true);
   expect(map.selectedItems).toEqual([relationship, first, second]);
   // The band touches the first topic's right edge.
-  selection.setSelectionRectangle(map, new RectF(first.box.rect.right, 0, 10, 10));
+  selection.setSelectionRectangle(map, new Rect(first.box.rect.right, 0, 10, 10));
   expect(map.selectedItems).toEqual([first]);
   selection.setSelectionRectangle(map, null);
   expect([map.selectedItems.length, page.selectionNotices]).toEqual([1, 2]);
@@ -59,11 +59,11 @@ test('a released finger takes the menus on the canvas along', () => {
 
 test('some topic gets selected unless one was selected last', () => {
   const empty = openTestMap();
-  expect(selection.letSomeTopicBeSelected(empty.map)).toBe(true);
+  expect(selection.ensureTopicSelected(empty.map)).toBe(true);
   expect([empty.map.lastSelected, empty.page.selectionNotices]).toEqual([null, 1]);
   const { map, first, relationship } = sample();
   selection.selectOnly(map, relationship);
-  expect(selection.letSomeTopicBeSelected(map)).toBe(true);
+  expect(selection.ensureTopicSelected(map)).toBe(true);
   expect(map.lastSelectedTopic).toBe(first);
-  expect(selection.letSomeTopicBeSelected(map)).toBe(false);
+  expect(selection.ensureTopicSelected(map)).toBe(false);
 });

@@ -3,40 +3,40 @@
  * told of every change.
  */
 
-import type { RectF } from '../../foundation/geometry/rect.ts';
-import type { IMapItem } from './item.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
+import type { MapObject } from './item.ts';
 import { placeOf } from './lastPlace.ts';
-import type { PMapDocument } from './map.ts';
+import type { MindMap } from './map.ts';
 
-function notifySelection(map: PMapDocument): void {
+function notifySelection(map: MindMap): void {
   map.justDeselected = null;
   map.mayHaveLostKeys = false;
   if (map.lastSelectedTopic) map.lastPlace = placeOf(map.lastSelectedTopic);
   // The next topic belongs to the selected item, not to the marked place.
-  if (map.lastSelected) map.overlays.placeHolder = null;
-  for (const listener of [...map.eventSelectionChanged]) listener();
+  if (map.lastSelected) map.overlays.placeMark = null;
+  for (const listener of [...map.selectionListeners]) listener();
   map.ports.page.onSelectionChanged();
   map.needsRender();
 }
 
 /** Without a selection, commands act on the map itself. */
-export const isActedOn = (item: IMapItem | undefined): boolean =>
+export const isActedOn = (item: MapObject | undefined): boolean =>
   item?.isSelected === true ||
   (item !== undefined && item === item.map && item.map.selectedItems.length === 0);
 
 /** This and `addSilently` call no listeners: they are for changes in several steps, which are announced once at the end. */
-function clearSilently(map: PMapDocument): void {
+function clearSilently(map: MindMap): void {
   for (const item of map.selectedItems) item.isSelected = false;
   map.selectedItems.length = 0;
 }
 
-function addSilently(map: PMapDocument, item: IMapItem): void {
+function addSilently(map: MindMap, item: MapObject): void {
   if (item.isSelected) return;
   item.isSelected = true;
   map.selectedItems.push(item);
 }
 
-export function selectionClear(map: PMapDocument): void {
+export function selectionClear(map: MindMap): void {
   clearSilently(map);
   const { actionWasFinger, actionDown } = map.ports.settings;
   if (actionWasFinger && !actionDown) {
@@ -46,43 +46,38 @@ export function selectionClear(map: PMapDocument): void {
   notifySelection(map);
 }
 
-export function selectionAdd(map: PMapDocument, item: IMapItem): void {
+export function selectionAdd(map: MindMap, item: MapObject): void {
   addSilently(map, item);
   notifySelection(map);
 }
 
-export function selectionRemove(map: PMapDocument, item: IMapItem): void {
+export function selectionRemove(map: MindMap, item: MapObject): void {
   const index = map.selectedItems.indexOf(item);
   if (index >= 0) map.selectedItems.splice(index, 1);
   item.isSelected = false;
   notifySelection(map);
 }
 
-export function selectionAddOrRemove(map: PMapDocument, item: IMapItem): void {
+export function selectionAddOrRemove(map: MindMap, item: MapObject): void {
   if (item.isSelected) selectionRemove(map, item);
   else selectionAdd(map, item);
 }
 
 /** Selects this item alone, or nothing. The page hears of the empty selection in between. */
-export function selectOnly(map: PMapDocument, item: IMapItem | null): void {
+export function selectOnly(map: MindMap, item: MapObject | null): void {
   selectionClear(map);
   if (item) selectionAdd(map, item);
 }
 
 /** Selects these alone. The page hears of it once. */
-export function selectThese(map: PMapDocument, items: Iterable<IMapItem>): void {
+export function selectThese(map: MindMap, items: Iterable<MapObject>): void {
   clearSilently(map);
   for (const item of items) addSilently(map, item);
   notifySelection(map);
 }
 
 /** Selects all visible items of the given kinds; the last topic becomes the last selected item. */
-export function selectAll(
-  map: PMapDocument,
-  topics: boolean,
-  relationships: boolean,
-  boundaries: boolean,
-): void {
+export function selectAll(map: MindMap, topics: boolean, relationships: boolean, boundaries: boolean): void {
   const wanted = [
     ...(boundaries ? map.boundaries : []),
     ...(relationships ? map.relationships : []),
@@ -95,7 +90,7 @@ export function selectAll(
 }
 
 /** Shows the rubber band and selects the topics that it touches. Without one the selection stays. */
-export function setSelectionRectangle(map: PMapDocument, rectangle: RectF | null): void {
+export function setSelectionRectangle(map: MindMap, rectangle: Rect | null): void {
   map.overlays.selectionRectangle = rectangle;
   if (!rectangle) return;
   selectThese(
@@ -105,7 +100,7 @@ export function setSelectionRectangle(map: PMapDocument, rectangle: RectF | null
 }
 
 /** Selects the central topic, or the first floating one, unless a topic was selected last. Returns whether it had to. */
-export function letSomeTopicBeSelected(map: PMapDocument): boolean {
+export function ensureTopicSelected(map: MindMap): boolean {
   if (map.lastSelectedTopic) return false;
   const topic = map.central ?? map.floats[0];
   if (topic) selectOnly(map, topic);

@@ -1,6 +1,6 @@
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { automaticValue } from '../properties/defaults.ts';
-import { TRItemTypeEnum } from '../properties/editEnums.ts';
+import { ItemType } from '../properties/editEnums.ts';
 import type { Field, FieldTable, ValuesOf } from '../properties/fieldKinds.ts';
 import {
   type CellsOf,
@@ -9,23 +9,23 @@ import {
   setUserValues,
   userValues,
 } from '../properties/property.ts';
-import { IMapItem } from './item.ts';
-import type { PMapDocument } from './map.ts';
+import { MapObject } from './item.ts';
+import type { MindMap } from './map.ts';
 
-interface StoredItem<F extends FieldTable> extends IMapItem {
-  readonly map: PMapDocument | null;
-  readonly guID: GuidD;
+interface StoredItem<F extends FieldTable> extends MapObject {
+  readonly map: MindMap | null;
+  readonly id: Guid;
   /** What the user set, as a record. */
-  getDB(): ValuesOf<F>;
+  toRecord(): ValuesOf<F>;
 }
 
 type StoredItemClass<F extends FieldTable> = new (
-  map: PMapDocument | null,
+  map: MindMap | null,
   record?: ValuesOf<F>,
 ) => StoredItem<F> & CellsOf<F>;
 
 interface Kind<Item> {
-  readonly itemType?: TRItemTypeEnum;
+  readonly itemType?: ItemType;
   /** The automatic values of the item's cells; a cell without one is empty, false or 0. */
   readonly defaults?: Readonly<Record<string, ((item: Item) => unknown) | undefined>>;
 }
@@ -34,31 +34,31 @@ interface Kind<Item> {
  * The base of a small item that consists of its stored values: a font, an icon, an entry of a style. One made from a
  * record takes over its identifier, any other gets a new one.
  */
-export function storedItem<F extends FieldTable & { readonly guid: Field<GuidD> }>(
+export function storedItem<F extends FieldTable & { readonly guid: Field<Guid> }>(
   fields: F,
-  { itemType = TRItemTypeEnum.some, defaults = {} }: Kind<IMapItem> = {},
+  { itemType = ItemType.some, defaults = {} }: Kind<MapObject> = {},
 ): StoredItemClass<F> {
-  class Item extends IMapItem {
-    declare readonly guid: Property<GuidD>;
+  class Item extends MapObject {
+    declare readonly guid: Property<Guid>;
 
     constructor(
-      readonly map: PMapDocument | null,
+      readonly map: MindMap | null,
       record?: ValuesOf<F>,
     ) {
       super();
       if (record) setUserValues(this.cells, fields, record);
-      else this.guid.setValue(GuidD.create());
+      else this.guid.setValue(Guid.create());
     }
 
     private get cells(): this & CellsOf<F> {
       return this as this & CellsOf<F>; // `defineCells` below gives them
     }
 
-    get guID(): GuidD {
+    get id(): Guid {
       return this.guid.getValue();
     }
 
-    override get itemType(): TRItemTypeEnum {
+    override get itemType(): ItemType {
       return itemType;
     }
 
@@ -66,7 +66,7 @@ export function storedItem<F extends FieldTable & { readonly guid: Field<GuidD> 
       return automaticValue(defaults, this, name, field);
     }
 
-    getDB(): ValuesOf<F> {
+    toRecord(): ValuesOf<F> {
       return userValues(this.cells, fields);
     }
   }

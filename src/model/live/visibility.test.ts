@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { ETopicType } from '../properties/enums.ts';
+import { TopicType } from '../properties/enums.ts';
 import type { MapItem } from './item.ts';
-import { PBoundary } from './items/boundary.ts';
-import { PRelationship } from './items/relationship.ts';
-import { PTopic } from './items/topic.ts';
+import { Boundary } from './items/boundary.ts';
+import { Relationship } from './items/relationship.ts';
+import { Topic } from './items/topic.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 import { setIsCollapsed } from './visibility.ts';
 
@@ -18,18 +18,18 @@ function sample() {
       B`);
   const items = new Map<string, MapItem>(map.topics.map((item) => [item.text.getValue(), item]));
   const relate = (from: string, to: string) => {
-    items.set(`${from}-${to}`, new PRelationship(map, topic(from), topic(to)));
+    items.set(`${from}-${to}`, new Relationship(map, topic(from), topic(to)));
   };
   const callout = (name: string, host: string) => {
-    const { calloutElement: topicType } = ETopicType;
-    items.set(name, new PTopic(map, { topicType }, items.get(host)));
+    const { calloutElement: topicType } = TopicType;
+    items.set(name, new Topic(map, { topicType }, items.get(host)));
   };
   relate('A', 'B');
   relate('A1', 'A2');
   relate('A11', 'B');
   callout('on A11-B', 'A11-B');
-  items.set('around A', new PBoundary(map, [topic('A')]));
-  items.set('around A1, A2', new PBoundary(map, [topic('A1'), topic('A2')]));
+  items.set('around A', new Boundary(map, [topic('A')]));
+  items.set('around A1, A2', new Boundary(map, [topic('A1'), topic('A2')]));
   callout('on the boundary', 'around A1, A2');
   const hidden = () => [...items].filter(([, item]) => !item.isVisible).map(([name]) => name);
   return { topic, hidden };

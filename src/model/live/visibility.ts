@@ -1,18 +1,18 @@
 /** Decides which items are visible: topics hide with their parent, or when it is collapsed; all others with what they hang on. */
-import { TimeStuff } from '../../foundation/timers.ts';
-import { TRMainNameEnum } from '../properties/edits.ts';
+import { Timers } from '../../foundation/timers.ts';
+import { EditKind } from '../properties/edits.ts';
 import { isAlive, isBoundary, isTopic, type MapItem } from './item.ts';
-import type { PTopic } from './items/topic.ts';
-import type { PMapDocument } from './map.ts';
+import type { Topic } from './items/topic.ts';
+import type { MindMap } from './map.ts';
 import { dependenciesOf, isMapItem, itemsBelow, withDependencies } from './walks.ts';
 
 const isShown = (item: MapItem) => item.isVisible;
 
 function shouldBeVisible(item: MapItem): boolean {
-  if (isBoundary(item)) return item.parents.some(isShown);
+  if (isBoundary(item)) return item.enclosed.some(isShown);
   if (!isTopic(item)) return dependenciesOf(item).every(isShown);
-  const { parent, pTarent } = item;
-  const isHidden = !item.isCallout && pTarent?.isFolded;
+  const { parent, parentTopic } = item;
+  const isHidden = !item.isCallout && parentTopic?.isFolded;
   return parent ? parent.isVisible && !isHidden : item.isVisible;
 }
 
@@ -28,69 +28,69 @@ export function refreshVisibility(item: MapItem): void {
 }
 
 /** What is selected, and all that it hangs on. */
-const workedOn = ({ selectedItems }: PMapDocument) => withDependencies(selectedItems.filter(isMapItem));
+const workedOn = ({ selectedItems }: MindMap) => withDependencies(selectedItems.filter(isMapItem));
 
 /** Leaves no trace in the history: the command that calls it records what is to be undone. */
-export function setIsCollapsed(topic: PTopic, isCollapsed: boolean, isAutomatic = false): void {
+export function setIsCollapsed(topic: Topic, isCollapsed: boolean, isAutomatic = false): void {
   const { map, children, collapsed } = topic;
   const held = isCollapsed && map.journal.isByOthers ? workedOn(map) : new Set<MapItem>();
-  if (children.some((child) => held.has(child))) keepOpen(topic);
-  else map.openHere.delete(topic);
+  if (children.some((child) => held.has(child))) keepUnfolded(topic);
+  else map.unfoldedHere.delete(topic);
   collapsed.setValue(isCollapsed, isAutomatic);
   refreshVisibility(topic);
 }
 
 /** Others have folded a branch in which this user works: it is hidden on this page only when something else is selected. */
-function keepOpen(topic: PTopic): void {
-  const { eventSelectionChanged, openHere } = topic.map;
-  if (openHere.size === 0) {
+function keepUnfolded(topic: Topic): void {
+  const { selectionListeners, unfoldedHere } = topic.map;
+  if (unfoldedHere.size === 0) {
     // Commands may select several things one after the other.
-    const look = () => TimeStuff.later(0, foldWhatWasLeft);
+    const foldLater = () => Timers.later(0, foldWhatWasLeft);
     const foldWhatWasLeft = () => {
       const held = workedOn(topic.map);
       // With nothing selected, the user may be about to continue there.
-      for (const each of openHere) if (held.size > 0 && !held.has(each)) foldHere(each);
-      if (openHere.size === 0) eventSelectionChanged.delete(look);
+      for (const each of unfoldedHere) if (held.size > 0 && !held.has(each)) foldHere(each);
+      if (unfoldedHere.size === 0) selectionListeners.delete(foldLater);
     };
-    eventSelectionChanged.add(look);
+    selectionListeners.add(foldLater);
   }
-  openHere.add(topic);
+  unfoldedHere.add(topic);
 }
 
 /** Hides on this page, too, what others have folded. */
-export function foldHere(topic: PTopic): void {
-  const { journal, openHere } = topic.map;
-  journal.record(TRMainNameEnum.property_Change_Topic_IsCollapsed, 'others', () => {
-    openHere.delete(topic);
+export function foldHere(topic: Topic): void {
+  const { journal, unfoldedHere } = topic.map;
+  journal.record(EditKind.property_Change_Topic_IsCollapsed, 'others', () => {
+    unfoldedHere.delete(topic);
     if (isAlive(topic)) refreshVisibility(topic);
   });
 }
 
 /** Called after the map was reopened: others may have folded the branch in which this user works. */
-export function unfoldAroundSelection(map: PMapDocument): void {
+export function unfoldAroundSelection(map: MindMap): void {
   const held = workedOn(map);
   const folded = [...held]
     .filter(isTopic)
     .filter(({ isFolded, children }) => isFolded && children.some((child) => held.has(child)));
-  map.journal.record(TRMainNameEnum.property_Change_Topic_IsCollapsed, 'others', () => {
+  map.journal.record(EditKind.property_Change_Topic_IsCollapsed, 'others', () => {
     for (const topic of folded) {
-      keepOpen(topic);
+      keepUnfolded(topic);
       refreshVisibility(topic);
     }
   });
 }
 
 /** Reads the map as others see it, so that branches that stay open only on this page are stored as folded. */
-export function asOthersSeeIt<T>(map: PMapDocument, read: () => T): T {
-  const open = [...map.openHere];
+export function asOthersSeeIt<T>(map: MindMap, read: () => T): T {
+  const open = [...map.unfoldedHere];
   if (open.length === 0) return read();
   try {
     return map.journal.temporarily(() => {
-      map.openHere.clear();
+      map.unfoldedHere.clear();
       for (const topic of open) if (isAlive(topic)) refreshVisibility(topic);
       return read();
     });
   } finally {
-    for (const topic of open) map.openHere.add(topic);
+    for (const topic of open) map.unfoldedHere.add(topic);
   }
 }

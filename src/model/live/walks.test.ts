@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { ETopicType } from '../properties/enums.ts';
+import { TopicType } from '../properties/enums.ts';
 import type { MapItem } from './item.ts';
-import { PBoundary } from './items/boundary.ts';
-import { PRelationship } from './items/relationship.ts';
-import { PTopic } from './items/topic.ts';
+import { Boundary } from './items/boundary.ts';
+import { Relationship } from './items/relationship.ts';
+import { Topic } from './items/topic.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 import * as walks from './walks.ts';
 
@@ -15,14 +15,14 @@ function tree() {
     names.set(item, text);
     return item;
   };
-  const topic = (text: string, parent: MapItem | null, topicType = ETopicType.topicElement) =>
-    name(new PTopic(map, { topicType }, parent), text);
-  const relate = (text: string, from: MapItem, to: MapItem) => name(new PRelationship(map, from, to), text);
-  const enclose = (text: string, ...parents: PTopic[]) => name(new PBoundary(map, parents), text);
-  const T = topic('T', null, ETopicType.centralElement);
+  const topic = (text: string, parent: MapItem | null, topicType = TopicType.topicElement) =>
+    name(new Topic(map, { topicType }, parent), text);
+  const relate = (text: string, from: MapItem, to: MapItem) => name(new Relationship(map, from, to), text);
+  const enclose = (text: string, ...parents: Topic[]) => name(new Boundary(map, parents), text);
+  const T = topic('T', null, TopicType.centralElement);
   const A = topic('A', T);
   const [A1, A2, B] = [topic('A1', A), topic('A2', A), topic('B', T)];
-  const callout = (text: string, host: MapItem) => topic(text, host, ETopicType.calloutElement);
+  const callout = (text: string, host: MapItem) => topic(text, host, TopicType.calloutElement);
   const C = callout('C', T);
   const told = (items: Iterable<MapItem>) => Array.from(items, (item) => names.get(item)).join(' ');
   return { map, T, A, A1, A2, B, C, callout, relate, enclose, told };
@@ -52,8 +52,8 @@ test('visible topics bring along what hangs on their lines, each once', () => {
 
 test('what hangs between two trees lies with the upper one', () => {
   const { map, topic } = openTestMap('C\nF\nG');
-  const line = new PRelationship(map, topic('C'), topic('G'));
-  const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+  const line = new Relationship(map, topic('C'), topic('G'));
+  const callout = new Topic(map, { topicType: TopicType.calloutElement }, line);
   const order = [topic('C'), topic('F'), topic('G'), callout];
   expect(walks.topicsFromBottom(map)).toEqual(order);
   expect(walks.topicsFromTop(map)).toEqual([callout, topic('G'), topic('F'), topic('C')]);
@@ -66,7 +66,7 @@ test('deep walks hand out each item after all that it hangs on', () => {
   expect(told(walks.allItems(map))).toBe('T A A1 A2 X Q B R K C');
   // A relationship that leads out of the branch comes after its end inside. A boundary that reaches out of it is left out.
   expect(told(walks.itemsBelow([A]))).toBe('A A1 R K A2 X Q');
-  expect(told(walks.itemsAsMet([T]))).toBe('T A A1 R K A2 X Q B C');
+  expect(told(walks.itemsReached([T]))).toBe('T A A1 R K A2 X Q B C');
   expect(told(walks.itemsBelow([A1]))).toBe('A1 R K');
   A.collapsed.setValue(true);
   callout('D', A);
@@ -85,7 +85,7 @@ test('maps deeper than calls can nest', () => {
   const { map, T } = tree();
   let last = T;
   for (let i = 0; i < 20_000; i++) {
-    last = new PTopic(map, {}, last);
+    last = new Topic(map, {}, last);
   }
   const met = [[...walks.allItems(map)], [...walks.topicsFromBottom(map)], walks.inDeletionOrder([T])];
   expect(met.map((items) => items.includes(last))).toEqual([true, true, true]);

@@ -2,24 +2,24 @@
  * All ways of going over the map's items. No walk is recursive, since maps may be deeper than calls can nest. Each returns a
  * list, so that callers can move or delete the items while they go through it.
  */
-import { type IMapItem, isBoundary, isRelationship, isTopic, type MapItem } from './item.ts';
-import type { PTopic } from './items/topic.ts';
-import type { PMapDocument } from './map.ts';
+import { isBoundary, isRelationship, isTopic, type MapItem, type MapObject } from './item.ts';
+import type { Topic } from './items/topic.ts';
+import type { MindMap } from './map.ts';
 
-export const isMapItem = (item: IMapItem | null): item is MapItem =>
+export const isMapItem = (item: MapObject | null): item is MapItem =>
   isTopic(item) || isRelationship(item) || isBoundary(item);
 
 /** What an item cannot be without: a topic's parent, the topics inside a boundary, the ends of a relationship. */
 export function dependenciesOf(item: MapItem): readonly MapItem[] {
-  if (isBoundary(item)) return item.parents;
+  if (isBoundary(item)) return item.enclosed;
   const hosts = isTopic(item) ? [item.parent] : [item.ref1, item.ref2];
   return hosts.filter(isMapItem);
 }
 
 /** The topics that this one hangs on, the nearest first. */
-export function ancestorsOf(topic: PTopic): PTopic[] {
-  const above: PTopic[] = [];
-  for (let host = topic.pTarent; host; host = host.pTarent) above.push(host);
+export function ancestorsOf(topic: Topic): Topic[] {
+  const above: Topic[] = [];
+  for (let host = topic.parentTopic; host; host = host.parentTopic) above.push(host);
   return above;
 }
 
@@ -32,7 +32,7 @@ export function withDependencies(items: Iterable<MapItem>): Set<MapItem> {
 }
 
 /** The topics without those that hang on others of them, at any depth. */
-export function withoutDescendants(topics: readonly PTopic[]): PTopic[] {
+export function withoutDescendants(topics: readonly Topic[]): Topic[] {
   const all = new Set<MapItem>(topics);
   return topics.filter(
     (topic) => ![...withDependencies([topic])].some((above) => above !== topic && all.has(above)),
@@ -41,20 +41,19 @@ export function withoutDescendants(topics: readonly PTopic[]): PTopic[] {
 
 /** What hangs directly on an item, in the order of most walks. */
 function dependentsOf(item: MapItem): readonly MapItem[] {
-  if (!isTopic(item)) return joined<MapItem>(item.callouts, item.relationships);
-  return joined<MapItem>(item.children, besides(item));
+  if (!isTopic(item)) return concat<MapItem>(item.callouts, item.relationships);
+  return concat<MapItem>(item.children, otherDependents(item));
 }
 
 /** The topics that hang directly on this one. */
-export const directlyBelow = ({ children, callouts }: PTopic): readonly PTopic[] =>
-  joined(children, callouts);
+export const directlyBelow = ({ children, callouts }: Topic): readonly Topic[] => concat(children, callouts);
 
 /** What hangs on a topic besides its subtopics. */
-const besides = ({ callouts, boundaries, relationships }: PTopic): readonly MapItem[] =>
-  joined<MapItem>(callouts, joined<MapItem>(boundaries, relationships));
+const otherDependents = ({ callouts, boundaries, relationships }: Topic): readonly MapItem[] =>
+  concat<MapItem>(callouts, concat<MapItem>(boundaries, relationships));
 
 /** Both lists as one. Copies nothing when one of them is empty, as few topics have anything but subtopics. */
-export function joined<T>(first: readonly T[], second: readonly T[]): readonly T[] {
+export function concat<T>(first: readonly T[], second: readonly T[]): readonly T[] {
   if (second.length === 0) return first;
   return first.length === 0 ? second : [...first, ...second];
 }
@@ -69,60 +68,61 @@ export function pushReversed<T>(waiting: T[], items: readonly T[]): void {
 }
 
 /** Each item before what follows it. */
-export function walkDown<T>(starts: readonly T[], following: Following<T>, enters?: Enters<T>): T[] {
-  const met: T[] = [];
+export function preOrder<T>(starts: readonly T[], following: Following<T>, enters?: Enters<T>): T[] {
+  const visited: T[] = [];
   const waiting = starts.toReversed();
   for (let item = waiting.pop(); item; item = waiting.pop()) {
     if (enters && !enters(item)) continue;
-    met.push(item);
+    visited.push(item);
     pushReversed(waiting, following(item));
   }
-  return met;
+  return visited;
 }
 
 /** Each item after what follows it. */
-function upwards<T>(starts: readonly T[], following: Following<T>, enters: Enters<T>): T[] {
-  const met: T[] = [];
+function postOrder<T>(starts: readonly T[], following: Following<T>, enters: Enters<T>): T[] {
+  const visited: T[] = [];
   const waiting = starts.toReversed();
   /** The items whose followers are being gone through; they still wait themselves. */
-  const open: T[] = [];
+  const entered: T[] = [];
   for (let item = waiting.at(-1); item; item = waiting.at(-1)) {
-    if (item !== open.at(-1) && enters(item)) {
-      open.push(item);
+    if (item !== entered.at(-1) && enters(item)) {
+      entered.push(item);
       pushReversed(waiting, following(item));
       continue;
     }
     waiting.pop();
-    if (item === open.at(-1)) {
-      open.pop();
-      met.push(item);
+    if (item === entered.at(-1)) {
+      entered.pop();
+      visited.push(item);
     }
   }
-  return met;
+  return visited;
 }
 
 /** A topic and its subtopics at every depth, without any callouts. */
-export const branchOf = (topic: PTopic) => walkDown([topic], ({ children }) => children);
+export const branchOf = (topic: Topic) => preOrder([topic], ({ children }) => children);
 
 /** A topic, its callouts, their callouts and so on, without any subtopics. */
-export const calloutsBelow = (topic: PTopic) => walkDown([topic], ({ callouts }) => callouts);
+export const calloutsBelow = (topic: Topic) => preOrder([topic], ({ callouts }) => callouts);
 
 /** A topic with all subtopics and callouts below it, the subtopics of each first. */
-export const branchWithCallouts = (topic: PTopic) => branchesWithCallouts([topic]);
+export const branchWithCallouts = (topic: Topic) => branchesWithCallouts([topic]);
 
 /** The same for several topics. `enters` is called for each before those below it; false skips its whole branch. */
-export const branchesWithCallouts = (topics: readonly PTopic[], enters?: Enters<PTopic>) =>
-  walkDown(topics, directlyBelow, enters);
+export const branchesWithCallouts = (topics: readonly Topic[], enters?: Enters<Topic>) =>
+  preOrder(topics, directlyBelow, enters);
 
 /**
  * For hosts and other programs that arrange maps: a topic and all below it, depth by depth, the callouts of each topic
  * before its subtopics. Gone through from the end, it gives each topic after all that hang on it.
  */
-export function breadthFirstTraversal(root: PTopic | null): PTopic[] {
-  const met = root ? [root] : [];
+export function breadthFirstTraversal(root: Topic | null): Topic[] {
+  const visited = root ? [root] : [];
   // The loop also reaches the topics that it adds to the list.
-  for (const { callouts, children } of met) for (const below of joined(callouts, children)) met.push(below);
-  return met;
+  for (const { callouts, children } of visited)
+    for (const below of concat(callouts, children)) visited.push(below);
+  return visited;
 }
 
 /** Lets visible items in, and each line or boundary once, although several topics lead to it. */
@@ -137,14 +137,14 @@ function visibleOnce(passed: Set<MapItem>): Enters<MapItem> {
 }
 
 /** The topics without parent, as they lie over each other: the central one at the bottom. */
-export const rootsOf = ({ central, floats }: PMapDocument): PTopic[] =>
+export const rootsOf = ({ central, floats }: MindMap): Topic[] =>
   central ? [central, ...floats] : [...floats];
 
-const drawnIn = (branch: PTopic, enters: Enters<MapItem>): PTopic[] =>
-  walkDown<MapItem>([branch], dependentsOf, enters).filter(isTopic);
+const drawnIn = (branch: Topic, enters: Enters<MapItem>): Topic[] =>
+  preOrder<MapItem>([branch], dependentsOf, enters).filter(isTopic);
 
 /** The visible topics in drawing order, from the bottom up. A callout of a line between two trees belongs to the upper one. */
-export function topicsFromBottom(map: PMapDocument): PTopic[] {
+export function topicsFromBottom(map: MindMap): Topic[] {
   const enters = visibleOnce(new Set());
   const trees = rootsOf(map)
     .reverse()
@@ -153,23 +153,23 @@ export function topicsFromBottom(map: PMapDocument): PTopic[] {
 }
 
 /** The same of one branch, with what hangs on its lines: for hosts and other programs that show it alone. */
-export const branchFromBottom = (topic: PTopic): PTopic[] => drawnIn(topic, visibleOnce(new Set()));
+export const branchFromBottom = (topic: Topic): Topic[] => drawnIn(topic, visibleOnce(new Set()));
 
 function topmostFirst(item: MapItem): readonly MapItem[] {
   if (!isTopic(item)) return dependentsOf(item);
   const { children, callouts, boundaries, relationships } = item;
-  const above = joined(children.toReversed(), callouts.toReversed());
-  return joined<MapItem>(above, joined<MapItem>(boundaries, relationships));
+  const above = concat(children.toReversed(), callouts.toReversed());
+  return concat<MapItem>(above, concat<MapItem>(boundaries, relationships));
 }
 
-const seenIn = (branches: readonly PTopic[]): PTopic[] =>
-  upwards<MapItem>(branches, topmostFirst, visibleOnce(new Set())).filter(isTopic);
+const seenIn = (branches: readonly Topic[]): Topic[] =>
+  postOrder<MapItem>(branches, topmostFirst, visibleOnce(new Set())).filter(isTopic);
 
 /** As `branchFromBottom`, but from the topmost topic down, as a pointer meets them. */
-export const branchFromTop = (topic: PTopic): PTopic[] => seenIn([topic]);
+export const branchFromTop = (topic: Topic): Topic[] => seenIn([topic]);
 
 /** The visible topics of the map from the topmost one down; with `among`, only those of them. */
-export function topicsFromTop(map: PMapDocument, among?: ReadonlySet<MapItem>): PTopic[] {
+export function topicsFromTop(map: MindMap, among?: ReadonlySet<MapItem>): Topic[] {
   const roots = rootsOf(map).reverse();
   if (!among) return seenIn(roots);
   // Enters only branches that contain one of them, to be fast also where thousands of topics hang on one.
@@ -181,8 +181,8 @@ export function topicsFromTop(map: PMapDocument, among?: ReadonlySet<MapItem>): 
     return ways.length < 2 ? ways : topmostFirst(item).filter((way) => onTheWay.has(way));
   };
   const starts = roots.filter((root) => onTheWay.has(root));
-  const met = upwards<MapItem>(starts, following, visibleOnce(new Set()));
-  return met.filter(isTopic).filter((topic) => among.has(topic));
+  const visited = postOrder<MapItem>(starts, following, visibleOnce(new Set()));
+  return visited.filter(isTopic).filter((topic) => among.has(topic));
 }
 
 /** Whether the walk goes to the subtopics of a collapsed topic; what else hangs on that topic is met either way. */
@@ -198,8 +198,10 @@ function everythingBelow(
 ): Set<MapItem> {
   const passed = new Set<MapItem>();
   const following = (item: MapItem) =>
-    entersCollapsed || !isTopic(item) || !item.collapsed.getValue() ? dependentsOf(item) : besides(item);
-  walkDown(starts, following, (item) => {
+    entersCollapsed || !isTopic(item) || !item.collapsed.getValue()
+      ? dependentsOf(item)
+      : otherDependents(item);
+  preOrder(starts, following, (item) => {
     if (passed.has(item) || !isReady(item, passed)) return false;
     passed.add(item);
     return true;
@@ -209,17 +211,17 @@ function everythingBelow(
 
 /** A boundary around several topics belongs to a walk that meets them all. */
 function isEnclosed(item: MapItem, passed: ReadonlySet<MapItem>): boolean {
-  if (!isBoundary(item) || item.parents.length < 2) return true;
+  if (!isBoundary(item) || item.enclosed.length < 2) return true;
   // The last one is mostly met last. Looking for it first avoids checking thousands each time.
-  const last = item.parents.at(-1);
-  return last !== undefined && passed.has(last) && item.parents.every((parent) => passed.has(parent));
+  const last = item.enclosed.at(-1);
+  return last !== undefined && passed.has(last) && item.enclosed.every((parent) => passed.has(parent));
 }
 
 /**
  * The items and everything that hangs on them, at any distance: topics, boundaries and relationships, visible or not.
  * A relationship comes with the first of its ends that is met: for hosts and other programs that list what a branch holds.
  */
-export function itemsAsMet(
+export function itemsReached(
   starts: readonly MapItem[],
   walk: DeepWalk = { entersCollapsed: true },
 ): ReadonlySet<MapItem> {
@@ -233,7 +235,7 @@ export function itemsBelow(
   walk: DeepWalk = { entersCollapsed: true },
 ): MapItem[] {
   const firsts = new Set(starts);
-  const reached = itemsAsMet(starts, walk);
+  const reached = itemsReached(starts, walk);
   // Without relationships, which may have to wait for their second end, the order is right already.
   if (![...reached].some(isRelationship)) return [...reached];
   const isReady = (item: MapItem, passed: ReadonlySet<MapItem>) => {
@@ -245,7 +247,7 @@ export function itemsBelow(
 }
 
 /** Every item of the map, after all that it hangs on. */
-export function allItems(map: PMapDocument): MapItem[] {
+export function allItems(map: MindMap): MapItem[] {
   const isReady = (item: MapItem, passed: ReadonlySet<MapItem>) =>
     isRelationship(item) ? dependenciesOf(item).every((end) => passed.has(end)) : isEnclosed(item, passed);
   return [...everythingBelow(rootsOf(map), { entersCollapsed: true }, isReady)];
@@ -254,7 +256,7 @@ export function allItems(map: PMapDocument): MapItem[] {
 /** The items and everything that goes when they go, each before what it hangs on. */
 export function inDeletionOrder(items: readonly MapItem[]): MapItem[] {
   const passed = new Set<MapItem>();
-  return upwards(items, dependentsOf, (item) => {
+  return postOrder(items, dependentsOf, (item) => {
     const isNew = !passed.has(item);
     passed.add(item);
     return isNew;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import {
   automaticValue,
   BOUNDARY_DEFAULTS,
@@ -12,19 +12,19 @@ import {
   TOPIC_DEFAULTS,
   TOPIC_STYLE_DEFAULTS,
 } from './defaults.ts';
-import { TRItemTypeEnum } from './editEnums.ts';
-import { EPenWidth, ETieShape, ETopicType } from './enums.ts';
+import { ItemType } from './editEnums.ts';
+import { PenWidth, TieShape, TopicType } from './enums.ts';
 import type { Field, FieldTable, ValuesOf } from './fieldKinds.ts';
 import * as tables from './fields.ts';
 import { type CellOwner, type CellsOf, cellOf, cellsOf, defineCells, setUserValues } from './property.ts';
-import type { MapStyle, StyledMap, StyledTopic, TopicStyleEntry } from './styleRules.ts';
+import type { StyledMap, StyledTopic, StyleEntries, TopicStyleEntry } from './styleRules.ts';
 
 const {
   centralElement: CENTRAL,
   topicElement: TOPIC,
   calloutElement: CALLOUT,
   floatingElement: FLOATING,
-} = ETopicType;
+} = TopicType;
 let answers = 0;
 
 /** An item with the cells of its table, and whatever else the rules read of it. */
@@ -33,11 +33,11 @@ function item<F extends FieldTable, Own extends object>(
   defaults: object,
   own: Own,
   values: ValuesOf<F> = {},
-  itemType = TRItemTypeEnum.some,
+  itemType = ItemType.some,
 ): CellOwner & CellsOf<F> & Own {
   const made = {
     itemType,
-    ancestor: null,
+    recordOwner: null,
     recorder: null,
     map: null,
     ...own,
@@ -63,17 +63,17 @@ const entry = (values: Entry, font = {}): TopicStyleEntry =>
   );
 
 function newMap(
-  entries: Partial<Record<ETopicType, TopicStyleEntry[]>>,
+  entries: Partial<Record<TopicType, TopicStyleEntry[]>>,
   rainbow = false,
   boundary = {},
 ): StyledMap {
-  const mapStyles: MapStyle = item(
+  const mapStyles: StyleEntries = item(
     tables.MAP_STYLE_FIELDS,
     MAP_STYLE_DEFAULTS,
     {
       relationshipStyle: item(tables.RELATIONSHIP_STYLE_FIELDS, RELATIONSHIP_STYLE_DEFAULTS, {}),
       boundaryStyle: item(tables.BOUNDARY_STYLE_FIELDS, BOUNDARY_STYLE_DEFAULTS, {}, boundary),
-      dictTS: { 0: [], 1: [], 2: [], 3: [], 4: [], ...entries },
+      topicStylesByType: { 0: [], 1: [], 2: [], 3: [], 4: [], ...entries },
     },
     { hasRainbowStyle: rainbow },
   );
@@ -84,24 +84,18 @@ function newMap(
 
 function newTopic(
   map: StyledMap,
-  type: ETopicType,
-  pTarent: StyledTopic | null = null,
+  type: TopicType,
+  parentTopic: StyledTopic | null = null,
   values: ValuesOf<typeof tables.TOPIC_FIELDS> = {},
 ) {
   const startsBranch = type !== TOPIC;
   const place = {
     map,
-    pTarent,
-    grandpaType: startsBranch ? type : (pTarent?.grandpaType ?? CENTRAL),
-    level: startsBranch ? 0 : (pTarent?.level ?? 0) + 1,
+    parentTopic,
+    rootType: startsBranch ? type : (parentTopic?.rootType ?? CENTRAL),
+    depth: startsBranch ? 0 : (parentTopic?.depth ?? 0) + 1,
   };
-  return item(
-    tables.TOPIC_FIELDS,
-    TOPIC_DEFAULTS,
-    place,
-    { topicType: type, ...values },
-    TRItemTypeEnum.topic,
-  );
+  return item(tables.TOPIC_FIELDS, TOPIC_DEFAULTS, place, { topicType: type, ...values }, ItemType.topic);
 }
 
 /** A topic at each level below a first one. */
@@ -127,8 +121,8 @@ test('line colours follow the style level by level, then the parent', () => {
   const [main, sub, deep] = branch(central, 3);
   main?.lineColor.setValue('0xff0000');
   expect([sub?.lineColor.getValue(), deep?.lineColor.getValue()]).toEqual(['0xff0000', '0xff0000']);
-  main?.lineColor.polish(true);
-  sub?.lineColor.polish();
+  main?.lineColor.recompute(true);
+  sub?.lineColor.recompute();
   expect([main?.lineColor.getValue(), sub?.lineColor.getValue()]).toEqual(['0x111111', '0x222222']);
 
   const rainbow = newTopic(newMap({ [CENTRAL]: levels('0x000000', '0x111111') }, true), CENTRAL);
@@ -141,12 +135,12 @@ test('ties have the width of their level, then one step less than the parent', (
   const central = newTopic(map, CENTRAL);
   expect(widths([central, ...branch(central, 6)])).toEqual([5, 4, 3, 2, 1, 0, 0]);
   expect(widths([newTopic(map, CALLOUT), newTopic(map, FLOATING)])).toEqual([2, 3]);
-  const wide = newTopic(map, CENTRAL, null, { tieWidth: EPenWidth.eightPenWidth });
+  const wide = newTopic(map, CENTRAL, null, { tieWidth: PenWidth.eightPenWidth });
   expect(widths(branch(wide, 2))).toEqual([6, 5]);
 });
 
 test('a topic takes the entry it names, else that of its branch and depth', () => {
-  const named = entry({ shape: 7, guid: GuidD.create() });
+  const named = entry({ shape: 7, guid: Guid.create() });
   const map = newMap({
     0: [named],
     [CENTRAL]: [entry({ shape: 4 }), entry({ shape: 5 }), entry({ shape: 6 })],
@@ -157,17 +151,17 @@ test('a topic takes the entry it names, else that of its branch and depth', () =
   expect(shapes).toEqual([5, 6, 6, 6, 6, 6]);
   const callout = newTopic(map, CALLOUT, central);
   expect(branch(callout, 1)[0]?.shape.getValue()).toBe(9);
-  const shapeOf = (styleId: GuidD) => newTopic(map, CENTRAL, null, { styleId }).shape.getValue();
-  expect([named.guid.getValue(), GuidD.create()].map(shapeOf)).toEqual([7, 4]);
+  const shapeOf = (styleId: Guid) => newTopic(map, CENTRAL, null, { styleId }).shape.getValue();
+  expect([named.guid.getValue(), Guid.create()].map(shapeOf)).toEqual([7, 4]);
 });
 
 test('on a rainbow map floating topics take the tie shape of the central one', () => {
   const entries = {
-    [CENTRAL]: [entry({ tieShape: ETieShape.elbowTieShape })],
-    [FLOATING]: [entry({ tieShape: ETieShape.angleTieShape })],
+    [CENTRAL]: [entry({ tieShape: TieShape.elbowTieShape })],
+    [FLOATING]: [entry({ tieShape: TieShape.angleTieShape })],
   };
-  expect(newTopic(newMap(entries, true), FLOATING).tieShape.getValue()).toBe(ETieShape.elbowTieShape);
-  expect(newTopic(newMap(entries), FLOATING).tieShape.getValue()).toBe(ETieShape.angleTieShape);
+  expect(newTopic(newMap(entries, true), FLOATING).tieShape.getValue()).toBe(TieShape.elbowTieShape);
+  expect(newTopic(newMap(entries), FLOATING).tieShape.getValue()).toBe(TieShape.angleTieShape);
 });
 
 test('a map without style entries still shows its topics', () => {
@@ -194,8 +188,8 @@ test('texts name the place in the map where the style does not', () => {
 test('a font follows the entry of its topic, a label has the plain font', () => {
   const font = { name: 'Verdana', size: 18, bold: true };
   const topic = newTopic(newMap({ [CENTRAL]: [entry({}, font)] }), CENTRAL);
-  const read = (ancestor: CellOwner | null) => {
-    const cells = item(tables.FONT_FIELDS, FONT_DEFAULTS, { ancestor });
+  const read = (recordOwner: CellOwner | null) => {
+    const cells = item(tables.FONT_FIELDS, FONT_DEFAULTS, { recordOwner });
     return [cells.name, cells.size, cells.bold, cells.italic].map((cell) => cell.getValue());
   };
   expect(read(topic)).toEqual(['Verdana', 18, true, false]);
@@ -203,9 +197,9 @@ test('a font follows the entry of its topic, a label has the plain font', () => 
 });
 
 test('a boundary follows its first topic unless the style has colours', () => {
-  const colors = (parents: StyledTopic[], style = {}) => {
+  const colors = (enclosed: StyledTopic[], style = {}) => {
     const map = newMap({}, false, style);
-    const boundary = item(tables.BOUNDARY_FIELDS, BOUNDARY_DEFAULTS, { map, parents });
+    const boundary = item(tables.BOUNDARY_FIELDS, BOUNDARY_DEFAULTS, { map, enclosed });
     return [boundary.lineColor.getValue(), boundary.fillColor.getValue()];
   };
   const topic = newTopic(newMap({}), CENTRAL, null, { lineColor: '0x123456', fillColor: '0xabcdef' });

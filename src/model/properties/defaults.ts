@@ -1,25 +1,19 @@
 /** The automatic value of every cell: one table for each kind of item that follows the map's style. */
 import { contrast, READABLE, rgbOf } from '../../foundation/colours/contrast.ts';
-import { GuidD } from '../../foundation/guid.ts';
-import { TRItemTypeEnum } from './editEnums.ts';
+import { Guid } from '../../foundation/guid.ts';
+import { ItemType } from './editEnums.ts';
 import {
-  EAlignment,
-  EBackgroundPlacement,
-  EBackgroundTransform,
-  EBoundaryShape,
-  EImagePosition,
-  ELayoutType,
-  EPenWidth,
-  ERelationshipEndpointShape,
-  ETopicShape,
+  Alignment,
+  BackgroundPlacement,
+  BackgroundTransform,
+  BoundaryShape,
+  EndpointShape,
+  ImagePosition,
+  LayoutType,
+  PenWidth,
+  TopicShape,
 } from './enums.ts';
-import {
-  type CellNames,
-  type Field,
-  type FieldTable,
-  TRPropertyTypeEnum,
-  type ValueOf,
-} from './fieldKinds.ts';
+import { type CellNames, type Field, type FieldTable, type ValueOf, ValueType } from './fieldKinds.ts';
 import type {
   BOUNDARY_FIELDS,
   BOUNDARY_STYLE_FIELDS,
@@ -36,18 +30,18 @@ import type {
 } from './fields.ts';
 import { byFontFormat } from './fontFormats.ts';
 import {
-  boundaryFillByLogic,
-  boundaryLineColorByLogic,
-  getMyStyle,
-  lineColorByLogic,
-  lineWidthByLogic,
+  automaticBoundaryFill,
+  automaticBoundaryLineColor,
+  automaticLineColor,
+  automaticLineWidth,
+  automaticText,
+  automaticTieShape,
+  automaticTieWidth,
   type StyledBoundary,
   type StyledMap,
   type StyledTopic,
+  styleEntryOf,
   type TopicStyleEntry,
-  textByLogic,
-  tieShapeByLogic,
-  tieWidthByLogic,
 } from './styleRules.ts';
 
 /**
@@ -67,7 +61,7 @@ export function automaticValue<Item, T>(
 ): T {
   const value = defaults[name]?.(item);
   if (value !== undefined) return value as T; // each rule is checked against the field of its name
-  return field.code === TRPropertyTypeEnum.dateTime ? (Date.now() as T) : field.initial;
+  return field.code === ValueType.dateTime ? (Date.now() as T) : field.initial;
 }
 
 interface InMap {
@@ -75,12 +69,12 @@ interface InMap {
 }
 
 export const MAP_DEFAULTS: Defaults<typeof MAP_FIELDS, InMap> = {
-  layout: () => ELayoutType.freeLayoutType,
+  layout: () => LayoutType.freeLayoutType,
   bgColor: ({ map }) => map.mapStyles.bgColor.getValue(),
   fgImageTransform: ({ map }) =>
-    map.surroundings.iOS ? EBackgroundTransform.fixedOnMap : EBackgroundTransform.parallax,
-  bgImage: () => GuidD.empty,
-  bgImagePlacement: () => EBackgroundPlacement.normalBackground,
+    map.surroundings.iOS ? BackgroundTransform.fixedOnMap : BackgroundTransform.parallax,
+  bgImage: () => Guid.empty,
+  bgImagePlacement: () => BackgroundPlacement.normalBackground,
   bgIsTransformable: () => true,
   fgIsTransformable: () => true,
   hasRainbowStyle: ({ map }) => map.mapStyles.hasRainbowStyle.getValue(),
@@ -89,15 +83,15 @@ export const MAP_DEFAULTS: Defaults<typeof MAP_FIELDS, InMap> = {
 
 export const MAP_STYLE_DEFAULTS: Defaults<typeof MAP_STYLE_FIELDS, unknown> = {
   bgColor: () => '0xadd8e6',
-  bgImage: () => GuidD.empty,
-  bgImagePlacement: () => EBackgroundPlacement.normalBackground,
+  bgImage: () => Guid.empty,
+  bgImagePlacement: () => BackgroundPlacement.normalBackground,
 };
 
 /** Makes a rule that reads the topic's style entry; without an entry it returns undefined. */
 const styled =
   <T>(rule: (entry: TopicStyleEntry, topic: StyledTopic) => T) =>
   (topic: StyledTopic): T | undefined => {
-    const entry = getMyStyle(topic);
+    const entry = styleEntryOf(topic);
     return entry && rule(entry, topic);
   };
 
@@ -112,27 +106,27 @@ export const TOPIC_DEFAULTS: Defaults<typeof TOPIC_FIELDS, StyledTopic> = {
   fillColor: styled((entry) => entry.fillColor.getValue()),
   linePattern: styled((entry) => entry.linePattern.getValue()),
   // Text must stay readable on a map whose style has no entries.
-  fontColor: (topic) => getMyStyle(topic)?.fontColor.getValue() ?? '0x2b3444',
+  fontColor: (topic) => styleEntryOf(topic)?.fontColor.getValue() ?? '0x2b3444',
   shape: styled((entry) => entry.shape.getValue()),
-  lineColor: styled(lineColorByLogic),
-  lineWidth: styled(lineWidthByLogic),
-  text: styled(textByLogic),
-  tieWidth: styled(tieWidthByLogic),
-  tieShape: styled(tieShapeByLogic),
+  lineColor: styled(automaticLineColor),
+  lineWidth: styled(automaticLineWidth),
+  text: styled(automaticText),
+  tieWidth: styled(automaticTieWidth),
+  tieShape: styled(automaticTieShape),
 };
 
 export const TOPIC_STYLE_DEFAULTS: Defaults<typeof TOPIC_STYLE_FIELDS, unknown> = {
-  iconPosition: () => EImagePosition.imageLeft,
-  imagePosition: () => EImagePosition.imageLeft,
-  iconAlignment: () => EAlignment.alignCenter,
-  imageAlignment: () => EAlignment.alignCenter,
-  textAlignment: () => EAlignment.alignCenter,
+  iconPosition: () => ImagePosition.imageLeft,
+  imagePosition: () => ImagePosition.imageLeft,
+  iconAlignment: () => Alignment.alignCenter,
+  imageAlignment: () => Alignment.alignCenter,
+  textAlignment: () => Alignment.alignCenter,
   fillColor: () => '0xffffff00',
   lineColor: () => '0x000000',
-  lineWidth: () => EPenWidth.onePenWidth,
+  lineWidth: () => PenWidth.onePenWidth,
   fontColor: () => '0x800000',
-  shape: () => ETopicShape.roundedRectangleShape,
-  tieWidth: () => EPenWidth.onePenWidth,
+  shape: () => TopicShape.roundedRectangleShape,
+  tieWidth: () => PenWidth.onePenWidth,
 };
 
 const RELATIONSHIP_LOOK = {
@@ -175,10 +169,10 @@ export const REMEMBERED_STYLE_DEFAULTS: Defaults<typeof REMEMBERED_STYLE_FIELDS,
 };
 
 export const RELATIONSHIP_STYLE_DEFAULTS: Defaults<typeof RELATIONSHIP_STYLE_FIELDS, unknown> = {
-  ref1PointShape: () => ERelationshipEndpointShape.triangleRelationshipEndpoint,
-  ref2PointShape: () => ERelationshipEndpointShape.triangleRelationshipEndpoint,
+  ref1PointShape: () => EndpointShape.triangleRelationshipEndpoint,
+  ref2PointShape: () => EndpointShape.triangleRelationshipEndpoint,
   lineColor: () => '0x800080',
-  lineWidth: () => EPenWidth.onePenWidth,
+  lineWidth: () => PenWidth.onePenWidth,
   fillColor: () => '0x000000',
 };
 
@@ -187,27 +181,28 @@ export const BOUNDARY_DEFAULTS: Defaults<typeof BOUNDARY_FIELDS, StyledBoundary>
   boundaryShape: ({ map }) => map.mapStyles.boundaryStyle.boundaryShape.getValue(),
   lineWidth: ({ map }) => map.mapStyles.boundaryStyle.lineWidth.getValue(),
   linePattern: ({ map }) => map.mapStyles.boundaryStyle.linePattern.getValue(),
-  lineColor: boundaryLineColorByLogic,
-  fillColor: boundaryFillByLogic,
+  lineColor: automaticBoundaryLineColor,
+  fillColor: automaticBoundaryFill,
 };
 
 export const BOUNDARY_STYLE_DEFAULTS: Defaults<typeof BOUNDARY_STYLE_FIELDS, unknown> = {
-  boundaryShape: () => EBoundaryShape.wavesBoundaryShape,
+  boundaryShape: () => BoundaryShape.wavesBoundaryShape,
   lineColor: () => '0x000000',
-  lineWidth: () => EPenWidth.onePenWidth,
+  lineWidth: () => PenWidth.onePenWidth,
   fillColor: () => '0xffffff00',
 };
 
 interface StyledFont {
   /** The topic or relationship that the font belongs to. */
-  readonly ancestor: { readonly itemType: TRItemTypeEnum } | null;
+  readonly recordOwner: { readonly itemType: ItemType } | null;
 }
 
-const isTopic = (item: StyledFont['ancestor']): item is StyledTopic & { itemType: TRItemTypeEnum } =>
-  item?.itemType === TRItemTypeEnum.topic;
+const isTopic = (item: StyledFont['recordOwner']): item is StyledTopic & { itemType: ItemType } =>
+  item?.itemType === ItemType.topic;
 
 /** The font of the style entry of the topic that a font belongs to. */
-const styleFont = ({ ancestor }: StyledFont) => (isTopic(ancestor) ? getMyStyle(ancestor)?.font : undefined);
+const styleFont = ({ recordOwner }: StyledFont) =>
+  isTopic(recordOwner) ? styleEntryOf(recordOwner)?.font : undefined;
 
 type FontDefaults = Defaults<typeof FONT_FIELDS, StyledFont>;
 

@@ -1,7 +1,7 @@
 // The numbers that undo steps and messages between people sharing a map are written with.
 
 /** The class of a change record. */
-export enum TRTypeEnum {
+export enum RecordType {
   trBase = 0,
   trChat = 1,
   trMain = 2,
@@ -12,7 +12,7 @@ export enum TRTypeEnum {
 }
 
 /** The kind of a live item. */
-export enum TRItemTypeEnum {
+export enum ItemType {
   map = 0,
   topic = 1,
   relation = 2,
@@ -31,7 +31,7 @@ export enum TRItemTypeEnum {
 }
 
 /** What a structural action does. */
-export enum TRMethodTypeEnum {
+export enum MethodType {
   create = 0,
   delete = 1,
   switch = 2,

@@ -3,7 +3,7 @@
  * shows on the map, and what it is about, where something else depends on that. Numbers up to 1000 are methods, the
  * others change a property.
  */
-import { type AnimationName, TRItemTypeEnum, TRMethodTypeEnum } from './editEnums.ts';
+import { type AnimationName, ItemType, MethodType } from './editEnums.ts';
 import { NO_PROPERTY_ID } from './fieldKinds.ts';
 
 /** How an edit is animated when the user makes it, on undo and redo, and when another user makes it. */
@@ -14,17 +14,17 @@ interface Shown {
 }
 
 const AT_ONCE: Shown = { edited: 'atOnce', replayed: 'atOnce', others: 'atOnce' };
-const mine = (edited: AnimationName, replayed = edited): Shown => ({ edited, replayed, others: 'atOnce' });
-const alike = (showing: AnimationName): Shown => ({ ...mine(showing), others: showing });
+const ownThen = (edited: AnimationName, replayed = edited): Shown => ({ edited, replayed, others: 'atOnce' });
+const sameForAll = (showing: AnimationName): Shown => ({ ...ownThen(showing), others: showing });
 /** For a new shape at the end of a line. Its label fades too when the user makes the edit. */
-const NEW_END: Shown = { ...alike('fadeOutlines'), edited: 'fadeItems' };
+const NEW_END: Shown = { ...sameForAll('fadeOutlines'), edited: 'fadeItems' };
 
 /** What an edit changes: the places of topics, their parents, or the views that are recorded with the map. */
 type About = 'places' | 'parents' | 'views';
 
 interface Edit<K extends number> {
   readonly kind: K;
-  readonly methodType: TRMethodTypeEnum;
+  readonly methodType: MethodType;
   readonly inverse: number;
   readonly word: string | undefined;
   readonly shown: Shown;
@@ -32,7 +32,7 @@ interface Edit<K extends number> {
 }
 
 const method =
-  (methodType: TRMethodTypeEnum) =>
+  (methodType: MethodType) =>
   <K extends number>(kind: K, inverse: number, word: string, shown = AT_ONCE, about?: About): Edit<K> => ({
     kind,
     methodType,
@@ -42,14 +42,14 @@ const method =
     about,
   });
 
-const create = method(TRMethodTypeEnum.create);
-const remove = method(TRMethodTypeEnum.delete);
-const exchange = method(TRMethodTypeEnum.switch);
+const create = method(MethodType.create);
+const remove = method(MethodType.delete);
+const exchange = method(MethodType.switch);
 
 // A changed property is undone by the same kind of edit, with its old and new values exchanged.
 const change = <K extends number>(kind: K, word?: string, shown = AT_ONCE, about?: About): Edit<K> => ({
   kind,
-  methodType: TRMethodTypeEnum.create,
+  methodType: MethodType.create,
   inverse: kind,
   word,
   shown,
@@ -58,54 +58,60 @@ const change = <K extends number>(kind: K, word?: string, shown = AT_ONCE, about
 
 // Arguments: kind, inverse, word, animation, and what the edit is about. 124 and 186 are inverses that have none themselves.
 const METHODS = {
-  method_Create_Topic: create(101, 121, 'created', mine('appear')),
-  method_Create_Relation: create(102, 122, 'created', mine('grow', 'appear')),
-  method_Create_Boundary: create(103, 123, 'created', mine('appear')),
-  method_Create_MultiTopics: create(104, 124, 'created', alike('appear')),
-  method_DeleteCreated_Topic: remove(121, 101, 'deleted', mine('vanish')),
-  method_DeleteCreated_Relation: remove(122, 102, 'deleted', mine('vanish')),
-  method_DeleteCreated_Boundary: remove(123, 103, 'deleted', mine('vanish')),
-  method_DeleteCreated_MultiTopics: remove(124, 124, 'deleted', mine('vanish')),
+  method_Create_Topic: create(101, 121, 'created', ownThen('appear')),
+  method_Create_Relation: create(102, 122, 'created', ownThen('grow', 'appear')),
+  method_Create_Boundary: create(103, 123, 'created', ownThen('appear')),
+  method_Create_MultiTopics: create(104, 124, 'created', sameForAll('appear')),
+  method_DeleteCreated_Topic: remove(121, 101, 'deleted', ownThen('vanish')),
+  method_DeleteCreated_Relation: remove(122, 102, 'deleted', ownThen('vanish')),
+  method_DeleteCreated_Boundary: remove(123, 103, 'deleted', ownThen('vanish')),
+  method_DeleteCreated_MultiTopics: remove(124, 124, 'deleted', ownThen('vanish')),
   method_Delete_Topic: remove(141, 161, 'deleted'),
   method_Delete_Relation: remove(142, 162, 'deleted'),
   method_Delete_Boundary: remove(143, 163, 'deleted'),
-  method_Delete_Selected: remove(144, 164, 'deleted', mine('vanish')),
+  method_Delete_Selected: remove(144, 164, 'deleted', ownThen('vanish')),
   method_Restore_Topic: create(161, 141, 'restored'),
   method_Restore_Relation: create(162, 142, 'restored'),
   method_Restore_Boundary: create(163, 143, 'restored'),
-  method_RestoreDeleted_Selected: create(164, 144, 'restored', alike('appear')),
-  method_Create_CopyPaste: create(181, 182, 'pasted', alike('appear')),
-  method_DeleteCreated_CopyPaste: remove(182, 181, 'deleted', mine('vanish')),
-  method_Delete_Cut: remove(183, 184, 'cut', mine('vanish')),
-  method_RestoreDeleted_Cut: create(184, 183, 'restored', alike('appear')),
-  method_Create_CutPaste: create(185, 186, 'pasted', alike('appear')),
-  method_DeleteCreated_CutPaste: remove(186, 186, 'deleted', mine('vanish')),
-  method_Switch_Boundary_Parents: exchange(187, 188, 'parent', alike('fadeBoundaries')),
-  method_SwitchBack_Boundary_Parents: exchange(188, 187, 'parent', alike('fadeBoundaries')),
-  method_Switch_Topic_Parent: exchange(191, 192, 're-parent', mine('glide', 'fadeMovedBranches'), 'parents'),
+  method_RestoreDeleted_Selected: create(164, 144, 'restored', sameForAll('appear')),
+  method_Create_CopyPaste: create(181, 182, 'pasted', sameForAll('appear')),
+  method_DeleteCreated_CopyPaste: remove(182, 181, 'deleted', ownThen('vanish')),
+  method_Delete_Cut: remove(183, 184, 'cut', ownThen('vanish')),
+  method_RestoreDeleted_Cut: create(184, 183, 'restored', sameForAll('appear')),
+  method_Create_CutPaste: create(185, 186, 'pasted', sameForAll('appear')),
+  method_DeleteCreated_CutPaste: remove(186, 186, 'deleted', ownThen('vanish')),
+  method_Switch_Boundary_Parents: exchange(187, 188, 'parent', sameForAll('fadeBoundaries')),
+  method_SwitchBack_Boundary_Parents: exchange(188, 187, 'parent', sameForAll('fadeBoundaries')),
+  method_Switch_Topic_Parent: exchange(
+    191,
+    192,
+    're-parent',
+    ownThen('glide', 'fadeMovedBranches'),
+    'parents',
+  ),
   method_SwitchBack_Topic_Parent: exchange(
     192,
     191,
     're-parent',
-    mine('glide', 'fadeMovedBranches'),
+    ownThen('glide', 'fadeMovedBranches'),
     'parents',
   ),
-  method_Switch_Topic_Detach: exchange(193, 194, 'detach', alike('fadeMovedTopics')),
-  method_SwitchBack_Topic_Reattach: exchange(194, 193, 'reattach', alike('fadeMovedTopics')),
-  method_Switch_Topic_Position: exchange(195, 196, 'position', mine('glide'), 'places'),
-  method_SwitchBack_Topic_Position: exchange(196, 195, 'position', mine('glide'), 'places'),
-  method_Switch_Selected_Position: exchange(197, 198, 'position', mine('glide'), 'places'),
-  method_SwitchBack_Selected_Position: exchange(198, 197, 'position', mine('glide'), 'places'),
-  method_Add_Topic_Icon: create(221, 222, 'icon+', mine('exchangeIcons')),
-  method_Remove_Topic_Icon: remove(222, 221, 'icon-', mine('exchangeIcons')),
-  method_Switch_Topic_Icon: exchange(223, 224, 'icon', mine('exchangeIcons')),
-  method_SwitchBack_Topic_Icon: exchange(224, 223, 'icon', mine('exchangeIcons')),
-  method_Add_Selected_Icon: create(225, 226, 'icon+', mine('exchangeIcons')),
-  method_Remove_Selected_Icon: remove(226, 225, 'icon-', mine('exchangeIcons')),
-  method_Remove_One_Icon: remove(227, 228, 'icon-', mine('exchangeIcons')),
-  method_AddBackRemoved_One_Icon: create(228, 227, 'icon+', mine('exchangeIcons')),
-  method_Remove_All_Icons: remove(229, 230, 'icons--', mine('exchangeIcons')),
-  method_AddBackRemoved_All_Icons: create(230, 229, 'icons++', mine('exchangeIcons')),
+  method_Switch_Topic_Detach: exchange(193, 194, 'detach', sameForAll('fadeMovedTopics')),
+  method_SwitchBack_Topic_Reattach: exchange(194, 193, 'reattach', sameForAll('fadeMovedTopics')),
+  method_Switch_Topic_Position: exchange(195, 196, 'position', ownThen('glide'), 'places'),
+  method_SwitchBack_Topic_Position: exchange(196, 195, 'position', ownThen('glide'), 'places'),
+  method_Switch_Selected_Position: exchange(197, 198, 'position', ownThen('glide'), 'places'),
+  method_SwitchBack_Selected_Position: exchange(198, 197, 'position', ownThen('glide'), 'places'),
+  method_Add_Topic_Icon: create(221, 222, 'icon+', ownThen('exchangeIcons')),
+  method_Remove_Topic_Icon: remove(222, 221, 'icon-', ownThen('exchangeIcons')),
+  method_Switch_Topic_Icon: exchange(223, 224, 'icon', ownThen('exchangeIcons')),
+  method_SwitchBack_Topic_Icon: exchange(224, 223, 'icon', ownThen('exchangeIcons')),
+  method_Add_Selected_Icon: create(225, 226, 'icon+', ownThen('exchangeIcons')),
+  method_Remove_Selected_Icon: remove(226, 225, 'icon-', ownThen('exchangeIcons')),
+  method_Remove_One_Icon: remove(227, 228, 'icon-', ownThen('exchangeIcons')),
+  method_AddBackRemoved_One_Icon: create(228, 227, 'icon+', ownThen('exchangeIcons')),
+  method_Remove_All_Icons: remove(229, 230, 'icons--', ownThen('exchangeIcons')),
+  method_AddBackRemoved_All_Icons: create(230, 229, 'icons++', ownThen('exchangeIcons')),
   method_Clear_TextNode_TextFormating: create(281, 282, 'formats'),
   method_Revise_TextNode_TextFormating: create(282, 281, 'formats'),
   method_Clear_Selected_Formats: create(283, 284, 'formats'),
@@ -123,23 +129,23 @@ const METHODS = {
 const PROPERTIES = {
   // Topics, their fonts and notes
   property_Change_Topic_Text: change(1001, 'text'),
-  property_Change_Topic_IsCollapsed: change(1002, 'collapse', mine('fold')),
+  property_Change_Topic_IsCollapsed: change(1002, 'collapse', ownThen('fold')),
   property_Change_Topic_LayoutStructure: change(1003, 'layout'),
   property_Change_Topic_Position: change(1004, 'position', AT_ONCE, 'places'),
-  property_Change_Topic_shape: change(1005, 'shape', alike('fadeItems')),
-  property_Change_Topic_lineColor: change(1006, 'line color', mine('blend')),
-  property_Change_Topic_lineWidth: change(1007, 'line width', alike('fadeOutlines')),
-  property_Change_Topic_linePattern: change(1008, 'line pattern', alike('fadeOutlines')),
-  property_Change_Topic_fillColor: change(1009, 'fill color', mine('blend')),
-  property_Change_Topic_tieWidth: change(1010, 'tie width', alike('fadeTies')),
-  property_Change_TextNode_fontColor: change(1011, 'text color', mine('blend')),
-  property_Change_Font_font_name: change(1012, 'font', alike('fadeTexts')),
-  property_Change_Font_font_size: change(1013, 'font size', alike('fadeTexts')),
-  property_Change_Font_font_bold: change(1014, 'bold', alike('fadeTexts')),
-  property_Change_Font_font_italic: change(1015, 'italic', alike('fadeTexts')),
+  property_Change_Topic_shape: change(1005, 'shape', sameForAll('fadeItems')),
+  property_Change_Topic_lineColor: change(1006, 'line color', ownThen('blend')),
+  property_Change_Topic_lineWidth: change(1007, 'line width', sameForAll('fadeOutlines')),
+  property_Change_Topic_linePattern: change(1008, 'line pattern', sameForAll('fadeOutlines')),
+  property_Change_Topic_fillColor: change(1009, 'fill color', ownThen('blend')),
+  property_Change_Topic_tieWidth: change(1010, 'tie width', sameForAll('fadeTies')),
+  property_Change_TextNode_fontColor: change(1011, 'text color', ownThen('blend')),
+  property_Change_Font_font_name: change(1012, 'font', sameForAll('fadeTexts')),
+  property_Change_Font_font_size: change(1013, 'font size', sameForAll('fadeTexts')),
+  property_Change_Font_font_bold: change(1014, 'bold', sameForAll('fadeTexts')),
+  property_Change_Font_font_italic: change(1015, 'italic', sameForAll('fadeTexts')),
   property_Change_Topic_rotation: change(1016, 'rotation'),
-  property_Change_Topic_tieShape: change(1017, 'tie shape', alike('fadeTiesBelow')),
-  property_Change_Topic_image: change(1018, 'image', mine('exchangeImages')),
+  property_Change_Topic_tieShape: change(1017, 'tie shape', sameForAll('fadeTiesBelow')),
+  property_Change_Topic_image: change(1018, 'image', ownThen('exchangeImages')),
   property_Change_Topic_note_html: change(1019, 'notes'),
   property_Change_Topic_link: change(1020, 'link'),
   property_Change_Topic_iconPosition: change(1021, 'icon pos'),
@@ -152,38 +158,38 @@ const PROPERTIES = {
   property_Change_CustomProperty_data: change(1903),
   property_Change_CustomProperty_index: change(1904),
   // Boundaries
-  property_Change_Boundary_shape: change(2002, 'shape', alike('fadeItems')),
-  property_Change_Boundary_lineColor: change(2003, 'line color', mine('blend')),
-  property_Change_Boundary_lineWidth: change(2004, 'line width', alike('fadeOutlines')),
-  property_Change_Boundary_linePattern: change(2005, 'line pattern', alike('fadeOutlines')),
-  property_Change_Boundary_fillColor: change(2006, 'fill color', mine('blend')),
+  property_Change_Boundary_shape: change(2002, 'shape', sameForAll('fadeItems')),
+  property_Change_Boundary_lineColor: change(2003, 'line color', ownThen('blend')),
+  property_Change_Boundary_lineWidth: change(2004, 'line width', sameForAll('fadeOutlines')),
+  property_Change_Boundary_linePattern: change(2005, 'line pattern', sameForAll('fadeOutlines')),
+  property_Change_Boundary_fillColor: change(2006, 'fill color', ownThen('blend')),
   // Relationships
-  property_Change_Relation_ControlPoint1: change(3001, 'point 1', mine('glide')),
-  property_Change_Relation_ControlPoint2: change(3002, 'point 2', mine('glide')),
-  property_Change_Relation_lineColor: change(3003, 'line color', mine('blend')),
-  property_Change_Relation_lineWidth: change(3004, 'line width', alike('fadeOutlines')),
-  property_Change_Relation_linePattern: change(3005, 'line pattern', alike('fadeOutlines')),
-  property_Change_Relation_fillColor: change(3006, 'fill color', mine('blend')),
-  property_Change_Relation_relationshipShape: change(3007, 'shape', alike('fadeItems')),
+  property_Change_Relation_ControlPoint1: change(3001, 'point 1', ownThen('glide')),
+  property_Change_Relation_ControlPoint2: change(3002, 'point 2', ownThen('glide')),
+  property_Change_Relation_lineColor: change(3003, 'line color', ownThen('blend')),
+  property_Change_Relation_lineWidth: change(3004, 'line width', sameForAll('fadeOutlines')),
+  property_Change_Relation_linePattern: change(3005, 'line pattern', sameForAll('fadeOutlines')),
+  property_Change_Relation_fillColor: change(3006, 'fill color', ownThen('blend')),
+  property_Change_Relation_relationshipShape: change(3007, 'shape', sameForAll('fadeItems')),
   property_Change_Relation_ref1PointShape: change(3008, 'ref 1', NEW_END),
   property_Change_Relation_ref2PointShape: change(3009, 'ref 2', NEW_END),
   property_Change_Relation_Text: change(3010, 'text'),
   // Lines and fills of any selected items
-  property_Change_Line_lineColor: change(4001, 'line color', mine('blend')),
-  property_Change_Line_lineWidth: change(4002, 'line width', alike('fadeOutlines')),
-  property_Change_Line_linePattern: change(4003, 'line pattern', alike('fadeOutlines')),
-  property_Change_Item_fillColor: change(5001, 'fill color', mine('blend')),
+  property_Change_Line_lineColor: change(4001, 'line color', ownThen('blend')),
+  property_Change_Line_lineWidth: change(4002, 'line width', sameForAll('fadeOutlines')),
+  property_Change_Line_linePattern: change(4003, 'line pattern', sameForAll('fadeOutlines')),
+  property_Change_Item_fillColor: change(5001, 'fill color', ownThen('blend')),
   // The map
-  property_Change_Map_bgColor: change(6001, 'color', mine('blend')),
-  property_Change_Map_fgImageTransform: change(6002, 'transform', mine('fadeForeground')),
-  property_Change_Map_fgImageTransparency: change(6003, 'transparency', mine('glide')),
-  property_Change_Map_bgImageTransparency: change(6004, 'transparency', mine('glide')),
-  property_Change_Map_bgImagePlacement: change(6005, 'placement', mine('fadeBackground')),
-  property_Change_Map_mapStyles: change(6006, 'theme', mine('fadeMap')),
-  property_Change_Map_backgroundImage: change(6010, 'pattern', mine('exchangeBackground')),
-  property_Change_Map_foregroundImage: change(6011, 'image', alike('exchangeForeground')),
-  property_Change_Map_bgIsTransformable: change(6012, 'transformable', mine('fadeBackground')),
-  property_Change_Map_fgIsTransformable: change(6013, 'transformable', mine('fadeForeground')),
+  property_Change_Map_bgColor: change(6001, 'color', ownThen('blend')),
+  property_Change_Map_fgImageTransform: change(6002, 'transform', ownThen('fadeForeground')),
+  property_Change_Map_fgImageTransparency: change(6003, 'transparency', ownThen('glide')),
+  property_Change_Map_bgImageTransparency: change(6004, 'transparency', ownThen('glide')),
+  property_Change_Map_bgImagePlacement: change(6005, 'placement', ownThen('fadeBackground')),
+  property_Change_Map_mapStyles: change(6006, 'theme', ownThen('fadeMap')),
+  property_Change_Map_backgroundImage: change(6010, 'pattern', ownThen('exchangeBackground')),
+  property_Change_Map_foregroundImage: change(6011, 'image', sameForAll('exchangeForeground')),
+  property_Change_Map_bgIsTransformable: change(6012, 'transformable', ownThen('fadeBackground')),
+  property_Change_Map_fgIsTransformable: change(6013, 'transformable', ownThen('fadeForeground')),
   property_Change_Map_hasRainbowStyle: change(6014, 'rainbow'),
 } as const;
 
@@ -195,18 +201,18 @@ function numbersOf<T extends Record<string, Edit<number>>>(table: T): Numbers<T>
 }
 
 /** What a structural action does. */
-export const TRMethodAliasEnum = numbersOf(METHODS);
+export const MethodId = numbersOf(METHODS);
 
 const { property_Change_Topic_shape, property_Change_Boundary_shape, ...others } = numbersOf(PROPERTIES);
 /** What a property action changes. For hosts and other programs, two names differ in a letter from those of the edits. */
-export const TRPropertyNameEnum = {
+export const PropertyId = {
   ...others,
   property_Change_Topic_Shape: property_Change_Topic_shape,
   property_Change_Boundary_Shape: property_Change_Boundary_shape,
   some: NO_PROPERTY_ID,
 } as const;
 /** The kind of a whole edit; a stored kind that is not listed is kept as it stands. */
-export const TRMainNameEnum = { ...TRMethodAliasEnum, ...numbersOf(PROPERTIES) } as const;
+export const EditKind = { ...MethodId, ...numbersOf(PROPERTIES) } as const;
 
 const BY_KIND: ReadonlyMap<number, Edit<number>> = new Map(
   [...Object.values(METHODS), ...Object.values(PROPERTIES)].map((edit) => [edit.kind, edit]),
@@ -214,19 +220,18 @@ const BY_KIND: ReadonlyMap<number, Edit<number>> = new Map(
 
 const LAST_METHOD = 1000;
 
-export const isTRProperty = (kind: number): boolean => kind > LAST_METHOD;
+export const isPropertyEdit = (kind: number): boolean => kind > LAST_METHOD;
 
 /** The method of a structural edit; a changed property has none. */
-export function toTRMethodAliasEnum(kind: number): number {
-  if (isTRProperty(kind)) throw new Error('Method is Property');
+export function toMethodId(kind: number): number {
+  if (isPropertyEdit(kind)) throw new Error('Method is Property');
   return kind;
 }
 
-export const getTRMethodType = (kind: number): TRMethodTypeEnum =>
-  BY_KIND.get(kind)?.methodType ?? TRMethodTypeEnum.create;
+export const methodTypeOf = (kind: number): MethodType => BY_KIND.get(kind)?.methodType ?? MethodType.create;
 
 /** The word shown beside an item that somebody else has just edited. */
-export const lastUserAction = (kind: number): string | undefined => BY_KIND.get(kind)?.word;
+export const actionWord = (kind: number): string | undefined => BY_KIND.get(kind)?.word;
 
 const isAbout = (kind: number, ...about: readonly About[]): boolean => {
   const own = BY_KIND.get(kind)?.about;
@@ -251,19 +256,19 @@ export function animationNameOf(kind: number, cause: 'edit' | 'undo' | 'redo' | 
 /** The kind of the edit that takes back an edit of this kind; serves for whole edits and for their single methods. */
 export const invertKind = (kind: number): number => BY_KIND.get(kind)?.inverse ?? kind;
 
-export function invertMethodType(type: TRMethodTypeEnum): TRMethodTypeEnum {
-  if (type === TRMethodTypeEnum.create) return TRMethodTypeEnum.delete;
-  return type === TRMethodTypeEnum.delete ? TRMethodTypeEnum.create : type;
+export function invertMethodType(type: MethodType): MethodType {
+  if (type === MethodType.create) return MethodType.delete;
+  return type === MethodType.delete ? MethodType.create : type;
 }
 
-const DELETE_KINDS: Partial<Record<TRItemTypeEnum, number>> = {
-  [TRItemTypeEnum.topic]: TRMainNameEnum.method_Delete_Topic,
-  [TRItemTypeEnum.relation]: TRMainNameEnum.method_Delete_Relation,
-  [TRItemTypeEnum.boundary]: TRMainNameEnum.method_Delete_Boundary,
+const DELETE_KINDS: Partial<Record<ItemType, number>> = {
+  [ItemType.topic]: EditKind.method_Delete_Topic,
+  [ItemType.relation]: EditKind.method_Delete_Relation,
+  [ItemType.boundary]: EditKind.method_Delete_Boundary,
 };
 
 /** The kind of edit that deletes an item of a kind. */
-export function toDeleteEnum(itemType: TRItemTypeEnum): number {
+export function deletionKindOf(itemType: ItemType): number {
   const kind = DELETE_KINDS[itemType];
   if (kind === undefined) throw new Error("don't delete map");
   return kind;

@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
-import { TRMainNameEnum, TRPropertyNameEnum } from './edits.ts';
+import { EditKind, PropertyId } from './edits.ts';
 import { toEnumString } from './enumNames.ts';
-import { ESpecialFlag } from './enums.ts';
+import { SpecialFlag } from './enums.ts';
 import { EAnimationEffect } from './foreignEnums.ts';
 
 test('numbers have the names of their members', () => {
   expect([
     toEnumString(14, EAnimationEffect),
-    toEnumString(TRMainNameEnum.method_Delete_Topic, TRMainNameEnum),
-    toEnumString(1005, TRMainNameEnum),
-    toEnumString(1005, TRPropertyNameEnum),
-    toEnumString(0, ESpecialFlag),
-    toEnumString(3, ESpecialFlag),
+    toEnumString(EditKind.method_Delete_Topic, EditKind),
+    toEnumString(1005, EditKind),
+    toEnumString(1005, PropertyId),
+    toEnumString(0, SpecialFlag),
+    toEnumString(3, SpecialFlag),
   ]).toEqual([
     'solidAnimationEffect',
     'method_Delete_Topic',
@@ -21,5 +21,5 @@ test('numbers have the names of their members', () => {
     'floatingAsCentral',
   ]);
   expect(() => toEnumString(13, EAnimationEffect)).toThrow('13');
-  expect(() => toEnumString(2, ESpecialFlag)).toThrow('2');
+  expect(() => toEnumString(2, SpecialFlag)).toThrow('2');
 });

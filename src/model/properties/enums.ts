@@ -1,10 +1,11 @@
-// What the stored fields of a map may hold. The numbers are part of the file format; a number that is no member is kept as it stands.
+// What the stored fields of a map may hold. The numbers are part of the file format; a number that is no member is kept as it
+// stands.
 
 /** The outline of a topic, numbered where its geometry stands. */
-export { ETopicShape } from '../../shapes/topicShapeNumbers.ts';
+export { TopicShape } from '../../shapes/topicShapeNumbers.ts';
 
 /** What kind of topic it is; a map style also files its topic entries by it. */
-export enum ETopicType {
+export enum TopicType {
   styleTopicElement = 0,
   centralElement = 1,
   topicElement = 2,
@@ -13,7 +14,7 @@ export enum ETopicType {
 }
 
 /** The connector between a topic and its parent. */
-export enum ETieShape {
+export enum TieShape {
   curveTieShape = 0,
   elbowTieShape = 1,
   roundedElbowTieShape = 2,
@@ -23,7 +24,7 @@ export enum ETieShape {
 }
 
 /** How a map or a topic places its children; new maps use free placement. */
-export enum ELayoutType {
+export enum LayoutType {
   noMapLayout = 0,
   fourDirectionLayout = 1,
   mapLayout = 2,
@@ -38,7 +39,7 @@ export enum ELayoutType {
   freeLayoutType = 11,
 }
 
-export enum EDirectionType {
+export enum DirectionType {
   directionCenter = 0,
   directionRight = 1,
   directionDown = 2,
@@ -47,7 +48,7 @@ export enum EDirectionType {
 }
 
 /** A spacing step between topics. */
-export enum ETopicSpace {
+export enum TopicSpace {
   extraSmall = 0,
   small = 1,
   medium = 2,
@@ -55,7 +56,7 @@ export enum ETopicSpace {
   extraLarge = 4,
 }
 
-export enum EAlignment {
+export enum Alignment {
   alignLeft = 0,
   alignRight = 1,
   alignTop = 2,
@@ -64,14 +65,14 @@ export enum EAlignment {
 }
 
 /** Where a topic's picture or icons stand beside its text. */
-export enum EImagePosition {
+export enum ImagePosition {
   imageTop = 0,
   imageBottom = 1,
   imageLeft = 2,
   imageRight = 3,
 }
 
-export enum ENumberingType {
+export enum NumberingType {
   numeric = 0,
   capitalRoman = 1,
   smallRoman = 2,
@@ -80,13 +81,13 @@ export enum ENumberingType {
 }
 
 /** Bits that combine. */
-export enum ESpecialFlag {
+export enum SpecialFlag {
   none = 0,
   floatingAsCentral = 1,
 }
 
 /** Steps of line width, named after their width in map units. */
-export enum EPenWidth {
+export enum PenWidth {
   halfPenWidth = 0,
   onePenWidth = 1,
   oneAndAHalfPenWidth = 2,
@@ -98,7 +99,7 @@ export enum EPenWidth {
   twelvePenWidth = 8,
 }
 
-export enum EPenPattern {
+export enum PenPattern {
   solidLinePenPattern = 0,
   dashPenPattern = 1,
   dotPenPattern = 2,
@@ -106,7 +107,7 @@ export enum EPenPattern {
   dashDotDotPenPattern = 4,
 }
 
-export enum ERelationshipShape {
+export enum RelationshipShape {
   bezierLineShape = 0,
   straightLineShape = 1,
   elbowLineShape = 2,
@@ -115,7 +116,7 @@ export enum ERelationshipShape {
 }
 
 /** What is drawn at an end of a relationship. */
-export enum ERelationshipEndpointShape {
+export enum EndpointShape {
   noRelationshipEndpoint = 0,
   dotRelationshipEndpoint = 1,
   diamondRelationshipEndpoint = 2,
@@ -124,14 +125,14 @@ export enum ERelationshipEndpointShape {
   triangleRelationshipEndpoint = 5,
 }
 
-export enum EDependencyType {
+export enum DependencyType {
   finishToStart = 0,
   startToFinish = 1,
   startToStart = 2,
   finishToFinish = 3,
 }
 
-export enum EBoundaryShape {
+export enum BoundaryShape {
   curvedLinesBoundaryShape = 0,
   straightLinesBoundaryShape = 1,
   roundedRectangleBoundaryShape = 2,
@@ -146,7 +147,7 @@ export enum EBoundaryShape {
 }
 
 /** How the background picture covers the map. */
-export enum EBackgroundPlacement {
+export enum BackgroundPlacement {
   centerBackground = 0,
   normalBackground = 1,
   flipBackgroundHorizontally = 2,
@@ -159,7 +160,7 @@ export enum EBackgroundPlacement {
 }
 
 /** How the foreground picture follows the view. */
-export enum EBackgroundTransform {
+export enum BackgroundTransform {
   fixedOnMap = 0,
   fixedOnMapSK = 1,
   fixedOnScreen = 2,
@@ -167,14 +168,14 @@ export enum EBackgroundTransform {
   parallaxSK = 4,
 }
 
-export enum EImageType {
+export enum ImageType {
   pngImage = 0,
   jpegImage = 1,
   svgImage = 2,
 }
 
 /** The kind of element a style entry is for. */
-export enum EMapElementType {
+export enum MapElementType {
   unknownMapElement = 0,
   topicMapElement = 1,
   boundaryMapElement = 2,
@@ -183,7 +184,7 @@ export enum EMapElementType {
 }
 
 /** The kind of application that last wrote a map. */
-export enum EApplicationID {
+export enum ApplicationId {
   ovDesktop = 0,
   ovWeb = 1,
   oViPad = 2,

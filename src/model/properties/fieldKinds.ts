@@ -1,8 +1,8 @@
 // The rows of the field tables: what a persistent field holds, where it lives, and under which number its changes are recorded.
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 
 /** What a value is; cells hold the kinds 0 to 5, change records know them all. */
-export enum TRPropertyTypeEnum {
+export enum ValueType {
   string = 0,
   boolean = 1,
   int32 = 2,
@@ -24,7 +24,7 @@ export const NO_PROPERTY_ID = 9999;
 type FieldPlace = 'both' | 'live' | 'stored';
 
 export interface Field<T, P extends FieldPlace = FieldPlace> {
-  readonly code: TRPropertyTypeEnum;
+  readonly code: ValueType;
   /** The number under which changes are recorded. Without one, `NO_PROPERTY_ID`, nobody may edit the field. */
   readonly id: number;
   readonly place: P;
@@ -46,22 +46,21 @@ export type StoredNames<F extends FieldTable> = KeysIn<F, 'both' | 'stored'>;
 /** The members of the stored record; a missing one is automatic. */
 export type ValuesOf<F extends FieldTable> = { [K in StoredNames<F>]?: ValueOf<F[K]> | undefined };
 
-const field = <T>(code: TRPropertyTypeEnum, initial: T, id: number): Field<T, 'both'> => ({
+const field = <T>(code: ValueType, initial: T, id: number): Field<T, 'both'> => ({
   code,
   id,
   place: 'both',
   initial,
 });
 
-export const textField = (id = NO_PROPERTY_ID) => field<string>(TRPropertyTypeEnum.string, '', id);
-export const flagField = (id = NO_PROPERTY_ID) => field<boolean>(TRPropertyTypeEnum.boolean, false, id);
-export const intField = (id = NO_PROPERTY_ID) => field<number>(TRPropertyTypeEnum.int32, 0, id);
+export const textField = (id = NO_PROPERTY_ID) => field<string>(ValueType.string, '', id);
+export const flagField = (id = NO_PROPERTY_ID) => field<boolean>(ValueType.boolean, false, id);
+export const intField = (id = NO_PROPERTY_ID) => field<number>(ValueType.int32, 0, id);
 // Every enumeration of the model has a member 0.
-export const enumField = <E extends number>(id = NO_PROPERTY_ID) =>
-  field<E>(TRPropertyTypeEnum.enum, 0 as E, id);
-export const guidField = (id = NO_PROPERTY_ID) => field<GuidD>(TRPropertyTypeEnum.guid, GuidD.empty, id);
+export const enumField = <E extends number>(id = NO_PROPERTY_ID) => field<E>(ValueType.enum, 0 as E, id);
+export const guidField = (id = NO_PROPERTY_ID) => field<Guid>(ValueType.guid, Guid.empty, id);
 /** Milliseconds since 1970, UTC. */
-export const dateField = () => field<number>(TRPropertyTypeEnum.dateTime, 0, NO_PROPERTY_ID);
+export const dateField = () => field<number>(ValueType.dateTime, 0, NO_PROPERTY_ID);
 
 export const liveOnly = <T>(row: Field<T, 'both'>): Field<T, 'live'> => ({ ...row, place: 'live' });
 export const storedOnly = <T>(row: Field<T, 'both'>): Field<T, 'stored'> => ({ ...row, place: 'stored' });

@@ -1,10 +1,10 @@
 import type { EntryPointName } from '../../shell/commands/entryPoints.ts';
-import type { TRPropertyNameEnum } from './edits.ts';
+import type { PropertyId } from './edits.ts';
 import type { FONT_FIELDS } from './fields.ts';
 
 interface FontFormat {
   /** The kind of edit that changes it. */
-  readonly edit: keyof typeof TRPropertyNameEnum;
+  readonly edit: keyof typeof PropertyId;
   /** The entry point with which the page and native hosts change it. */
   readonly entryPoint: EntryPointName;
   /** The button or list of the page that shows and changes it. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
-import { TRItemTypeEnum } from './editEnums.ts';
-import type { EPenWidth } from './enums.ts';
+import { Guid } from '../../foundation/guid.ts';
+import { ItemType } from './editEnums.ts';
+import type { PenWidth } from './enums.ts';
 import { enumField, type Field, flagField, guidField, storedOnly, textField } from './fieldKinds.ts';
 import {
   type CellOwner,
@@ -17,13 +17,13 @@ import {
 const FIELDS = {
   fillColor: textField(1009),
   refId: storedOnly(guidField()),
-  tieWidth: enumField<EPenWidth>(1010),
+  tieWidth: enumField<PenWidth>(1010),
   collapsed: flagField(1002),
   styleId: guidField(),
 } as const;
 
 class PlainItem implements CellOwner {
-  readonly itemType = TRItemTypeEnum.topic;
+  readonly itemType = ItemType.topic;
   automatic: Record<string, unknown> = { fillColor: 'red' };
   asked = 0;
   told: string[] = [];
@@ -31,7 +31,7 @@ class PlainItem implements CellOwner {
   readonly recorder = {
     addProperty: (item: CellOwner, change: PropertyChange) => this.recorded.push([item, change]),
   };
-  constructor(readonly ancestor: CellOwner | null = null) {}
+  constructor(readonly recordOwner: CellOwner | null = null) {}
   automaticValue<T>(name: string, field: Field<T>): T {
     this.asked++;
     return (this.automatic[name] ?? field.initial) as T;
@@ -41,22 +41,22 @@ class PlainItem implements CellOwner {
   }
 }
 defineCells(PlainItem.prototype, FIELDS);
-const newItem = (ancestor?: CellOwner) => new PlainItem(ancestor) as PlainItem & CellsOf<typeof FIELDS>;
+const newItem = (recordOwner?: CellOwner) => new PlainItem(recordOwner) as PlainItem & CellsOf<typeof FIELDS>;
 
 test('an automatic value is computed once, at the first read, and told to nobody', () => {
   const item = newItem();
   expect([item.fillColor.getValue(), item.fillColor.getValue()]).toEqual(['red', 'red']);
-  expect([item.asked, item.told, item.fillColor.getNullableValue()]).toEqual([1, [], undefined]);
+  expect([item.asked, item.told, item.fillColor.getUserValue()]).toEqual([1, [], undefined]);
 
   item.automatic.fillColor = 'blue';
   expect(item.fillColor.getValue()).toBe('red');
-  item.fillColor.polish();
+  item.fillColor.recompute();
   expect([item.fillColor.getValue(), item.told]).toEqual(['blue', ['fillColor']]);
 
   item.fillColor.setValue('green');
-  item.fillColor.polish();
+  item.fillColor.recompute();
   expect(item.fillColor.getValue()).toBe('green');
-  item.fillColor.polish(true);
+  item.fillColor.recompute(true);
   expect([item.fillColor.getValue(), item.fillColor.isAutomatic()]).toEqual(['blue', true]);
 });
 
@@ -64,8 +64,8 @@ test('silent writes tell the owner of a new value and record nothing', () => {
   const item = newItem();
   item.fillColor.setValue('red');
   item.fillColor.setValue('red', true);
-  item.fillColor.setNullableValue('green');
-  item.fillColor.setNullableValue(undefined);
+  item.fillColor.setUserValue('green');
+  item.fillColor.setUserValue(undefined);
   expect([item.fillColor.getValue(), item.fillColor.isAutomatic()]).toEqual(['red', true]);
   item.fillColor.blockNotifications(true);
   item.fillColor.setValue('black');
@@ -75,8 +75,8 @@ test('silent writes tell the owner of a new value and record nothing', () => {
 test('an edit is recorded with the value that was shown', () => {
   const item = newItem();
   item.fillColor.changeValue('green');
-  item.tieWidth.changeToNValue(5);
-  item.collapsed.changeToNValue(true);
+  item.tieWidth.changeUserValue(5);
+  item.collapsed.changeUserValue(true);
   expect(item.recorded.map(([, change]) => change)).toEqual([
     { propertyName: 1009, propertyType: 0, oldValue: 'red', oldIsAuto: true, value: 'green', isAuto: false },
     { propertyName: 1010, propertyType: 3, oldValue: '0', oldIsAuto: true, value: '5', isAuto: false },
@@ -91,7 +91,7 @@ test('choosing the value already shown only makes it the user’s own', () => {
   expect([item.recorded, item.told, item.fillColor.isAutomatic()]).toEqual([[], [], false]);
 
   // The change back to the automatic value is recorded every time, even if the value stays the same.
-  item.fillColor.changeToNValue(undefined);
+  item.fillColor.changeUserValue(undefined);
   expect(item.recorded.map(([, change]) => change)).toEqual([
     { propertyName: 1009, propertyType: 0, oldValue: 'red', oldIsAuto: false, value: 'red', isAuto: true },
   ]);
@@ -108,7 +108,7 @@ test('changes of a part are recorded for the item that it belongs to', () => {
 test('cells are made when first used, and records take what the user set', () => {
   const item = newItem();
   expect(cellsOf(item)).toEqual([]);
-  const id = GuidD.create();
+  const id = Guid.create();
   item.styleId.setValue(id);
   item.tieWidth.getValue();
   item.fillColor.setValue('green');
@@ -124,6 +124,6 @@ test('cells are made when first used, and records take what the user set', () =>
 
 test('a field without a number cannot be edited, since undo would not find it', () => {
   const { styleId } = newItem();
-  expect(() => styleId.changeValue(GuidD.create())).toThrow('styleId');
+  expect(() => styleId.changeValue(Guid.create())).toThrow('styleId');
   expect(styleId.isAutomatic()).toBe(true);
 });

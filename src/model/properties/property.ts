@@ -1,22 +1,22 @@
 /**
  * A live item's value cell. A cell knows whether the user set its value or whether it follows the map's style; an
- * automatic value is computed at the first read and kept until its owner asks for a new one with `polish`.
+ * automatic value is computed at the first read and kept until its owner asks for a new one with `recompute`.
  */
-import type { TRItemTypeEnum } from './editEnums.ts';
+import type { ItemType } from './editEnums.ts';
 import {
   type CellNames,
   type Field,
   type FieldTable,
   NO_PROPERTY_ID,
-  type TRPropertyTypeEnum,
   type ValueOf,
   type ValuesOf,
+  type ValueType,
 } from './fieldKinds.ts';
 
 /** What one edit did to one cell; values travel as texts. */
 export interface PropertyChange {
   readonly propertyName: number;
-  readonly propertyType: TRPropertyTypeEnum;
+  readonly propertyType: ValueType;
   readonly oldValue: string;
   readonly oldIsAuto: boolean;
   readonly value: string;
@@ -33,7 +33,7 @@ export interface CellState<T = unknown> {
   readonly value: T;
   readonly isAutomatic: boolean;
   /** The automatic value has been computed. */
-  readonly isPolished: boolean;
+  readonly isComputed: boolean;
 }
 
 /** Is called before cells change. */
@@ -47,20 +47,20 @@ export interface CellNotes {
 export interface CellOwner {
   /** Only present while changes are noted. */
   readonly changeNotes?: CellNotes | undefined;
-  readonly itemType: TRItemTypeEnum;
+  readonly itemType: ItemType;
   /** The item under whose name changes are recorded: the topic of a font or note, the relationship of a label. */
-  readonly ancestor: CellOwner | null;
+  readonly recordOwner: CellOwner | null;
   /** None for the items of the built-in libraries, which nobody edits. */
   readonly recorder: ChangeRecorder | null;
   automaticValue<T>(name: string, field: Field<T>): T;
   /** Called after a cell holds its new value; the item may write or polish other cells in turn. */
-  propertyChanged(name: string, id: number, code: TRPropertyTypeEnum): void;
+  propertyChanged(name: string, id: number, code: ValueType): void;
 }
 
 export class Property<T> {
   private value: T;
   private automatic = true;
-  private polished = false;
+  private computed = false;
   private blocked = false;
 
   constructor(
@@ -72,17 +72,17 @@ export class Property<T> {
   }
 
   getValue(): T {
-    if (this.automatic && !this.polished) {
+    if (this.automatic && !this.computed) {
       this.owner.changeNotes?.read(this);
       // No `propertyChanged` here: the value has not changed, it is only computed now.
       this.value = this.owner.automaticValue(this.name, this.field);
-      this.polished = true;
+      this.computed = true;
     }
     return this.value;
   }
 
   /** The value that the user set, as records store it; undefined while the cell is automatic. */
-  getNullableValue(): T | undefined {
+  getUserValue(): T | undefined {
     return this.automatic ? undefined : this.value;
   }
 
@@ -90,19 +90,19 @@ export class Property<T> {
     return this.automatic;
   }
 
-  isPolished(): boolean {
-    return this.polished;
+  isComputed(): boolean {
+    return this.computed;
   }
 
   /** To be set only to show the map temporarily in another state. Does not call `propertyChanged`. */
   get state(): CellState<T> {
-    return { value: this.value, isAutomatic: this.automatic, isPolished: this.polished };
+    return { value: this.value, isAutomatic: this.automatic, isComputed: this.computed };
   }
 
-  set state({ value, isAutomatic, isPolished }: CellState<T>) {
+  set state({ value, isAutomatic, isComputed }: CellState<T>) {
     this.value = value;
     this.automatic = isAutomatic;
-    this.polished = isPolished;
+    this.computed = isComputed;
   }
 
   /** Writes without a trace in the history: for loading, undo, redo and the model's own bookkeeping. */
@@ -116,7 +116,7 @@ export class Property<T> {
   }
 
   /** Like `setValue`, but undefined makes the cell automatic, without a call of `propertyChanged`. */
-  setNullableValue(value: T | undefined): void {
+  setUserValue(value: T | undefined): void {
     if (value === undefined) this.setAutomatic(true);
     else this.setValue(value);
   }
@@ -125,11 +125,11 @@ export class Property<T> {
   setAutomatic(isAutomatic: boolean): void {
     this.owner.changeNotes?.cell(this);
     this.automatic = isAutomatic;
-    this.polished = false;
+    this.computed = false;
   }
 
   /** Computes the automatic value anew; a value that the user set stays, unless the cell is made automatic first. */
-  polish(setAutomatic = false): void {
+  recompute(setAutomatic = false): void {
     if (setAutomatic) {
       this.owner.changeNotes?.cell(this);
       this.automatic = true;
@@ -167,14 +167,14 @@ export class Property<T> {
   }
 
   /** Like `changeValue`, but undefined makes the cell automatic. */
-  changeToNValue(value: T | undefined): void {
+  changeUserValue(value: T | undefined): void {
     if (value === undefined) this.changeToAutomatic();
     else this.changeValue(value);
   }
 
   private takeFlag(isAutomatic: boolean): void {
     this.automatic = isAutomatic;
-    if (isAutomatic) this.polished = true;
+    if (isAutomatic) this.computed = true;
   }
 
   private notify(): void {
@@ -189,7 +189,7 @@ export class Property<T> {
   }
 
   private record(oldValue: T, oldIsAuto: boolean): void {
-    this.owner.recorder?.addProperty(this.owner.ancestor ?? this.owner, {
+    this.owner.recorder?.addProperty(this.owner.recordOwner ?? this.owner, {
       propertyName: this.field.id,
       propertyType: this.field.code,
       oldValue: String(oldValue),
@@ -207,8 +207,8 @@ const CELLS = Symbol('cells');
 type CellHolder = CellOwner & { [CELLS]?: Property<unknown>[] };
 
 /**
- * Gives a class the cells of its table, once per class: `defineCells(PTopic.prototype, TOPIC_FIELDS)`, with the types
- * from `interface PTopic extends CellsOf<typeof TOPIC_FIELDS> {}`. A cell is made when it is first asked for, so the
+ * Gives a class the cells of its table, once per class: `defineCells(Topic.prototype, TOPIC_FIELDS)`, with the types
+ * from `interface Topic extends CellsOf<typeof TOPIC_FIELDS> {}`. A cell is made when it is first asked for, so the
  * many fields that a map only carries cost an item nothing.
  */
 export function defineCells(prototype: CellOwner, fields: FieldTable): void {

@@ -2,10 +2,10 @@
  * How topics and boundaries take their look from the map's style, and from each other. A rule may read other cells
  * and so compute them first; that chain always runs up the tree or to the map's style, never back down.
  */
-import { OVColor } from '../../foundation/colours/colors.ts';
+import { HexColor } from '../../foundation/colours/colors.ts';
 import { clamp } from '../../foundation/geometry/numbers.ts';
-import { GuidD } from '../../foundation/guid.ts';
-import { EPenWidth, type ETieShape, ETopicType } from './enums.ts';
+import { Guid } from '../../foundation/guid.ts';
+import { PenWidth, type TieShape, TopicType } from './enums.ts';
 import type {
   BOUNDARY_STYLE_FIELDS,
   FONT_FIELDS,
@@ -22,11 +22,11 @@ export interface TopicStyleEntry extends CellsOf<typeof TOPIC_STYLE_FIELDS> {
   readonly font: CellsOf<typeof FONT_FIELDS>;
 }
 
-export interface MapStyle extends CellsOf<typeof MAP_STYLE_FIELDS> {
+export interface StyleEntries extends CellsOf<typeof MAP_STYLE_FIELDS> {
   readonly relationshipStyle: CellsOf<typeof RELATIONSHIP_STYLE_FIELDS>;
   readonly boundaryStyle: CellsOf<typeof BOUNDARY_STYLE_FIELDS>;
   /** The entries by topic type, each list sorted by level. */
-  readonly dictTS: Readonly<Record<ETopicType, readonly TopicStyleEntry[]>>;
+  readonly topicStylesByType: Readonly<Record<TopicType, readonly TopicStyleEntry[]>>;
 }
 
 /** What automatic values depend on beyond the map. */
@@ -38,7 +38,7 @@ export interface Surroundings {
 }
 
 export interface StyledMap extends Pick<CellsOf<typeof MAP_FIELDS>, 'hasRainbowStyle' | 'bgColor'> {
-  readonly mapStyles: MapStyle;
+  readonly mapStyles: StyleEntries;
   readonly surroundings: Surroundings;
 }
 
@@ -49,32 +49,34 @@ export interface StyledTopic
   > {
   readonly map: StyledMap;
   /** The kind of the topic that its branch starts with, and the number of steps below that topic. */
-  readonly grandpaType: ETopicType;
-  readonly level: number;
+  readonly rootType: TopicType;
+  readonly depth: number;
   /** The parent, when that is a topic. */
-  readonly pTarent: StyledTopic | null;
+  readonly parentTopic: StyledTopic | null;
 }
 
 /** The entry that styles a topic: the one that the user chose, else that of its kind of branch at its depth. */
-export function getMyStyle(topic: StyledTopic): TopicStyleEntry | undefined {
-  const { dictTS } = topic.map.mapStyles;
+export function styleEntryOf(topic: StyledTopic): TopicStyleEntry | undefined {
+  const { topicStylesByType } = topic.map.mapStyles;
   const id = topic.styleId.getValue();
-  if (id !== GuidD.empty) {
-    const chosen = dictTS[ETopicType.styleTopicElement].find((entry) => entry.guid.getValue() === id);
+  if (id !== Guid.empty) {
+    const chosen = topicStylesByType[TopicType.styleTopicElement].find(
+      (entry) => entry.guid.getValue() === id,
+    );
     if (chosen) return chosen;
   }
-  const entries = dictTS[topic.grandpaType];
-  return entries[clamp(topic.level, 0, entries.length - 1)];
+  const entries = topicStylesByType[topic.rootType];
+  return entries[clamp(topic.depth, 0, entries.length - 1)];
 }
 
 /** Whether an entry is meant for this very depth. The deepest one is also used for all topics below. */
-const isForDepthOf = (entry: TopicStyleEntry, topic: StyledTopic) => entry.level.getValue() === topic.level;
+const isForDepthOf = (entry: TopicStyleEntry, topic: StyledTopic) => entry.level.getValue() === topic.depth;
 
 /** Computes an automatic value from the top of the tree down. Reading it would recurse, and deep trees overflow the stack. */
 function withValue(topic: StyledTopic, name: 'lineColor' | 'tieWidth'): StyledTopic {
   const waiting: StyledTopic[] = [];
-  for (let above: StyledTopic | null = topic; above; above = above.pTarent) {
-    if (!above[name].isAutomatic() || above[name].isPolished()) break;
+  for (let above: StyledTopic | null = topic; above; above = above.parentTopic) {
+    if (!above[name].isAutomatic() || above[name].isComputed()) break;
     waiting.push(above);
   }
   for (const above of waiting.reverse()) above[name].getValue();
@@ -82,9 +84,9 @@ function withValue(topic: StyledTopic, name: 'lineColor' | 'tieWidth'): StyledTo
 }
 
 /** A subtopic follows its parent, unless the style has a colour for its depth and nobody changed the parent's. */
-export function lineColorByLogic(entry: TopicStyleEntry, topic: StyledTopic): string {
-  const parent = topic.pTarent;
-  if (topic.topicType.getValue() !== ETopicType.topicElement || !parent) return entry.lineColor.getValue();
+export function automaticLineColor(entry: TopicStyleEntry, topic: StyledTopic): string {
+  const parent = topic.parentTopic;
+  if (topic.topicType.getValue() !== TopicType.topicElement || !parent) return entry.lineColor.getValue();
   const styleDecides =
     !topic.map.hasRainbowStyle.getValue() &&
     parent.lineColor.isAutomatic() &&
@@ -93,20 +95,20 @@ export function lineColorByLogic(entry: TopicStyleEntry, topic: StyledTopic): st
   return (styleDecides ? entry : withValue(parent, 'lineColor')).lineColor.getValue();
 }
 
-const ROOT_TIE_WIDTHS: Partial<Record<ETopicType, EPenWidth>> = {
-  [ETopicType.centralElement]: EPenWidth.fourAndAHalfPenWidth,
-  [ETopicType.calloutElement]: EPenWidth.oneAndAHalfPenWidth,
-  [ETopicType.floatingElement]: EPenWidth.twoAndAQuarterPenWidth,
+const ROOT_TIE_WIDTHS: Partial<Record<TopicType, PenWidth>> = {
+  [TopicType.centralElement]: PenWidth.fourAndAHalfPenWidth,
+  [TopicType.calloutElement]: PenWidth.oneAndAHalfPenWidth,
+  [TopicType.floatingElement]: PenWidth.twoAndAQuarterPenWidth,
 };
 
-const toPenWidth = (step: number): EPenWidth => clamp(step, EPenWidth.halfPenWidth, EPenWidth.twelvePenWidth);
+const toPenWidth = (step: number): PenWidth => clamp(step, PenWidth.halfPenWidth, PenWidth.twelvePenWidth);
 
 /** Ties grow thinner by one step at each depth, unless the style has a width for that depth. */
-export function tieWidthByLogic(entry: TopicStyleEntry, topic: StyledTopic): EPenWidth {
+export function automaticTieWidth(entry: TopicStyleEntry, topic: StyledTopic): PenWidth {
   const rootWidth = ROOT_TIE_WIDTHS[topic.topicType.getValue()];
-  if (rootWidth !== undefined) return entry.tieWidth.getNullableValue() ?? rootWidth;
-  const parent = topic.pTarent;
-  if (!parent) return EPenWidth.twoAndAQuarterPenWidth;
+  if (rootWidth !== undefined) return entry.tieWidth.getUserValue() ?? rootWidth;
+  const parent = topic.parentTopic;
+  if (!parent) return PenWidth.twoAndAQuarterPenWidth;
   const styleDecides =
     parent.tieWidth.isAutomatic() && isForDepthOf(entry, topic) && !entry.tieWidth.isAutomatic();
   return toPenWidth(
@@ -115,54 +117,54 @@ export function tieWidthByLogic(entry: TopicStyleEntry, topic: StyledTopic): EPe
 }
 
 /** On a rainbow map, floating topics have ties like the central one. */
-export function tieShapeByLogic(entry: TopicStyleEntry, topic: StyledTopic): ETieShape {
+export function automaticTieShape(entry: TopicStyleEntry, topic: StyledTopic): TieShape {
   const likeCentral =
-    topic.topicType.getValue() === ETopicType.floatingElement && topic.map.hasRainbowStyle.getValue();
-  const central = topic.map.mapStyles.dictTS[ETopicType.centralElement][0];
+    topic.topicType.getValue() === TopicType.floatingElement && topic.map.hasRainbowStyle.getValue();
+  const central = topic.map.mapStyles.topicStylesByType[TopicType.centralElement][0];
   return ((likeCentral && central) || entry).tieShape.getValue();
 }
 
 /** An entry that names a picture as its shape has a thinner outline. */
-export function lineWidthByLogic(entry: TopicStyleEntry): EPenWidth {
-  const hasPicture = (entry.shapeId.getNullableValue() ?? GuidD.empty) !== GuidD.empty;
+export function automaticLineWidth(entry: TopicStyleEntry): PenWidth {
+  const hasPicture = (entry.shapeId.getUserValue() ?? Guid.empty) !== Guid.empty;
   return hasPicture ? toPenWidth(entry.lineWidth.getValue() - 2) : entry.lineWidth.getValue();
 }
 
-const ROLE_TEXTS: Partial<Record<ETopicType, string>> = {
-  [ETopicType.centralElement]: 'Central Topic',
-  [ETopicType.floatingElement]: 'Floating Topic',
-  [ETopicType.calloutElement]: 'Callout',
+const ROLE_TEXTS: Partial<Record<TopicType, string>> = {
+  [TopicType.centralElement]: 'Central Topic',
+  [TopicType.floatingElement]: 'Floating Topic',
+  [TopicType.calloutElement]: 'Callout',
 };
 
 /** What a new topic is called by its place in the map. */
 export function textByStyle(topic: StyledTopic): string {
   const type = topic.topicType.getValue();
   const isMain =
-    type === ETopicType.topicElement && topic.pTarent?.topicType.getValue() === ETopicType.centralElement;
+    type === TopicType.topicElement && topic.parentTopic?.topicType.getValue() === TopicType.centralElement;
   return ROLE_TEXTS[type] ?? (isMain ? 'Main Topic' : 'Topic');
 }
 
-export function textByLogic(entry: TopicStyleEntry, topic: StyledTopic): string {
+export function automaticText(entry: TopicStyleEntry, topic: StyledTopic): string {
   const type = topic.topicType.getValue();
-  const startsBranch = type === ETopicType.centralElement || type === ETopicType.floatingElement;
+  const startsBranch = type === TopicType.centralElement || type === TopicType.floatingElement;
   if (startsBranch && topic.map.surroundings.enrichmentIsOn()) return 'Type Your Interest Here';
-  return entry.text.getNullableValue() ?? textByStyle(topic);
+  return entry.text.getUserValue() ?? textByStyle(topic);
 }
 
 export interface StyledBoundary {
   readonly map: StyledMap;
   /** The topics that the boundary encloses; it follows the first one's colours. */
-  readonly parents: readonly StyledTopic[];
+  readonly enclosed: readonly StyledTopic[];
 }
 
-export function boundaryLineColorByLogic(boundary: StyledBoundary): string {
+export function automaticBoundaryLineColor(boundary: StyledBoundary): string {
   const style = boundary.map.mapStyles.boundaryStyle.lineColor;
-  return (style.isAutomatic() && boundary.parents[0]?.lineColor.getValue()) || style.getValue();
+  return (style.isAutomatic() && boundary.enclosed[0]?.lineColor.getValue()) || style.getValue();
 }
 
-export function boundaryFillByLogic(boundary: StyledBoundary): string {
+export function automaticBoundaryFill(boundary: StyledBoundary): string {
   const style = boundary.map.mapStyles.boundaryStyle.fillColor;
-  const first = boundary.parents[0];
+  const first = boundary.enclosed[0];
   if (!first || !style.isAutomatic()) return style.getValue();
-  return OVColor.multiplyAlphaInOvColor(first.fillColor.getValue(), 0.3);
+  return HexColor.multiplyAlpha(first.fillColor.getValue(), 0.3);
 }

@@ -1,7 +1,7 @@
 // What the views and the pointer states tell each other about a map on screen.
 
 /** The circle under the pointer in the explore and look-up menu; 1 to 3 are also the level of detail that is asked for. */
-export enum PAlternateMenuActionEnum {
+export enum LookupMenuAction {
   none = 0,
   exploreMinimal = 1,
   exploreMedium = 2,
@@ -10,14 +10,14 @@ export enum PAlternateMenuActionEnum {
 }
 
 /** The sign that tells whether a topic hides its children. */
-export enum PCollapseSignEnum {
+export enum CollapseSign {
   none = 0,
   plus = 1,
   minus = 2,
 }
 
 /** The kinds of a custom property's value; its `type` is a plain number and may hold others. */
-export enum PCustomPropertyTypeEnum {
+export enum CustomPropertyType {
   none = 0,
   boolean = 1,
   number = 6,
@@ -28,7 +28,7 @@ export enum PCustomPropertyTypeEnum {
 }
 
 /** The kinds of picture in a map, as hosts and other programs number them. */
-export enum PImageKindEnum {
+export enum ImageKind {
   image = 0,
   icon = 1,
   background = 2,
@@ -36,7 +36,7 @@ export enum PImageKindEnum {
 }
 
 /** What a tap on a topic hits. */
-export enum PIndicatorTypeEnum {
+export enum IndicatorType {
   none = 0,
   link = 1,
   note = 2,
@@ -45,7 +45,7 @@ export enum PIndicatorTypeEnum {
 }
 
 /** What moves along with a dragged topic; the number stands in the change record of a move. */
-export enum PMoveTypeEnum {
+export enum MoveType {
   withCallouts = 0,
   onlyMe = 1,
   meAndCallouts = 2,
@@ -53,7 +53,7 @@ export enum PMoveTypeEnum {
 }
 
 /** The sector under the pointer in the menu at a topic's corner. */
-export enum PQuickMenuActionEnum {
+export enum QuickMenuAction {
   none = 0,
   createRelationshipByDrag = 1,
   createTopicByDrag = 2,
@@ -61,7 +61,7 @@ export enum PQuickMenuActionEnum {
 }
 
 /** The buttons of the viewer toolbar, from top to bottom. */
-export enum PReaderMenuActionEnum {
+export enum ReaderMenuAction {
   none = 0,
   Tessaly = 1,
   zoomPlus = 2,
@@ -72,7 +72,7 @@ export enum PReaderMenuActionEnum {
 }
 
 /** The kind of topic that a user asks for; hosts send the number as text. */
-export enum PUserWantedTopicType {
+export enum NewTopicKind {
   floating = 0,
   sibling = 1,
   child = 2,

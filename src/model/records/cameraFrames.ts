@@ -1,10 +1,10 @@
 /** Converts stored poses of the 3D camera. Not in `presentationRecords`, since few people ever need the code for 3D. */
 import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../foundation/geometry/frame3d.ts';
-import { type DObj3DFrame, numberOf, textOf } from './presentationRecords.ts';
+import { type CameraFrameRecord, numberOf, textOf } from './presentationRecords.ts';
 
 type Part = 'position' | 'up' | 'rotation' | 'quaternion';
 
-export function toObject3DFrame(record: DObj3DFrame): Object3DFrame {
+export function toObject3DFrame(record: CameraFrameRecord): Object3DFrame {
   const xyz = (part: Part): [number, number, number] => [
     numberOf(record[`${part}X`]),
     numberOf(record[`${part}Y`]),
@@ -18,7 +18,7 @@ export function toObject3DFrame(record: DObj3DFrame): Object3DFrame {
   );
 }
 
-export function fromObject3DFrame({ position, up, rotation, quaternion }: Object3DFrame): DObj3DFrame {
+export function fromObject3DFrame({ position, up, rotation, quaternion }: Object3DFrame): CameraFrameRecord {
   return {
     positionX: textOf(position.x),
     positionY: textOf(position.y),

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
-import { asFreshDTopic, asFreshTextNode, canBeTextNode } from './labels.ts';
+import { Guid } from '../../foundation/guid.ts';
+import { canBeTextNode, toCallout, toTextNode } from './labels.ts';
 import { idOf } from './testing/fullMap.ts';
 
 describe('labels', () => {
@@ -12,9 +12,9 @@ describe('labels', () => {
       fontColor: '0x123456',
       font: { size: 9 },
     };
-    const callout = asFreshDTopic(label);
+    const callout = toCallout(label);
     expect(canBeTextNode(callout)).toBe(true);
-    expect(asFreshTextNode(callout)).toEqual(label);
-    expect(asFreshDTopic({}).guid).not.toBe(GuidD.empty);
+    expect(toTextNode(callout)).toEqual(label);
+    expect(toCallout({}).guid).not.toBe(Guid.empty);
   });
 });

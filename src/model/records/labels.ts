@@ -1,46 +1,46 @@
 /** A relationship's label and a callout without shape or colours are the same thing to other editions. */
-import { GuidD } from '../../foundation/guid.ts';
-import { ETopicShape, ETopicType } from '../properties/enums.ts';
-import type { DTextNode } from './lineRecords.ts';
+import { Guid } from '../../foundation/guid.ts';
+import { TopicShape, TopicType } from '../properties/enums.ts';
+import type { TextNodeRecord } from './lineRecords.ts';
 import { copyOf, newRecord } from './schema.ts';
-import { type DFont, fontSchema, htmlOfNote } from './smallRecords.ts';
-import { type DTopic, topicSchema } from './topicRecord.ts';
+import { type FontRecord, fontSchema, htmlOfNote } from './smallRecords.ts';
+import { type TopicRecord, topicSchema } from './topicRecord.ts';
 
 const TRANSPARENT = '0x00000000';
 
-const copyOfFont = (font: DFont | undefined) => font && copyOf(fontSchema, font);
+const copyOfFont = (font: FontRecord | undefined) => font && copyOf(fontSchema, font);
 
 /** Whether a callout looks like a label. */
-export function canBeTextNode({ topicType, lineColor, fillColor, shape }: DTopic): boolean {
+export function canBeTextNode({ topicType, lineColor, fillColor, shape }: TopicRecord): boolean {
   return (
-    topicType === ETopicType.calloutElement &&
+    topicType === TopicType.calloutElement &&
     lineColor === TRANSPARENT &&
     fillColor === TRANSPARENT &&
-    (shape === undefined || shape === ETopicShape.noShape)
+    (shape === undefined || shape === TopicShape.noShape)
   );
 }
 
 /** Whether a topic has anything that a label has no place for. */
-export function carriesMoreThanText(topic: DTopic): boolean {
+export function carriesMoreThanText(topic: TopicRecord): boolean {
   const { note, link, imageId, customProperties, attachmentIds, boundaryIds, iconIds } = topic;
   return Boolean(
     (note && htmlOfNote(note)) ||
       link ||
-      (imageId && !GuidD.isEmpty(imageId)) ||
+      (imageId && !Guid.isEmpty(imageId)) ||
       [customProperties, attachmentIds, boundaryIds, iconIds].some((list) => list.length > 0),
   );
 }
 
-export function asFreshTextNode({ guid, text, html, fontColor, font }: DTopic): DTextNode {
-  return { guid: guid ?? GuidD.create(), text, html, fontColor, font: copyOfFont(font) };
+export function toTextNode({ guid, text, html, fontColor, font }: TopicRecord): TextNodeRecord {
+  return { guid: guid ?? Guid.create(), text, html, fontColor, font: copyOfFont(font) };
 }
 
 /** For other editions, which show a label as such a callout. */
-export function asFreshDTopic({ guid, text, html, fontColor, font }: DTextNode): DTopic {
+export function toCallout({ guid, text, html, fontColor, font }: TextNodeRecord): TopicRecord {
   return newRecord(topicSchema, {
-    guid: guid ?? GuidD.create(),
-    topicType: ETopicType.calloutElement,
-    shape: ETopicShape.noShape,
+    guid: guid ?? Guid.create(),
+    topicType: TopicType.calloutElement,
+    shape: TopicShape.noShape,
     lineColor: TRANSPARENT,
     fillColor: TRANSPARENT,
     text,

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { iconPaths, imagePaths, linkIcons, linkImages } from './libraries.ts';
 import { fullMap, idOf } from './testing/fullMap.ts';
 
@@ -23,7 +23,7 @@ describe('libraries', () => {
   });
 
   it('drop what they do not hold, and tell icons their marker', () => {
-    const icon = (name: string) => ({ guid: idOf(name), name, markerGuiD: GuidD.empty, markerName: '' });
+    const icon = (name: string) => ({ guid: idOf(name), name, markerGuiD: Guid.empty, markerName: '' });
     const marker = (name: string, ...icons: string[]) => ({
       guid: idOf(name),
       name,

@@ -1,24 +1,24 @@
 /** For libraries of icons and images: finds the path of a picture, and removes references to what a library does not have. */
-import { GuidD } from '../../foundation/guid.ts';
-import type { DIcon, DIconLibrary, DImageLibrary } from './pictureRecords.ts';
+import { Guid } from '../../foundation/guid.ts';
+import type { IconLibraryRecord, IconRecord, ImageLibraryRecord } from './pictureRecords.ts';
 
 interface Folder {
-  guid?: GuidD | undefined;
+  guid?: Guid | undefined;
   name?: string | undefined;
-  subGroupIds: readonly GuidD[];
+  subGroupIds: readonly Guid[];
 }
 
 /** Returns the path of a picture, with the outermost folder first. */
-export type PathOf = (id: GuidD, name: string | undefined) => string;
+export type PathOf = (id: Guid, name: string | undefined) => string;
 
 /** A picture or folder belongs to the first folder that lists it. */
 function pathFinder<F extends Folder>(
   folders: readonly F[],
-  picturesOf: (folder: F) => readonly GuidD[],
+  picturesOf: (folder: F) => readonly Guid[],
 ): PathOf {
-  const ofPicture = new Map<GuidD, F>();
-  const ofFolder = new Map<GuidD, F>();
-  const file = (ids: readonly GuidD[], folder: F, index: Map<GuidD, F>) => {
+  const ofPicture = new Map<Guid, F>();
+  const ofFolder = new Map<Guid, F>();
+  const file = (ids: readonly Guid[], folder: F, index: Map<Guid, F>) => {
     for (const id of ids) if (!index.has(id)) index.set(id, folder);
   };
   for (const folder of folders) {
@@ -34,22 +34,22 @@ function pathFinder<F extends Folder>(
     while (folder?.guid && !passed.has(folder)) {
       path.unshift(folder.name ?? '');
       passed.add(folder);
-      folder = GuidD.isEmpty(folder.guid) ? undefined : ofFolder.get(folder.guid);
+      folder = Guid.isEmpty(folder.guid) ? undefined : ofFolder.get(folder.guid);
     }
     return path.join('/');
   };
 }
 
-export function iconPaths({ iconGroups }: Pick<DIconLibrary, 'iconGroups'>): PathOf {
+export function iconPaths({ iconGroups }: Pick<IconLibraryRecord, 'iconGroups'>): PathOf {
   return pathFinder(iconGroups, (group) => group.iconIds);
 }
 
-export function imagePaths({ imageGroups }: Pick<DImageLibrary, 'imageGroups'>): PathOf {
+export function imagePaths({ imageGroups }: Pick<ImageLibraryRecord, 'imageGroups'>): PathOf {
   return pathFinder(imageGroups, (group) => group.imageIds);
 }
 
 /** Returns a function that removes duplicates, and identifiers that none of the records has. */
-function keeperOf(records: readonly { guid?: GuidD | undefined }[]): (ids: readonly GuidD[]) => GuidD[] {
+function keeperOf(records: readonly { guid?: Guid | undefined }[]): (ids: readonly Guid[]) => Guid[] {
   const held = new Set(records.map(({ guid }) => guid));
   return (ids) => [...new Set(ids)].filter((id) => held.has(id));
 }
@@ -58,7 +58,7 @@ function keeperOf(records: readonly { guid?: GuidD | undefined }[]): (ids: reado
  * Prepares a stored or built-in library for use: groups and markers only refer to what the library has, and every icon of a
  * marker refers to that marker.
  */
-export function linkIcons(library: DIconLibrary): DIconLibrary {
+export function linkIcons(library: IconLibraryRecord): IconLibraryRecord {
   const keepIcons = keeperOf(library.icons);
   const keepMarkers = keeperOf(library.iconMarkers);
   const keepGroups = keeperOf(library.iconGroups);
@@ -68,8 +68,8 @@ export function linkIcons(library: DIconLibrary): DIconLibrary {
     iconIds: keepIcons(marker.iconIds),
   }));
   // Of icons with the same identifier the last one counts.
-  const iconOf = new Map<GuidD | undefined, DIcon>(icons.map((icon) => [icon.guid, icon]));
-  for (const { guid = GuidD.empty, name = '', iconIds } of iconMarkers) {
+  const iconOf = new Map<Guid | undefined, IconRecord>(icons.map((icon) => [icon.guid, icon]));
+  for (const { guid = Guid.empty, name = '', iconIds } of iconMarkers) {
     for (const id of iconIds) {
       const icon = iconOf.get(id);
       if (icon)
@@ -85,7 +85,7 @@ export function linkIcons(library: DIconLibrary): DIconLibrary {
   return { ...library, icons, iconMarkers, iconGroups };
 }
 
-export function linkImages(library: DImageLibrary): DImageLibrary {
+export function linkImages(library: ImageLibraryRecord): ImageLibraryRecord {
   const keepImages = keeperOf(library.images);
   const keepGroups = keeperOf(library.imageGroups);
   const imageGroups = library.imageGroups.map((group) => ({

@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest';
-import { EMergeSpecial, YUrl } from './links.ts';
+import { LinkTarget, linkMerging } from './links.ts';
 
 const ID = '12345678-ABCD-4321-9876-0123456789AB';
 const TOPIC = `topic:${ID}#t;`;
 
-const rewritten = (text: string) => YUrl.writeUrls(YUrl.parseUrls(text));
+const rewritten = (text: string) => LinkTarget.writeUrls(LinkTarget.parseUrls(text));
 
 describe('a link list', () => {
   it.each([
@@ -29,22 +29,24 @@ describe('a link list', () => {
   });
 
   it('gives the address of the first link that other programs can follow', () => {
-    expect(YUrl.oneWithoutDescription('http://a b\tAbout;http://c')).toBe('http://a b');
-    expect(YUrl.oneWithoutDescription(`${TOPIC}mailto:a@b\tAda;http://a`)).toBe('mailto:a@b');
-    expect(YUrl.oneWithoutDescription(TOPIC)).toBeUndefined();
-    expect(YUrl.oneWithoutDescription('')).toBe('');
+    expect(LinkTarget.oneWithoutDescription('http://a b\tAbout;http://c')).toBe('http://a b');
+    expect(LinkTarget.oneWithoutDescription(`${TOPIC}mailto:a@b\tAda;http://a`)).toBe('mailto:a@b');
+    expect(LinkTarget.oneWithoutDescription(TOPIC)).toBeUndefined();
+    expect(LinkTarget.oneWithoutDescription('')).toBe('');
   });
 
   it('takes a new link at its beginning, once', () => {
-    expect(YUrl.addOneLinkAtBegining('', 'http://a')).toBe('http://a');
-    expect(YUrl.addOneLinkAtBegining(`http://b;topic:${ID}`, 'http://a')).toBe(`http://a;http://b;${TOPIC}`);
-    expect(YUrl.addOneLinkAtBegining('http://b;http://a', 'http://a')).toBe('http://b;http://a');
-    expect(YUrl.addOneLinkAtBegining('file://a', 'file://a')).toBe('file://a;file://a;');
+    expect(LinkTarget.addOneLinkAtBegining('', 'http://a')).toBe('http://a');
+    expect(LinkTarget.addOneLinkAtBegining(`http://b;topic:${ID}`, 'http://a')).toBe(
+      `http://a;http://b;${TOPIC}`,
+    );
+    expect(LinkTarget.addOneLinkAtBegining('http://b;http://a', 'http://a')).toBe('http://b;http://a');
+    expect(LinkTarget.addOneLinkAtBegining('file://a', 'file://a')).toBe('file://a;file://a;');
   });
 
   it('goes to programs that know web links only, and comes back from them', () => {
     const list = 'file://f;http://a\tA;http://b;';
-    const { allWebLinks, oneWebLink, mergeAllWebLinks, mergeLink } = EMergeSpecial;
+    const { allWebLinks, oneWebLink, mergeAllWebLinks, mergeLink } = linkMerging;
     expect([undefined, '', 'mailto:a@b', list].map(allWebLinks)).toEqual([
       undefined,
       '',
@@ -69,9 +71,9 @@ describe('a link list', () => {
   it('keeps an address whole that holds the separator', () => {
     const address = 'http://a/?x=1;y=2%3B3';
     for (const list of ['', 'http://b', 'file://f']) {
-      const links = YUrl.addOneLinkAtBegining(list, address);
-      expect(YUrl.oneWithoutDescription(links)).toBe('http://a/?x=1%3by=2%3b3');
-      expect(YUrl.addOneLinkAtBegining(links, address)).toBe(links);
+      const links = LinkTarget.addOneLinkAtBegining(list, address);
+      expect(LinkTarget.oneWithoutDescription(links)).toBe('http://a/?x=1%3by=2%3b3');
+      expect(LinkTarget.addOneLinkAtBegining(links, address)).toBe(links);
     }
   });
 });

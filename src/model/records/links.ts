@@ -1,5 +1,5 @@
 /** A topic's link list: several links in one text, each with an optional description. */
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { parseAddress } from '../../foundation/texts/parseAddress.ts';
 
 const BETWEEN_LINKS = ';';
@@ -46,11 +46,11 @@ export function joinLinks(links: readonly LinkText[]): string {
 }
 
 /** One link of a list, by its kind. */
-export class YUrl {
+export class LinkTarget {
   /** Another map. */
-  webMap: GuidD | undefined;
+  webMap: Guid | undefined;
   /** A topic of this map. */
-  topic: GuidD | undefined;
+  topic: Guid | undefined;
   mail: string | undefined;
   file: string | undefined;
   /** A web address. Like mail and file links it keeps its description. */
@@ -68,35 +68,35 @@ export class YUrl {
   }
 
   /** The first letters tell the kind. Returns undefined for a link to another map that names none. */
-  static parseUrl(text: string): YUrl | undefined {
-    const link = new YUrl(text);
+  static parseUrl(text: string): LinkTarget | undefined {
+    const link = new LinkTarget(text);
     const lower = text.toLowerCase();
     if (lower.startsWith('webmap')) {
       const id = lower.split('/')[1];
       if (id === undefined) return undefined;
-      link.webMap = GuidD.from(id);
+      link.webMap = Guid.from(id);
     } else if (lower.startsWith('topic')) {
-      link.topic = GuidD.from(lower.replaceAll('topic:', '').split(/[#\t]/)[0] ?? '');
+      link.topic = Guid.from(lower.replaceAll('topic:', '').split(/[#\t]/)[0] ?? '');
     } else if (lower.startsWith('file')) link.file = text;
     else if (lower.startsWith('mailto')) link.mail = text;
     else link.url = text;
     return link;
   }
 
-  static parseUrls(text: string | undefined): YUrl[] {
+  static parseUrls(text: string | undefined): LinkTarget[] {
     if (!text) return [];
-    return linkParts(text).flatMap((part) => YUrl.parseUrl(part) ?? []);
+    return linkParts(text).flatMap((part) => LinkTarget.parseUrl(part) ?? []);
   }
 
   writeUrl(): string {
-    if (this.webMap && !GuidD.isEmpty(this.webMap)) {
+    if (this.webMap && !Guid.isEmpty(this.webMap)) {
       return `webmap:WebOrvella/${this.webMap.toUpperCase()}/Map.ovmx`;
     }
-    if (this.topic && !GuidD.isEmpty(this.topic)) return `topic:${this.topic.toUpperCase()}#t`;
+    if (this.topic && !Guid.isEmpty(this.topic)) return `topic:${this.topic.toUpperCase()}#t`;
     return keepWhole(this.mail || this.file || this.url || '');
   }
 
-  static writeUrls(links: readonly YUrl[]): string {
+  static writeUrls(links: readonly LinkTarget[]): string {
     const texts = links.map((link) => link.writeUrl()).filter(Boolean);
     return joinLinkParts(texts);
   }
@@ -104,7 +104,7 @@ export class YUrl {
   /** The address of the first link that other programs can follow. */
   static oneWithoutDescription(text: string | undefined): string | undefined {
     if (!text) return text;
-    const [address] = YUrl.parseUrls(text).flatMap(({ url, mail, file }) => url ?? mail ?? file ?? []);
+    const [address] = LinkTarget.parseUrls(text).flatMap(({ url, mail, file }) => url ?? mail ?? file ?? []);
     return address?.split(BEFORE_DESCRIPTION)[0];
   }
 
@@ -113,41 +113,44 @@ export class YUrl {
     if (!linkToAdd) return links;
     const added = keepWhole(linkToAdd);
     if (!links) return added;
-    const present = YUrl.parseUrls(links);
+    const present = LinkTarget.parseUrls(links);
     if (present.some((link) => link.url === added)) return links;
-    return YUrl.writeUrls([...YUrl.parseUrls(added), ...present]);
+    return LinkTarget.writeUrls([...LinkTarget.parseUrls(added), ...present]);
   }
 }
 
-function partition(links: readonly YUrl[]): { web: YUrl[]; others: YUrl[] } {
+function partition(links: readonly LinkTarget[]): { web: LinkTarget[]; others: LinkTarget[] } {
   return { web: links.filter((link) => link.isWebUrl), others: links.filter((link) => !link.isWebUrl) };
 }
 
 /** For programs that know web links only, and for hosts that exchange maps with them. */
-export const EMergeSpecial = {
+export const linkMerging = {
   allWebLinks(link: string | undefined): string | undefined {
-    return link && YUrl.writeUrls(partition(YUrl.parseUrls(link)).web);
+    return link && LinkTarget.writeUrls(partition(LinkTarget.parseUrls(link)).web);
   },
 
   /** The first web link, with its description. */
   oneWebLink(link: string | undefined): string | undefined {
-    return link && partition(YUrl.parseUrls(link)).web[0]?.url;
+    return link && partition(LinkTarget.parseUrls(link)).web[0]?.url;
   },
 
   /** The new list, then what the old one holds besides web links. */
   mergeAllWebLinks(oldLink: string, newLink: string): string {
     if (!oldLink) return newLink;
-    return YUrl.writeUrls([...YUrl.parseUrls(newLink), ...partition(YUrl.parseUrls(oldLink)).others]);
+    return LinkTarget.writeUrls([
+      ...LinkTarget.parseUrls(newLink),
+      ...partition(LinkTarget.parseUrls(oldLink)).others,
+    ]);
   },
 
   /** The old list with one link in the place of its first web link; without a new link it loses all its web links. */
   mergeLink(oldLink: string, newLink: string): string {
     const replacement = keepWhole(newLink);
     if (!oldLink) return replacement;
-    const { web, others } = partition(YUrl.parseUrls(oldLink));
-    if (!replacement) return YUrl.writeUrls(others);
+    const { web, others } = partition(LinkTarget.parseUrls(oldLink));
+    if (!replacement) return LinkTarget.writeUrls(others);
     const otherWeb = web.slice(1).filter((link) => link.url !== replacement);
-    return YUrl.writeUrls([...YUrl.parseUrls(replacement), ...otherWeb, ...others]);
+    return LinkTarget.writeUrls([...LinkTarget.parseUrls(replacement), ...otherWeb, ...others]);
   },
 };
 
@@ -162,8 +165,8 @@ export function publicLinks(list: string): string {
 }
 
 /** Lets links to copied topics lead to the copies. */
-export const linksToCopies = (list: string, copies: ReadonlyMap<GuidD | undefined, GuidD>): string =>
+export const linksToCopies = (list: string, copies: ReadonlyMap<Guid | undefined, Guid>): string =>
   list.replace(/(?<=^|;)topic:([\da-f-]+)/gi, (link, id: string) => {
-    const copy = copies.get(GuidD.from(id));
+    const copy = copies.get(Guid.from(id));
     return copy ? `topic:${copy.toUpperCase()}` : link;
   });

@@ -1,39 +1,49 @@
 import { describe, expect, it } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
-import { ETopicShape, ETopicType } from '../properties/enums.ts';
-import { boundarySchema, type DBoundary, type DRelationship, relationshipSchema } from './lineRecords.ts';
+import { Guid } from '../../foundation/guid.ts';
+import { TopicShape, TopicType } from '../properties/enums.ts';
+import {
+  type BoundaryRecord,
+  boundarySchema,
+  type RelationshipRecord,
+  relationshipSchema,
+} from './lineRecords.ts';
 import { loadOrder } from './loadOrder.ts';
-import { type DMapDocument, mapSchema } from './mapDocument.ts';
+import { type MapRecord, mapSchema } from './mapDocument.ts';
 import type { MapItemRecord } from './mapItems.ts';
 import { newRecord } from './schema.ts';
 import { fullMap, idOf } from './testing/fullMap.ts';
-import { type DTopic, topicSchema } from './topicRecord.ts';
+import { type TopicRecord, topicSchema } from './topicRecord.ts';
 
-const { centralElement, topicElement, calloutElement, floatingElement } = ETopicType;
+const { centralElement, topicElement, calloutElement, floatingElement } = TopicType;
 
-function topic(name: string, topicType: ETopicType, host?: string, more: Partial<DTopic> = {}): DTopic {
+function topic(
+  name: string,
+  topicType: TopicType,
+  host?: string,
+  more: Partial<TopicRecord> = {},
+): TopicRecord {
   const refId = host === undefined ? undefined : idOf(host);
   return newRecord(topicSchema, { guid: idOf(name), message: name, topicType, refId, ...more });
 }
 
-function relationship(name: string, end1: string, end2: string, more: Partial<DRelationship> = {}) {
+function relationship(name: string, end1: string, end2: string, more: Partial<RelationshipRecord> = {}) {
   const ends = { ref1Id: idOf(end1), ref2Id: idOf(end2) };
   return newRecord(relationshipSchema, { guid: idOf(name), message: name, ...ends, ...more });
 }
 
-const boundary = (name: string, more: Partial<DBoundary> = {}) =>
+const boundary = (name: string, more: Partial<BoundaryRecord> = {}) =>
   newRecord(boundarySchema, { guid: idOf(name), message: name, ...more });
 
 const inside = (...boundaries: string[]) => ({ boundaryIds: boundaries.map(idOf) });
 
-const mapOf = (parts: Partial<DMapDocument>) => newRecord(mapSchema, parts);
-const order = (parts: Partial<DMapDocument>) =>
+const mapOf = (parts: Partial<MapRecord>) => newRecord(mapSchema, parts);
+const order = (parts: Partial<MapRecord>) =>
   loadOrder(mapOf(parts))
     .items.map(({ record }) => record.message)
     .join(' ');
 
 /** Drawn without shape and colours. */
-const bare = { lineColor: '0x00000000', fillColor: '0x00000000', shape: ETopicShape.noShape };
+const bare = { lineColor: '0x00000000', fillColor: '0x00000000', shape: TopicShape.noShape };
 
 describe('load order', () => {
   it('puts everything after what it hangs on', () => {
@@ -58,7 +68,7 @@ describe('load order', () => {
     );
   });
 
-  it.each<[string, DTopic[], string]>([
+  it.each<[string, TopicRecord[], string]>([
     [
       'the hidden central topic',
       [topic('H', centralElement), topic('C', centralElement), topic('F', floatingElement)],
@@ -78,7 +88,7 @@ describe('load order', () => {
     expect(order({ hasCentral: false, topics })).toBe(expected);
   });
 
-  it.each<[string, DTopic[], string]>([
+  it.each<[string, TopicRecord[], string]>([
     [
       'a second central topic',
       [topic('C', centralElement), topic('D', centralElement), topic('D1', topicElement, 'D')],
@@ -124,7 +134,7 @@ describe('load order', () => {
   });
 
   it('keeps topics and lines that are stored without an identifier', () => {
-    const without = [{ guid: undefined }, { guid: undefined }, { guid: GuidD.empty }];
+    const without = [{ guid: undefined }, { guid: undefined }, { guid: Guid.empty }];
     const topics = [
       topic('F', floatingElement),
       ...without.map((more) => topic('T', topicElement, 'F', more)),
@@ -177,13 +187,17 @@ describe('load order', () => {
 
 describe('a callout without shape and colours on a relationship', () => {
   const F = topic('F', floatingElement);
-  const load = (callouts: DTopic[], more: Partial<DRelationship> = {}, others: DRelationship[] = []) => {
+  const load = (
+    callouts: TopicRecord[],
+    more: Partial<RelationshipRecord> = {},
+    others: RelationshipRecord[] = [],
+  ) => {
     const relationships = [relationship('R', 'F', 'F', more), ...others];
     const { items } = loadOrder(mapOf({ topics: [F, ...callouts], relationships }));
     const label = items.flatMap((item) => (item.kind === 'relationship' ? [item.record.textNode] : []))[0];
     return { label: label?.text, order: items.map(({ record }) => record.message).join(' ') };
   };
-  const callout = (name: string, more: Partial<DTopic> = {}) =>
+  const callout = (name: string, more: Partial<TopicRecord> = {}) =>
     topic(name, calloutElement, 'R', { ...bare, text: name, ...more });
 
   it('becomes its label: the last one, unless the relationship has another text', () => {
@@ -198,9 +212,9 @@ describe('a callout without shape and colours on a relationship', () => {
 
   it('stays a callout when it shows a shape, or carries what a label cannot hold', () => {
     const stays = { label: undefined, order: 'F R K' };
-    const carried: Partial<DTopic>[] = [
+    const carried: Partial<TopicRecord>[] = [
       { fillColor: '0xffffffff' },
-      { shape: ETopicShape.automaticShape },
+      { shape: TopicShape.automaticShape },
       { note: { html: 'A note' } },
       { link: 'http://a' },
       { imageId: idOf('picture') },

@@ -1,11 +1,11 @@
 /** The order in which a stored map's items can be loaded one by one: each after all items that it depends on. */
-import { GuidD } from '../../foundation/guid.ts';
-import { ETopicType } from '../properties/enums.ts';
-import { asFreshTextNode, canBeTextNode, carriesMoreThanText } from './labels.ts';
-import type { DBoundary, DRelationship } from './lineRecords.ts';
-import type { DMapDocument } from './mapDocument.ts';
+import { Guid } from '../../foundation/guid.ts';
+import { TopicType } from '../properties/enums.ts';
+import { canBeTextNode, carriesMoreThanText, toTextNode } from './labels.ts';
+import type { BoundaryRecord, RelationshipRecord } from './lineRecords.ts';
+import type { MapRecord } from './mapDocument.ts';
 import type { MapItemRecord } from './mapItems.ts';
-import type { DTopic } from './topicRecord.ts';
+import type { TopicRecord } from './topicRecord.ts';
 
 interface LoadOrder {
   /**
@@ -19,13 +19,13 @@ interface LoadOrder {
 
 /** Lists by identifier. */
 class Lists<T> {
-  private readonly lists = new Map<GuidD, T[]>();
+  private readonly lists = new Map<Guid, T[]>();
 
-  of(id: GuidD | undefined): readonly T[] {
+  of(id: Guid | undefined): readonly T[] {
     return (id && this.lists.get(id)) || [];
   }
 
-  add(id: GuidD | undefined, value: T): void {
+  add(id: Guid | undefined, value: T): void {
     if (!id) return;
     const list = this.lists.get(id);
     if (list) list.push(value);
@@ -37,27 +37,30 @@ class Lists<T> {
  * Gives identifiers to records that lack one, since these would all count as the same item. They depend on the place in the
  * list only, so everybody who has the map open gets the same ones.
  */
-function withIds<T extends DTopic | DRelationship | DBoundary>(kind: string, records: readonly T[]): T[] {
+function withIds<T extends TopicRecord | RelationshipRecord | BoundaryRecord>(
+  kind: string,
+  records: readonly T[],
+): T[] {
   return records.map((record, row) =>
-    GuidD.isEmpty(record.guid ?? GuidD.empty) ? { ...record, guid: GuidD.from(`${kind} ${row}`) } : record,
+    Guid.isEmpty(record.guid ?? Guid.empty) ? { ...record, guid: Guid.from(`${kind} ${row}`) } : record,
   );
 }
 
 /** The stored items, by the items that they are attached to. */
 class MapIndex {
-  central: DTopic | undefined;
-  readonly floating: DTopic[] = [];
-  readonly topics = new Map<GuidD | undefined, DTopic>();
-  readonly children = new Lists<DTopic>();
+  central: TopicRecord | undefined;
+  readonly floating: TopicRecord[] = [];
+  readonly topics = new Map<Guid | undefined, TopicRecord>();
+  readonly children = new Lists<TopicRecord>();
   /** By topic, relationship or boundary. */
-  readonly callouts = new Lists<DTopic>();
+  readonly callouts = new Lists<TopicRecord>();
   /** The topics that name a boundary. Used only if it has no list of topics itself: not every program writes both. */
-  private readonly naming = new Lists<GuidD>();
-  readonly topicsInside = new Map<DBoundary, readonly GuidD[]>();
-  readonly boundaries = new Lists<DBoundary>();
-  readonly relationships = new Lists<DRelationship>();
+  private readonly naming = new Lists<Guid>();
+  readonly topicsInside = new Map<BoundaryRecord, readonly Guid[]>();
+  readonly boundaries = new Lists<BoundaryRecord>();
+  readonly relationships = new Lists<RelationshipRecord>();
 
-  constructor(map: DMapDocument) {
+  constructor(map: MapRecord) {
     this.addTopics(map);
     for (const boundary of withIds('boundary', map.boundaries)) {
       const { guid, parents } = boundary;
@@ -72,13 +75,13 @@ class MapIndex {
     }
   }
 
-  private addTopics({ topics, hasCentral }: DMapDocument): void {
+  private addTopics({ topics, hasCentral }: MapRecord): void {
     const hosts = new Set(topics.map(({ refId }) => refId));
     // A map without a central topic is stored with a hidden one, for programs that need it.
     let dropCentral = hasCentral === false;
     for (let topic of withIds('topic', topics)) {
       if (this.topics.has(topic.guid)) continue;
-      if (topic.topicType === ETopicType.centralElement && dropCentral) {
+      if (topic.topicType === TopicType.centralElement && dropCentral) {
         dropCentral = false;
         const isHidden = topic.visible === false || !topic.text;
         if (isHidden && !hosts.has(topic.guid)) continue;
@@ -90,23 +93,23 @@ class MapIndex {
     }
   }
 
-  private addTopic(topic: DTopic): void {
-    if (topic.topicType === ETopicType.centralElement) this.central ??= topic;
-    else if (topic.topicType === ETopicType.floatingElement) this.floating.push(topic);
-    else if (topic.topicType === ETopicType.calloutElement) this.callouts.add(topic.refId, topic);
-    else if (topic.topicType === ETopicType.topicElement) this.children.add(topic.refId, topic);
+  private addTopic(topic: TopicRecord): void {
+    if (topic.topicType === TopicType.centralElement) this.central ??= topic;
+    else if (topic.topicType === TopicType.floatingElement) this.floating.push(topic);
+    else if (topic.topicType === TopicType.calloutElement) this.callouts.add(topic.refId, topic);
+    else if (topic.topicType === TopicType.topicElement) this.children.add(topic.refId, topic);
   }
 }
 
-const asTopic = (record: DTopic): MapItemRecord => ({ kind: 'topic', record });
-const asBoundary = (record: DBoundary): MapItemRecord => ({ kind: 'boundary', record });
-const asRelationship = (record: DRelationship): MapItemRecord => ({ kind: 'relationship', record });
+const asTopic = (record: TopicRecord): MapItemRecord => ({ kind: 'topic', record });
+const asBoundary = (record: BoundaryRecord): MapItemRecord => ({ kind: 'boundary', record });
+const asRelationship = (record: RelationshipRecord): MapItemRecord => ({ kind: 'relationship', record });
 
 /** The items that have got their place in the order so far. */
 class Placed {
-  private readonly ids = new Set<GuidD | undefined>();
+  private readonly ids = new Set<Guid | undefined>();
   /** How many of its topics are placed: counted, since a boundary may go round thousands. */
-  private readonly topicsInside = new Map<DBoundary, number>();
+  private readonly topicsInside = new Map<BoundaryRecord, number>();
 
   constructor(private readonly index: MapIndex) {}
 
@@ -126,21 +129,21 @@ class Placed {
     return this.topicsInside.get(record) === this.index.topicsInside.get(record)?.length;
   }
 
-  has(id: GuidD | undefined): boolean {
+  has(id: Guid | undefined): boolean {
     return id !== undefined && this.ids.has(id);
   }
 
   /** Counts callouts as placed that have become the label of a relationship. */
-  addLabels(labels: readonly DTopic[]): void {
+  addLabels(labels: readonly TopicRecord[]): void {
     for (const { guid } of labels) this.ids.add(guid);
   }
 }
 
-export function loadOrder(map: DMapDocument): LoadOrder {
+export function loadOrder(map: MapRecord): LoadOrder {
   const index = new MapIndex(map);
   const placed = new Placed(index);
   const items: MapItemRecord[] = [];
-  const placeAll = (roots: readonly DTopic[]) => {
+  const placeAll = (roots: readonly TopicRecord[]) => {
     // A stack of our own: maps may be deeper than calls can nest.
     const waiting = roots.map(asTopic).reverse();
     for (let item = waiting.pop(); item; item = waiting.pop()) {
@@ -161,16 +164,16 @@ export function loadOrder(map: DMapDocument): LoadOrder {
 }
 
 /** A hidden topic without a parent could never be shown again, nor could anything below it. */
-const asShown = (topic: DTopic): DTopic => ({ ...topic, visible: undefined });
+const asShown = (topic: TopicRecord): TopicRecord => ({ ...topic, visible: undefined });
 
-const asFloating = (topic: DTopic): DTopic => ({
+const asFloating = (topic: TopicRecord): TopicRecord => ({
   ...asShown(topic),
-  topicType: ETopicType.floatingElement,
+  topicType: TopicType.floatingElement,
   refId: undefined,
 });
 
 /** The highest unplaced topic above this one. Where topics are each other's parents in a circle, any of them. */
-function topLeftOver(topic: DTopic, { topics }: MapIndex, placed: Placed): DTopic {
+function topLeftOver(topic: TopicRecord, { topics }: MapIndex, placed: Placed): TopicRecord {
   const passed = new Set([topic]);
   for (let top = topic; ; ) {
     const above = top.refId && topics.get(top.refId);
@@ -184,7 +187,7 @@ function topLeftOver(topic: DTopic, { topics }: MapIndex, placed: Placed): DTopi
 function place(
   item: MapItemRecord,
   index: MapIndex,
-): { complete: MapItemRecord; followers: MapItemRecord[]; labels?: readonly DTopic[] } {
+): { complete: MapItemRecord; followers: MapItemRecord[]; labels?: readonly TopicRecord[] } {
   const id = item.record.guid;
   const relationships = index.relationships.of(id).map(asRelationship);
   if (item.kind === 'topic') {
@@ -214,7 +217,7 @@ function place(
 }
 
 /** Whether a callout can become a label. If it had more than a text, that would be lost. */
-function isLabel(callout: DTopic, { children, callouts, relationships }: MapIndex): boolean {
+function isLabel(callout: TopicRecord, { children, callouts, relationships }: MapIndex): boolean {
   return (
     canBeTextNode(callout) &&
     !carriesMoreThanText(callout) &&
@@ -223,11 +226,11 @@ function isLabel(callout: DTopic, { children, callouts, relationships }: MapInde
 }
 
 /** The callouts that become the label. A relationship has one text: if it has its own, only callouts that repeat it count. */
-const labelsAmong = (callouts: readonly DTopic[], own: string | undefined): readonly DTopic[] =>
+const labelsAmong = (callouts: readonly TopicRecord[], own: string | undefined): readonly TopicRecord[] =>
   own === undefined ? callouts.slice(-1) : callouts.filter(({ text }) => text === own);
 
 /** The relationship's own label wins when it has a text. */
-function withLabel(relationship: DRelationship, callout: DTopic | undefined): DRelationship {
+function withLabel(relationship: RelationshipRecord, callout: TopicRecord | undefined): RelationshipRecord {
   if (!callout || relationship.textNode?.text !== undefined) return relationship;
-  return { ...relationship, textNode: asFreshTextNode(callout) };
+  return { ...relationship, textNode: toTextNode(callout) };
 }

@@ -1,7 +1,7 @@
 import { DOMParser, onErrorStopParsing } from '@xmldom/xmldom';
 import { describe, expect, it } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
-import { type DMapDocument, mapSchema, publicCopy } from './mapDocument.ts';
+import { Guid } from '../../foundation/guid.ts';
+import { type MapRecord, mapSchema, publicCopy } from './mapDocument.ts';
 import {
   copyOf,
   fromJsonText,
@@ -40,7 +40,7 @@ describe('a stored map', () => {
 
   it('begins with the envelope that hosts expect', () => {
     const empty = newRecord(mapSchema);
-    expect(toJsonText(mapSchema, empty)).toBe(`{"typ":"","obj":"","guid":"${GuidD.empty}"}`);
+    expect(toJsonText(mapSchema, empty)).toBe(`{"typ":"","obj":"","guid":"${Guid.empty}"}`);
     expect(toJsonText(mapSchema, { ...empty, met: 'OnCreateMap' })).toMatch(/^{"met":"OnCreateMap","typ":""/);
     expect(fromJsonText(mapSchema, '{"met":"x","typ":"y","obj":"z","error":0}')).toEqual({
       ...empty,
@@ -79,7 +79,7 @@ describe('a stored map', () => {
 describe('a stored topic', () => {
   it('always tells its level, which never fails', () => {
     expect(toJsonText(topicSchema, newRecord(topicSchema))).toBe(
-      `{"_level":0,"guid":"${GuidD.empty}","refId":"${GuidD.empty}"}`,
+      `{"_level":0,"guid":"${Guid.empty}","refId":"${Guid.empty}"}`,
     );
     for (const level of ['"3"', '1.5', 'null']) {
       expect(fromJsonText(topicSchema, `{"_level":${level}}`)._level).toBe(0);
@@ -88,7 +88,7 @@ describe('a stored topic', () => {
 });
 
 it('has a sample that uses every member', () => {
-  const schemaNames = (schema: Schema<DMapDocument>) => schema.members.map(([name]) => name);
+  const schemaNames = (schema: Schema<MapRecord>) => schema.members.map(([name]) => name);
   const used = namesIn(toJson(mapSchema, { ...fullMap(), met: 'OnCreateMap' }));
   expect(schemaNames(mapSchema).filter((name) => !used.has(name))).toEqual(['selection']);
 });

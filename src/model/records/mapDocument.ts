@@ -1,48 +1,53 @@
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { MAP_FIELDS } from '../properties/fields.ts';
-import { boundarySchema, type DBoundary, type DRelationship, relationshipSchema } from './lineRecords.ts';
+import {
+  type BoundaryRecord,
+  boundarySchema,
+  type RelationshipRecord,
+  relationshipSchema,
+} from './lineRecords.ts';
 import { publicLinks } from './links.ts';
 import { child, guidList, listOf, membersOf, text } from './members.ts';
 import {
+  type BackgroundImageRecord,
   backgroundImageSchema,
-  type DBackgroundImage,
-  type DForegroundImage,
-  type DIconLibrary,
-  type DImageLibrary,
-  type DMetaObj,
+  type ForegroundImageRecord,
   foregroundImageSchema,
+  type IconLibraryRecord,
+  type ImageLibraryRecord,
   iconLibrarySchema,
   imageLibrarySchema,
+  type MetaObjectRecord,
   metaObjSchema,
 } from './pictureRecords.ts';
-import { type DViewPresentation, viewPresentationSchema } from './presentationRecords.ts';
+import { type PresentationRecord, viewPresentationSchema } from './presentationRecords.ts';
 import { type Member, schemaOf } from './schema.ts';
-import { attachmentSchema, type DAttachment } from './smallRecords.ts';
-import { type DMapStyle, mapStyleSchema } from './styleRecords.ts';
-import { type DTopic, topicSchema } from './topicRecord.ts';
+import { type AttachmentRecord, attachmentSchema } from './smallRecords.ts';
+import { type MapStyleRecord, mapStyleSchema } from './styleRecords.ts';
+import { type TopicRecord, topicSchema } from './topicRecord.ts';
 
 /** A whole map. Topics, relationships and boundaries stand in flat lists and name each other by identifier. */
-export interface DMapDocument extends ValuesOf<typeof MAP_FIELDS> {
+export interface MapRecord extends ValuesOf<typeof MAP_FIELDS> {
   /** The notice with which a host gets the JSON, such as "OnCreateMap". */
   met?: string | undefined;
   typ: string;
   obj: string;
   /** The hosting service's own JSON about the map and its owner, kept as it came. */
   _metadata_?: string | undefined;
-  backgroundImage?: DBackgroundImage | undefined;
-  foregroundImage?: DForegroundImage | undefined;
-  mapIcons?: DIconLibrary | undefined;
-  mapImages?: DImageLibrary | undefined;
-  mapStyles?: DMapStyle | undefined;
-  _metaobj_?: DMetaObj | undefined;
-  attachments: DAttachment[];
-  viewPresentations: DViewPresentation[];
-  boundaries: DBoundary[];
-  relationships: DRelationship[];
-  topics: DTopic[];
+  backgroundImage?: BackgroundImageRecord | undefined;
+  foregroundImage?: ForegroundImageRecord | undefined;
+  mapIcons?: IconLibraryRecord | undefined;
+  mapImages?: ImageLibraryRecord | undefined;
+  mapStyles?: MapStyleRecord | undefined;
+  _metaobj_?: MetaObjectRecord | undefined;
+  attachments: AttachmentRecord[];
+  viewPresentations: PresentationRecord[];
+  boundaries: BoundaryRecord[];
+  relationships: RelationshipRecord[];
+  topics: TopicRecord[];
   /** Read, never written. */
-  selection: GuidD[];
+  selection: Guid[];
 }
 
 /** Part of the envelope in which hosts expect the JSON: written, never read. */
@@ -50,13 +55,13 @@ function envelope<T>(initial: T): Member<T> {
   return { initial: () => initial, json: { write: (value) => value, read: () => initial } };
 }
 
-const readOnly: Member<GuidD[]> = {
+const readOnly: Member<Guid[]> = {
   ...guidList,
   json: { write: () => undefined, read: (json) => guidList.json?.read(json) ?? [] },
   element: { write: () => '', read: (parent, name) => guidList.element?.read(parent, name) ?? [] },
 };
 
-export const mapSchema = schemaOf<DMapDocument>('mapDocument', {
+export const mapSchema = schemaOf<MapRecord>('mapDocument', {
   met: envelope<string | undefined>(undefined),
   typ: envelope(''),
   obj: envelope(''),
@@ -80,7 +85,7 @@ export const mapSchema = schemaOf<DMapDocument>('mapDocument', {
  * The map as anybody may see it: without what the hosting service noted about its owner (names, mail addresses,
  * keys), without links that tell such things, and without the thumbnail, which travels beside a published page.
  */
-export function publicCopy(map: DMapDocument): DMapDocument {
+export function publicCopy(map: MapRecord): MapRecord {
   const topics = map.topics.map((topic) =>
     topic.link ? { ...topic, link: publicLinks(topic.link) } : topic,
   );

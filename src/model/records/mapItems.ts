@@ -1,17 +1,22 @@
 /** Topics, relationships and boundaries in one list, each with its kind, since a record does not tell its own. */
 
-import type { RectF } from '../../foundation/geometry/rect.ts';
-import { boundarySchema, type DBoundary, type DRelationship, relationshipSchema } from './lineRecords.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
+import {
+  type BoundaryRecord,
+  boundarySchema,
+  type RelationshipRecord,
+  relationshipSchema,
+} from './lineRecords.ts';
 import { xmlList } from './members.ts';
 import { fromXml, type Member, toXml } from './schema.ts';
-import { type DTopic, topicSchema } from './topicRecord.ts';
+import { type TopicRecord, topicSchema } from './topicRecord.ts';
 import { nameOf, type XmlElement } from './xml.ts';
 
 export type MapItemRecord =
   /** `box` is where a copied topic was. It is lost when the record leaves the page as text. */
-  | { kind: 'topic'; record: DTopic; box?: RectF }
-  | { kind: 'relationship'; record: DRelationship }
-  | { kind: 'boundary'; record: DBoundary };
+  | { kind: 'topic'; record: TopicRecord; box?: Rect }
+  | { kind: 'relationship'; record: RelationshipRecord }
+  | { kind: 'boundary'; record: BoundaryRecord };
 
 function write(item: MapItemRecord): string {
   if (item.kind === 'topic') return toXml(topicSchema, item.record);

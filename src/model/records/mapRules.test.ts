@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { ELayoutType, ETopicType } from '../properties/enums.ts';
+import { LayoutType, TopicType } from '../properties/enums.ts';
 import { loadOrder } from './loadOrder.ts';
 import { mapSchema } from './mapDocument.ts';
 import {
@@ -10,14 +10,14 @@ import {
 } from './mapRules.ts';
 import { newRecord } from './schema.ts';
 import { idOf } from './testing/fullMap.ts';
-import { type DTopic, topicSchema } from './topicRecord.ts';
+import { type TopicRecord, topicSchema } from './topicRecord.ts';
 
-const topic = (values: Partial<DTopic>) => newRecord(topicSchema, values);
-const { freeLayoutType, mapLayout, orgLayout } = ELayoutType;
+const topic = (values: Partial<TopicRecord>) => newRecord(topicSchema, values);
+const { freeLayoutType, mapLayout, orgLayout } = LayoutType;
 
 describe('a map', () => {
-  const central = topic({ guid: idOf('C'), topicType: ETopicType.centralElement });
-  const floating = topic({ guid: idOf('F'), topicType: ETopicType.floatingElement });
+  const central = topic({ guid: idOf('C'), topicType: TopicType.centralElement });
+  const floating = topic({ guid: idOf('F'), topicType: TopicType.floatingElement });
   const loaded = (map: Parameters<typeof loadOrder>[0]) =>
     loadOrder(map).items.map(({ record }) => record.guid);
 
@@ -41,14 +41,14 @@ describe('a map', () => {
 
   it('takes its layout from the first topic, then from the style of central topics', () => {
     const map = newRecord(mapSchema, { layout: mapLayout });
-    const styled = (layout?: ELayoutType) => ({
+    const styled = (layout?: LayoutType) => ({
       ...map,
-      mapStyles: { topicStyles: [{ topicType: ETopicType.centralElement, layout }] },
+      mapStyles: { topicStyles: [{ topicType: TopicType.centralElement, layout }] },
     });
     expect(determineMapLayout(map, undefined)).toBe(mapLayout);
     expect(determineMapLayout(styled(), topic({ layout: orgLayout }))).toBe(orgLayout);
     expect(determineMapLayout(styled(orgLayout), central)).toBe(orgLayout);
-    expect(determineMapLayout(styled(), central)).toBe(ELayoutType.noMapLayout);
+    expect(determineMapLayout(styled(), central)).toBe(LayoutType.noMapLayout);
     expect(determineMapLayout(map, central)).toBe(freeLayoutType);
     expect(needsBalanceLayout(central, mapLayout)).toBe(true);
     expect(needsBalanceLayout(topic({ layout: freeLayoutType }), mapLayout)).toBe(false);

@@ -1,12 +1,7 @@
 /** The kinds of members that records are made of: how each value is written and read. */
 import { readWhole } from '../../foundation/geometry/coordinates.ts';
-import { GuidD } from '../../foundation/guid.ts';
-import {
-  type FieldTable,
-  type StoredNames,
-  TRPropertyTypeEnum,
-  type ValueOf,
-} from '../properties/fieldKinds.ts';
+import { Guid } from '../../foundation/guid.ts';
+import { type FieldTable, type StoredNames, type ValueOf, ValueType } from '../properties/fieldKinds.ts';
 import { fromJson, fromXml, type Member, RecordError, type Schema, toJson, toXml } from './schema.ts';
 import { childOf, childrenOf, elementText, type XmlElement } from './xml.ts';
 
@@ -38,7 +33,7 @@ function readText(json: unknown): string {
   return json;
 }
 
-const readGuid = (json: unknown) => GuidD.from(readText(json));
+const readGuid = (json: unknown) => Guid.from(readText(json));
 
 function readWholeNumber(json: unknown): number {
   if (!Number.isInteger(json)) throw new RecordError('is no whole number');
@@ -56,10 +51,10 @@ function wholeFromText(text: string): number | undefined {
 
 export const text = value<string>({ fromJson: readText, toText: (v) => v, fromText: (v) => v });
 
-export const guid = value<GuidD>({
+export const guid = value<Guid>({
   fromJson: readGuid,
   toText: (v) => v,
-  fromText: GuidD.from,
+  fromText: Guid.from,
 });
 
 /** Whole numbers and enumerations; numbers that an enumeration does not know are kept. */
@@ -171,32 +166,32 @@ export function listOf<T>(schema: Schema<T>): Member<T[]> {
 /** Stored in JSON only. Other programs also write numbers into these lists. */
 export const textList: Member<string[]> = { initial: () => [], json: jsonList((v) => v, String) };
 
-export const guidList: Member<GuidD[]> = {
+export const guidList: Member<Guid[]> = {
   initial: () => [],
   json: jsonList((id) => id, readGuid),
   element: xmlList(
     (id) => elementText('itemId', id),
     ['itemId'],
-    (element) => GuidD.from(element.textContent ?? ''),
+    (element) => Guid.from(element.textContent ?? ''),
   ),
 };
 
 type FieldMembers<F extends FieldTable> = { [K in StoredNames<F>]: Member<ValueOf<F[K]> | undefined> };
 
-const KINDS: Partial<Record<TRPropertyTypeEnum, Member<unknown>>> = {
-  [TRPropertyTypeEnum.string]: text,
-  [TRPropertyTypeEnum.boolean]: flag,
-  [TRPropertyTypeEnum.int32]: wholeNumber,
-  [TRPropertyTypeEnum.enum]: wholeNumber,
-  [TRPropertyTypeEnum.guid]: guid,
-  [TRPropertyTypeEnum.dateTime]: date,
+const KINDS: Partial<Record<ValueType, Member<unknown>>> = {
+  [ValueType.string]: text,
+  [ValueType.boolean]: flag,
+  [ValueType.int32]: wholeNumber,
+  [ValueType.enum]: wholeNumber,
+  [ValueType.guid]: guid,
+  [ValueType.dateTime]: date,
 };
 
 /** The members of a table of fields, in its order. A new record's own identifier is the empty one. */
 export function membersOf<F extends FieldTable>(table: F): FieldMembers<F> {
   const members: Record<string, Member<unknown>> = {};
   for (const [name, { place, code }] of Object.entries(table)) {
-    const kind = name === 'guid' ? withInitial(guid, GuidD.empty) : KINDS[code];
+    const kind = name === 'guid' ? withInitial(guid, Guid.empty) : KINDS[code];
     if (place !== 'live' && kind) members[name] = kind;
   }
   // Each row's value type belongs to its code.

@@ -1,12 +1,12 @@
 import { describe, expect, it } from 'vitest';
 import { Point, PolarPoint } from '../../foundation/geometry/point.ts';
-import { ELayoutType } from '../properties/enums.ts';
+import { LayoutType } from '../properties/enums.ts';
 import { loadPosition, storedHandle, storedPositions } from './placement.ts';
 import { newRecord } from './schema.ts';
-import { type DTopic, topicSchema } from './topicRecord.ts';
+import { type TopicRecord, topicSchema } from './topicRecord.ts';
 
-const topic = (values: Partial<DTopic>) => newRecord(topicSchema, values);
-const { freeLayoutType, mapLayout } = ELayoutType;
+const topic = (values: Partial<TopicRecord>) => newRecord(topicSchema, values);
+const { freeLayoutType, mapLayout } = LayoutType;
 
 describe('positions', () => {
   it.each([
@@ -21,7 +21,7 @@ describe('positions', () => {
   });
 
   it('prefers the wished place only in free layout, with the setting off, and never for callouts of lines', () => {
-    const place = (layout: ELayoutType, balanceTheBalancedImproved: boolean, hangsOnLine: boolean) =>
+    const place = (layout: LayoutType, balanceTheBalancedImproved: boolean, hangsOnLine: boolean) =>
       loadPosition(topic({ posReal: '1,1', posDesired: '2,2' }), {
         layout,
         balanceTheBalancedImproved,

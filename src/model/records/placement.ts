@@ -1,8 +1,8 @@
 /** Positions of topics and of relationships' curve handles, between their stored texts and points. */
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point, PolarPoint } from '../../foundation/geometry/point.ts';
-import { ELayoutType } from '../properties/enums.ts';
-import type { DTopic } from './topicRecord.ts';
+import { LayoutType } from '../properties/enums.ts';
+import type { TopicRecord } from './topicRecord.ts';
 
 /** No map is that large. A topic further out comes from a damaged number, and its lines would take minutes to draw. */
 const FARTHEST = 2_000_000;
@@ -14,7 +14,7 @@ const readable = (coordinate: number) =>
   Number.isFinite(coordinate) ? clamp(coordinate, -FARTHEST, FARTHEST) : 0;
 
 interface LoadingInto {
-  layout: ELayoutType;
+  layout: LayoutType;
   /** The setting `balanceTheBalancedImproved`. */
   balanceTheBalancedImproved: boolean;
   /** The topic is a callout of a relationship or a boundary. */
@@ -23,12 +23,12 @@ interface LoadingInto {
 
 /** Where a stored topic goes: the top left corner of its shape. */
 export function loadPosition(
-  { posReal, posDesired }: Pick<DTopic, 'posReal' | 'posDesired'>,
+  { posReal, posDesired }: Pick<TopicRecord, 'posReal' | 'posDesired'>,
   into: LoadingInto,
 ): MapPoint {
   const { layout, balanceTheBalancedImproved, hangsOnLine } = into;
-  const useDesired = layout === ELayoutType.freeLayoutType && !balanceTheBalancedImproved && !hangsOnLine;
-  const point = Point.parseN(useDesired ? posDesired : posReal) ?? Point.empty;
+  const useDesired = layout === LayoutType.freeLayoutType && !balanceTheBalancedImproved && !hangsOnLine;
+  const point = Point.parseOptional(useDesired ? posDesired : posReal) ?? Point.empty;
   return new Point(readable(point.x), readable(point.y));
 }
 
@@ -36,7 +36,7 @@ export function loadPosition(
 export function storedPositions(
   position: MapPoint,
   hostCentre?: MapPoint,
-): Pick<DTopic, 'posReal' | 'posDesired' | 'freeDesired'> {
+): Pick<TopicRecord, 'posReal' | 'posDesired' | 'freeDesired'> {
   const text = position.toString();
   const posDesired = hostCentre ? position.minus(hostCentre).toString() : text;
   return { posReal: text, posDesired, freeDesired: text };
@@ -47,7 +47,7 @@ type StoredHandle = { polar: PolarPoint } | { fromCentre: Point };
 
 /** Returns undefined for an unreadable text: the handle then takes its default place. */
 export function readHandle(text: string | undefined): PolarPoint | undefined {
-  const polar = PolarPoint.parseN(text);
+  const polar = PolarPoint.parseOptional(text);
   const isReadable = polar && Number.isFinite(polar.angle) && Math.abs(polar.distance) <= FARTHEST;
   return isReadable ? polar : undefined;
 }
@@ -59,7 +59,7 @@ export function storedHandle(
 ): StoredHandle | undefined {
   const polar = readHandle(polarText);
   if (polar) return { polar };
-  const fromCentre = Point.parseN(offsetText);
+  const fromCentre = Point.parseOptional(offsetText);
   if (!fromCentre || !Number.isFinite(fromCentre.x + fromCentre.y)) return undefined;
   return fromCentre.equals(Point.empty) ? undefined : { fromCentre };
 }

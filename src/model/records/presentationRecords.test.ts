@@ -1,12 +1,12 @@
 import { describe, expect, it } from 'vitest';
 import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../foundation/geometry/frame3d.ts';
-import { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { Matrix } from '../../foundation/geometry/matrix.ts';
 import { fromObject3DFrame, toObject3DFrame } from './cameraFrames.ts';
 import { fromMatrix, toMatrix } from './presentationRecords.ts';
 
 describe('recorded views', () => {
   it('come back exactly', () => {
-    const matrix = new MatrixF(0.1 + 0.2, 1e21, 1e-7, -1 / 3, 1e20, 0);
+    const matrix = new Matrix(0.1 + 0.2, 1e21, 1e-7, -1 / 3, 1e20, 0);
     expect(fromMatrix(matrix)).toMatchObject({ m11: '0.30000000000000004', m12: '1e+21', m21: '1e-7' });
     expect(toMatrix(fromMatrix(matrix))).toEqual(matrix);
     const frame = new Object3DFrame(

@@ -1,19 +1,19 @@
 import { DOMParser, onErrorStopParsing } from '@xmldom/xmldom';
 import { describe, expect, it } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
-import { boundarySchema, type DBoundary } from './lineRecords.ts';
+import { Guid } from '../../foundation/guid.ts';
+import { type BoundaryRecord, boundarySchema } from './lineRecords.ts';
 import { date, flag, guid, guidList, text, wholeNumber, withDefault } from './members.ts';
 import { fromJsonText, fromXmlText, newRecord, schemaOf, toJsonText, toXmlText } from './schema.ts';
 import { fontSchema } from './smallRecords.ts';
 
 interface Sample {
   text?: string | undefined;
-  id?: GuidD | undefined;
+  id?: Guid | undefined;
   number?: number | undefined;
   flag?: boolean | undefined;
   date?: number | undefined;
   named: string;
-  ids: GuidD[];
+  ids: Guid[];
 }
 
 const sampleSchema = schemaOf<Sample>('sample', {
@@ -42,14 +42,14 @@ describe('a record', () => {
   });
 
   it('starts with the empty identifier, and loses it when read without one', () => {
-    const boundary: DBoundary = newRecord(boundarySchema);
-    expect(toJsonText(boundarySchema, boundary)).toBe(`{"guid":"${GuidD.empty}"}`);
+    const boundary: BoundaryRecord = newRecord(boundarySchema);
+    expect(toJsonText(boundarySchema, boundary)).toBe(`{"guid":"${Guid.empty}"}`);
     expect(fromJsonText(boundarySchema, '{}')).toEqual({ parents: [] });
   });
 
   it('keeps every text through JSON, and all that XML allows through XML', () => {
     const odd = `<a href="x">'&amp;'</a>\t1\r\n2\r 3\n \u0085\u2028é 😀`;
-    const record = { ...nothing, text: odd, flag: false, number: -3, id: GuidD.from(ID), ids: [GuidD.empty] };
+    const record = { ...nothing, text: odd, flag: false, number: -3, id: Guid.from(ID), ids: [Guid.empty] };
     expect(fromJsonText(sampleSchema, toJsonText(sampleSchema, record))).toEqual(record);
     expect(readXml(toXmlText(sampleSchema, record))).toEqual(record);
     const forbidden = { ...nothing, text: 'a\u000b\u0000b\ud83dc\uffff' };

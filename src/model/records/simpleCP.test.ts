@@ -1,9 +1,12 @@
 import { expect, it } from 'vitest';
-import { SimpleCP } from './simpleCP.ts';
+import { CustomPropertySummary } from './simpleCP.ts';
 import { idOf } from './testing/fullMap.ts';
 
 it('shows the page the value of a custom property', () => {
   const property = { guid: idOf('P'), name: 'Price', type: 6 };
-  expect(SimpleCP.from({ ...property, data: 'MTIg4oKs' })).toEqual({ ...property, data: '12 €' });
-  expect(SimpleCP.from(property).data).toBe('');
+  expect(CustomPropertySummary.from({ ...property, data: 'MTIg4oKs' })).toEqual({
+    ...property,
+    data: '12 €',
+  });
+  expect(CustomPropertySummary.from(property).data).toBe('');
 });

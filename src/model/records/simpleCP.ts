@@ -1,9 +1,9 @@
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
-import type { DCustomProperty } from './smallRecords.ts';
+import type { CustomPropertyRecord } from './smallRecords.ts';
 
 /** A custom property as the page gets it. */
-export interface SimpleCP {
+export interface CustomPropertySummary {
   guid: string;
   name: string;
   /** The value's text; absent when what is stored cannot be read. */
@@ -11,8 +11,8 @@ export interface SimpleCP {
   type: number;
 }
 
-export const SimpleCP = {
-  from({ guid = GuidD.empty, name = '', data = '', type = 0 }: DCustomProperty): SimpleCP {
+export const CustomPropertySummary = {
+  from({ guid = Guid.empty, name = '', data = '', type = 0 }: CustomPropertyRecord): CustomPropertySummary {
     return { guid, name, data: data && base64.decode(data), type };
   },
 };

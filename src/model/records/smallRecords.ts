@@ -4,30 +4,33 @@ import { ATTACHMENT_FIELDS, CUSTOM_PROPERTY_FIELDS, FONT_FIELDS, NOTE_FIELDS } f
 import { child, membersOf } from './members.ts';
 import { schemaOf } from './schema.ts';
 
-export interface DFont extends ValuesOf<typeof FONT_FIELDS> {}
+export interface FontRecord extends ValuesOf<typeof FONT_FIELDS> {}
 
-export const fontSchema = schemaOf<DFont>('font', membersOf(FONT_FIELDS));
+export const fontSchema = schemaOf<FontRecord>('font', membersOf(FONT_FIELDS));
 
 /** The stored HTML refers to pictures by their identifiers. */
-export interface DNote extends ValuesOf<typeof NOTE_FIELDS> {
-  font?: DFont | undefined;
+export interface NoteRecord extends ValuesOf<typeof NOTE_FIELDS> {
+  font?: FontRecord | undefined;
 }
 
-export const noteSchema = schemaOf<DNote>('note', { ...membersOf(NOTE_FIELDS), font: child(fontSchema) });
+export const noteSchema = schemaOf<NoteRecord>('note', {
+  ...membersOf(NOTE_FIELDS),
+  font: child(fontSchema),
+});
 
 /** Old notes are plain `text`, which counts as HTML. */
-export function htmlOfNote(note: DNote): string | undefined {
+export function htmlOfNote(note: NoteRecord): string | undefined {
   return note.html ?? note.text;
 }
 
 /** Its `data` is the Base64 form of the value's text. */
-export interface DCustomProperty extends ValuesOf<typeof CUSTOM_PROPERTY_FIELDS> {}
+export interface CustomPropertyRecord extends ValuesOf<typeof CUSTOM_PROPERTY_FIELDS> {}
 
-export const customPropertySchema = schemaOf<DCustomProperty>(
+export const customPropertySchema = schemaOf<CustomPropertyRecord>(
   'customProperty',
   membersOf(CUSTOM_PROPERTY_FIELDS),
 );
 
-export interface DAttachment extends ValuesOf<typeof ATTACHMENT_FIELDS> {}
+export interface AttachmentRecord extends ValuesOf<typeof ATTACHMENT_FIELDS> {}
 
-export const attachmentSchema = schemaOf<DAttachment>('attachment', membersOf(ATTACHMENT_FIELDS));
+export const attachmentSchema = schemaOf<AttachmentRecord>('attachment', membersOf(ATTACHMENT_FIELDS));

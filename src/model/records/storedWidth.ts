@@ -3,7 +3,7 @@
  * written into `message`, where programs leave notes. Other programs keep the note even when they change the topic, so it
  * also holds a hash of the content that was measured.
  */
-import type { DTopic } from './topicRecord.ts';
+import type { TopicRecord } from './topicRecord.ts';
 
 const NOTE = /^drawnWidth = (\d+)(?: for (\S+))?$/;
 
@@ -18,7 +18,11 @@ export const messageOfOthers = (message: string | undefined): string | undefined
   NOTE.test(message ?? '') ? undefined : message;
 
 /** Does not replace the message of another program. */
-export function withStoredWidth(record: DTopic, width: number | undefined, content: string): DTopic {
+export function withStoredWidth(
+  record: TopicRecord,
+  width: number | undefined,
+  content: string,
+): TopicRecord {
   const note = width === undefined ? undefined : `drawnWidth = ${Math.round(width)} for ${content}`;
   return { ...record, message: messageOfOthers(record.message) ?? note };
 }

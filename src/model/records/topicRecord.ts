@@ -1,4 +1,4 @@
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { TOPIC_FIELDS } from '../properties/fields.ts';
 import {
@@ -11,29 +11,29 @@ import {
   withDefault,
   withInitial,
 } from './members.ts';
-import { COPIED_FROM, type IDCopy, type Member, schemaOf } from './schema.ts';
+import { COPIED_FROM, type CopiedRecord, type Member, schemaOf } from './schema.ts';
 import {
+  type CustomPropertyRecord,
   customPropertySchema,
-  type DCustomProperty,
-  type DFont,
-  type DNote,
+  type FontRecord,
   fontSchema,
+  type NoteRecord,
   noteSchema,
 } from './smallRecords.ts';
 
 /** A topic of any kind. `refId` names the topic, relationship or boundary that carries it. */
-export interface DTopic extends ValuesOf<typeof TOPIC_FIELDS>, IDCopy {
+export interface TopicRecord extends ValuesOf<typeof TOPIC_FIELDS>, CopiedRecord {
   /** Depth in its tree when the record was made: 0 for central topics, floating topics and callouts. */
   _level: number;
   /** Where other programs put the topic among its siblings. It goes with the record, but is never stored. Absent means 0. */
   _index?: number | undefined;
-  font?: DFont | undefined;
-  note?: DNote | undefined;
-  customProperties: DCustomProperty[];
-  attachmentIds: GuidD[];
+  font?: FontRecord | undefined;
+  note?: NoteRecord | undefined;
+  customProperties: CustomPropertyRecord[];
+  attachmentIds: Guid[];
   /** The boundaries around this topic. */
-  boundaryIds: GuidD[];
-  iconIds: GuidD[];
+  boundaryIds: Guid[];
+  iconIds: Guid[];
 }
 
 /** Always written, and the one number that never fails a read. */
@@ -42,12 +42,12 @@ const level: Member<number> = {
   json: { write: (value) => value, read: (json) => (Number.isInteger(json) ? Number(json) : 0) },
 };
 
-export const topicSchema = schemaOf<DTopic>('topic', {
+export const topicSchema = schemaOf<TopicRecord>('topic', {
   _level: level,
   _index: { initial: () => undefined },
   ...COPIED_FROM,
   ...membersOf(TOPIC_FIELDS),
-  refId: withInitial(guid, GuidD.empty),
+  refId: withInitial(guid, Guid.empty),
   font: child(fontSchema),
   note: child(noteSchema),
   customProperties: listOf(customPropertySchema),

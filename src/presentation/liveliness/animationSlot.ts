@@ -4,7 +4,7 @@ export interface Tween {
   readonly duration: number;
   /** It only moves the view: what is on the map looks the same in every frame. */
   readonly movesView?: boolean;
-  /** It only changes what frames show, not the map, so `maybeFlushOnGoingAnimation` lets it run on. */
+  /** It only changes what frames show, not the map, so `finishAnimation` lets it run on. */
   readonly isForShow?: boolean;
   /** The tween pauses while this returns true. */
   readonly waits?: () => boolean;
@@ -43,7 +43,7 @@ export class AnimationSlot {
     this.#owner = owner;
   }
 
-  get onGoingAnimation(): boolean {
+  get isAnimating(): boolean {
     return this.#tween !== undefined;
   }
 
@@ -53,7 +53,7 @@ export class AnimationSlot {
   }
 
   /** True while a cancelled tween runs its end: a chain that should stop there starts no further step. */
-  get animationCancellationHappening(): boolean {
+  get isCancelling(): boolean {
     return this.#ending !== undefined;
   }
 
@@ -71,7 +71,7 @@ export class AnimationSlot {
     this.#elapsed = 0;
     if (this.#owner.isResting()) this.#endRunning();
     this.#owner.changed();
-    this.#tellOfCuts();
+    this.#reportCuts();
   }
 
   /** Ends the running tween and asks for a frame. Ignored while a tween is being ended already. */
@@ -79,11 +79,11 @@ export class AnimationSlot {
     if (this.#ending) return;
     this.#endRunning();
     this.#owner.changed();
-    this.#tellOfCuts();
+    this.#reportCuts();
   }
 
   /** Brings a running animation to its end, for callers that need to know what will be on the screen. */
-  maybeFlushOnGoingAnimation(): void {
+  finishAnimation(): void {
     if (this.#tween && !this.#tween.isForShow) this.stop();
   }
 
@@ -115,7 +115,7 @@ export class AnimationSlot {
     this.#cutShort.push(...ending);
   }
 
-  #tellOfCuts(): void {
+  #reportCuts(): void {
     for (const tween of this.#cutShort.splice(0)) this.#owner.attempt(() => tween.afterwards?.(true));
   }
 }

@@ -7,7 +7,7 @@ import {
 } from '../../foundation/easing.ts';
 
 /** A layer's opacity on top of its own; null leaves the layer as it is drawn. */
-export type Alpha = number | null;
+export type Opacity = number | null;
 
 /** What of a topic, relationship or boundary can fade on its own. Indicators fade with the icons. */
 export const ITEM_LAYER = {
@@ -40,15 +40,15 @@ export const FADING_LAYERS = {
 export const MAP_LAYER = { color: 0, background: 1, foreground: 2 } as const;
 
 /** What fades: an item or the map, with an opacity for each of its layers. */
-export interface IAlphaville {
-  readonly alphas: Alpha[];
+export interface Fadable {
+  readonly opacities: Opacity[];
   /** Not used by the editor, but by other programs that fade something of their own along with the item. */
-  readonly betas: Alpha[];
+  readonly extraOpacities: Opacity[];
 }
 
 /** The tie of a topic comes later and goes sooner than the rest, so it has an opacity of its own. */
-export function setAlphas(item: IAlphaville, rest: Alpha, tie: Alpha): void {
-  for (const layer of ITEM_LAYERS) item.alphas[layer] = layer === ITEM_LAYER.tie ? tie : rest;
+export function setOpacities(item: Fadable, rest: Opacity, tie: Opacity): void {
+  for (const layer of ITEM_LAYERS) item.opacities[layer] = layer === ITEM_LAYER.tie ? tie : rest;
 }
 
 /** How opaque things are, and the ties to them, some milliseconds after they have begun to change. */

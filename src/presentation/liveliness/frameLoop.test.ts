@@ -154,7 +154,7 @@ describe('FrameLoop', () => {
     const end = vi.fn();
     loop.stop();
     loop.animation.start(tween({ end }));
-    expect([end.mock.calls.length, loop.animation.onGoingAnimation]).toEqual([1, false]);
+    expect([end.mock.calls.length, loop.animation.isAnimating]).toEqual([1, false]);
   });
 
   it('tells its update callback how much time has passed', () => {
@@ -174,18 +174,17 @@ describe('AnimationSlot', () => {
     const named = (name: string) =>
       tween({
         frame: () => log.push(name),
-        end: (cancelled) =>
-          log.push(`${name} end ${cancelled} ${loop.animation.animationCancellationHappening}`),
+        end: (cancelled) => log.push(`${name} end ${cancelled} ${loop.animation.isCancelling}`),
       });
     loop.animation.start(named('a'));
     frames.run(16);
     loop.animation.start(named('b'));
     frames.run(16);
     expect(log).toEqual(['a', 'a end true true', 'b']);
-    loop.animation.maybeFlushOnGoingAnimation();
-    loop.animation.maybeFlushOnGoingAnimation();
+    loop.animation.finishAnimation();
+    loop.animation.finishAnimation();
     expect(log.slice(3)).toEqual(['b end true true']);
-    expect(loop.animation.onGoingAnimation).toBe(false);
+    expect(loop.animation.isAnimating).toBe(false);
   });
 
   it('brings a long chain to its end within one stop, each step once', () => {
@@ -207,7 +206,7 @@ describe('AnimationSlot', () => {
     frames.run(16);
     loop.animation.stop();
     expect(ended).toBe(50_000);
-    expect(loop.animation.onGoingAnimation).toBe(false);
+    expect(loop.animation.isAnimating).toBe(false);
   });
 
   it('lets the end of one animation start the next without cancelling it', () => {

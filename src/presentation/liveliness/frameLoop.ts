@@ -67,7 +67,7 @@ export class FrameLoop {
   }
 
   /** Frames in a second, as far as the last one tells; for hosts and other programs that watch over the speed. */
-  get FPS(): number {
+  get framesPerSecond(): number {
     return this.#sinceLast > 0 ? Math.trunc(1000 / this.#sinceLast) : 0;
   }
 
@@ -166,7 +166,7 @@ export class FrameLoop {
   #tellWatcher(state: string): void {
     const { watcher } = this.#parts;
     if (!watcher) return;
-    watcher.debugs[0] = String(this.FPS);
+    watcher.debugs[0] = String(this.framesPerSecond);
     watcher.debugs[1] = state;
     this.#attempt(() => watcher.debugOnTitle());
   }
@@ -180,7 +180,7 @@ export class FrameLoop {
     const drawn = this.#attempt(() => this.#parts.draw());
     this.#hasChanged = false;
     if (updated && drawn) this.#faults.clear();
-    this.#isWanted = this.animation.onGoingAnimation || this.#isKeptDrawing || this.isUnfinished;
+    this.#isWanted = this.animation.isAnimating || this.#isKeptDrawing || this.isUnfinished;
   }
 
   get #isKeptDrawing(): boolean {

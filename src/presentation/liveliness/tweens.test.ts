@@ -1,20 +1,20 @@
 import { describe, expect, it } from 'vitest';
 import { HSLColor } from '../../foundation/colours/colors.ts';
 import * as EasingEquations from '../../foundation/easing.ts';
-import { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { Matrix } from '../../foundation/geometry/matrix.ts';
 import { Point } from '../../foundation/geometry/point.ts';
 import { interpolatedColor } from './colorTween.ts';
 import { fakeLoop } from './testing/fakeFrames.ts';
 import { pointBy } from './tweens.ts';
 import {
   animateMatrix,
-  extract,
   interpolated,
-  onlyScaleAndTrans,
   parallaxByFactor,
-  resetedAt,
+  resetAt,
   rotatedAt,
+  scaledAndMoved,
   scaledAt,
+  valuesOf,
 } from './viewMatrix.ts';
 
 it.each([
@@ -46,17 +46,17 @@ describe('colours', () => {
 
 describe('view matrices', () => {
   it('takes a view apart', () => {
-    const values = extract(resetedAt(new Point(400, 300), new Point(10, 20), 2));
+    const values = valuesOf(resetAt(new Point(400, 300), new Point(10, 20), 2));
     expect(values).toEqual({ translation: new Point(380, 260), scaleX: 2, scaleY: 2, rotation: 0 });
-    expect(extract(MatrixF.identity.rotate(0.5)).rotation).toBeCloseTo(0.5);
-    const turned = rotatedAt(resetedAt(new Point(), new Point(), 3), new Point(), 0.5);
-    expect(extract(turned).rotation).toBeCloseTo(-0.5);
-    expect(onlyScaleAndTrans(extract(turned)).m11).toBeCloseTo(3);
+    expect(valuesOf(Matrix.identity.rotate(0.5)).rotation).toBeCloseTo(0.5);
+    const turned = rotatedAt(resetAt(new Point(), new Point(), 3), new Point(), 0.5);
+    expect(valuesOf(turned).rotation).toBeCloseTo(-0.5);
+    expect(scaledAndMoved(valuesOf(turned)).m11).toBeCloseTo(3);
   });
 
   it('keeps the centre in place while it turns or scales', () => {
     const center = new Point(7, -3);
-    const start = resetedAt(new Point(400, 300), new Point(10, 20), 2);
+    const start = resetAt(new Point(400, 300), new Point(10, 20), 2);
     for (const moved of [rotatedAt(start, center, 1), scaledAt(start, center, 4)]) {
       expect(moved.transform(center).equals(start.transform(center))).toBe(true);
     }
@@ -71,11 +71,11 @@ describe('view matrices', () => {
 
   it('glides to the last matrix, also when cut short', () => {
     const { loop, frames } = fakeLoop();
-    const to = new MatrixF(3, 0, 0, 3, 10, 10);
-    const shown: MatrixF[] = [];
-    animateMatrix(loop, MatrixF.identity, to, (matrix) => shown.push(matrix));
+    const to = new Matrix(3, 0, 0, 3, 10, 10);
+    const shown: Matrix[] = [];
+    animateMatrix(loop, Matrix.identity, to, (matrix) => shown.push(matrix));
     frames.run(150, 150);
-    expect(shown[0]?.equals(interpolated(MatrixF.identity, to, 0.5))).toBe(true);
+    expect(shown[0]?.equals(interpolated(Matrix.identity, to, 0.5))).toBe(true);
     loop.animation.stop();
     expect(shown.at(-1)?.equals(to)).toBe(true);
   });

@@ -16,18 +16,18 @@ export const pointBy =
 export const interpolatedNumber: Interpolation<number> = (from, to, t, d) =>
   quadEaseInOut(t, from, to - from, d);
 
-export const interpolatedP = pointBy(quadEaseInOut);
+export const interpolatedPoint = pointBy(quadEaseInOut);
 
-export const interpolatedPP: Interpolation<PolarPoint> = (from, to, t, d) =>
+export const interpolatedPolar: Interpolation<PolarPoint> = (from, to, t, d) =>
   new PolarPoint(
     interpolatedNumber(from.angle, to.angle, t, d),
     interpolatedNumber(from.distance, to.distance, t, d),
   );
 
-export const interpolatedS: Interpolation<Size> = (from, to, t, d) =>
+export const interpolatedSize: Interpolation<Size> = (from, to, t, d) =>
   new Size(interpolatedNumber(from.width, to.width, t, d), interpolatedNumber(from.height, to.height, t, d));
 
-interface Way extends Pick<Tween, 'movesView' | 'waits'> {
+interface AnimationOptions extends Pick<Tween, 'movesView' | 'waits'> {
   readonly duration?: number;
   readonly onEnd?: (() => void) | undefined;
 }
@@ -42,7 +42,7 @@ export function animate<T>(
   from: T,
   to: T,
   update: (value: T) => void,
-  { duration = CHANGE_MS, onEnd, ...others }: Way = {},
+  { duration = CHANGE_MS, onEnd, ...others }: AnimationOptions = {},
 ): void {
   slot.start({
     ...others,

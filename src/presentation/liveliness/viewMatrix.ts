@@ -1,6 +1,6 @@
 /** What a view matrix is made of, and the matrices that turn, scale and move a view. All angles are radians. */
 import { quadEaseInOut } from '../../foundation/easing.ts';
-import { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { Matrix } from '../../foundation/geometry/matrix.ts';
 import { type MapPoint, type PagePoint, Point } from '../../foundation/geometry/point.ts';
 import type { FrameLoop } from './frameLoop.ts';
 import { animate, CHANGE_MS, type Interpolation } from './tweens.ts';
@@ -13,7 +13,7 @@ export interface MatrixValues {
   rotation: number;
 }
 
-export function extract({ m11, m12, m21, m22, offsetX, offsetY }: MatrixF): MatrixValues {
+export function valuesOf({ m11, m12, m21, m22, offsetX, offsetY }: Matrix): MatrixValues {
   return {
     translation: new Point(offsetX, offsetY),
     scaleX: Math.hypot(m11, m12),
@@ -23,13 +23,13 @@ export function extract({ m11, m12, m21, m22, offsetX, offsetY }: MatrixF): Matr
 }
 
 /** The same place and (horizontal) scale, upright. */
-export function onlyScaleAndTrans({ translation, scaleX }: MatrixValues): MatrixF {
-  return new MatrixF(scaleX, 0, 0, scaleX, translation.x, translation.y);
+export function scaledAndMoved({ translation, scaleX }: MatrixValues): Matrix {
+  return new Matrix(scaleX, 0, 0, scaleX, translation.x, translation.y);
 }
 
-export function interpolated(from: MatrixF, to: MatrixF, part: number): MatrixF {
+export function interpolated(from: Matrix, to: Matrix, part: number): Matrix {
   const between = (a: number, b: number) => a + (b - a) * part;
-  return new MatrixF(
+  return new Matrix(
     between(from.m11, to.m11),
     between(from.m12, to.m12),
     between(from.m21, to.m21),
@@ -40,21 +40,21 @@ export function interpolated(from: MatrixF, to: MatrixF, part: number): MatrixF 
 }
 
 /** Turns the map by minus the angle about one of its points. */
-export function rotatedAt(matrix: MatrixF, center: MapPoint, angle: number): MatrixF {
+export function rotatedAt(matrix: Matrix, center: MapPoint, angle: number): Matrix {
   return matrix.getCopy().rotateAtPrepend(-angle, center.x, center.y);
 }
 
-export function scaledAt(matrix: MatrixF, center: MapPoint, scale: number): MatrixF {
+export function scaledAt(matrix: Matrix, center: MapPoint, scale: number): Matrix {
   return matrix.getCopy().scaleAtPrepend(scale, scale, center.x, center.y);
 }
 
-export function skewed(matrix: MatrixF, skewX: number, skewY: number): MatrixF {
+export function skewed(matrix: Matrix, skewX: number, skewY: number): Matrix {
   return matrix.getCopy().skewPrepend(skewX, skewY);
 }
 
 /** Shows a point of the map at a place of the page (usually the middle of the window), upright and at this scale. */
-export function resetedAt(place: PagePoint, center: MapPoint, scale = 1): MatrixF {
-  return new MatrixF(scale, 0, 0, scale, place.x - scale * center.x, place.y - scale * center.y);
+export function resetAt(place: PagePoint, center: MapPoint, scale = 1): Matrix {
+  return new Matrix(scale, 0, 0, scale, place.x - scale * center.x, place.y - scale * center.y);
 }
 
 /** How much slower than the map a parallax background moves. */
@@ -72,14 +72,14 @@ export function parallaxByFactor(values: MatrixValues, rest: PagePoint): Point {
   return new Point(x * cos - y * sin, y * cos + x * sin);
 }
 
-const gliding: Interpolation<MatrixF> = (from, to, t, d) => interpolated(from, to, quadEaseInOut(t, 0, 1, d));
+const gliding: Interpolation<Matrix> = (from, to, t, d) => interpolated(from, to, quadEaseInOut(t, 0, 1, d));
 
 /** Glides from one view to another; `show` sets the view's matrix. */
 export function animateMatrix(
   loop: FrameLoop,
-  from: MatrixF,
-  to: MatrixF,
-  show: (matrix: MatrixF) => void,
+  from: Matrix,
+  to: Matrix,
+  show: (matrix: Matrix) => void,
   onEnd?: () => void,
   duration = CHANGE_MS,
   waits = () => false,

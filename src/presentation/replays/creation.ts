@@ -1,17 +1,17 @@
 /** Replays how the map was created: shows one item after the other, and before each topic the tie that leads to it. */
 import { quadEaseInOut } from '../../foundation/easing.ts';
-import type { MatrixF } from '../../foundation/geometry/matrix.ts';
+import type { Matrix } from '../../foundation/geometry/matrix.ts';
 import { PolarPoint } from '../../foundation/geometry/point.ts';
 import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { allItems, dependenciesOf } from '../../model/live/walks.ts';
-import { turnedLeast } from '../../view2d/motion/gliding.ts';
+import { nearestTurn } from '../../view2d/motion/gliding.ts';
 import type { DisplayLayer, PassingFrame } from '../../view2d/passing.ts';
 import type { Viewport } from '../../view2d/viewport.ts';
 import { fadingIn } from '../liveliness/fades.ts';
-import { interpolatedP, interpolatedPP } from '../liveliness/tweens.ts';
+import { interpolatedPoint, interpolatedPolar } from '../liveliness/tweens.ts';
 import { interpolated } from '../liveliness/viewMatrix.ts';
 import { type Chain, type ChainEnd, type ChainStep, runChain } from './chain.ts';
 
@@ -27,12 +27,12 @@ interface Scene {
   show(frame: PassingFrame, elapsed: number): void;
 }
 
-const growTie = (topic: PTopic): Scene => ({
+const growTie = (topic: Topic): Scene => ({
   duration: TIE_MS,
   show(frame, elapsed) {
     const { tie } = topic.box;
     frame.fade(topic, 0, null);
-    if (tie) frame.reach(topic, interpolatedP(tie.from, tie.to, elapsed, TIE_MS));
+    if (tie) frame.reach(topic, interpolatedPoint(tie.from, tie.to, elapsed, TIE_MS));
   },
 });
 
@@ -47,18 +47,18 @@ const fadeIn = (item: MapItem): Scene => ({
 /** A relationship begins as a dot at its start, with handles that make it straight. */
 const STRAIGHT = [new PolarPoint(0, 1), new PolarPoint(Math.PI, 1)] as const;
 
-const growLine = (line: PRelationship): Scene => ({
+const growLine = (line: Relationship): Scene => ({
   duration: LINE_MS,
   show(frame, elapsed) {
     const { bezier } = line;
     const { startPoint, endPoint } = bezier;
     const handle = (cp: 1 | 2) => {
       const start = STRAIGHT[cp - 1] ?? STRAIGHT[0];
-      return interpolatedPP(start, turnedLeast(bezier.getCPP(cp), start), elapsed, LINE_MS);
+      return interpolatedPolar(start, nearestTurn(bezier.getOffset(cp), start), elapsed, LINE_MS);
     };
     frame.fade(line, null, null);
     frame.bend(line, handle(1), handle(2));
-    frame.reach(line, interpolatedP(startPoint, endPoint, elapsed, LINE_MS));
+    frame.reach(line, interpolatedPoint(startPoint, endPoint, elapsed, LINE_MS));
   },
 });
 
@@ -75,7 +75,7 @@ function* showAll(screen: Screen, wantsLessMotion: boolean): Generator<ChainStep
   if (!to) return;
   const from = screen.getCurrentMatrix();
   let here = from;
-  const show = (matrix: MatrixF) => {
+  const show = (matrix: Matrix) => {
     if (!here.equals(screen.getCurrentMatrix())) return;
     screen.setMatrix(matrix);
     here = matrix;
@@ -97,7 +97,7 @@ function* showAll(screen: Screen, wantsLessMotion: boolean): Generator<ChainStep
  * one that it is attached to. Hidden items take their time too.
  */
 export function replayCreation(
-  map: PMapDocument,
+  map: MindMap,
   display: DisplayLayer,
   screen: Screen,
   wantsLessMotion: boolean,
@@ -117,7 +117,7 @@ export function replayCreation(
       now?.(frame);
     });
     for (const item of waiting) {
-      if (!map.getMapItemByUID(item.guID)) continue;
+      if (!map.getItem(item.id)) continue;
       // Somebody has turned the device.
       if (size !== String(screen.windowSize)) yield* showAll(screen, wantsLessMotion);
       size = String(screen.windowSize);

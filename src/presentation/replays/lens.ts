@@ -1,13 +1,13 @@
 /** Flies a magnifying glass from one topic to another: out to where both can be seen, and in again. */
 import { backEaseOut, cubicEaseIn, cubicEaseOut } from '../../foundation/easing.ts';
-import type { MatrixF } from '../../foundation/geometry/matrix.ts';
+import type { Matrix } from '../../foundation/geometry/matrix.ts';
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import type { MapPoint, Size } from '../../foundation/geometry/point.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { Viewport } from '../../view2d/viewport.ts';
-import { interpolatedP, interpolatedS, pointBy } from '../liveliness/tweens.ts';
-import { interpolated, resetedAt } from '../liveliness/viewMatrix.ts';
+import { interpolatedPoint, interpolatedSize, pointBy } from '../liveliness/tweens.ts';
+import { interpolated, resetAt } from '../liveliness/viewMatrix.ts';
 import { type Chain, type ChainEnd, type ChainStep, runChain } from './chain.ts';
 
 /** Each of the two halves, in milliseconds. */
@@ -24,18 +24,18 @@ type Screen = Pick<Viewport, 'setMatrix' | 'startPoint' | 'windowSize'>;
 interface Place {
   readonly center: MapPoint;
   readonly size: Size;
-  readonly matrix: MatrixF;
+  readonly matrix: Matrix;
 }
 
-function placeOf({ box: { center, size } }: PTopic, { startPoint, windowSize }: Screen): Place {
+function placeOf({ box: { center, size } }: Topic, { startPoint, windowSize }: Screen): Place {
   const { width, height } = windowSize;
   const most = Math.min((width - 2 * MARGIN) / size.width, (height - 2 * MARGIN) / size.height);
-  return { center, size, matrix: resetedAt(startPoint, center, clamp(most, FAR, NEAR)) };
+  return { center, size, matrix: resetAt(startPoint, center, clamp(most, FAR, NEAR)) };
 }
 
 function placeBetween(a: Place, b: Place, { startPoint }: Screen): Place {
   const center = a.center.plus(b.center).dividedBy(2);
-  return { center, size: a.size.plus(b.size).dividedBy(2), matrix: resetedAt(startPoint, center, FAR) };
+  return { center, size: a.size.plus(b.size).dividedBy(2), matrix: resetAt(startPoint, center, FAR) };
 }
 
 /** The glass runs a little too far and swings back. */
@@ -46,8 +46,8 @@ const overshooting = pointBy(backEaseOut);
  * start.
  */
 export function flyLens(
-  from: PTopic,
-  to: PTopic,
+  from: Topic,
+  to: Topic,
   screen: Screen,
   wantsLessMotion: boolean,
   onEnd: (how: ChainEnd) => void,
@@ -57,16 +57,16 @@ export function flyLens(
   const [start, end] = [placeOf(from, screen), placeOf(to, screen)];
   const middle = placeBetween(start, end, screen);
 
-  const select = (topic: PTopic) => {
+  const select = (topic: Topic) => {
     // Somebody else may have deleted it meanwhile.
-    if (topic !== map.lastSelected && map.getTopicByUID(topic.guID)) selectOnly(map, topic);
+    if (topic !== map.lastSelected && map.getTopic(topic.id)) selectOnly(map, topic);
   };
   const arrive = () => {
     overlays.focusLensCenter = null;
     overlays.focusLensSize = null;
     screen.setMatrix(end.matrix);
   };
-  const show = (center: MapPoint, size: Size, matrix: MatrixF) => {
+  const show = (center: MapPoint, size: Size, matrix: Matrix) => {
     overlays.focusLensCenter = center;
     overlays.focusLensSize = size;
     screen.setMatrix(matrix);
@@ -76,8 +76,8 @@ export function flyLens(
     ...half,
     frame: (t) =>
       show(
-        interpolatedP(start.center, middle.center, t, HALF_MS),
-        interpolatedS(start.size, middle.size, t, HALF_MS),
+        interpolatedPoint(start.center, middle.center, t, HALF_MS),
+        interpolatedSize(start.size, middle.size, t, HALF_MS),
         interpolated(start.matrix, middle.matrix, cubicEaseOut(t, 0, 1, HALF_MS)),
       ),
     end(wasCut) {
@@ -90,7 +90,7 @@ export function flyLens(
     frame: (t) =>
       show(
         overshooting(middle.center, end.center, t, HALF_MS),
-        interpolatedS(middle.size, end.size, t, HALF_MS),
+        interpolatedSize(middle.size, end.size, t, HALF_MS),
         interpolated(middle.matrix, end.matrix, cubicEaseIn(t, 0, 1, HALF_MS)),
       ),
     end(wasCut) {

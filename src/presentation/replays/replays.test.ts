@@ -1,20 +1,20 @@
 import { expect, test, vi } from 'vitest';
-import { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { Matrix } from '../../foundation/geometry/matrix.ts';
 import { PolarPoint, Size } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
 import { createHands } from '../../interaction/machine/testing/hands.ts';
 import { ReaderMenuGate } from '../../interaction/states/readerMenuGate.ts';
-import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
-import { recMatrix } from '../../model/live/items/presentations.ts';
+import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
+import { recordView } from '../../model/live/items/presentations.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { createTopicFromData } from '../../model/live/storage/itemsFromData.ts';
-import { getDB } from '../../model/live/storage/saveMap.ts';
+import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { newRecord } from '../../model/records/schema.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';
 import { showsSelected } from '../../view2d/items/selection.ts';
 import { MapDisplay } from '../../view2d/mapDisplay.ts';
-import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
+import { offerReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import { presentingStates } from './presentingStates.ts';
 import { Replays } from './replays.ts';
 import { viewIn } from './slides.ts';
@@ -27,7 +27,7 @@ function present(outline: string, wantsLessMotion = false) {
     stop: () => replays.stop(),
     creation: (map) => replays.creation(map),
   });
-  const { map, machina, viewport } = hands;
+  const { map, machine, viewport } = hands;
   const display = new MapDisplay(map);
   const tell = (name: string) => {
     told.push(name);
@@ -43,43 +43,43 @@ function present(outline: string, wantsLessMotion = false) {
     },
     wantsLessMotion: () => wantsLessMotion,
   });
-  machina.add(presentingStates(replays));
+  machine.add(presentingStates(replays));
   /** Calls `ask` while the map is as a frame shows it, and returns the answer. */
   const shown = <T>(ask: () => T): T => {
     const seen: T[] = [];
     display.draw(() => seen.push(ask()));
     return seen[0] as T;
   };
-  const saved = () => JSON.stringify(getDB(map), (key, value) => (/date/i.test(key) ? 0 : value));
-  return { ...hands, modes: machina.parts.mapVC, replays, view, told, answers, shown, saved };
+  const saved = () => JSON.stringify(mapRecord(map), (key, value) => (/date/i.test(key) ? 0 : value));
+  return { ...hands, modes: machine.parts.view, replays, view, told, answers, shown, saved };
 }
 
 test('builds the map item by item, each after what it hangs on, while the map itself stays whole', () => {
   const { map, topic, modes, frames, told, shown, saved } = present('C\n  A\n  B');
   const [a, b] = [topic('A'), topic('B')];
   createBoundary(map, [a]);
-  const line = createRelation(map, a, b);
+  const line = createRelationship(map, a, b);
   // The same direction as 2.28, to which the handle must turn the short way.
-  line?.setCPP(1, new PolarPoint(2.28 - 2 * Math.PI, 100));
+  line?.setControlOffset(1, new PolarPoint(2.28 - 2 * Math.PI, 100));
   const before = saved();
-  const opacities = () => shown(() => map.allMapItems.map(({ alphas }) => alphas[0] ?? 1));
+  const opacities = () => shown(() => map.allMapItems.map(({ opacities }) => opacities[0] ?? 1));
   const all = opacities().length;
 
   modes.creationEnter();
   expect(opacities()).toEqual(Array(all).fill(0));
   // The central topic, the tie to A, and half of A.
   frames.run(500 + 500 + 280, 20);
-  expect(shown(() => [a.alphas[0], a.alphas[1]])).toEqual([expect.closeTo(0.5, 1), null]);
-  expect(shown(() => b.alphas[1])).toBe(0);
-  expect([saved(), a.alphas[0] ?? null]).toEqual([before, null]);
+  expect(shown(() => [a.opacities[0], a.opacities[1]])).toEqual([expect.closeTo(0.5, 1), null]);
+  expect(shown(() => b.opacities[1])).toBe(0);
+  expect([saved(), a.opacities[0] ?? null]).toEqual([before, null]);
 
   // A, its boundary, B with its tie: then half of the line.
   frames.run(250 + 500 + 1000 + 500, 20);
   const [reached, angle] = shown(() => {
-    line?.reCalc();
-    return [line?.bezier.endPoint.y ?? 0, line?.bezier.getCPP(1).angle ?? 0];
+    line?.recalculate();
+    return [line?.bezier.endPoint.y ?? 0, line?.bezier.getOffset(1).angle ?? 0];
   });
-  line?.reCalc();
+  line?.recalculate();
   expect(reached).not.toBeCloseTo(line?.bezier.endPoint.y ?? 0);
   expect(angle).toBeCloseTo(2.28 / 2, 0);
   expect(told).toEqual([]);
@@ -109,7 +109,7 @@ test('what somebody else adds meanwhile comes after the topic that it hangs on',
     add('apart');
   });
   const opacities = () =>
-    shown(() => ['A', 'on A', 'on that', 'apart'].map((name) => topic(name).alphas[0] ?? 1));
+    shown(() => ['A', 'on A', 'on that', 'apart'].map((name) => topic(name).opacities[0] ?? 1));
   expect(opacities()).toEqual([0, 0, 0, 1]);
   frames.run(1600, 20);
   expect(opacities()).toEqual([1, 0, 0, 1]);
@@ -124,15 +124,15 @@ test.each([false, true])(
     const a = topic('A');
     const isSeen = () => viewport.visibleArea.contains(a.box.center);
     // The frame, and the sign that folds the branch.
-    const marks = () => [showsSelected(a), a.box.getCollapseRect() !== null];
+    const marks = () => [showsSelected(a), a.box.getCollapseSignRect() !== null];
     selectOnly(map, a);
-    viewport.setMatrix(new MatrixF(5, 0, 0, 5, 5000, 0));
+    viewport.setMatrix(new Matrix(5, 0, 0, 5, 5000, 0));
     expect([isSeen(), ...marks()]).toEqual([false, true, true]);
     // The view is still on its way when the replay begins.
     viewport.zoomMapAnimate(1, a.box.center);
     modes.creationEnter();
     frames.run(wantsLessMotion ? 20 : 1020, 20);
-    expect([isSeen(), ...marks(), shown(() => a.alphas[0])]).toEqual([true, false, false, 0]);
+    expect([isSeen(), ...marks(), shown(() => a.opacities[0])]).toEqual([true, false, false, 0]);
     modes.creationLeave();
     expect(marks()).toEqual([true, true]);
   },
@@ -158,15 +158,15 @@ test('ends a replay that is in the way, and lets the page begin it anew', () => 
   };
   modes.creationEnter();
   frames.run(600);
-  viewport.fitTo();
+  viewport.fitWholeMap();
   expect(told).toEqual(['creation']);
-  expect(shown(() => topic('A').alphas[0])).toBe(0);
+  expect(shown(() => topic('A').opacities[0])).toBe(0);
 
   const before = viewport.getCurrentMatrix();
   viewport.rotateMap(1);
-  expect([told.length, map.ports.frames.animation.onGoingAnimation]).toEqual([2, true]);
+  expect([told.length, map.ports.frames.animation.isAnimating]).toEqual([2, true]);
   frames.run(500);
-  expect([viewport.getCurrentMatrix().equals(before), shown(() => topic('A').alphas[0] ?? 1)]).toEqual([
+  expect([viewport.getCurrentMatrix().equals(before), shown(() => topic('A').opacities[0] ?? 1)]).toEqual([
     false,
     1,
   ]);
@@ -186,10 +186,10 @@ test.each<[string, (presented: ReturnType<typeof present>) => void]>([
 });
 
 test('a double click on the button of readers begins a replay, and a further click ends it', () => {
-  const { settings, map, machina, gesture, modes, replays } = present('C\n  A');
+  const { settings, map, machine, gesture, modes, replays } = present('C\n  A');
   settings.glassen = 1;
-  maybePositionReaderMenu(map);
-  machina.setGate(new ReaderMenuGate(() => {}));
+  offerReaderMenu(map);
+  machine.setGate(new ReaderMenuGate(() => {}));
   const click = (isSecondTap: boolean) => {
     for (const name of ['touch', isSecondTap ? 'doubletap' : 'tap', 'release'] as const)
       gesture(name, 16, 176, { isSecondTap });
@@ -214,54 +214,54 @@ test.each([
     modes.creationEnter();
     frames.run(200);
     stop(presented);
-    expect([told, replays.isPlaying, shown(() => topic('A').alphas[0] ?? 1)]).toEqual([[], false, 1]);
+    expect([told, replays.isPlaying, shown(() => topic('A').opacities[0] ?? 1)]).toEqual([[], false, 1]);
   },
 );
 
 test('a pan comes back to the replay, which goes on, and two fingers zoom', () => {
-  const { modes, frames, gesture, viewport, replays, machina, told, answers } = present('C\n  A\n  B');
+  const { modes, frames, gesture, viewport, replays, machine, told, answers } = present('C\n  A\n  B');
   modes.creationEnter();
   gesture('touch', 100, 100);
   gesture('drag', 120, 100);
   gesture('drag', 150, 130);
   expect([viewport.matrix.offsetX, viewport.matrix.offsetY]).toEqual([50, 30]);
   gesture('dragend', 150, 130);
-  machina.losePress();
+  machine.cancelPress();
   frames.run(200);
   gesture('touch', 100, 100);
   gesture('pinchout', 100, 100, { scale: 1.5 });
-  expect([viewport.scaleXY, modes.flags.isAnimateCreation, replays.isPlaying]).toEqual([1.5, true, true]);
+  expect([viewport.scale, modes.flags.isAnimateCreation, replays.isPlaying]).toEqual([1.5, true, true]);
 
   answers.creation = () => modes.creationLeave();
   gesture('drag', 120, 100);
   frames.run(3000);
   expect(told).toEqual(['creation']);
   gesture('drag', 130, 100);
-  expect(machina.isIt('PanMapState')).toBe(true);
+  expect(machine.isInState('PanMapState')).toBe(true);
   gesture('dragend', 130, 100);
-  expect([machina.isIt('PanMapState'), modes.flags.isAnimateCreation]).toEqual([false, false]);
+  expect([machine.isInState('PanMapState'), modes.flags.isAnimateCreation]).toEqual([false, false]);
 });
 
 test('what blocks the map in the middle of a pan ends the presentation, and later drags do not lead back', () => {
-  const { map, modes, machina, gesture } = present('C\n  A');
+  const { map, modes, machine, gesture } = present('C\n  A');
   modes.oscillateEnter();
   gesture('touch', 100, 100);
   gesture('drag', 120, 100);
-  machina.block();
-  machina.unblock();
+  machine.block();
+  machine.unblock();
   expect([modes.flags.isOscillateShown, map.overlays.isPresented]).toEqual([false, false]);
 });
 
 test('flies through the recorded views and back, whatever is recorded meanwhile', () => {
   const { map, modes, frames, told, viewport } = present('C');
-  const at = (x: number) => new MatrixF(1, 0, 0, 1, x, 0);
+  const at = (x: number) => new Matrix(1, 0, 0, 1, x, 0);
   const x = () => viewport.matrix.offsetX;
   for (const place of [100, 200, 7]) {
     viewport.setMatrix(at(place));
-    if (place !== 7) recMatrix(map);
+    if (place !== 7) recordView(map);
   }
   modes.playMatrices();
-  recMatrix(map);
+  recordView(map);
   frames.run(1000, 20);
   expect(x()).toBeCloseTo((7 + 100) / 2);
   frames.run(5100, 20);
@@ -276,22 +276,22 @@ test('flies through the recorded views and back, whatever is recorded meanwhile'
 
 test('a view that still glides is recorded and played from where it comes to rest', () => {
   const { map, modes, frames, viewport } = present('C');
-  viewport.setMatrix(new MatrixF(3, 0, 0, 3, 0, 0));
+  viewport.setMatrix(new Matrix(3, 0, 0, 3, 0, 0));
   viewport.resetMatrix();
   frames.run(200, 20);
-  recMatrix(map);
+  recordView(map);
   expect(map.viewPresentations[0]?.matrices.at(-1)?.matrix.m11).toBe(1);
-  viewport.setMatrix(new MatrixF(3, 0, 0, 3, 0, 0));
+  viewport.setMatrix(new Matrix(3, 0, 0, 3, 0, 0));
   viewport.resetMatrix();
   frames.run(200, 20);
   modes.playMatrices();
   frames.run(4100, 20);
-  expect(viewport.scaleXY).toBe(1);
+  expect(viewport.scale).toBe(1);
 });
 
 test('a recorded view has the same middle in a window of any size', () => {
   const window = new Size(1000, 800);
-  const matrix = new MatrixF(2, 0, 0, 2, -300, -100);
+  const matrix = new Matrix(2, 0, 0, 2, -300, -100);
   const beamer = viewIn(new Size(500, 1000), { matrix, window });
   const middle = matrix.getCopy().invert().transform(window.toPoint().dividedBy(2));
   expect([beamer.m11, String(beamer.transform(middle))]).toEqual([1, '250,500']);
@@ -310,7 +310,7 @@ test('the lens flies to what is tapped or lies on the way of an arrow, and on to
   frames.run(200, 20);
   expect([map.lastSelected, map.overlays.focusLensCenter === null]).toEqual([topic('A'), false]);
   frames.run(900, 20);
-  expect([isInMiddle('C'), viewport.scaleXY, map.overlays.focusLensCenter]).toEqual([true, 3, null]);
+  expect([isInMiddle('C'), viewport.scale, map.overlays.focusLensCenter]).toEqual([true, 3, null]);
   expect(map.lastSelected).toBe(topic('C'));
 
   key('kb_right_down');
@@ -330,11 +330,11 @@ test('the lens flies to what is tapped or lies on the way of an arrow, and on to
   expect([isInMiddle('C'), map.lastSelected]).toEqual([true, topic('C')]);
   modes.focusLensLeave();
   frames.run(1100, 20);
-  expect([viewport.scaleXY, map.overlays.focusLens]).toEqual([1, false]);
+  expect([viewport.scale, map.overlays.focusLens]).toEqual([1, false]);
 });
 
 test('topics sway by time around where they are, until somebody has enough', () => {
-  const { modes, frames, shown, topic, saved, machina, key, view } = present('C\n  A');
+  const { modes, frames, shown, topic, saved, machine, key, view } = present('C\n  A');
   const { box } = topic('A');
   const home = box.center;
   const before = saved();
@@ -349,7 +349,7 @@ test('topics sway by time around where they are, until somebody has enough', () 
   key('kb_pageup_down');
   expect(view.blurCanvas).toBe(true);
 
-  machina.quit();
+  machine.quit();
   expect([place().equals(home), modes.flags.isOscillateShown]).toEqual([true, false]);
   expect(view.blurCanvas).toBe(false);
   for (const wayOut of ['kb_home_down', 'kb_esc_down'] as const) {
@@ -363,21 +363,21 @@ test('topics sway by time around where they are, until somebody has enough', () 
 
 test('people who want less motion see the same as cuts', () => {
   const { map, modes, frames, viewport, shown, topic, replays } = present('C\n  A', true);
-  const { box, alphas } = topic('A');
+  const { box, opacities } = topic('A');
   const home = box.center;
   modes.creationEnter();
   frames.run(400, 20);
-  expect(shown(() => [topic('C').alphas[0] ?? 1, alphas[0]])).toEqual([1, 0]);
+  expect(shown(() => [topic('C').opacities[0] ?? 1, opacities[0]])).toEqual([1, 0]);
   frames.run(200, 20);
-  expect(shown(() => [alphas[0] ?? 1, box.forcedTieMe])).toEqual([1, null]);
+  expect(shown(() => [opacities[0] ?? 1, box.forcedTieEnd])).toEqual([1, null]);
 
   modes.oscillateEnter();
   frames.run(50);
   expect(shown(() => box.center).equals(home)).toBe(true);
 
-  viewport.setMatrix(new MatrixF(1, 0, 0, 1, 100, 0));
-  recMatrix(map);
-  viewport.setMatrix(MatrixF.identity);
+  viewport.setMatrix(new Matrix(1, 0, 0, 1, 100, 0));
+  recordView(map);
+  viewport.setMatrix(Matrix.identity);
   modes.playMatrices();
   frames.run(20, 20);
   expect(viewport.matrix.offsetX).toBe(100);
@@ -386,5 +386,5 @@ test('people who want less motion see the same as cuts', () => {
   modes.stopMatrices();
 
   replays.lens(topic('C'), topic('A'), () => {});
-  expect([map.lastSelected, viewport.scaleXY, replays.isPlaying]).toEqual([topic('A'), 3, false]);
+  expect([map.lastSelected, viewport.scale, replays.isPlaying]).toEqual([topic('A'), 3, false]);
 });

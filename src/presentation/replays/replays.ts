@@ -1,6 +1,6 @@
-import { recordedMatrices } from '../../model/live/items/presentations.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { recordedViews } from '../../model/live/items/presentations.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 import type { Chain, ChainEnd } from './chain.ts';
 import { replayCreation } from './creation.ts';
@@ -40,12 +40,12 @@ export class Replays {
   }
 
   /** Ends whatever is shown because something else begins on the map. The page is told that a replay has ended. */
-  interrupt(map: PMapDocument): void {
+  interrupt(map: MindMap): void {
     if (this.isPlaying) map.ports.frames.animation.stop();
     this.endSway();
   }
 
-  creation(map: PMapDocument): void {
+  creation(map: MindMap): void {
     const { view, page } = this.#parts;
     // Told first, since the replay of an empty map ends at once.
     page.onStartedCreation();
@@ -60,24 +60,24 @@ export class Replays {
     );
   }
 
-  slides(map: PMapDocument): void {
+  slides(map: MindMap): void {
     const { view, page } = this.#parts;
     const { animation } = map.ports.frames;
     const onEnd = telling(() => page.onEndedPresentation());
     this.#play(map, (isCalm) =>
-      playSlides(animation, recordedMatrices(map), view.viewportOf(map), isCalm, onEnd),
+      playSlides(animation, recordedViews(map), view.viewportOf(map), isCalm, onEnd),
     );
   }
 
   /** `onEnd` is called unless the user stops the flight. */
-  lens(from: PTopic, to: PTopic, onEnd: () => void): void {
+  lens(from: Topic, to: Topic, onEnd: () => void): void {
     this.#play(from.map, (isCalm) =>
       flyLens(from, to, this.#parts.view.viewportOf(from.map), isCalm, telling(onEnd)),
     );
   }
 
   /** Lets the map's topics sway; if they do already, they go on. */
-  sway(map: PMapDocument): void {
+  sway(map: MindMap): void {
     if (!this.#parts.wantsLessMotion()) this.#endSway ??= sway(map, this.#parts.view.displayOf(map));
   }
 
@@ -92,10 +92,10 @@ export class Replays {
     this.#parts.view.blurCanvas = !this.#parts.view.blurCanvas;
   }
 
-  #play({ ports }: PMapDocument, begin: (wantsLessMotion: boolean) => Chain): void {
+  #play({ ports }: MindMap, begin: (wantsLessMotion: boolean) => Chain): void {
     this.stop();
     // Flights begin at the present view, so an animation that still moves it must end first.
-    ports.frames.animation.maybeFlushOnGoingAnimation();
+    ports.frames.animation.finishAnimation();
     this.#chain = begin(this.#parts.wantsLessMotion());
   }
 }

@@ -1,6 +1,6 @@
 /** Flies through recorded views of the map, and back to where it began. */
 import { quadEaseInOut } from '../../foundation/easing.ts';
-import type { MatrixF } from '../../foundation/geometry/matrix.ts';
+import type { Matrix } from '../../foundation/geometry/matrix.ts';
 import type { Size } from '../../foundation/geometry/point.ts';
 import type { RecordedView } from '../../model/records/presentationRecords.ts';
 import type { Viewport } from '../../view2d/viewport.ts';
@@ -12,7 +12,7 @@ import { type Chain, type ChainEnd, runChain } from './chain.ts';
 const LEG_MS = 2000;
 
 /** The same part of the map in the middle of another window: as large as it fits, and never cut. */
-export function viewIn(size: Size, { matrix, window }: RecordedView): MatrixF {
+export function viewIn(size: Size, { matrix, window }: RecordedView): Matrix {
   if (!window || (window.width === size.width && window.height === size.height)) return matrix;
   const scale = Math.min(size.width / window.width, size.height / window.height);
   return matrix

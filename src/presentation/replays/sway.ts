@@ -1,6 +1,6 @@
 import { PolarPoint } from '../../foundation/geometry/point.ts';
 import { random } from '../../foundation/random.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { DisplayLayer } from '../../view2d/passing.ts';
 
 /** Radians that a topic of medium speed turns in each frame of a usual display. */
@@ -10,7 +10,7 @@ const FRAME_MS = 1000 / 60;
 const between = (least: number, most: number) => least + random.next() * (most - least);
 
 /** Lets every topic circle around its own place, each in its own way, until the returned function is called. */
-export function sway(map: PMapDocument, display: DisplayLayer): () => void {
+export function sway(map: MindMap, display: DisplayLayer): () => void {
   const { frames, surroundings } = map.ports;
   const circles = new Map(
     map.topics.map((topic) => [

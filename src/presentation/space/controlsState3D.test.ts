@@ -29,7 +29,7 @@ function openSpace(steering: string) {
   const space = { parts: { page }, play: () => log.push('play') };
   const hands = createHands();
   // The state uses no more of `space` and `stage` than this.
-  hands.machina.setState(idleState3D(steering, space as unknown as Space, stage as unknown as Stage));
+  hands.machine.setState(idleState3D(steering, space as unknown as Space, stage as unknown as Stage));
   const hold = (key: KeyName & ('w' | 's' | 'left'), milliseconds: number) => {
     hands.held.add(key);
     hands.key(`kb_${key}_down`);
@@ -39,7 +39,7 @@ function openSpace(steering: string) {
   };
   const turnWheel = (notches: number, sideways = 0) => {
     const event = new Event('wheel') as MouseEvent;
-    hands.machina.process('wheel', new WheelArgs(event, 1, sideways, notches));
+    hands.machine.process('wheel', new WheelArgs(event, 1, sideways, notches));
     frames.run(2000);
   };
   return { ...hands, log, camera, stage, frames3D: frames, hold, turnWheel };

@@ -2,7 +2,7 @@ import { MathUtils } from 'three';
 import { type PagePoint, Point } from '../../foundation/geometry/point.ts';
 import type { KeyName } from '../../interaction/input/keyNames.ts';
 import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from '../../interaction/machine/events.ts';
-import { AState } from '../../interaction/machine/state.ts';
+import { InteractionState } from '../../interaction/machine/state.ts';
 import {
   type CameraControl,
   type CameraState,
@@ -11,12 +11,12 @@ import {
   START,
   type Steering,
 } from './cameras/camera.ts';
-import { MoveValues3D, type Way3D } from './cameras/moveValues.ts';
+import { type Movement3D, MoveValues3D } from './cameras/moveValues.ts';
 import type { Space } from './space.ts';
 import type { Stage } from './stage.ts';
 
 /** The key for each way. */
-const KEYS: readonly (readonly [KeyName, Way3D])[] = [
+const KEYS: readonly (readonly [KeyName, Movement3D])[] = [
   ['w', 'forward'],
   ['s', 'back'],
   ['a', 'left'],
@@ -41,7 +41,7 @@ const APPROACH_LEFT = 0.8;
 const NO_DRAG = { x: 0, y: 0 };
 
 /** The scene is shown, and the user steers its camera. */
-export abstract class ControlsState3D extends AState {
+export abstract class ControlsState3D extends InteractionState {
   protected abstract readonly steer: CameraControl;
   #momentum: Pick<CameraState, 'drift' | 'spin'> = START;
   /** Where the user has steered the camera. Flights don't change it. */
@@ -54,7 +54,7 @@ export abstract class ControlsState3D extends AState {
   #spread = 1;
   #drag = NO_DRAG;
   /** Units still to go along the view. */
-  #ahead = 0;
+  #approach = 0;
 
   constructor(
     protected readonly space: Space,
@@ -73,7 +73,7 @@ export abstract class ControlsState3D extends AState {
   }
 
   /** The scene stays when a press is lost. */
-  override onPressLost(): void {}
+  override onPressCancel(): void {}
 
   override touch(args: GestureArgs): void {
     super.touch(args);
@@ -85,7 +85,7 @@ export abstract class ControlsState3D extends AState {
     const [before, now] = [this.#directionTo(this.#pointer ?? center), this.#directionTo(center)];
     this.#drag = { x: this.#drag.x + now.x - before.x, y: this.#drag.y + now.y - before.y };
     this.#pointer = center;
-    this.#steered();
+    this.#reportSteered();
   }
 
   /** The angles, in degrees, between the middle of the window and a place of the page, as the camera sees them. */
@@ -98,16 +98,16 @@ export abstract class ControlsState3D extends AState {
 
   /** Moves the camera as the wheel does: the map grows as fingers spread. */
   pinch({ gesture: { scale } }: GestureArgs): void {
-    const distance = Math.max(NEAR, Math.abs(this.stage.camera.position.z) - this.#ahead);
-    this.#ahead += distance * (1 - this.#spread / scale);
+    const distance = Math.max(NEAR, Math.abs(this.stage.camera.position.z) - this.#approach);
+    this.#approach += distance * (1 - this.#spread / scale);
     this.#spread = scale;
-    this.#steered();
+    this.#reportSteered();
   }
 
   wheel({ deltaX, deltaY }: WheelArgs): void {
     if (Math.abs(deltaX) > 0.001) return;
-    this.#ahead += NOTCH * deltaY;
-    this.#steered();
+    this.#approach += NOTCH * deltaY;
+    this.#reportSteered();
   }
 
   /** Shows the page's buttons for 3D, which may be hidden on phones. */
@@ -116,7 +116,7 @@ export abstract class ControlsState3D extends AState {
   }
 
   kb_backspace_down(args: KeyArgs): void {
-    args.original_PreventAndStop();
+    args.preventOriginal();
   }
 
   kb_backspace(): void {
@@ -124,15 +124,15 @@ export abstract class ControlsState3D extends AState {
   }
 
   kb_o(): void {
-    this.space.record(this.mapVC.p);
+    this.space.record(this.view.map);
   }
 
   kb_p(): void {
-    this.space.play(this.mapVC.p);
+    this.space.play(this.view.map);
   }
 
   kb_k(): void {
-    this.space.clear(this.mapVC.p);
+    this.space.clear(this.view.map);
   }
 
   /** Undo and redo work here too, to bring back recorded views that were removed. */
@@ -155,7 +155,7 @@ export abstract class ControlsState3D extends AState {
     if (isFlying) {
       // Drops what the user asks for meanwhile, which would make the camera jump at the end.
       this.#drag = NO_DRAG;
-      this.#ahead = 0;
+      this.#approach = 0;
       this.#pressed.clear();
       this.#wasFlying = true;
       this.lookInFlight();
@@ -165,11 +165,11 @@ export abstract class ControlsState3D extends AState {
     this.#wasFlying = false;
     const { position, quaternion } = camera;
     const state = this.steer({ ...this.#momentum, position, quaternion }, this.#readSteering(), milliseconds);
-    const left = this.#ahead * APPROACH_LEFT ** ((milliseconds * 60) / 1000);
+    const left = this.#approach * APPROACH_LEFT ** ((milliseconds * 60) / 1000);
     position.copy(state.position);
     quaternion.copy(state.quaternion);
-    camera.translateZ(left - this.#ahead);
-    this.#ahead = left;
+    camera.translateZ(left - this.#approach);
+    this.#approach = left;
     this.#place = { position: position.clone(), quaternion: quaternion.clone() };
     this.#momentum = { drift: state.drift, spin: state.spin };
     const isAtRest = isResting(state) && Math.abs(left) < 0.1 && !this.#isHeld();
@@ -181,7 +181,7 @@ export abstract class ControlsState3D extends AState {
     const held = new MoveValues3D();
     // With one of these keys, letters are shortcuts of the browser.
     if (!keys.ctrl && !keys.super) {
-      for (const [key, way] of KEYS) held[way] = Number(keys.isHeld(key) || this.#pressed.has(key));
+      for (const [key, movement] of KEYS) held[movement] = Number(keys.isHeld(key) || this.#pressed.has(key));
     }
     const drag = this.#drag;
     this.#drag = NO_DRAG;
@@ -196,7 +196,7 @@ export abstract class ControlsState3D extends AState {
   /** Updates the camera in every frame from now on, until it has come to rest. */
   protected readonly wake = (): void => this.stage.loop.registerUpdateCallback(this.#update);
 
-  #steered(): void {
+  #reportSteered(): void {
     if (!this.#wasSteered) this.space.parts.page.onSteered3D();
     this.#wasSteered = true;
     this.wake();
@@ -204,7 +204,7 @@ export abstract class ControlsState3D extends AState {
 
   readonly #press = (key: KeyName) => (): void => {
     this.#pressed.add(key);
-    this.#steered();
+    this.#reportSteered();
   };
 
   // Keys say only that they are pressed; how long they are held is read in every frame.

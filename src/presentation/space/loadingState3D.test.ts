@@ -11,7 +11,7 @@ function openSpace({ hasWebGL = true, isOnline = true } = {}) {
   const hands = createHands();
   // The loading state uses no more of all that than this.
   const space = new Space({
-    view: { p: hands.map, canvas3D: { getContext: () => (hasWebGL ? {} : null) } },
+    view: { map: hands.map, canvas3D: { getContext: () => (hasWebGL ? {} : null) } },
     frames: hands.loop,
     page: {
       onProgressStarting: () => log.push('loading'),
@@ -27,7 +27,7 @@ function openSpace({ hasWebGL = true, isOnline = true } = {}) {
       return new RestingState();
     };
   });
-  hands.machina.setState(new LoadingState3D(space, 'fly'));
+  hands.machine.setState(new LoadingState3D(space, 'fly'));
   const wait = async () => {
     hands.frames.run(100);
     await new Promise((resolve) => setTimeout(resolve));
@@ -43,8 +43,8 @@ it('ends the progress once the scene is shown, with the map at rest', async () =
 });
 
 it('brings the map back at once when it is left, and is not heard of again', async () => {
-  const { log, loop, machina, wait } = openSpace();
-  machina.setStateIdle();
+  const { log, loop, machine, wait } = openSpace();
+  machine.setStateIdle();
   await wait();
   expect(log).toEqual(['loading', 'menus true', 'loaded', 'menus false']);
   expect(loop.isRunning).toBe(true);

@@ -1,11 +1,11 @@
-import { AState } from '../../interaction/machine/state.ts';
+import { InteractionState } from '../../interaction/machine/state.ts';
 import type { Space } from './space.ts';
 
 const NO_WEBGL = 'This browser cannot show the map in 3D: its WebGL is missing or turned off.';
 const FAILED = 'The 3D view could not be loaded. Check the connection and try again, or reload the page.';
 
 /** Loads and builds the scene, while the map takes no input. If this state is left before, the map shows again at once. */
-export class LoadingState3D extends AState {
+export class LoadingState3D extends InteractionState {
   #isReady = false;
 
   constructor(
@@ -33,7 +33,7 @@ export class LoadingState3D extends AState {
 
   async #load(): Promise<void> {
     const { frames, page, view } = this.space.parts;
-    const map = view.p;
+    const map = view.map;
     if (!map) throw new Error('No map is open');
     // Animations on the map end first.
     await new Promise<void>((resolve) => frames.stopAsync(resolve));
@@ -41,7 +41,7 @@ export class LoadingState3D extends AState {
     if (this.signal.aborted) return;
     const next = show(this.steering);
     this.#isReady = true;
-    this.machina.setState(next);
+    this.machine.setState(next);
     page.onProgressFinishing('loading3D', true);
   }
 
@@ -59,5 +59,5 @@ export class LoadingState3D extends AState {
   }
 
   /** Loading goes on when a press is lost. */
-  override onPressLost(): void {}
+  override onPressCancel(): void {}
 }

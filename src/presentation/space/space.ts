@@ -1,9 +1,9 @@
 import type { PerspectiveCamera } from 'three';
 import type { Settings } from '../../foundation/settings.ts';
 import type { SpaceStates } from '../../interaction/machine/laterStates.ts';
-import type { AState } from '../../interaction/machine/state.ts';
-import { clearCamera3DFrames, recCamera3DFrame } from '../../model/live/items/presentations.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { InteractionState } from '../../interaction/machine/state.ts';
+import { clearCameraFrames, recordCameraFrame } from '../../model/live/items/presentations.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 import type { FrameLoop, Watcher } from '../liveliness/frameLoop.ts';
 import type { Backdrop } from './backdrop.ts';
@@ -22,7 +22,7 @@ interface SpaceFlags {
 
 export interface SpaceParts {
   readonly settings: Pick<Settings, 'globalUri'> & Watcher;
-  readonly view: Pick<MindMapView, 'p' | 'canvas3D' | 'onGoingIn2D3D' | 'windowAspect'>;
+  readonly view: Pick<MindMapView, 'map' | 'canvas3D' | 'onGoingIn2D3D' | 'windowAspect'>;
   /** Draws the map; it rests while the scene is shown. */
   readonly frames: Pick<FrameLoop, 'start' | 'stopAsync'>;
   /** On phones the camera at the back shows the room. */
@@ -64,7 +64,7 @@ export class Space {
   }
 
   /** Loads what the map needs in 3D. Returns a function that builds its scene and returns the state in which the user steers. */
-  async load(map: PMapDocument): Promise<(steering: string) => AState> {
+  async load(map: MindMap): Promise<(steering: string) => InteractionState> {
     const { idleState3D, Stage } = await import('./module.ts');
     // One stage for the page: a surface whose stage was given up would never show a scene again.
     const stage = this.#stage ?? new Stage(this.parts);
@@ -82,19 +82,19 @@ export class Space {
   }
 
   /** Remembers where the camera is. */
-  record(map: PMapDocument): void {
+  record(map: MindMap): void {
     if (!this.#stage?.isShown) return;
-    recCamera3DFrame(map, this.#stage.place);
+    recordCameraFrame(map, this.#stage.place);
     this.parts.page.onChangedPlaces3D('recorded');
   }
 
-  clear(map: PMapDocument): void {
-    clearCamera3DFrames(map);
+  clear(map: MindMap): void {
+    clearCameraFrames(map);
     this.parts.page.onChangedPlaces3D('cleared');
   }
 
   /** Flies through all places that were remembered, and back. */
-  play(map: PMapDocument): void {
+  play(map: MindMap): void {
     if (this.#stage?.isShown) this.#stage.fly(map);
   }
 

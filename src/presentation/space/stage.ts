@@ -2,12 +2,12 @@ import { type Object3D, PerspectiveCamera, Scene, WebGLRenderer } from 'three';
 import { StereoEffect } from 'three/addons/effects/StereoEffect.js';
 import { Object3DFrame } from '../../foundation/geometry/frame3d.ts';
 import { pageClock } from '../../foundation/timers.ts';
-import { recordedCamera3DFrames } from '../../model/live/items/cameraFrames.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { recordedCameraFrames } from '../../model/live/items/cameraFrames.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { topicsFromBottom } from '../../model/live/walks.ts';
 import { changesOnlyViews } from '../../model/properties/edits.ts';
 import { fromObject3DFrame } from '../../model/records/cameraFrames.ts';
-import type { DObj3DFrame } from '../../model/records/presentationRecords.ts';
+import type { CameraFrameRecord } from '../../model/records/presentationRecords.ts';
 import { baselineOf } from '../../view2d/canvas/baseline.ts';
 import { FrameLoop, pageFrames } from '../liveliness/frameLoop.ts';
 import type { Chain } from '../replays/chain.ts';
@@ -29,10 +29,10 @@ const FIELD_OF_VIEW = 45;
 const NEAREST = 5;
 const FARTHEST = 1_000_000;
 /** More pixels cost time without being seen. */
-const MOST_DENSITY = 2;
+const MAX_DENSITY = 2;
 const EYE_DISTANCE = 10;
 /** Milliseconds from the last change of the map until its scene is built anew: other users may change much at once. */
-const PAUSE = 200;
+const DELAY = 200;
 
 /** Builds the scene of a map, shows it on the page's canvas for 3D, and flies the camera through recorded places. */
 export class Stage {
@@ -51,7 +51,7 @@ export class Stage {
   /** Only in scenes that show one. */
   #backdrop: Backdrop | undefined;
   #flight: Chain | undefined;
-  #tookOff = () => {};
+  #onTakeOff = () => {};
 
   constructor(parts: SpaceParts) {
     const canvas = parts.view.canvas3D;
@@ -88,12 +88,12 @@ export class Stage {
   }
 
   /** Loads the fonts that the map needs. */
-  prepare(map: PMapDocument): Promise<void> {
+  prepare(map: MindMap): Promise<void> {
     return this.#typesetter.prepare(textsOf(topicsFromBottom(map)));
   }
 
   /** Builds the scene of the map as it is now, with the camera in front of it. */
-  build(map: PMapDocument): void {
+  build(map: MindMap): void {
     const { settings, flags, backdropOr } = this.#parts;
     const description = this.#describe(map);
     const sky = nextSky(settings.globalUri, description.background, () => this.loop.needsRender());
@@ -114,12 +114,12 @@ export class Stage {
     return scene;
   }
 
-  #describe(map: PMapDocument): SceneDescription {
+  #describe(map: MindMap): SceneDescription {
     return describeMap(map, { set: this.#typesetter.set.bind(this.#typesetter), baselineOf });
   }
 
   /** Builds the scene anew when the map changes, as other users may edit it. Returns a function that ends this. */
-  #follow(map: PMapDocument): () => void {
+  #follow(map: MindMap): () => void {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const isOver = new AbortController();
     const update = async () => {
@@ -133,7 +133,7 @@ export class Stage {
     const forget = map.journal.onChange(({ kind, cause }) => {
       if (cause !== 'others' && changesOnlyViews(kind)) return;
       clearTimeout(timer);
-      timer = setTimeout(() => update().catch(this.#parts.report), PAUSE);
+      timer = setTimeout(() => update().catch(this.#parts.report), DELAY);
     });
     return () => {
       forget();
@@ -142,9 +142,11 @@ export class Stage {
     };
   }
 
-  /** Shows the scene that was built, in place of the map. `tookOff` is called when a flight begins and takes over the camera. */
-  show(tookOff: () => void): void {
-    this.#tookOff = tookOff;
+  /**
+   * Shows the scene that was built, in place of the map. `onTakeOff` is called when a flight begins and takes over the camera.
+   */
+  show(onTakeOff: () => void): void {
+    this.#onTakeOff = onTakeOff;
     this.#fit();
     window.addEventListener('resize', this.#fit);
     this.loop.start();
@@ -184,21 +186,21 @@ export class Stage {
   }
 
   /** Where the camera is. */
-  get place(): DObj3DFrame {
+  get place(): CameraFrameRecord {
     return fromObject3DFrame(Object3DFrame.of(this.camera));
   }
 
   /** Flies from the camera's place through all places that are recorded with the map, and back. Ends a running flight. */
-  fly(map: PMapDocument): void {
+  fly(map: MindMap): void {
     const { flags, page } = this.#parts;
-    this.#flight = flyThrough(recordedCamera3DFrames(map), Object3DFrame.of(this.camera), {
+    this.#flight = flyThrough(recordedCameraFrames(map), Object3DFrame.of(this.camera), {
       slot: this.loop.animation,
       camera: this.camera,
       glides: !matchMedia('(prefers-reduced-motion: reduce)').matches,
       isLooping: () => flags().isLooping,
       onFinished: () => page.onEndedPresentation3D(),
     });
-    this.#tookOff();
+    this.#onTakeOff();
     page.onStartedPresentation3D();
   }
 
@@ -210,7 +212,7 @@ export class Stage {
   readonly #fit = (): void => {
     this.camera.aspect = this.#parts.view.windowAspect;
     this.camera.updateProjectionMatrix();
-    this.#renderer.setDrawingBufferSize(innerWidth, innerHeight, Math.min(MOST_DENSITY, devicePixelRatio));
+    this.#renderer.setDrawingBufferSize(innerWidth, innerHeight, Math.min(MAX_DENSITY, devicePixelRatio));
     const { style } = this.#renderer.domElement;
     style.width = `${innerWidth}px`;
     style.height = `${innerHeight}px`;

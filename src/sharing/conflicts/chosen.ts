@@ -11,28 +11,30 @@ import {
 import { isList } from './lists.ts';
 
 /** Whether one person's value can be preferred here. Lists and notes are joined instead, and words decide if an item exists. */
-const canBeChosen = (thing: ValueKey): boolean =>
-  isPlace(thing) || thing.aspect === ASPECT.parent || (Number(thing.aspect) > 0 && !isList(thing));
+const canBeChosen = (valueKey: ValueKey): boolean =>
+  isPlace(valueKey) ||
+  valueKey.aspect === ASPECT.parent ||
+  (Number(valueKey.aspect) > 0 && !isList(valueKey));
 
 /** Whether somebody has chosen this value: topics also move to make room, and an undo restores older values. */
-const isChosen = (thing: ValueKey, { kind, isBack = false }: SharedValue): boolean =>
-  isPlace(thing) ? movesOrReparents(kind) : !isBack;
+const isChosen = (valueKey: ValueKey, { kind, isBack = false }: SharedValue): boolean =>
+  isPlace(valueKey) ? movesOrReparents(kind) : !isBack;
 
 /** What was chosen on this page, if somebody else has replaced it without knowing of it, and with a value that nobody chose. */
 export function chosenHere(
   values: SharedValues,
   page: string,
-  thing: Arrived,
-  outdone: () => readonly (SharedValue | undefined)[],
+  valueKey: Arrived,
+  replaced: () => readonly (SharedValue | undefined)[],
 ): Draft | undefined {
   // Only the value that held until now can have been replaced just now.
-  if (thing.before?.page !== page) return undefined;
-  const now = values.get(thing);
-  if (!now || now.page === page || !canBeChosen(thing) || isChosen(thing, now)) return undefined;
-  const mine = outdone()
+  if (valueKey.before?.page !== page) return undefined;
+  const now = values.get(valueKey);
+  if (!now || now.page === page || !canBeChosen(valueKey) || isChosen(valueKey, now)) return undefined;
+  const mine = replaced()
     .filter((value) => value !== undefined)
-    .filter((value) => value.page === page && isChosen(thing, value));
+    .filter((value) => value.page === page && isChosen(valueKey, value));
   const last = mine.sort((a, b) => b.time - a.time)[0];
-  const { id, aspect } = thing;
+  const { id, aspect } = valueKey;
   return last && { id, aspect, content: { text: last.text, isAuto: last.isAuto }, kind: last.kind };
 }

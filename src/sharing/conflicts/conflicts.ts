@@ -26,13 +26,13 @@ export interface ConflictOutcome {
 export function resolveConflict(
   values: SharedValues,
   participants: Participants,
-  thing: Arrived,
+  valueKey: Arrived,
   rivals: () => readonly (SharedValue | undefined)[],
 ): ConflictOutcome {
   const agreed =
-    broughtBack(values, thing, rivals) ?? mergedDeletion(values, participants.page, thing, rivals);
+    broughtBack(values, valueKey, rivals) ?? mergedDeletion(values, participants.page, valueKey, rivals);
   if (agreed) return { joined: [agreed] };
-  const mine = chosenHere(values, participants.page, thing, rivals);
+  const mine = chosenHere(values, participants.page, valueKey, rivals);
   if (mine) return { chosen: [mine] };
-  return isWordsOrList(thing) ? mergeArrivedWords(values, participants, thing, rivals()) : {};
+  return isWordsOrList(valueKey) ? mergeArrivedWords(values, participants, valueKey, rivals()) : {};
 }

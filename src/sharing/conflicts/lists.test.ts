@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { type MapWithHistory, openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../../model/live/commands/icons.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
 import { changeLinks } from '../../model/live/formats/formats.ts';
-import { getDB } from '../../model/live/storage/saveMap.ts';
+import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
@@ -140,7 +140,7 @@ test.each(Object.entries(CASES))(
     ]) {
       const stored = openWithHistory(mapOf('C\n  A'));
       changes(stored, () => ['old', 'other']);
-      const party = new Party(getDB(stored.map));
+      const party = new Party(mapRecord(stored.map));
       const [ada, ben] = [party.join(), party.join()];
       for (const [at, { document }] of party.guests.entries()) document.doc.clientID = numbers[at] ?? 0;
       const next = work({ ada, ben, party });
@@ -164,23 +164,23 @@ test.each([
   const guests = [party.join(), party.join()];
   guests.forEach(({ opened: { map } }, at) => {
     select(map, 'A');
-    addIcon(map, GuidD.from(chosen[at] ?? ''));
+    addIcon(map, Guid.from(chosen[at] ?? ''));
   });
   party.settle();
-  const seen = guests.map(({ opened }) => opened.topic('A').icons.map(({ guID }) => guID));
+  const seen = guests.map(({ opened }) => opened.topic('A').icons.map(({ id }) => id));
   expect(seen[0]).toHaveLength(count);
   expect(seen[1]).toEqual(seen[0]);
   guests[0]?.opened.stack.undo();
   party.settle();
-  expect(guests.map(({ opened }) => opened.topic('A').icons.map(({ guID }) => guID))).toEqual(
-    guests.map(() => [GuidD.from(chosen[1] ?? '')]),
+  expect(guests.map(({ opened }) => opened.topic('A').icons.map(({ id }) => id))).toEqual(
+    guests.map(() => [Guid.from(chosen[1] ?? '')]),
   );
 });
 
 test('a boundary is left by both topics that two people take out of it at once', () => {
   const stored = openWithHistory(mapOf('C\n  A\n  B\n  D'));
   createBoundary(stored.map, ['A', 'B', 'D'].map(stored.topic));
-  const party = new Party(getDB(stored.map));
+  const party = new Party(mapRecord(stored.map));
   const guests = [party.join(), party.join()];
   guests.forEach(({ opened: { map } }, at) => {
     select(map, ['A', 'B'][at] ?? '');
@@ -188,7 +188,7 @@ test('a boundary is left by both topics that two people take out of it at once',
   });
   party.settle();
   const inside = () =>
-    guests.map(({ opened }) => opened.map.boundaries[0]?.parents.map(({ text }) => text.getValue()));
+    guests.map(({ opened }) => opened.map.boundaries[0]?.enclosed.map(({ text }) => text.getValue()));
   expect(inside()).toEqual([['D'], ['D']]);
   guests[0]?.opened.stack.undo();
   party.settle();
@@ -201,14 +201,14 @@ test('a boundary is left by both topics that two people take out of it at once',
 test('a boundary stays around one of its two topics when each of them is taken out by somebody else', () => {
   const stored = openWithHistory(mapOf('C\n  A\n  B'));
   createBoundary(stored.map, ['A', 'B'].map(stored.topic));
-  const party = new Party(getDB(stored.map));
+  const party = new Party(mapRecord(stored.map));
   const guests = [party.join(), party.join()];
   guests.forEach(({ opened: { map } }, at) => {
     select(map, ['A', 'B'][at] ?? '');
     detachSelectedTopics(map);
   });
   party.settle();
-  const inside = [...guests, party.join()].map(({ opened }) => opened.map.boundaries[0]?.parents);
+  const inside = [...guests, party.join()].map(({ opened }) => opened.map.boundaries[0]?.enclosed);
   const names = inside.map((topics) => topics?.map(({ text }) => text.getValue()).join());
   expect(names[0]).toMatch(/^[AB]$/);
   expect(new Set(names).size).toBe(1);

@@ -11,14 +11,14 @@ import {
   type ListForm,
   withEntriesOf,
 } from '../../history/lists.ts';
-import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
+import { PropertyId } from '../../model/properties/edits.ts';
 import type { Draft } from '../readStep.ts';
 import { ASPECT, type SharedValue, type ValueKey } from '../values.ts';
 import { applyStepToNote, NOTE } from './notes.ts';
 
 /** All lists but notes. Those that only give an order are left out, as their entries are items with values of their own. */
 const LISTS: ReadonlyMap<string, ListForm> = new Map([
-  [String(TRPropertyNameEnum.property_Change_Topic_link), LINK_LIST],
+  [String(PropertyId.property_Change_Topic_link), LINK_LIST],
   [ASPECT.icons, ID_LIST],
   [ASPECT.enclosed, ID_LIST],
 ]);
@@ -31,21 +31,21 @@ export type TextWithChanges = Pick<SharedValue, 'text' | 'changed'>;
 type Times = Map<string, number>;
 
 /** Separates entries, as no entry of any list contains it. */
-const BETWEEN = ';';
+const SEPARATOR = ';';
 
 function readTimes({ changed = '' }: TextWithChanges): Times {
-  const times = changed.split(BETWEEN).map((each): [string, number] => {
+  const times = changed.split(SEPARATOR).map((each): [string, number] => {
     const end = each.indexOf(' ');
     return [each.slice(end + 1), Number(each.slice(0, end))];
   });
   return new Map(times.filter(([entry, time]) => entry && time > 0));
 }
 
-function draftOf(thing: ValueKey, text: string, times: Times): Draft {
-  const changed = Array.from(times, ([entry, time]) => `${time} ${entry}`).join(BETWEEN);
+function draftOf(valueKey: ValueKey, text: string, times: Times): Draft {
+  const changed = Array.from(times, ([entry, time]) => `${time} ${entry}`).join(SEPARATOR);
   // Only links are a property, which is automatic while there are none.
-  const isAuto = Number(thing.aspect) > 0 ? text === '' : undefined;
-  return { id: thing.id, aspect: thing.aspect, content: { text, isAuto, changed } };
+  const isAuto = Number(valueKey.aspect) > 0 ? text === '' : undefined;
+  return { id: valueKey.id, aspect: valueKey.aspect, content: { text, isAuto, changed } };
 }
 
 /**
@@ -71,12 +71,12 @@ export function applyStepToList(
 
 /** Joins lists that were written without knowing of each other. Returns undefined when `staying` has everything already. */
 export function mergeLists(
-  thing: ValueKey,
+  valueKey: ValueKey,
   staying: TextWithChanges,
   others: readonly TextWithChanges[],
   before?: string,
 ): Draft | undefined {
-  const form = LISTS.get(thing.aspect);
+  const form = LISTS.get(valueKey.aspect);
   if (!form) return undefined;
   const { text: now = '' } = staying;
   const times = readTimes(staying);
@@ -92,6 +92,6 @@ export function mergeLists(
     text = withEntriesOf(form, text, theirs, new Set(later.map(([entry]) => entry)));
   }
   // Two people may have taken out all topics between them: then the boundary keeps those of `staying`.
-  const isEmptied = thing.aspect === ASPECT.enclosed && text === '';
-  return text === now || isEmptied ? undefined : draftOf(thing, text, times);
+  const isEmptied = valueKey.aspect === ASPECT.enclosed && text === '';
+  return text === now || isEmptied ? undefined : draftOf(valueKey, text, times);
 }

@@ -3,7 +3,7 @@
  * were apart can be joined without the text that both began with.
  */
 
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import {
   changeLines,
   type Line,
@@ -14,12 +14,12 @@ import {
   textsOf,
 } from '../../foundation/texts/mergeNotes.ts';
 import { linesOf, noteOf } from '../../foundation/texts/noteLines.ts';
-import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
+import { PropertyId } from '../../model/properties/edits.ts';
 import type { Draft } from '../readStep.ts';
 import type { ValueKey } from '../values.ts';
 import type { TextWithChanges } from './lists.ts';
 
-export const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
+export const NOTE = String(PropertyId.property_Change_Topic_note_html);
 
 const GONE = '-';
 const isGone = (id: string) => id.startsWith(GONE);
@@ -38,12 +38,12 @@ function readLines({ text = '', changed }: TextWithChanges, before = text): Line
   return mergeLines(lines, earlier);
 }
 
-const tellLines = (lines: readonly Line[]): string =>
+const textOfLines = (lines: readonly Line[]): string =>
   lines.map(({ id, text }) => (text === undefined ? GONE + id : id)).join(' ');
 
-const tellNote = (lines: readonly Line[], text: string): TextWithChanges => ({
+const draftOfNote = (lines: readonly Line[], text: string): TextWithChanges => ({
   text,
-  changed: tellLines(changeLines(lines, text)),
+  changed: textOfLines(changeLines(lines, text)),
 });
 
 /** Applies what a step has changed to the shared note. `before` stood on the map, which may not show the shared note yet. */
@@ -56,13 +56,13 @@ export function applyStepToNote(
   const { text: mine = '', isAuto } = draft.content;
   const now = known ?? { text: before };
   const text = mergeNotes(mine, now.text ?? '', before, onLineConflict);
-  const content = { ...draft.content, ...tellNote(readLines(now), text), isAuto: isAuto && text === '' };
+  const content = { ...draft.content, ...draftOfNote(readLines(now), text), isAuto: isAuto && text === '' };
   return { ...draft, content };
 }
 
 /** A line of a topic's note that two people have changed: it stands there twice. */
 export interface TwoVersions {
-  readonly topic: GuidD;
+  readonly topic: Guid;
   readonly versions: readonly string[];
 }
 
@@ -84,7 +84,7 @@ export function joinNotes(
   const join = (all: readonly Line[], other: TextWithChanges) =>
     mergeLines(all, readLines(other), onLineConflict);
   const both = others.reduce(join, lines);
-  const content = tellNote(both, noteOf(textsOf(both)));
-  const hasAll = content.changed === tellLines(lines);
+  const content = draftOfNote(both, noteOf(textsOf(both)));
+  const hasAll = content.changed === textOfLines(lines);
   return { joined: hasAll ? [] : [{ id, aspect, content }], lineConflicts };
 }

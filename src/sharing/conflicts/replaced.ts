@@ -1,9 +1,9 @@
 /** Reads what a written value has replaced: if it reaches others late, it must not replace anything newer there. */
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { cellByNumber } from '../../history/propertyCells.ts';
-import { type IMapItem, isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { isBoundary, isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { ASPECT, idsText, MAP_ID, textOfKey, type ValueKey } from '../values.ts';
 import { isList } from './lists.ts';
@@ -25,23 +25,23 @@ export interface Written {
 }
 
 /** All words on an item, as one text to compare. A note may be long, so an identifier made from it takes its place. */
-function wordsOf(item: IMapItem): string {
+function wordsOf(item: MapObject): string {
   if (!isTopic(item)) return isRelationship(item) ? item.textNode.text.getValue() : '';
   const links = item.link.getValue();
-  const note = item.hasNote ? GuidD.from(item.note.html.getValue()) : '';
+  const note = item.hasNote ? Guid.from(item.note.html.getValue()) : '';
   return [item.text.getValue(), note, links].filter(Boolean).join(' ');
 }
 
 /** What stood in a list of items before any of the changes. */
 function listBefore(
-  item: IMapItem | null,
+  item: MapObject | null,
   aspect: string,
   changes: readonly NotedChanges[],
 ): string | undefined {
   const lists = changes.map(({ changeNotes }) => {
-    if (aspect === ASPECT.icons && isTopic(item)) return changeNotes.lists.get(item.icons) as PTopic['icons'];
+    if (aspect === ASPECT.icons && isTopic(item)) return changeNotes.lists.get(item.icons) as Topic['icons'];
     return aspect === ASPECT.enclosed && isBoundary(item)
-      ? changeNotes.formerFieldsOf(item).parents
+      ? changeNotes.formerFieldsOf(item).enclosed
       : undefined;
   });
   const first = lists.find((list) => list !== undefined);
@@ -52,7 +52,7 @@ const textOf = (value: unknown, isAutomatic: boolean): Replaced => (isAutomatic 
 
 /** What the written values have replaced, by their keys. May also have other keys. */
 export function readReplaced(
-  map: PMapDocument,
+  map: MindMap,
   changes: readonly NotedChanges[],
   written: readonly ValueKey[],
 ): Map<string, Replaced> {
@@ -63,28 +63,28 @@ export function readReplaced(
   };
   const properties = written.filter(({ aspect }) => Number(aspect) > 0);
   for (const { id, aspect } of properties) {
-    const item = id === MAP_ID ? map : (map.getMapItemByUID(id) ?? map.getOtherItemByUID(id));
+    const item = id === MAP_ID ? map : (map.getItem(id) ?? map.getCustomProperty(id));
     const cell = item && cellByNumber(item, Number(aspect));
     const before = cell && changes.find(({ cells }) => cells.has(cell))?.cells.get(cell);
     if (before) add(id, aspect, textOf(before.value, before.isAutomatic));
   }
   for (const { id, aspect } of written.filter(isList)) {
-    const before = listBefore(map.getMapItemByUID(id), aspect, changes);
+    const before = listBefore(map.getItem(id), aspect, changes);
     if (before !== undefined) add(id, aspect, before);
   }
   for (const { deleted, parents } of changes) {
-    for (const [topic, parent] of parents) add(topic.guID, ASPECT.parent, parent?.guID ?? MAP_ID);
-    for (const item of deleted) add(item.guID, ASPECT.is, wordsOf(item));
+    for (const [topic, parent] of parents) add(topic.id, ASPECT.parent, parent?.id ?? MAP_ID);
+    for (const item of deleted) add(item.id, ASPECT.record, wordsOf(item));
   }
   return replaced;
 }
 
 /** What an aspect of an item holds now, in the same form. */
-export function readPresent(item: IMapItem, aspect: string): Replaced | undefined {
-  if (aspect === ASPECT.is) return wordsOf(item);
-  if (aspect === ASPECT.parent) return (isTopic(item) && item.parent?.guID) || MAP_ID;
+export function readPresent(item: MapObject, aspect: string): Replaced | undefined {
+  if (aspect === ASPECT.record) return wordsOf(item);
+  if (aspect === ASPECT.parent) return (isTopic(item) && item.parent?.id) || MAP_ID;
   if (aspect === ASPECT.icons && isTopic(item)) return idsText(item.icons);
-  if (aspect === ASPECT.enclosed && isBoundary(item)) return idsText(item.parents);
+  if (aspect === ASPECT.enclosed && isBoundary(item)) return idsText(item.enclosed);
   const cell = cellByNumber(item, Number(aspect) || 0);
   return cell && textOf(cell.getValue(), cell.isAutomatic());
 }

@@ -1,6 +1,6 @@
 /** What people write on topics and relationships: the work that hurts most when it is lost. */
-import type { GuidD } from '../../foundation/guid.ts';
-import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import { PropertyId } from '../../model/properties/edits.ts';
 import { splitLinks } from '../../model/records/links.ts';
 import type { Draft } from '../readStep.ts';
 import type { Participants } from '../thisPage.ts';
@@ -8,15 +8,15 @@ import { ASPECT, type SharedValue, type SharedValues, type ValueKey } from '../v
 import { isList, mergeLists, type TextWithChanges } from './lists.ts';
 import { joinNotes, NOTE, type TwoVersions } from './notes.ts';
 
-export const TEXT = String(TRPropertyNameEnum.property_Change_Topic_Text);
-export const LABEL = String(TRPropertyNameEnum.property_Change_Relation_Text);
-export const LINKS = String(TRPropertyNameEnum.property_Change_Topic_link);
+export const TEXT = String(PropertyId.property_Change_Topic_Text);
+export const LABEL = String(PropertyId.property_Change_Relation_Text);
+export const LINKS = String(PropertyId.property_Change_Topic_link);
 export const TEXTS: ReadonlySet<string> = new Set([TEXT, LABEL]);
 export const WORDS: ReadonlySet<string> = new Set([...TEXTS, NOTE, LINKS]);
 
 export const isWords = ({ aspect }: ValueKey): boolean => WORDS.has(aspect);
 
-export const isWordsOrList = (thing: ValueKey): boolean => isWords(thing) || isList(thing);
+export const isWordsOrList = (valueKey: ValueKey): boolean => isWords(valueKey) || isList(valueKey);
 
 interface MergedWords {
   /** Notes and lists that hold what both have written. */
@@ -31,19 +31,19 @@ interface MergedWords {
  * written, but of a short text only one can stay. `before` was there when both began.
  */
 export function mergeWords(
-  thing: ValueKey,
+  valueKey: ValueKey,
   staying: TextWithChanges,
   others: readonly TextWithChanges[],
   before?: string,
 ): MergedWords {
-  if (thing.aspect === NOTE) return { ...joinNotes(thing, staying, others, before), givenWay: [] };
-  if (isList(thing)) {
-    const list = mergeLists(thing, staying, others, before);
+  if (valueKey.aspect === NOTE) return { ...joinNotes(valueKey, staying, others, before), givenWay: [] };
+  if (isList(valueKey)) {
+    const list = mergeLists(valueKey, staying, others, before);
     return { joined: list ? [list] : [], givenWay: [] };
   }
   const { text: present = '' } = staying;
   const rivals = others.map(({ text = '' }) => text).filter((text) => text !== '' && text !== present);
-  return { joined: [], givenWay: TEXTS.has(thing.aspect) ? rivals : [] };
+  return { joined: [], givenWay: TEXTS.has(valueKey.aspect) ? rivals : [] };
 }
 
 interface TwoWrote extends MergedWords {
@@ -54,16 +54,16 @@ interface TwoWrote extends MergedWords {
 export const personOn = (page: string): string => page.split(' ', 1).join();
 
 /**
- * Applies `mergeWords` when a value has arrived. A page does so for its own words, and for those of the same person on a page that
- * has closed. Both writers' pages do it, since one of them may have left; when both have left, all other pages do.
+ * Applies `mergeWords` when a value has arrived. A page does so for its own words, and for those of the same person on a page
+ * that has closed. Both writers' pages do it, since one of them may have left; when both have left, all other pages do.
  */
 export function mergeArrivedWords(
   values: SharedValues,
   participants: Participants,
-  thing: ValueKey,
+  valueKey: ValueKey,
   outdone: readonly (SharedValue | undefined)[],
 ): TwoWrote {
-  const now = values.get(thing);
+  const now = values.get(valueKey);
   const { page } = participants;
   const isMine = now?.page === page;
   const isLeft = now !== undefined && !isMine && !participants.whoIs(now.page);
@@ -71,10 +71,10 @@ export function mergeArrivedWords(
     other.page === page || (personOn(other.page) === personOn(page) && !participants.whoIs(other.page));
   const isConcerned = (other: SharedValue) =>
     // An undo has restored this text, so nobody has just written it.
-    !(other.isBack && !isList(thing)) &&
+    !(other.isBack && !isList(valueKey)) &&
     (isOwn(other) || isMine || (isLeft && !participants.whoIs(other.page)));
   const rivals = outdone.filter((other) => other !== undefined).filter(isConcerned);
-  const both = mergeWords(thing, now ?? {}, rivals);
+  const both = mergeWords(valueKey, now ?? {}, rivals);
   const { givenWay } = both;
   const own = new Set(rivals.filter(isOwn).map(({ text }) => text));
   return {
@@ -107,24 +107,24 @@ const TIME_TO_READ = 3000;
 export function unreadWords(
   values: SharedValues,
   participants: Participants,
-  items: readonly GuidD[],
-): ReadonlyMap<GuidD, readonly string[]> {
+  items: readonly Guid[],
+): ReadonlyMap<Guid, readonly string[]> {
   const unread = items.map((id) => [id, unreadOn(values, participants, id)] as const);
   return new Map(unread.filter(([, words]) => words.length > 0));
 }
 
-function unreadOn(values: SharedValues, participants: Participants, id: GuidD): string[] {
+function unreadOn(values: SharedValues, participants: Participants, id: Guid): string[] {
   const { page } = participants;
-  const deletion = values.get({ id, aspect: ASPECT.is });
+  const deletion = values.get({ id, aspect: ASPECT.record });
   if (!deletion || deletion.text !== undefined) return [];
-  const isToldHere = (writer: string) =>
+  const isReportedHere = (writer: string) =>
     deletion.page === page
       ? personOn(writer) !== personOn(page) && !participants.whoIs(writer)
       : writer === page;
   const links = values.get({ id, aspect: LINKS })?.text;
   return (
     wordsOn(values, id)
-      .filter((words) => isToldHere(words.page) && deletion.time - words.time < TIME_TO_READ)
+      .filter((words) => isReportedHere(words.page) && deletion.time - words.time < TIME_TO_READ)
       // Automatic names of topics were not written by anybody.
       .flatMap(({ text, isAuto }) => (isAuto ? [] : text || []))
       .flatMap((text) => (text === links ? splitLinks(text).map(({ address }) => address) : text))
@@ -132,10 +132,10 @@ function unreadOn(values: SharedValues, participants: Participants, id: GuidD): 
 }
 
 /** What was written on an item, the last first. */
-export function wordsOn(values: SharedValues, id: GuidD): SharedValue[] {
+export function wordsOn(values: SharedValues, id: Guid): SharedValue[] {
   const words = [...WORDS].map((aspect) => values.get({ id, aspect }));
   return words.filter((value) => value !== undefined).sort((a, b) => b.time - a.time);
 }
 
-export const lastWordsOn = (values: SharedValues, id: GuidD): SharedValue | undefined =>
+export const lastWordsOn = (values: SharedValues, id: Guid): SharedValue | undefined =>
   wordsOn(values, id)[0];

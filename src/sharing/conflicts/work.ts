@@ -2,8 +2,8 @@
  * The work that people have done on an item, by the shared values. A deletion takes all of it along, except words that its writer
  * did not know. An undo or redo takes back only the user's own work.
  */
-import { GuidD } from '../../foundation/guid.ts';
-import { TRMainNameEnum as Kinds, TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
+import { Guid } from '../../foundation/guid.ts';
+import { EditKind, PropertyId } from '../../model/properties/edits.ts';
 import type { Draft } from '../readStep.ts';
 import {
   ASPECT,
@@ -20,14 +20,14 @@ import { isWords } from './words.ts';
 
 /** These only change how an item is shown, and don't count as work. */
 const VIEWS: ReadonlySet<number> = new Set([
-  Properties.property_Change_Topic_IsCollapsed,
-  Properties.property_Change_Topic_LayoutStructure,
+  PropertyId.property_Change_Topic_IsCollapsed,
+  PropertyId.property_Change_Topic_LayoutStructure,
 ]);
 
 /** Styles of the whole map also colour topics that nobody has worked on, so they don't count either. */
 const ABOUT_ALL: ReadonlySet<number> = new Set([
-  Kinds.property_Change_Map_mapStyles,
-  Kinds.property_Change_Map_hasRainbowStyle,
+  EditKind.property_Change_Map_mapStyles,
+  EditKind.property_Change_Map_hasRainbowStyle,
 ]);
 
 /** Whether somebody has written or chosen this property of an item. */
@@ -37,7 +37,7 @@ export const isChoice = (property: number, { kind }: SharedValue): boolean =>
 /** Empty and automatic values are no work. */
 const isWork = ({ aspect }: ValueKey, value: SharedValue): boolean =>
   Boolean(value.text) &&
-  value.text !== GuidD.empty &&
+  value.text !== Guid.empty &&
   !value.isAuto &&
   (aspect === ASPECT.icons || isChoice(Number(aspect), value));
 
@@ -46,58 +46,58 @@ interface Work extends ValueKey {
 }
 
 /** The values that hang other items on this one, which can't be without it. A boundary can, if it encloses other topics, too. */
-function hangingOn(values: SharedValues, id: GuidD): Work[] {
-  const isLost = (host: GuidD) => host === id || values.isDeleted(host);
-  return values.hangingOn(id).flatMap((thing) => {
-    const value = values.get(thing);
-    if (!value || (thing.aspect === ASPECT.enclosed && !hostsIn(thing, value).every(isLost))) return [];
+function hangingOn(values: SharedValues, id: Guid): Work[] {
+  const isLost = (host: Guid) => host === id || values.isDeleted(host);
+  return values.hangingOn(id).flatMap((valueKey) => {
+    const value = values.get(valueKey);
+    if (!value || (valueKey.aspect === ASPECT.enclosed && !hostsIn(valueKey, value).every(isLost))) return [];
     // If the hanging item was deleted and brought back since, the time of that counts.
-    const made = values.get({ id: thing.id, aspect: ASPECT.is });
-    return [{ ...thing, value: made && made.time > value.time ? made : value }];
+    const made = values.get({ id: valueKey.id, aspect: ASPECT.record });
+    return [{ ...valueKey, value: made && made.time > value.time ? made : value }];
   });
 }
 
 /** All work on an item, the latest first. */
-export function workOn(values: SharedValues, id: GuidD): Work[] {
-  const own = values.aspectsOf(id).flatMap((thing) => {
-    const value = values.get(thing);
-    return value && isWork(thing, value) ? [{ ...thing, value }] : [];
+export function workOn(values: SharedValues, id: Guid): Work[] {
+  const own = values.aspectsOf(id).flatMap((valueKey) => {
+    const value = values.get(valueKey);
+    return value && isWork(valueKey, value) ? [{ ...valueKey, value }] : [];
   });
   return [...own, ...hangingOn(values, id)].sort((a, b) => b.value.time - a.value.time);
 }
 
 /** The text by which a deletion tells what work its writer knew. */
-export const timesOfWork = (values: SharedValues, id: GuidD): string =>
+export const timesOfWork = (values: SharedValues, id: Guid): string =>
   workOn(values, id)
     .map(({ value }) => value.time)
     .join(',');
 
 /** The same for a deletion that is sent once more: its writer now also knows what has been done since. */
-export const alsoKnown = (values: SharedValues, id: GuidD, { knownWords = '' }: SharedValue): string =>
+export const alsoKnown = (values: SharedValues, id: Guid, { knownWords = '' }: SharedValue): string =>
   `${knownWords},${timesOfWork(values, id)}`;
 
 /** The value by which somebody has moved a topic, or one above it, out of a deleted branch without knowing of the deletion. */
-function savedBy(values: SharedValues, id: GuidD, deletion: SharedValue): SharedValue[] {
-  const passed = new Set<GuidD>();
+function savedBy(values: SharedValues, id: Guid, deletion: SharedValue): SharedValue[] {
+  const passed = new Set<Guid>();
   let [item, before] = [id, deletion.goneWith];
   while (before && !passed.has(item)) {
     passed.add(item);
-    const thing = { id: item, aspect: ASPECT.parent };
-    const hung = values.get(thing);
-    const [host = MAP_ID] = hung ? hostsIn(thing, hung) : [before];
-    const told = values.get({ id: host, aspect: ASPECT.is });
-    if (!told || told.text !== undefined) {
+    const valueKey = { id: item, aspect: ASPECT.parent };
+    const childLinks = values.get(valueKey);
+    const [host = MAP_ID] = childLinks ? hostsIn(valueKey, childLinks) : [before];
+    const hostRecord = values.get({ id: host, aspect: ASPECT.record });
+    if (!hostRecord || hostRecord.text !== undefined) {
       // A host that was brought back after the move had been deleted as well, so the move has not saved the topic.
-      const isSaved = hung && host !== before && hung.time > (told?.time ?? 0);
-      return isSaved ? [hung] : [];
+      const isSaved = childLinks && host !== before && childLinks.time > (hostRecord?.time ?? 0);
+      return isSaved ? [childLinks] : [];
     }
-    [item, before] = [host, told.goneWith];
+    [item, before] = [host, hostRecord.goneWith];
   }
   return [];
 }
 
 /** The work on an item that the writer of its deletion did not know, the latest first. The item has to come back for it. */
-export function unknownWorkOn(values: SharedValues, id: GuidD, deletion: SharedValue): SharedValue[] {
+export function unknownWorkOn(values: SharedValues, id: Guid, deletion: SharedValue): SharedValue[] {
   if (deletion.text !== undefined) return [];
   const unknown = workOn(values, id)
     .filter((work) => deletion.isCareful || (work.id === id && isWords(work)))
@@ -110,10 +110,10 @@ export function unknownWorkOn(values: SharedValues, id: GuidD, deletion: SharedV
 export function mergedDeletion(
   values: SharedValues,
   page: string,
-  thing: ValueKey,
+  valueKey: ValueKey,
   outdone: () => readonly (SharedValue | undefined)[],
 ): Draft | undefined {
-  const now = thing.aspect === ASPECT.is ? values.get(thing) : undefined;
+  const now = valueKey.aspect === ASPECT.record ? values.get(valueKey) : undefined;
   if (!now || now.text !== undefined) return undefined;
   const deletions = [now, ...outdone()].filter((value) => value !== undefined && value.text === undefined);
   if (!deletions.some((value) => value?.page === page)) return undefined;
@@ -124,12 +124,12 @@ export function mergedDeletion(
   if ([...known].every((time) => deletionKnew(now, time))) return undefined;
   // Only if both were undos: otherwise one of the two meant to delete the item.
   const isCareful = deletions.every((value) => value?.isCareful) || undefined;
-  return { ...thing, content: { itemType: now.itemType, isCareful, knownWords: [...known].join(',') } };
+  return { ...valueKey, content: { itemType: now.itemType, isCareful, knownWords: [...known].join(',') } };
 }
 
 /** Whether this is a deletion that `mergedDeletion` has written. */
 export const isMergedDeletion = ({ aspect }: ValueKey, { text, kind }: SharedValue): boolean =>
-  aspect === ASPECT.is && text === undefined && kind === NOT_BY_USER;
+  aspect === ASPECT.record && text === undefined && kind === NOT_BY_USER;
 
 /** When one of the two has brought the item back without knowing of the other one, as by pasting what was cut: the item stays. */
 export function broughtBack(

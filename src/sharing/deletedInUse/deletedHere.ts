@@ -3,9 +3,9 @@
  * while they are there; when they have left, only this page still has the items' records. Items that were deleted by an undo or
  * redo come back for any other work on them, too.
  */
-import type { GuidD } from '../../foundation/guid.ts';
-import { isMethod, type TRMain } from '../../history/changeRecords.ts';
-import { TRMethodAliasEnum as Methods } from '../../model/properties/edits.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import { type EditRecord, isMethod } from '../../history/changeRecords.ts';
+import { MethodId } from '../../model/properties/edits.ts';
 import { wordsOn } from '../conflicts/words.ts';
 import { unknownWorkOn } from '../conflicts/work.ts';
 import { type Draft, isDeletion } from '../readStep.ts';
@@ -15,20 +15,20 @@ import { formerHostsOf, isDeletedByUndo } from './needed.ts';
 
 /** The actions that carry the record of what they delete. */
 const DELETIONS: ReadonlySet<number> = new Set([
-  Methods.method_Delete_Topic,
-  Methods.method_Delete_Relation,
-  Methods.method_Delete_Boundary,
+  MethodId.method_Delete_Topic,
+  MethodId.method_Delete_Relation,
+  MethodId.method_Delete_Boundary,
 ]);
 
 export class DeletedHere {
   /** By deleted item, the record from which others can make it again. */
-  readonly #records = new Map<GuidD, Draft['content']>();
+  readonly #records = new Map<Guid, Draft['content']>();
   /** By deleted item, all items that were deleted by the same step. */
-  readonly #together = new Map<GuidD, ReadonlySet<GuidD>>();
+  readonly #deletedTogether = new Map<Guid, ReadonlySet<Guid>>();
   /** Items that others have brought back. */
-  readonly #returned = new Set<GuidD>();
+  readonly #returned = new Set<Guid>();
   /** Items that others have worked on since. */
-  readonly #touched = new Set<GuidD>();
+  readonly #touched = new Set<Guid>();
 
   constructor(
     private readonly values: SharedValues,
@@ -41,28 +41,28 @@ export class DeletedHere {
    */
   waitingLines(drafts: readonly Draft[]): Draft[] {
     const present = drafts.filter(
-      ({ aspect, content }) => aspect === ASPECT.is && content.text !== undefined,
+      ({ aspect, content }) => aspect === ASPECT.record && content.text !== undefined,
     );
     const back = new Set(present.map(({ id }) => id));
     // Collected in a set first, as one step may have deleted thousands of items.
-    const steps = new Set(Array.from(back, (id) => this.#together.get(id)));
+    const steps = new Set(Array.from(back, (id) => this.#deletedTogether.get(id)));
     const gone = Array.from(steps, (ids) => [...(ids ?? [])]).flat();
     return gone.flatMap((id) => {
       const content = this.#records.get(id);
       const ends = back.has(id) || !content ? [] : endsOf(content);
       const isWaiting =
         ends.some((end) => back.has(end)) && ends.some((end) => !back.has(end) && this.values.isDeleted(end));
-      return content && isWaiting ? [{ id, aspect: ASPECT.is, content }] : [];
+      return content && isWaiting ? [{ id, aspect: ASPECT.record, content }] : [];
     });
   }
 
   /** Remembers what a step of this page deletes. Has to be called before the values of the step are written. */
-  note(drafts: readonly Draft[], records: readonly TRMain[]): void {
+  note(drafts: readonly Draft[], records: readonly EditRecord[]): void {
     // Items that were restored or pasted are not deleted any more, so later work on them brings nothing back.
     for (const { id, aspect, content } of drafts) {
-      if (aspect !== ASPECT.is || content.text === undefined) continue;
+      if (aspect !== ASPECT.record || content.text === undefined) continue;
       this.#records.delete(id);
-      this.#together.delete(id);
+      this.#deletedTogether.delete(id);
     }
     const deletions = drafts.filter(isDeletion);
     if (deletions.length === 0) return;
@@ -71,11 +71,11 @@ export class DeletedHere {
     const texts = new Map(recorded.map(({ itemGuid, values }) => [itemGuid, values[0]]));
     const deleted = new Set(deletions.map(({ id }) => id));
     for (const { id, content } of deletions) {
-      const known = this.values.get({ id, aspect: ASPECT.is });
+      const known = this.values.get({ id, aspect: ASPECT.record });
       // The undo of a creation has no record of the item, but the shared value has.
       const text = texts.get(id) ?? known?.text;
       if (text) this.#records.set(id, { itemType: content.itemType, text, owner: known?.owner });
-      this.#together.set(id, deleted);
+      this.#deletedTogether.set(id, deleted);
     }
     for (const id of deleted) this.#touched.delete(id);
   }
@@ -83,35 +83,35 @@ export class DeletedHere {
   /** Remembers items that are about to be removed here because an earlier page has deleted them. */
   keep(items: Iterable<Draft>): void {
     for (const { id, aspect, content } of items)
-      if (aspect === ASPECT.is && content.text) this.#records.set(id, content);
+      if (aspect === ASPECT.record && content.text) this.#records.set(id, content);
   }
 
   /** Called for each value that others have written. */
-  noteOthersValue(thing: ValueKey): void {
+  noteOthersValue(valueKey: ValueKey): void {
     if (this.#records.size === 0) return;
-    const { id, aspect } = thing;
-    if (aspect === ASPECT.is && !this.values.isDeleted(id) && this.#records.delete(id)) {
+    const { id, aspect } = valueKey;
+    if (aspect === ASPECT.record && !this.values.isDeleted(id) && this.#records.delete(id)) {
       // An undo by somebody who had deleted it, too, does not mean that anybody was working there.
-      if (!this.values.get(thing)?.isBack) this.#returned.add(this.values.get(thing)?.owner ?? id);
+      if (!this.values.get(valueKey)?.isBack) this.#returned.add(this.values.get(valueKey)?.owner ?? id);
     }
     // To hang a topic elsewhere is work on its whole branch.
-    const branch = aspect === ASPECT.parent ? this.#together.get(id) : undefined;
-    for (const item of [...this.values.concernedBy(thing), ...(branch ?? [])]) this.#touched.add(item);
+    const branch = aspect === ASPECT.parent ? this.#deletedTogether.get(id) : undefined;
+    for (const item of [...this.values.concernedBy(valueKey), ...(branch ?? [])]) this.#touched.add(item);
   }
 
-  takeReturned(): GuidD[] {
+  takeReturned(): Guid[] {
     const returned = [...this.#returned];
     this.#returned.clear();
     return returned;
   }
 
-  has(id: GuidD): boolean {
+  has(id: Guid): boolean {
     return this.#records.has(id);
   }
 
   /** What this page has to bring back now. If urgent, also what other pages would bring back. */
   itemsToBringBack(isUrgent = false): Draft[] {
-    const missed = new Map<GuidD, Draft>();
+    const missed = new Map<Guid, Draft>();
     for (const id of this.#touched) {
       const work = this.#missedOn(id);
       const items = work ? this.#neededFor(id) : [];
@@ -127,26 +127,26 @@ export class DeletedHere {
   }
 
   /** The last work that nobody meant to delete. Also the words of a line that exists, as it may lack a deleted end. */
-  #missedOn(id: GuidD): SharedValue | undefined {
-    const deletion = this.values.isDeleted(id) && this.values.get({ id, aspect: ASPECT.is });
+  #missedOn(id: Guid): SharedValue | undefined {
+    const deletion = this.values.isDeleted(id) && this.values.get({ id, aspect: ASPECT.record });
     return deletion
       ? unknownWorkOn(this.values, id, deletion)[0]
       : wordsOn(this.values, id).find(({ text }) => text);
   }
 
   /** The records of an item and of all that it needs, such as the ends of a line, as far as this page has deleted them. */
-  #neededFor(item: GuidD): Draft[] {
+  #neededFor(item: Guid): Draft[] {
     const drafts: Draft[] = [];
     const needed = new Set([item]);
     // The loop also visits what is added to the set meanwhile.
     for (const id of needed) {
-      const present = this.values.get({ id, aspect: ASPECT.is });
+      const present = this.values.get({ id, aspect: ASPECT.record });
       const isDeletedHere = present?.text === undefined && this.#records.has(id);
       const content = isDeletedHere ? this.#records.get(id) : present;
       if (content?.text === undefined) continue;
       for (const end of endsOf(content)) needed.add(end);
       if (!isDeletedHere) continue;
-      drafts.push({ id, aspect: ASPECT.is, content });
+      drafts.push({ id, aspect: ASPECT.record, content });
       for (const host of formerHostsOf(content)) if (isDeletedByUndo(this.values, host)) needed.add(host);
     }
     return drafts;

@@ -5,18 +5,18 @@ import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { itemOf, select } from '../../model/live/testing/commands.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import type { Written } from '../conflicts/replaced.ts';
 import { type Guest, Party } from '../testing/party.ts';
@@ -123,12 +123,12 @@ test.each([
     const party = new Party(mapOf('C\n  A\n    A1\n      A2\n  B'));
     const [ada, ben] = [party.join(), party.join()];
     ben.breakLine();
-    full_Switch_Topic_Parent(ben.opened.topic('A1'), ben.opened.topic('B'));
+    reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));
     remove(ada, name);
     ada.comeBack();
     if (what.startsWith('closes')) comeAgain(party, close(party, ben));
     expect(texts(party)).toEqual([left]);
-    expect(ada.map.topics.filter(({ pTarent }) => pTarent?.text.getValue() === 'B')).toHaveLength(
+    expect(ada.map.topics.filter(({ parentTopic }) => parentTopic?.text.getValue() === 'B')).toHaveLength(
       name === 'A' ? 1 : 0,
     );
   },
@@ -180,7 +180,7 @@ test.each(['one after the other', 'while apart'])(
   'nobody is told that a topic is back which two people only move: %s',
   (when) => {
     const { party, ada, ben } = meet();
-    createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+    createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
     party.settle();
     if (when === 'while apart') ben.breakLine();
     for (const { opened } of [ada, ben]) {
@@ -196,9 +196,9 @@ test.each(['one after the other', 'while apart'])(
 );
 
 const WRITINGS = {
-  text: (topic: PTopic) => changeText(topic, 'by Ada'),
-  note: (topic: PTopic) => writeNote(topic.map, '<p>by Ada</p>', topic),
-  link: (topic: PTopic) => changeLinks(topic.map, 'http://ada.example;', [topic]),
+  text: (topic: Topic) => changeText(topic, 'by Ada'),
+  note: (topic: Topic) => writeNote(topic.map, '<p>by Ada</p>', topic),
+  link: (topic: Topic) => changeLinks(topic.map, 'http://ada.example;', [topic]),
 };
 
 test.each(Object.entries(WRITINGS))(
@@ -433,7 +433,7 @@ test('of two texts written at once, the one that gives way is told to somebody e
 test('what others take away is selected again when it comes back, unless one has selected anything else meanwhile', () => {
   const { party, ada, ben } = meet();
   const { map, topic, stack } = ben.opened;
-  const selected = () => ada.opened.map.selectedItems.map((item) => (item as PTopic).text.getValue());
+  const selected = () => ada.opened.map.selectedItems.map((item) => (item as Topic).text.getValue());
   select(ada.opened.map, ada.opened.topic('A'), ada.opened.topic('B'));
   select(map, topic('A'));
   cutSelected(map);
@@ -473,23 +473,23 @@ test('what others take away is selected again when it comes back, unless one has
 
 test('whoever has deleted what somebody else still writes on hears that it is back, and only they', () => {
   const { party, ada, ben, cara } = meet();
-  const line = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  const line = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   changeText(ada.opened.topic('A'), '');
   party.settle();
-  for (const id of [line?.guID, idOf('A')]) {
+  for (const id of [line?.id, idOf('A')]) {
     ada.breakLine();
-    const item = id && ben.map.getMapItemByUID(id);
+    const item = id && ben.map.getItem(id);
     if (item) selectOnly(ben.map, item);
     deleteSelected(ben.map);
     const name = () => line?.textNode.text.changeValue('by Ada');
-    if (id === line?.guID) edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, name);
+    if (id === line?.id) edit(ada.map, EditKind.property_Change_Relation_Text, name);
     else WRITINGS.note(ada.opened.topic('A'));
     party.settle();
   }
   expect(ben.returned).toEqual(['by Ada', '']);
   expect([...ada.returned, ...cara.returned]).toEqual([]);
   ben.opened.stack.undo();
-  expect(ben.undeleted).toEqual([line?.guID, idOf('A')]);
+  expect(ben.undeleted).toEqual([line?.id, idOf('A')]);
 });
 
 test.each([1, 2])(
@@ -528,8 +528,8 @@ test('words are told that others delete before they can have read them', () => {
 test('nobody has written the name that a new topic has by itself', () => {
   const party = new Party(mapOf('C\n  A', { mapStyles: fakePorts().ports.styles.startStyle() }));
   const [ada, ben] = [party.join(), party.join()];
-  const { guID } = createSubtopic(ada.opened.topic('A'));
-  changeText(ada.opened.topic(guID), 'by Ada');
+  const { id } = createSubtopic(ada.opened.topic('A'));
+  changeText(ada.opened.topic(id), 'by Ada');
   ada.opened.stack.undo();
   party.room.apply(ada.document.since());
   ben.comeBack();
@@ -560,7 +560,7 @@ test('whoever takes back words that somebody else has deleted at once has not de
   const made = createSubtopic(ada.opened.topic('A'));
   changeText(made, 'by Ada');
   party.settle();
-  select(ben.map, ben.opened.topic(made.guID));
+  select(ben.map, ben.opened.topic(made.id));
   deleteSelected(ben.map);
   party.settle();
   for (let i = 0; i < 2; i++) ada.opened.stack.undo();
@@ -602,9 +602,9 @@ test.each([
   'the name of a line stays when somebody deletes a topic there who has not heard of it, also when both have left: %o',
   ({ line, deletion, isSaved }) => {
     const { party, ada, ben, cara } = meet();
-    const named = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+    const named = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
     const name = () => named?.textNode.text.changeValue('by Ada');
-    edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, name);
+    edit(ada.map, EditKind.property_Change_Relation_Text, name);
     remove(ben, 'B');
     for (const [{ document }, how] of [
       [ada, line],
@@ -632,9 +632,9 @@ test.each([
 
 test('the name of a line stays that arrives after a room has ended, where an end was deleted before that', () => {
   const { party, ada, ben, cara } = meet();
-  const named = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  const named = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   const name = (text: string) =>
-    edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, () => named?.textNode.text.changeValue(text));
+    edit(ada.map, EditKind.property_Change_Relation_Text, () => named?.textNode.text.changeValue(text));
   name('draft');
   party.settle();
   for (const each of [ada, ben]) each.breakLine();
@@ -651,10 +651,10 @@ test('the name of a line stays that arrives after a room has ended, where an end
 
 test('a line that somebody has renamed stays when another one has deleted it with one of its ends', () => {
   const { party, ada, ben, cara } = meet();
-  const line = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  const line = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   party.settle();
   const name = () => line?.textNode.text.changeValue('by Ada');
-  edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, name);
+  edit(ada.map, EditKind.property_Change_Relation_Text, name);
   remove(ben, 'B');
   for (const { document } of [ada, ben]) party.room.apply(document.since(party.room.state));
   close(party, ada);
@@ -676,7 +676,7 @@ test('a topic that nobody has any more comes back with its name, and with the to
   // The undo leaves the topic cut, and then the page closes.
   stack.undo();
   for (const guest of [ben, cara]) guest.comeBack();
-  full_Switch_Topic_Parent(ada.opened.topic('B'), ada.opened.topic('A1'));
+  reparentInPlace(ada.opened.topic('B'), ada.opened.topic('A1'));
   party.room.apply(ada.document.since(party.room.state));
   for (const guest of [ada, ben]) close(party, guest);
   expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
@@ -685,7 +685,7 @@ test('a topic that nobody has any more comes back with its name, and with the to
 test('a topic comes back for whoever hangs another one there by undo, and has not got it any more', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
   const [ada, ben] = [party.join(), party.join()];
-  full_Switch_Topic_Parent(ada.opened.topic('A1'), ada.opened.topic('D'));
+  reparentInPlace(ada.opened.topic('A1'), ada.opened.topic('D'));
   party.settle();
   const { map, topic, stack } = ben.opened;
   select(map, topic('A'));
@@ -711,7 +711,7 @@ test('a topic that was taken back comes again with another one that belongs ther
   ben.opened.stack.undo();
   ben.opened.stack.redo();
   for (const guest of [ben, ada]) guest.comeBack();
-  changeText(itemOf(cara.map, made.guID) as PTopic, 'by Cara');
+  changeText(itemOf(cara.map, made.id) as Topic, 'by Cara');
   close(party, ben);
   cara.comeBack();
   close(party, cara);
@@ -745,7 +745,7 @@ test('a note stays that somebody has written on a new topic, which another one h
   const made = createSubtopic(ada.opened.topic('A'));
   changeText(made, 'new');
   party.settle();
-  writeNote(ben.map, '<p>by Ben</p>', ben.map.getTopicByUID(made.guID));
+  writeNote(ben.map, '<p>by Ben</p>', ben.map.getTopic(made.id));
   ada.breakLine();
   changeText(made, 'by Ada');
   select(ada.map, made);

@@ -1,8 +1,8 @@
 /** Items that somebody has deleted without knowing the last work on them: it brings them back. */
-import type { GuidD } from '../../foundation/guid.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
-import { ELayoutType } from '../../model/properties/enums.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import { ItemType } from '../../model/properties/editEnums.ts';
+import { LayoutType } from '../../model/properties/enums.ts';
 import { newRecord, toJsonText } from '../../model/records/schema.ts';
 import { noteSchema } from '../../model/records/smallRecords.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';
@@ -15,36 +15,36 @@ import { ASPECT, type SharedValues, type ValueKey } from '../values.ts';
 import { endsCutOff, isDeletedByUndo, linesCutOff } from './needed.ts';
 
 /** Whether this page brings an item back: the page of the last work does, or all others when both people have left. */
-function isMissed(values: SharedValues, participants: Participants, id: GuidD): boolean {
-  const value = values.get({ id, aspect: ASPECT.is });
+function isMissed(values: SharedValues, participants: Participants, id: Guid): boolean {
+  const value = values.get({ id, aspect: ASPECT.record });
   const [work] = value ? unknownWorkOn(values, id, value) : [];
   const isHere = [work, value].some((each) => each && participants.whoIs(each.page));
   return work !== undefined && (work.page === participants.page || !isHere);
 }
 
-const concernedBy = (values: SharedValues, changed: readonly ValueKey[]): GuidD[] => [
-  ...new Set(changed.flatMap((thing) => values.concernedBy(thing))),
+const concernedBy = (values: SharedValues, changed: readonly ValueKey[]): Guid[] => [
+  ...new Set(changed.flatMap((valueKey) => values.concernedBy(valueKey))),
 ];
 
 /** The deleted items that this page has to bring back, and still has on its map. */
 export function itemsToBringBack(
-  map: PMapDocument,
+  map: MindMap,
   values: SharedValues,
   participants: Participants,
   changed: readonly ValueKey[],
-): GuidD[] {
+): Guid[] {
   const missed = concernedBy(values, changed).filter((id) => isMissed(values, participants, id));
-  const lines = linesCutOff(map, values, participants).map(({ guID }) => guID);
+  const lines = linesCutOff(map, values, participants).map(({ id }) => id);
   return [...missed, ...lines, ...endsCutOff(values, participants, changed)];
 }
 
 /** What this page knows of the items that are gone. */
 export interface Memory {
-  isKnown(item: GuidD): boolean;
+  isKnown(item: Guid): boolean;
   /** What a topic belongs on. */
-  hostOf(topic: GuidD): GuidD;
+  hostOf(topic: Guid): Guid;
   /** The words that stood there last. */
-  lastOf(thing: ValueKey): string | undefined;
+  lastOf(valueKey: ValueKey): string | undefined;
 }
 
 /**
@@ -57,9 +57,9 @@ export function recordsForLostTopics(
   changed: readonly ValueKey[],
   memory: Memory,
 ): Draft[] {
-  const itemType = TRItemTypeEnum.topic;
-  const isGone = (id: GuidD) =>
-    !memory.isKnown(id) && values.get({ id, aspect: ASPECT.is })?.itemType === itemType;
+  const itemType = ItemType.topic;
+  const isGone = (id: Guid) =>
+    !memory.isKnown(id) && values.get({ id, aspect: ASPECT.record })?.itemType === itemType;
   const missed = new Set(
     concernedBy(values, changed).filter((id) => isMissed(values, participants, id) && isGone(id)),
   );
@@ -70,7 +70,7 @@ export function recordsForLostTopics(
   }
   return Array.from(missed, (id) => ({
     id,
-    aspect: ASPECT.is,
+    aspect: ASPECT.record,
     content: { itemType, text: recordFrom((aspect) => memory.lastOf({ id, aspect })) },
   }));
 }
@@ -78,7 +78,7 @@ export function recordsForLostTopics(
 function recordFrom(wordsAt: (aspect: string) => string | undefined): string {
   const html = wordsAt(NOTE);
   const note = html === undefined ? undefined : newRecord(noteSchema, { html });
-  const layout = ELayoutType.freeLayoutType;
+  const layout = LayoutType.freeLayoutType;
   return toJsonText(
     topicSchema,
     newRecord(topicSchema, { layout, text: wordsAt(TEXT), link: wordsAt(LINKS), note }),

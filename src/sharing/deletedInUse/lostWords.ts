@@ -2,14 +2,14 @@
  * Words that a page has left behind when it closed, on topics or lines that others have deleted meanwhile. No page has anything
  * else of these items any more, so the words come back on new topics.
  */
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createFloatingInMiddle } from '../../model/live/commands/createTopics.ts';
 import { group } from '../../model/live/edit.ts';
 import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import { ItemType } from '../../model/properties/editEnums.ts';
 import { NOTE } from '../conflicts/notes.ts';
 import type { Written } from '../conflicts/replaced.ts';
 import { LABEL, LINKS, TEXT, WORDS } from '../conflicts/words.ts';
@@ -27,7 +27,7 @@ import {
 
 interface Words {
   /** The topic on which they were written. The new one gets its identifier, so whoever has deleted it hears that it is back. */
-  readonly topic: GuidD | undefined;
+  readonly topic: Guid | undefined;
   readonly text: string;
   readonly note: string;
   readonly links: string;
@@ -37,19 +37,19 @@ interface Words {
 export function takeLostWords(
   written: Map<string, Written>,
   values: SharedValues,
-  isThere: (item: GuidD) => boolean,
-  lastOf: (thing: ValueKey) => string | undefined,
+  isThere: (item: Guid) => boolean,
+  lastOf: (valueKey: ValueKey) => string | undefined,
 ): Words[] {
   const lost: Words[] = [];
-  const isComing = (end: GuidD) => isThere(end) || written.has(textOfKey({ id: end, aspect: ASPECT.is }));
+  const isComing = (end: Guid) => isThere(end) || written.has(textOfKey({ id: end, aspect: ASPECT.record }));
   for (const key of [...written.keys()]) {
     const id = readKey(key)?.id;
     const leftOf = (aspect: string) => id && readValue(written.get(textOfKey({ id, aspect }))?.text);
     const [text, note, links] = [leftOf(TEXT) ?? leftOf(LABEL), leftOf(NOTE), leftOf(LINKS)];
     // An item that the page had made itself is sent again with its words, unless it is a line that has lost an end.
-    const made = leftOf(ASPECT.is);
+    const made = leftOf(ASPECT.record);
     if (!id || !(text?.text || note?.text || links?.text) || (made && endsOf(made).every(isComing))) continue;
-    const deletion: Partial<SharedValue> = values.get({ id, aspect: ASPECT.is }) ?? {};
+    const deletion: Partial<SharedValue> = values.get({ id, aspect: ASPECT.record }) ?? {};
     const isNews = (aspect: string) => {
       const words = leftOf(aspect);
       // Automatic names of topics were not written by anybody.
@@ -59,19 +59,19 @@ export function takeLostWords(
     // Words that the map was stored with have no shared value, but `lastOf` remembers them.
     const lastOn = (aspect: string, left = leftOf(aspect)) =>
       (left ?? values.get({ id, aspect }))?.text ?? lastOf({ id, aspect }) ?? '';
-    const isTopic = (deletion.itemType ?? made?.itemType) === TRItemTypeEnum.topic;
+    const isTopic = (deletion.itemType ?? made?.itemType) === ItemType.topic;
     lost.push({
       topic: isTopic ? id : undefined,
       text: lastOn(TEXT, text),
       note: lastOn(NOTE),
       links: lastOn(LINKS),
     });
-    for (const aspect of [ASPECT.is, ...WORDS]) written.delete(textOfKey({ id, aspect }));
+    for (const aspect of [ASPECT.record, ...WORDS]) written.delete(textOfKey({ id, aspect }));
   }
   return lost;
 }
 
-export function bringWords(map: PMapDocument, lost: readonly Words[]): PTopic[] {
+export function bringWords(map: MindMap, lost: readonly Words[]): Topic[] {
   return lost.map(({ topic: id, text, note, links }) =>
     group(map, () => {
       const topic = createFloatingInMiddle(map, id);

@@ -1,12 +1,12 @@
 /** Finds what has to stay, or to come back, when somebody works on an item. */
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { readStored } from '../../history/readStored.ts';
-import { type IMapItem, isTopic, type MapItem } from '../../model/live/item.ts';
-import { PCustomProperty } from '../../model/live/items/customProperties.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
+import { CustomProperty } from '../../model/live/items/customProperties.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { dependenciesOf, isMapItem } from '../../model/live/walks.ts';
-import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
+import { ItemType } from '../../model/properties/editEnums.ts';
 import { boundarySchema } from '../../model/records/lineRecords.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';
 import { lastWordsOn } from '../conflicts/words.ts';
@@ -15,49 +15,45 @@ import type { Participants } from '../thisPage.ts';
 import { ASPECT, endsOf, isPlace, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 
 /** Whether this is work for which the item has to exist: not its place, and not its own creation or deletion. */
-export const needsItem = (thing: ValueKey | undefined): thing is ValueKey =>
-  thing !== undefined && !isPlace(thing) && thing.aspect !== ASPECT.is;
+export const needsItem = (valueKey: ValueKey | undefined): valueKey is ValueKey =>
+  valueKey !== undefined && !isPlace(valueKey) && valueKey.aspect !== ASPECT.record;
 
 /** The items themselves, and the ends of lines. Topics can float without their parent, unless an undo or redo has deleted it. */
-export function neededFor(items: Iterable<IMapItem>, values: SharedValues): Set<IMapItem> {
+export function neededFor(items: Iterable<MapObject>, values: SharedValues): Set<MapObject> {
   const needed = new Set(items);
   // The loop also visits what is added to the set meanwhile.
   for (const item of needed) {
     const isLine = isMapItem(item) && !isTopic(item);
-    for (const host of hostsOf(item)) if (isLine || isDeletedByUndo(values, host.guID)) needed.add(host);
+    for (const host of hostsOf(item)) if (isLine || isDeletedByUndo(values, host.id)) needed.add(host);
   }
   return needed;
 }
 
-function hostsOf(item: IMapItem): readonly MapItem[] {
-  if (item instanceof PCustomProperty) return [item.container.topic];
+function hostsOf(item: MapObject): readonly MapItem[] {
+  if (item instanceof CustomProperty) return [item.list.topic];
   return isMapItem(item) ? dependenciesOf(item) : [];
 }
 
 /** Whether an undo or redo has deleted the item. */
-export const isDeletedByUndo = (values: SharedValues, id: GuidD): boolean =>
-  values.get({ id, aspect: ASPECT.is })?.isCareful === true;
+export const isDeletedByUndo = (values: SharedValues, id: Guid): boolean =>
+  values.get({ id, aspect: ASPECT.record })?.isCareful === true;
 
 /** What a deleted item hung on or enclosed, by its record. */
-export function formerHostsOf({ itemType, text, owner }: Draft['content']): readonly GuidD[] {
+export function formerHostsOf({ itemType, text, owner }: Draft['content']): readonly Guid[] {
   if (owner) return [owner];
-  if (itemType === TRItemTypeEnum.boundary) return readStored(boundarySchema, text)?.parents ?? [];
+  if (itemType === ItemType.boundary) return readStored(boundarySchema, text)?.parents ?? [];
   const { refId } = readStored(topicSchema, text) ?? {};
-  return itemType === TRItemTypeEnum.topic && refId ? [refId] : [];
+  return itemType === ItemType.topic && refId ? [refId] : [];
 }
 
 /**
  * Lines with words of which others have deleted only an end: they may not have known the line. The page where the words were
  * written brings the end back, or any other page when their writer has left.
  */
-export function linesCutOff(
-  map: PMapDocument,
-  values: SharedValues,
-  participants: Participants,
-): PRelationship[] {
+export function linesCutOff(map: MindMap, values: SharedValues, participants: Participants): Relationship[] {
   return map.relationships
-    .filter(({ guID }) => isLeftTo(participants, lastWordsOn(values, guID)) && !values.isDeleted(guID))
-    .filter((line) => [...neededFor([line], values)].some(({ guID }) => values.isDeleted(guID)));
+    .filter(({ id }) => isLeftTo(participants, lastWordsOn(values, id)) && !values.isDeleted(id))
+    .filter((line) => [...neededFor([line], values)].some(({ id }) => values.isDeleted(id)));
 }
 
 /** The same for lines that arrive together with the deletion: returns their deleted ends. */
@@ -65,9 +61,9 @@ export function endsCutOff(
   values: SharedValues,
   participants: Participants,
   changed: readonly ValueKey[],
-): GuidD[] {
+): Guid[] {
   return changed
-    .filter(({ id, aspect }) => aspect === ASPECT.is && isLeftTo(participants, lastWordsOn(values, id)))
+    .filter(({ id, aspect }) => aspect === ASPECT.record && isLeftTo(participants, lastWordsOn(values, id)))
     .flatMap((line) => endsOf(values.get(line) ?? {}))
     .filter((end) => values.isDeleted(end));
 }
@@ -78,6 +74,6 @@ const isLeftTo = (participants: Participants, words: SharedValue | undefined): b
   (words.page === participants.page || !participants.whoIs(words.page));
 
 /** Whether an item has a line with words that its deletion did not know. Known lines are deleted with the item. */
-export const hasUnknownLine = (item: IMapItem | null, isKnown: (line: PRelationship) => boolean): boolean =>
+export const hasUnknownLine = (item: MapObject | null, isKnown: (line: Relationship) => boolean): boolean =>
   isMapItem(item) &&
   item.relationships.some((line) => line.textNode.text.getValue() !== '' && !isKnown(line));

@@ -2,38 +2,38 @@
  * Makes and removes items as their values say. A line exists while both its ends do, and a boundary encloses those of its
  * topics that exist; either comes back with them.
  */
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { readStored } from '../../history/readStored.ts';
-import { type IConnectable, isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
-import { filteredParents, PBoundary } from '../../model/live/items/boundary.ts';
-import { PRelationship } from '../../model/live/items/relationship.ts';
-import { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { type Connectable, isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
+import { Boundary, topicsToEnclose } from '../../model/live/items/boundary.ts';
+import { Relationship } from '../../model/live/items/relationship.ts';
+import { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { refreshVisibility } from '../../model/live/visibility.ts';
-import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
+import { ItemType } from '../../model/properties/editEnums.ts';
 import {
+  type BoundaryRecord,
   boundarySchema,
-  type DBoundary,
-  type DRelationship,
+  type RelationshipRecord,
   relationshipSchema,
 } from '../../model/records/lineRecords.ts';
-import { type DTopic, topicSchema } from '../../model/records/topicRecord.ts';
+import { type TopicRecord, topicSchema } from '../../model/records/topicRecord.ts';
 import type { Beginning } from '../parents/beginning.ts';
 import type { ParentLinks } from '../parents/parentLinks.ts';
 import { ASPECT, type SharedValue, type SharedValues } from '../values.ts';
 import type { KeptSelection } from './keptSelection.ts';
 
-type Line = PRelationship | PBoundary;
-type LineRecord = DRelationship | DBoundary;
+type Line = Relationship | Boundary;
+type LineRecord = RelationshipRecord | BoundaryRecord;
 
-const isEncloser = (record: LineRecord): record is DBoundary => 'parents' in record;
+const isEncloser = (record: LineRecord): record is BoundaryRecord => 'parents' in record;
 
 export class ItemLifecycle {
   /** Lines that wait for an end, as they were when they had to go. */
-  readonly #waiting = new Map<GuidD, LineRecord>();
+  readonly #waiting = new Map<Guid, LineRecord>();
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly values: SharedValues,
     private readonly beginning: Beginning,
     private readonly parentLinks: ParentLinks,
@@ -41,21 +41,21 @@ export class ItemLifecycle {
   ) {}
 
   /** Makes a topic that is not on the map yet. */
-  makeTopic(id: GuidD, { text }: SharedValue): PTopic | undefined {
+  makeTopic(id: Guid, { text }: SharedValue): Topic | undefined {
     const record = readStored(topicSchema, text);
     if (!record) return undefined;
     const { host, type } = this.parentLinks.intendedOf(id);
     // Whether it is visible depends on its parent, which may have been folded or unfolded since.
     const topic = this.#newTopic({ ...record, guid: id, topicType: type, visible: undefined }, host);
     // New topics take no layout from a record, but this one had it.
-    topic.layout.setNullableValue(record.layout);
+    topic.layout.setUserValue(record.layout);
     return topic;
   }
 
   /** Hangs the topic on its parent at once if that exists: to do so later might move thousands of topics. */
-  #newTopic(record: DTopic, host: GuidD): PTopic {
-    const parent = GuidD.isEmpty(host) ? null : this.map.getMapItemByUID(host);
-    return new PTopic(this.map, record, parent);
+  #newTopic(record: TopicRecord, host: Guid): Topic {
+    const parent = Guid.isEmpty(host) ? null : this.map.getItem(host);
+    return new Topic(this.map, record, parent);
   }
 
   /** Takes an item out of the map. What others have hung on it stays: topics float, lines wait. */
@@ -69,27 +69,27 @@ export class ItemLifecycle {
   }
 
   #removeForNow(line: Line): void {
-    this.#waiting.set(line.guID, line.getDB());
+    this.#waiting.set(line.id, line.toRecord());
     this.remove(line);
   }
 
   /** Lets `settleLines` make a relationship or boundary as soon as its ends exist. */
-  expectLine(id: GuidD, { itemType, text }: SharedValue): void {
+  expectLine(id: Guid, { itemType, text }: SharedValue): void {
     const record =
-      itemType === TRItemTypeEnum.boundary
+      itemType === ItemType.boundary
         ? readStored(boundarySchema, text)
         : readStored(relationshipSchema, text);
     if (record) this.#waiting.set(id, { ...record, guid: id });
   }
 
-  forgetLine(id: GuidD): void {
+  forgetLine(id: Guid): void {
     this.#waiting.delete(id);
   }
 
   /** Makes the waiting lines whose ends exist, and returns them. `changed` are boundaries that enclose other topics now. */
-  settleLines(changed: Iterable<PBoundary>): Line[] {
+  settleLines(changed: Iterable<Boundary>): Line[] {
     const incomplete = this.map.boundaries.filter(
-      ({ guID, parents }) => parents.length !== this.#wishOf(guID)?.length,
+      ({ id, enclosed }) => enclosed.length !== this.#wishOf(id)?.length,
     );
     for (const boundary of new Set([...changed, ...incomplete])) this.#settleBoundary(boundary);
     const made: Line[] = [];
@@ -98,7 +98,7 @@ export class ItemLifecycle {
       before = made.length;
       for (const [id, record] of this.#waiting) {
         // An undo may have brought it back already.
-        if (this.map.getMapItemByUID(id)) this.#waiting.delete(id);
+        if (this.map.getItem(id)) this.#waiting.delete(id);
         const line = this.#waiting.has(id) && this.#makeLine(id, record);
         if (!line) continue;
         this.#waiting.delete(id);
@@ -109,39 +109,39 @@ export class ItemLifecycle {
     return made;
   }
 
-  #makeLine(id: GuidD, record: LineRecord): Line | undefined {
+  #makeLine(id: Guid, record: LineRecord): Line | undefined {
     const { map } = this;
     if (isEncloser(record)) {
       const topics = this.#topicsInside(id, record.parents);
       if (topics.length === 0) return undefined;
-      return new PBoundary(map, topics, record);
+      return new Boundary(map, topics, record);
     }
-    const [start, end] = [record.ref1Id, record.ref2Id].map((ref): IConnectable | null =>
-      map.getMapItemByUID(ref ?? GuidD.empty),
+    const [start, end] = [record.ref1Id, record.ref2Id].map((ref): Connectable | null =>
+      map.getItem(ref ?? Guid.empty),
     );
-    return start && end ? new PRelationship(map, start, end, record) : undefined;
+    return start && end ? new Relationship(map, start, end, record) : undefined;
   }
 
   /** The topics that belong inside a boundary and exist. */
-  #topicsInside(id: GuidD, recorded: readonly GuidD[] = []): readonly PTopic[] {
-    return filteredParents(this.map.getTopicsByUID(this.#wishOf(id) ?? recorded));
+  #topicsInside(id: Guid, recorded: readonly Guid[] = []): readonly Topic[] {
+    return topicsToEnclose(this.map.getTopics(this.#wishOf(id) ?? recorded));
   }
 
-  #wishOf(id: GuidD): readonly GuidD[] | undefined {
+  #wishOf(id: Guid): readonly Guid[] | undefined {
     const value = this.values.get({ id, aspect: ASPECT.enclosed });
-    return value ? GuidD.parseNGuids(value.text) : this.beginning.enclosed.get(id);
+    return value ? Guid.parseNGuids(value.text) : this.beginning.enclosed.get(id);
   }
 
-  #settleBoundary(boundary: PBoundary, without?: PTopic): void {
+  #settleBoundary(boundary: Boundary, without?: Topic): void {
     if (!isAlive(boundary)) return;
-    const topics = this.#topicsInside(boundary.guID).filter((topic) => topic !== without);
+    const topics = this.#topicsInside(boundary.id).filter((topic) => topic !== without);
     if (topics.length === 0) {
       this.#removeForNow(boundary);
       return;
     }
-    const { parents } = boundary;
-    if (topics.length !== parents.length || topics.some((topic, place) => topic !== parents[place])) {
-      boundary.setParentsP(topics);
+    const { enclosed } = boundary;
+    if (topics.length !== enclosed.length || topics.some((topic, place) => topic !== enclosed[place])) {
+      boundary.enclose(topics);
       refreshVisibility(boundary);
     }
   }

@@ -1,6 +1,6 @@
-import type { GuidD } from '../../foundation/guid.ts';
-import type { IMapItem, MapItem } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import type { MapItem, MapObject } from '../../model/live/item.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { selectionRemove, selectThese } from '../../model/live/selection.ts';
 import type { IsInHand } from '../thisPage.ts';
 
@@ -10,13 +10,13 @@ import type { IsInHand } from '../thisPage.ts';
  */
 export class KeptSelection {
   /** What the user had selected before others deleted some of it. */
-  #chosen: readonly GuidD[] = [];
+  #chosen: readonly Guid[] = [];
   /** The selected items that are left. */
-  #left: readonly IMapItem[] = [];
+  #left: readonly MapObject[] = [];
   readonly #gone = new Set<MapItem>();
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly isInHand: IsInHand,
   ) {}
 
@@ -24,7 +24,7 @@ export class KeptSelection {
   deselectDeleted(item: MapItem): void {
     if (!item.isSelected) return;
     const { selectedItems } = this.map;
-    if (!this.#isUntouched) this.#chosen = selectedItems.map(({ guID }) => guID);
+    if (!this.#isUntouched) this.#chosen = selectedItems.map(({ id }) => id);
     selectionRemove(this.map, item);
     this.#left = [...selectedItems];
     this.#gone.add(item);
@@ -38,7 +38,7 @@ export class KeptSelection {
       this.#chosen = [];
       return;
     }
-    const there = this.#chosen.map((id) => this.map.getMapItemByUID(id)).filter((item) => item?.isVisible);
+    const there = this.#chosen.map((id) => this.map.getItem(id)).filter((item) => item?.isVisible);
     if (there.length > this.#left.length)
       selectThese(
         this.map,
@@ -49,7 +49,7 @@ export class KeptSelection {
 
   /** Returns the selected items that others have deleted since the last call. */
   takeDeleted(): MapItem[] {
-    const gone = [...this.#gone].filter(({ guID }) => !this.map.getMapItemByUID(guID));
+    const gone = [...this.#gone].filter(({ id }) => !this.map.getItem(id));
     this.#gone.clear();
     return gone;
   }

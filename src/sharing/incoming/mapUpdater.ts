@@ -1,21 +1,22 @@
 /**
  * Brings the map to what the shared values say. It runs in the same way on every page, after each own step and whenever values
- * arrive, and looks only at what has changed. It never makes room for topics: such moves are values, too, from a step or `separateTopics`.
+ * arrive, and looks only at what has changed. It never makes room for topics: such moves are values, too, from a step or
+ * `separateTopics`.
  */
 import { Point } from '../../foundation/geometry/point.ts';
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { readStored } from '../../history/readStored.ts';
-import { type IMapItem, isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
-import type { PBoundary } from '../../model/live/items/boundary.ts';
-import { PCustomProperty } from '../../model/live/items/customProperties.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { isBoundary, isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
+import type { Boundary } from '../../model/live/items/boundary.ts';
+import { CustomProperty } from '../../model/live/items/customProperties.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { initVisibility } from '../../model/live/visibility.ts';
 import { isMapItem } from '../../model/live/walks.ts';
-import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
-import { ELayoutType } from '../../model/properties/enums.ts';
+import { ItemType } from '../../model/properties/editEnums.ts';
+import { LayoutType } from '../../model/properties/enums.ts';
 import { loadOrder } from '../../model/records/loadOrder.ts';
-import type { DMapDocument } from '../../model/records/mapDocument.ts';
+import type { MapRecord } from '../../model/records/mapDocument.ts';
 import { determineMapLayout } from '../../model/records/mapRules.ts';
 import { iconSchema, imageSchema } from '../../model/records/pictureRecords.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
@@ -41,14 +42,14 @@ interface ChangedValue extends ValueKey {
 
 /** The values that have changed, the oldest first. */
 class ChangedValues {
-  readonly #told = new Map<SharedValue, ChangedValue>();
+  readonly #byValue = new Map<SharedValue, ChangedValue>();
 
   constructor(private readonly values: SharedValues) {}
 
-  add(things: Iterable<ValueKey>): void {
-    for (const { id, aspect } of things) {
+  add(valueKeys: Iterable<ValueKey>): void {
+    for (const { id, aspect } of valueKeys) {
       const value = this.values.get({ id, aspect });
-      if (value) this.#told.set(value, { id, aspect, value });
+      if (value) this.#byValue.set(value, { id, aspect, value });
     }
   }
 
@@ -58,7 +59,7 @@ class ChangedValues {
 
   /** Includes places that pages of an earlier version have written. */
   get places(): ChangedValue[] {
-    return this.#sorted((aspect) => isPlace({ aspect }) || aspect === ASPECT.at);
+    return this.#sorted((aspect) => isPlace({ aspect }) || aspect === ASPECT.placeOnMap);
   }
 
   get properties(): ChangedValue[] {
@@ -66,19 +67,19 @@ class ChangedValues {
   }
 
   #sorted(isWanted: (aspect: string) => boolean): ChangedValue[] {
-    const told = [...this.#told.values()].filter(({ aspect }) => isWanted(aspect));
-    return told.sort((a, b) => a.value.time - b.value.time || (a.id < b.id ? -1 : 1));
+    const changed = [...this.#byValue.values()].filter(({ aspect }) => isWanted(aspect));
+    return changed.sort((a, b) => a.value.time - b.value.time || (a.id < b.id ? -1 : 1));
   }
 }
 
 /** What else a step of this page has changed in the map, so that it may differ from what the values say. */
 export interface LocalChanges {
   /** Topics that have another parent, or none because an undo has deleted it. */
-  readonly hung?: Iterable<PTopic>;
+  readonly reparented?: Iterable<Topic>;
   /** Lists of siblings in which the order may have changed: an undo restores the old one. */
   readonly lists?: ReadonlySet<unknown>;
   /** Topics that may have moved. */
-  readonly moved?: Iterable<PTopic>;
+  readonly moved?: Iterable<Topic>;
 }
 
 export class MapUpdater {
@@ -93,7 +94,7 @@ export class MapUpdater {
   readonly #pendingDeletions = new Set<ValueKey>();
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly values: SharedValues,
     private readonly isInHand: IsInHand = () => false,
   ) {
@@ -107,45 +108,48 @@ export class MapUpdater {
   }
 
   /** The items that others have deleted, and that are still here. */
-  get pendingDeletions(): GuidD[] {
+  get pendingDeletions(): Guid[] {
     return Array.from(this.#pendingDeletions, ({ id }) => id);
   }
 
   /** The item under an identifier, if it is there. */
-  find(id: GuidD): IMapItem | null {
+  find(id: Guid): MapObject | null {
     if (id === MAP_ID) return this.map;
-    return this.map.getMapItemByUID(id) ?? this.map.getOtherItemByUID(id);
+    return this.map.getItem(id) ?? this.map.getCustomProperty(id);
   }
 
   /** The identifier of what a topic belongs on, also when that is deleted. */
-  hostOf(topic: GuidD): GuidD {
+  hostOf(topic: Guid): Guid {
     return this.#parentLinks.intendedOf(topic).host;
   }
 
   /** Topics that float because what they belong on is gone. */
-  get orphans(): Iterable<PTopic> {
+  get orphans(): Iterable<Topic> {
     return this.#parentLinks.orphans;
   }
 
   /** Whether everybody has this picture. */
-  isKnown(picture: GuidD): boolean {
+  isKnown(picture: Guid): boolean {
     const isShared = (aspect: string) => this.values.get({ id: picture, aspect }) !== undefined;
     return this.beginning.rankOf(picture) !== undefined || isShared(ASPECT.icon) || isShared(ASPECT.image);
   }
 
   /** Returns the topics that have moved, grown or become visible. */
-  update(kind: number, changed: Iterable<ValueKey>, besides: LocalChanges = {}): ReadonlySet<GuidD> {
+  update(kind: number, changed: Iterable<ValueKey>, besides: LocalChanges = {}): ReadonlySet<Guid> {
     const { journal } = this.map;
     return journal.record(kind, 'others', () => {
       this.#update(changed, besides);
-      // `open` is computed at each access.
-      const { open } = journal;
-      return open ? placedBy(open) : new Set();
+      // `changesSoFar` is computed at each access.
+      const { changesSoFar } = journal;
+      return changesSoFar ? placedBy(changesSoFar) : new Set();
     });
   }
 
-  #update(changed: Iterable<ValueKey>, { hung = [], lists = new Set(), moved = [] }: LocalChanges): void {
-    this.#parentLinks.recheck(hung);
+  #update(
+    changed: Iterable<ValueKey>,
+    { reparented = [], lists = new Set(), moved = [] }: LocalChanges,
+  ): void {
+    this.#parentLinks.recheck(reparented);
     const changes = new ChangedValues(this.values);
     changes.add(changed);
     changes.add(this.#pendingDeletions);
@@ -158,7 +162,7 @@ export class MapUpdater {
     if (pictures.length > 0) this.#siblings.settlePictures();
     for (const id of arrived) changes.add(this.values.aspectsOf(id));
     this.#writeValues(changes);
-    const placed = changes.places.map(({ id }) => this.map.getTopicByUID(id)).filter(isTopic);
+    const placed = changes.places.map(({ id }) => this.map.getTopic(id)).filter(isTopic);
     // Includes topics whose size has changed because of others.
     const others = new Set([...(this.map.changeNotes?.boxes.keys() ?? []), ...moved]);
     this.places.place([...placed, ...this.#parentLinks.orphans], others);
@@ -167,7 +171,7 @@ export class MapUpdater {
   }
 
   /** Sorts subtopics in the order that people have given them, wherever they stand now. */
-  inSharedOrder(column: readonly PTopic[]): PTopic[] {
+  inSharedOrder(column: readonly Topic[]): Topic[] {
     return this.#siblings.inSharedOrder(column);
   }
 
@@ -185,20 +189,20 @@ export class MapUpdater {
    * The map has just been stored for the first time, and others start from its record: the map takes over the order of
    * items there, its whole numbers, and the layout that opening gives to all topics.
    */
-  adoptStored(stored: DMapDocument): void {
-    const isUntouched = (id: GuidD, aspect: string) => !this.values.get({ id, aspect });
+  adoptStored(stored: MapRecord): void {
+    const isUntouched = (id: Guid, aspect: string) => !this.values.get({ id, aspect });
     const { items } = loadOrder(stored);
     this.beginning.reorder(items.map(({ record }) => record.guid ?? MAP_ID));
     const firstTopic = items.find((item) => item.kind === 'topic')?.record;
-    this.map.layout.setNullableValue(determineMapLayout(stored, firstTopic));
-    for (const { guID, box, layout } of this.map.topics) {
+    this.map.layout.setUserValue(determineMapLayout(stored, firstTopic));
+    for (const { id, box, layout } of this.map.topics) {
       box.setPosition(Point.parse(String(box.position)));
-      if (isUntouched(guID, String(layout.field.id))) layout.setValue(ELayoutType.freeLayoutType);
+      if (isUntouched(id, String(layout.field.id))) layout.setValue(LayoutType.freeLayoutType);
     }
     this.places.takeAsOpened();
     this.placeTopics();
     for (const line of this.map.relationships) {
-      roundHandles(line, (property) => isUntouched(line.guID, String(property)));
+      roundHandles(line, (property) => isUntouched(line.id, String(property)));
     }
     this.#siblings.settleAll();
   }
@@ -209,18 +213,19 @@ export class MapUpdater {
     for (const { aspect, value } of pictures) {
       const icon = aspect === ASPECT.icon ? readStored(iconSchema, value.text) : undefined;
       const image = aspect === ASPECT.image ? readStored(imageSchema, value.text) : undefined;
-      if (icon) mapIcons.takeIcon(icon);
-      if (image) mapImages.takeImage(image);
+      if (icon) mapIcons.addRecord(icon);
+      if (image) mapImages.addRecord(image);
     }
   }
 
   /** Sorts siblings. The order of subtopics follows from where they stand, so this comes after `places.place`. */
   #settleOrders(changes: ChangedValues, lists: ReadonlySet<unknown>): void {
     const { map } = this;
-    const reordered = changes.of(ASPECT.subtopics).map(({ id }) => map.getTopicByUID(id)?.children);
-    for (const { id } of changes.of(ASPECT.above)) reordered.push(map.getTopicByUID(id)?.pTarent?.children);
+    const reordered = changes.of(ASPECT.subtopics).map(({ id }) => map.getTopic(id)?.children);
+    for (const { id } of changes.of(ASPECT.siblingsAbove))
+      reordered.push(map.getTopic(id)?.parentTopic?.children);
     // The value may give another age to an item that was here already.
-    const aged = new Set(changes.of(ASPECT.is).map(({ id }) => this.find(id)));
+    const aged = new Set(changes.of(ASPECT.record).map(({ id }) => this.find(id)));
     const listed = [...aged].flatMap(listsWith);
     this.#siblings.settle(
       new Set([...lists, ...reordered, ...listed, ...(map.changeNotes?.lists.keys() ?? [])]),
@@ -229,37 +234,40 @@ export class MapUpdater {
   }
 
   /** Removes deleted items and makes new ones. Returns the new ones. */
-  #makeAndRemoveItems(changes: ChangedValues): GuidD[] {
+  #makeAndRemoveItems(changes: ChangedValues): Guid[] {
     const { map } = this;
-    const items = changes.of(ASPECT.is);
-    const arrived: GuidD[] = [];
-    const isOver = ({ id, value }: ChangedValue) =>
+    const items = changes.of(ASPECT.record);
+    const arrived: Guid[] = [];
+    const isDone = ({ id, value }: ChangedValue) =>
       value.text === undefined || this.values.itemsToRemake.has(id);
-    const staying = map.relationships.filter((line) => this.isInHand(line) || this.#isWaitedFor(line.guID));
+    const staying = map.relationships.filter((line) => this.isInHand(line) || this.#isWaitedFor(line.id));
     const needed = neededFor(staying, this.values);
-    for (const told of items) if (isOver(told)) this.#remove(told, needed);
-    const topics: PTopic[] = [];
+    for (const change of items) if (isDone(change)) this.#remove(change, needed);
+    const topics: Topic[] = [];
     const byAge = items.toSorted((a, b) => (a.value.made ?? 0) - (b.value.made ?? 0));
     for (const { id, value } of this.#hostsFirst(byAge)) {
       if (value.text === undefined || this.find(id)) continue;
-      if (value.itemType === TRItemTypeEnum.topic) {
+      if (value.itemType === ItemType.topic) {
         const topic = this.#lifecycle.makeTopic(id, value);
         if (topic) topics.push(topic);
-      } else if (value.itemType !== TRItemTypeEnum.customProperty) this.#lifecycle.expectLine(id, value);
+      } else if (value.itemType !== ItemType.customProperty) this.#lifecycle.expectLine(id, value);
     }
     for (const topic of topics) initVisibility(topic);
-    arrived.push(...topics.map(({ guID }) => guID));
+    arrived.push(...topics.map(({ id }) => id));
 
-    const rehung = changes.of(ASPECT.parent).map(({ id }) => map.getTopicByUID(id));
-    const hung = this.#parentLinks.settle([...topics, ...rehung.filter(isTopic)]);
-    const reclosed = changes.of(ASPECT.enclosed).map(({ id }) => map.getBoundaryByUID(id));
-    const boundaries: PBoundary[] = [...reclosed.filter(isBoundary), ...hung.flatMap((t) => t.boundaries)];
+    const rehung = changes.of(ASPECT.parent).map(({ id }) => map.getTopic(id));
+    const reparented = this.#parentLinks.settle([...topics, ...rehung.filter(isTopic)]);
+    const redrawn = changes.of(ASPECT.enclosed).map(({ id }) => map.getBoundary(id));
+    const boundaries: Boundary[] = [
+      ...redrawn.filter(isBoundary),
+      ...reparented.flatMap((t) => t.boundaries),
+    ];
     const lines = this.#lifecycle.settleLines(boundaries);
     // Callouts can hang on lines, so they come after them. A boundary may also enclose its own callouts by now.
     const callouts = this.#parentLinks.settle(boundaries.flatMap((boundary) => boundary.callouts));
     // Boundaries enclose siblings only, and these callouts have got their parents just now.
     lines.push(...this.#lifecycle.settleLines(callouts.flatMap((topic) => topic.boundaries)));
-    arrived.push(...lines.map(({ guID }) => guID));
+    arrived.push(...lines.map(({ id }) => id));
 
     for (const topic of new Set(this.#ownersOf(changes))) arrived.push(...this.#settleProperties(topic));
     return arrived;
@@ -267,13 +275,13 @@ export class MapUpdater {
 
   /** Sorts parents before children: to hang a topic on its parent later moves its whole branch, maybe thousands of topics. */
   #hostsFirst(items: readonly ChangedValue[]): Iterable<ChangedValue> {
-    const told = new Map(items.map((item) => [item.id, item]));
+    const changeById = new Map(items.map((item) => [item.id, item]));
     const ordered = new Set<ChangedValue>();
     for (const item of items) {
       const way = new Set<ChangedValue>();
       for (let next: ChangedValue | undefined = item; next && !ordered.has(next) && !way.has(next); ) {
         way.add(next);
-        next = told.get(this.hostOf(next.id));
+        next = changeById.get(this.hostOf(next.id));
       }
       for (const above of [...way].reverse()) ordered.add(above);
     }
@@ -281,43 +289,43 @@ export class MapUpdater {
   }
 
   /** `needed` are lines that stay for now, and the items at their ends. */
-  #remove(told: ChangedValue, needed: ReadonlySet<unknown>): void {
-    const item = this.find(told.id);
-    this.#lifecycle.forgetLine(told.id);
-    if (item && (this.#isWaitedFor(told.id) || this.isInHand(item) || needed.has(item))) {
-      this.#pendingDeletions.add(told);
+  #remove(change: ChangedValue, needed: ReadonlySet<unknown>): void {
+    const item = this.find(change.id);
+    this.#lifecycle.forgetLine(change.id);
+    if (item && (this.#isWaitedFor(change.id) || this.isInHand(item) || needed.has(item))) {
+      this.#pendingDeletions.add(change);
       return;
     }
-    this.values.itemsToRemake.delete(told.id);
-    if (item instanceof PCustomProperty) item.delete();
+    this.values.itemsToRemake.delete(change.id);
+    if (item instanceof CustomProperty) item.delete();
     else if (isMapItem(item)) this.#lifecycle.remove(item);
   }
 
   /** Whether some page is to bring a deleted item back, since the deletion was made without knowing all words on it. */
-  #isWaitedFor(id: GuidD): boolean {
-    const value = this.values.get({ id, aspect: ASPECT.is });
+  #isWaitedFor(id: Guid): boolean {
+    const value = this.values.get({ id, aspect: ASPECT.record });
     return value !== undefined && unknownWorkOn(this.values, id, value).length > 0;
   }
 
   /** The topics whose custom properties come, go or change places, and those that have come back with old ones. */
-  #ownersOf(changes: ChangedValues): PTopic[] {
-    const items = changes.of(ASPECT.is).map(({ id, value }) => value.owner ?? id);
+  #ownersOf(changes: ChangedValues): Topic[] {
+    const items = changes.of(ASPECT.record).map(({ id, value }) => value.owner ?? id);
     const reordered = changes.of(ASPECT.properties).map(({ id }) => id);
-    return [...items, ...reordered].map((id) => this.map.getTopicByUID(id)).filter(isTopic);
+    return [...items, ...reordered].map((id) => this.map.getTopic(id)).filter(isTopic);
   }
 
-  #settleProperties(topic: PTopic): GuidD[] {
-    const arrived: GuidD[] = [];
-    const present = topic.customProperties.map(({ guID }) => guID);
-    const known = new Set([...present, ...this.values.propertiesOf(topic.guID)]);
+  #settleProperties(topic: Topic): Guid[] {
+    const arrived: Guid[] = [];
+    const present = topic.customProperties.map(({ id }) => id);
+    const known = new Set([...present, ...this.values.propertiesOf(topic.id)]);
     if (known.size === 0) return arrived;
     for (const id of known) {
-      const value = this.values.get({ id, aspect: ASPECT.is });
+      const value = this.values.get({ id, aspect: ASPECT.record });
       const item = this.find(id);
       if (value && value.text === undefined) item?.delete();
       else if (value && !item) {
         const record = readStored(customPropertySchema, value.text);
-        if (record && topic.customizeProperties.method_Restore({ ...record, guid: id })) arrived.push(id);
+        if (record && topic.propertyList.restore({ ...record, guid: id })) arrived.push(id);
       }
     }
     this.#siblings.settleProperties(topic);
@@ -332,22 +340,22 @@ export class MapUpdater {
     }
     writer.settle();
     for (const { id, value } of changes.of(ASPECT.icons)) {
-      const topic = this.map.getTopicByUID(id);
+      const topic = this.map.getTopic(id);
       if (topic) showIcons(topic, value.text);
     }
   }
 }
 
-const columnsOf = (topics: Iterable<PTopic>): Set<unknown> =>
-  new Set(Array.from(topics, ({ pTarent }) => pTarent?.children));
+const columnsOf = (topics: Iterable<Topic>): Set<unknown> =>
+  new Set(Array.from(topics, ({ parentTopic }) => parentTopic?.children));
 
 /** The lists in which an item stands among others of its kind. */
-function listsWith(item: IMapItem | null): unknown[] {
+function listsWith(item: MapObject | null): unknown[] {
   if (isTopic(item)) {
     const { map, parent } = item;
     return [map.topics, map.floats, parent?.callouts, isTopic(parent) && parent.children];
   }
-  if (isBoundary(item)) return [item.map.boundaries, ...item.parents.map(({ boundaries }) => boundaries)];
+  if (isBoundary(item)) return [item.map.boundaries, ...item.enclosed.map(({ boundaries }) => boundaries)];
   if (!isRelationship(item)) return [];
   return [item.map, item.ref1, item.ref2].map((owner) => owner?.relationships);
 }

@@ -1,24 +1,24 @@
-import type { GuidD } from '../../foundation/guid.ts';
-import type { IMapItem } from '../../model/live/item.ts';
-import { lastUserAction } from '../../model/properties/edits.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import type { MapObject } from '../../model/live/item.ts';
+import { actionWord } from '../../model/properties/edits.ts';
 import type { Participants } from '../thisPage.ts';
 import { ASPECT, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 
 /** These tell of a topic's subtopics or siblings, not of the topic itself. */
-const ABOUT_OTHERS: ReadonlySet<string> = new Set([ASPECT.subtopics, ASPECT.above]);
+const ABOUT_OTHERS: ReadonlySet<string> = new Set([ASPECT.subtopics, ASPECT.siblingsAbove]);
 
 /** Lets each item show who has just changed it, and how. */
 export function noteLastUsers(
-  things: readonly ValueKey[],
+  valueKeys: readonly ValueKey[],
   values: SharedValues,
-  find: (id: GuidD) => IMapItem | null,
+  find: (id: Guid) => MapObject | null,
   participants: Participants,
 ): void {
-  const last = new Map<GuidD, SharedValue>();
-  for (const thing of things) {
-    const value = values.get(thing);
-    if (!value || ABOUT_OTHERS.has(thing.aspect)) continue;
-    if (value.time >= (last.get(thing.id)?.time ?? 0)) last.set(thing.id, value);
+  const last = new Map<Guid, SharedValue>();
+  for (const valueKey of valueKeys) {
+    const value = values.get(valueKey);
+    if (!value || ABOUT_OTHERS.has(valueKey.aspect)) continue;
+    if (value.time >= (last.get(valueKey.id)?.time ?? 0)) last.set(valueKey.id, value);
   }
   for (const [id, { page, kind }] of last) {
     const user = participants.whoIs(page);
@@ -26,6 +26,6 @@ export function noteLastUsers(
     if (!user || !item) continue;
     item.lastUser = user.name;
     item.lastUserColor = user.color;
-    item.lastUserAction = lastUserAction(kind);
+    item.lastUserAction = actionWord(kind);
   }
 }

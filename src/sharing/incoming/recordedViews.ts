@@ -2,24 +2,24 @@
  * Recorded slides and camera views. In the map they have no identifiers, so each gets one here, and a value of its own: when two
  * people record views at the same time, all of them stay.
  */
-import { GuidD } from '../../foundation/guid.ts';
-import { isMethod, type TRMain } from '../../history/changeRecords.ts';
+import { Guid } from '../../foundation/guid.ts';
+import { type EditRecord, isMethod } from '../../history/changeRecords.ts';
 import { readStored } from '../../history/readStored.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import { TRItemTypeEnum, TRMethodTypeEnum } from '../../model/properties/editEnums.ts';
-import { TRMethodAliasEnum as Methods } from '../../model/properties/edits.ts';
-import { type DViewPresentation, viewPresentationSchema } from '../../model/records/presentationRecords.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import { ItemType, MethodType } from '../../model/properties/editEnums.ts';
+import { MethodId } from '../../model/properties/edits.ts';
+import { type PresentationRecord, viewPresentationSchema } from '../../model/records/presentationRecords.ts';
 import { newRecord, toJsonText } from '../../model/records/schema.ts';
 import type { Draft } from '../readStep.ts';
 import { ASPECT, MAP_ID, type SharedValues } from '../values.ts';
 
 interface View {
-  readonly id: GuidD;
+  readonly id: Guid;
   /** A stored presentation with nothing but this view. */
   readonly text: string;
 }
 
-const textsOf = ({ matrices, obj3DFrames }: DViewPresentation): string[] =>
+const textsOf = ({ matrices, obj3DFrames }: PresentationRecord): string[] =>
   [
     ...matrices.map((matrix) => ({ matrices: [matrix] })),
     ...obj3DFrames.map((frame) => ({ obj3DFrames: [frame] })),
@@ -31,7 +31,7 @@ function named(texts: readonly string[]): View[] {
   return texts.map((text) => {
     const count = (alike.get(text) ?? 0) + 1;
     alike.set(text, count);
-    return { id: GuidD.from(`${count} ${text}`), text };
+    return { id: Guid.from(`${count} ${text}`), text };
   });
 }
 
@@ -41,22 +41,22 @@ function takeLast(views: View[], text: string): View | undefined {
 }
 
 export class RecordedViews {
-  readonly #beginning: DViewPresentation | undefined;
+  readonly #beginning: PresentationRecord | undefined;
   /** Views that this page has removed. Undo brings them back with their old identifiers. */
   readonly #removed: View[] = [];
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly values: SharedValues,
   ) {
-    this.#beginning = map.viewPresentations[0]?.getDB();
+    this.#beginning = map.viewPresentations[0]?.toRecord();
   }
 
   /** All views: those of the stored map first, then the others in the order in which they were recorded. */
   get #present(): View[] {
     // Pages of an earlier version tell all their views in one value.
-    const told = this.values.get({ id: MAP_ID, aspect: ASPECT.views });
-    const first = readStored(viewPresentationSchema, told?.text) ?? this.#beginning;
+    const shared = this.values.get({ id: MAP_ID, aspect: ASPECT.views });
+    const first = readStored(viewPresentationSchema, shared?.text) ?? this.#beginning;
     const views = first ? named(textsOf(first)) : [];
     const known = new Set(views.map(({ id }) => id));
     const later = [...this.values.all(ASPECT.view)]
@@ -74,23 +74,23 @@ export class RecordedViews {
   }
 
   /** The views that steps of this page have recorded, removed or brought back. */
-  read(records: readonly TRMain[]): Draft[] {
+  read(records: readonly EditRecord[]): Draft[] {
     const drafts: Draft[] = [];
     const methods = records.flatMap(({ actions }) => actions).filter(isMethod);
-    const changes = methods.filter(({ itemType }) => itemType === TRItemTypeEnum.map);
+    const changes = methods.filter(({ itemType }) => itemType === ItemType.map);
     if (changes.length === 0) return drafts;
     const present = this.#present;
     for (const { alias, methodType, values } of changes) {
       const record = readStored(viewPresentationSchema, values[0]);
       for (const text of record ? textsOf(record) : []) {
-        if (methodType === TRMethodTypeEnum.delete) {
+        if (methodType === MethodType.delete) {
           const view = takeLast(present, text);
           if (!view) continue;
           this.#removed.push(view);
           drafts.push({ id: view.id, aspect: ASPECT.view, content: {} });
         } else {
-          const earlier = alias === Methods.method_RestoreDeleted_Views && takeLast(this.#removed, text);
-          const id = earlier ? earlier.id : GuidD.create();
+          const earlier = alias === MethodId.method_RestoreDeleted_Views && takeLast(this.#removed, text);
+          const id = earlier ? earlier.id : Guid.create();
           drafts.push({ id, aspect: ASPECT.view, content: { text } });
         }
       }
@@ -105,7 +105,7 @@ export class RecordedViews {
 
   settle(): void {
     const records = this.#present.flatMap(({ text }) => readStored(viewPresentationSchema, text) ?? []);
-    this.map.viewPresentations[0]?.take({
+    this.map.viewPresentations[0]?.replaceViews({
       matrices: records.flatMap(({ matrices }) => matrices),
       obj3DFrames: records.flatMap(({ obj3DFrames }) => obj3DFrames),
     });

@@ -1,15 +1,15 @@
-import { GuidD } from '../../foundation/guid.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { Guid } from '../../foundation/guid.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { loadTopicIcon } from '../../model/live/pictures/topicPictures.ts';
 import { idsText } from '../values.ts';
 
 /** Gives a topic these icons, which the map's library has. */
-export function showIcons(topic: PTopic, text = ''): void {
+export function showIcons(topic: Topic, text = ''): void {
   if (text === idsText(topic.icons)) return;
-  const before = new Map(topic.icons.map((icon) => [icon.guID, icon]));
+  const before = new Map(topic.icons.map((icon) => [icon.id, icon]));
   topic.removeAllIcons();
-  for (const id of GuidD.parseNGuids(text)) {
-    const icon = before.get(id) ?? topic.map.mapIcons.dictIcons.get(id)?.clone();
+  for (const id of Guid.parseNGuids(text)) {
+    const icon = before.get(id) ?? topic.map.mapIcons.iconsById.get(id)?.clone();
     // Two people may have put different icons of one marker on the topic.
     const belongsToMarker = icon && !icon.markerOrder.isAutomatic();
     const isThere = belongsToMarker && topic.icons.some(({ markerName }) => markerName === icon.markerName);

@@ -1,20 +1,20 @@
 /** Writes one shared property into the live map; `settle` then computes what follows from all of them. */
 import { parseBool } from '../../foundation/geometry/numbers.ts';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { cellByNumber } from '../../history/propertyCells.ts';
 import { readStored } from '../../history/readStored.ts';
 import { replaceBgImage, replaceFgImage } from '../../model/live/commands/mapPictures.ts';
 import { showTopicImage } from '../../model/live/commands/topicImages.ts';
 import { updateDependentValues } from '../../model/live/formats/dependentValues.ts';
 import { setMapStyle } from '../../model/live/formats/mapStyle.ts';
-import { type IMapItem, isRelationship, isTopic } from '../../model/live/item.ts';
-import { PCustomProperty } from '../../model/live/items/customProperties.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import { PImage } from '../../model/live/pictures/resources.ts';
+import { isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
+import { CustomProperty } from '../../model/live/items/customProperties.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import { ImageResource } from '../../model/live/pictures/resources.ts';
 import { setIsCollapsed } from '../../model/live/visibility.ts';
-import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
+import { PropertyId } from '../../model/properties/edits.ts';
 import { cellOf, type Property } from '../../model/properties/property.ts';
 import { readValue } from '../../model/properties/valueText.ts';
 import { imageSchema } from '../../model/records/pictureRecords.ts';
@@ -23,73 +23,73 @@ import { mapStyleSchema } from '../../model/records/styleRecords.ts';
 import { CONTROL_POINTS, type SharedValue } from '../values.ts';
 
 /** Parts of the map that are replaced whole, each by its stored record. */
-const PARTS: Readonly<Record<number, (map: PMapDocument, text: string | undefined) => void>> = {
-  [Properties.property_Change_Map_mapStyles](map, text) {
+const PARTS: Readonly<Record<number, (map: MindMap, text: string | undefined) => void>> = {
+  [PropertyId.property_Change_Map_mapStyles](map, text) {
     const style = readStored(mapStyleSchema, text);
     if (style) setMapStyle(map, style);
   },
-  [Properties.property_Change_Map_backgroundImage](map, text) {
+  [PropertyId.property_Change_Map_backgroundImage](map, text) {
     const record = readStored(imageSchema, text);
-    if (record) replaceBgImage(map, new PImage(map, record));
+    if (record) replaceBgImage(map, new ImageResource(map, record));
   },
-  [Properties.property_Change_Map_foregroundImage](map, text) {
+  [PropertyId.property_Change_Map_foregroundImage](map, text) {
     const record = readStored(imageSchema, text);
-    if (record) replaceFgImage(map, new PImage(map, record));
+    if (record) replaceFgImage(map, new ImageResource(map, record));
   },
 };
 
 export class PropertyWriter {
-  readonly #written: { item: IMapItem; id: number; cell: Property<unknown> }[] = [];
-  readonly #renamed = new Set<PTopic>();
+  readonly #written: { item: MapObject; id: number; cell: Property<unknown> }[] = [];
+  readonly #renamed = new Set<Topic>();
 
-  constructor(private readonly map: PMapDocument) {}
+  constructor(private readonly map: MindMap) {}
 
-  write(item: IMapItem, id: number, { text, isAuto = false }: SharedValue): void {
+  write(item: MapObject, id: number, { text, isAuto = false }: SharedValue): void {
     const part = item === this.map && PARTS[id];
     const cp = isRelationship(item) && CONTROL_POINTS[id];
     if (part) part(this.map, text);
     else if (cp) moveControlPoint(item, cp, text, isAuto);
-    else if (isTopic(item) && id === Properties.property_Change_Topic_IsCollapsed) {
+    else if (isTopic(item) && id === PropertyId.property_Change_Topic_IsCollapsed) {
       setIsCollapsed(item, parseBool(text), isAuto);
     } else this.#writeCell(item, id, text, isAuto);
   }
 
-  #writeCell(item: IMapItem, id: number, text: string | undefined, isAuto: boolean): void {
+  #writeCell(item: MapObject, id: number, text: string | undefined, isAuto: boolean): void {
     const cell = cellByNumber(item, id);
     const value = cell && readValue(cell.field.code, text);
     if (!cell || value === undefined) return;
     cell.setValue(value, isAuto);
     // The next new relationship looks like the one that was formatted last, by whomever.
-    if (isRelationship(item)) cellOf(this.map.mementoRelationshipStyle, cell.name)?.setValue(value, isAuto);
-    if (isTopic(item) && id === Properties.property_Change_Topic_image) {
-      showTopicImage(item, this.map.mapImages.getImageByID(GuidD.from(text ?? '')));
+    if (isRelationship(item)) cellOf(this.map.nextRelationshipStyle, cell.name)?.setValue(value, isAuto);
+    if (isTopic(item) && id === PropertyId.property_Change_Topic_image) {
+      showTopicImage(item, this.map.mapImages.getImage(Guid.from(text ?? '')));
     }
-    if (item instanceof PCustomProperty) this.#renamed.add(item.container.topic);
+    if (item instanceof CustomProperty) this.#renamed.add(item.list.topic);
     this.#written.push({ item, id, cell });
   }
 
   settle(): void {
     for (const { item, id, cell } of this.#written) {
       // If the value is automatic, what it is computed from may have changed as well.
-      cell.polish();
+      cell.recompute();
       updateDependentValues(item, id);
     }
-    for (const topic of this.#renamed) topic.fireChangedCustomProperties();
+    for (const topic of this.#renamed) topic.notifyCustomProperties();
   }
 }
 
 function moveControlPoint(
-  line: PRelationship,
+  line: Relationship,
   cp: 1 | 2,
   text: string | undefined,
   isAutomatic: boolean,
 ): void {
-  line.setCPP(cp, isAutomatic ? null : readHandle(text));
-  line.setCPAutomatic(cp, isAutomatic);
+  line.setControlOffset(cp, isAutomatic ? null : readHandle(text));
+  line.setControlPointAutomatic(cp, isAutomatic);
 }
 
 /** Puts the handles of a line where their texts say, as far as they are wanted. */
-export function roundHandles(line: PRelationship, isWanted: (property: number) => boolean): void {
+export function roundHandles(line: Relationship, isWanted: (property: number) => boolean): void {
   for (const cp of [1, 2] as const) {
     const cell = cp === 1 ? line.control1polar : line.control2polar;
     if (isWanted(cell.field.id)) moveControlPoint(line, cp, cell.getValue(), cell.isAutomatic());

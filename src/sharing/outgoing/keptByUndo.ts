@@ -2,26 +2,26 @@
  * Finds what others have done on an item since the step that an undo or redo takes back. Later steps of this page have been
  * undone by then, so whatever differs from what the step had left there is the work of others.
  */
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { linesOf } from '../../foundation/texts/noteLines.ts';
 import {
+  type EditAction,
   isMethod,
   isProperty,
-  type TRAction,
-  type TRMethod,
-  type TRPropertyValue,
+  type MethodAction,
+  type ValueChange,
 } from '../../history/changeRecords.ts';
 import type { Deletions } from '../../history/channel.ts';
 import { DELETING_METHODS } from '../../history/itemMethods.ts';
 import { cellByNumber } from '../../history/propertyCells.ts';
 import { readStored } from '../../history/readStored.ts';
 import { recordOf } from '../../model/live/commands/itemRecords.ts';
-import { type IMapItem, isTopic, type MapItem } from '../../model/live/item.ts';
-import type { PBoundary } from '../../model/live/items/boundary.ts';
-import { PCustomProperty } from '../../model/live/items/customProperties.ts';
+import { isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
+import type { Boundary } from '../../model/live/items/boundary.ts';
+import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import { isMapItem } from '../../model/live/walks.ts';
-import { TRItemTypeEnum, TRMethodTypeEnum } from '../../model/properties/editEnums.ts';
-import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
+import { ItemType, MethodType } from '../../model/properties/editEnums.ts';
+import { PropertyId } from '../../model/properties/edits.ts';
 import { type FieldTable, NO_PROPERTY_ID } from '../../model/properties/fieldKinds.ts';
 import {
   BOUNDARY_FIELDS,
@@ -35,7 +35,7 @@ import {
 import { boundarySchema, relationshipSchema } from '../../model/records/lineRecords.ts';
 import { imageSchema } from '../../model/records/pictureRecords.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
-import { type DTopic, topicSchema } from '../../model/records/topicRecord.ts';
+import { type TopicRecord, topicSchema } from '../../model/records/topicRecord.ts';
 import { isList } from '../conflicts/lists.ts';
 import { NOTE } from '../conflicts/notes.ts';
 import { isChoice } from '../conflicts/work.ts';
@@ -68,13 +68,17 @@ function chosenIn(record: object, fields: FieldTable): Map<number, string> {
     const part = PARTS[name];
     const id = fields[name]?.id ?? NO_PROPERTY_ID;
     if (part) for (const [number, text] of chosenIn(Object(value), part)) chosen.set(number, text);
-    else if (id !== NO_PROPERTY_ID && value !== GuidD.empty) chosen.set(id, String(value));
+    else if (id !== NO_PROPERTY_ID && value !== Guid.empty) chosen.set(id, String(value));
   }
   return chosen;
 }
 
 /** Custom properties are compared by content, as undo may have brought them back with other identifiers. */
-const entriesOf = ({ iconIds = [], boundaryIds = [], customProperties = [] }: Partial<DTopic>): string[] => [
+const entriesOf = ({
+  iconIds = [],
+  boundaryIds = [],
+  customProperties = [],
+}: Partial<TopicRecord>): string[] => [
   ...iconIds,
   ...boundaryIds,
   ...customProperties.map(({ name, data }) => `${name} ${data}`),
@@ -83,24 +87,24 @@ const entriesOf = ({ iconIds = [], boundaryIds = [], customProperties = [] }: Pa
 const comparable = (id: number, text = ''): string => (String(id) === NOTE ? linesOf(text).join('\n') : text);
 
 /** The boundaries around this topic alone that were made since the map was opened. */
-function newBoundariesAround(item: MapItem, values: SharedValues): PBoundary[] {
-  const isNew = ({ guID: id, parents }: PBoundary) =>
-    parents.length === 1 && values.get({ id, aspect: ASPECT.is });
+function newBoundariesAround(item: MapItem, values: SharedValues): Boundary[] {
+  const isNew = ({ id, enclosed }: Boundary) =>
+    enclosed.length === 1 && values.get({ id, aspect: ASPECT.record });
   return isTopic(item) ? item.boundaries.filter(isNew) : [];
 }
 
 /** A quick check whether anybody has changed the item at all: most are as they were made, and there may be thousands. */
 const isTouched = (item: MapItem, values: SharedValues): boolean =>
   newBoundariesAround(item, values).length > 0 ||
-  values.aspectsOf(item.guID).some(({ aspect }) => Number(aspect) > 0 || aspect === ASPECT.icons) ||
-  [...values.propertiesOf(item.guID)].length > 0;
+  values.aspectsOf(item.id).some(({ aspect }) => Number(aspect) > 0 || aspect === ASPECT.icons) ||
+  [...values.propertiesOf(item.id)].length > 0;
 
 /** Whether somebody has written or chosen something there that the step had not left. */
-function isChanged(id: GuidD, now: object, then: object, fields: FieldTable, values: SharedValues): boolean {
+function isChanged(id: Guid, now: object, then: object, fields: FieldTable, values: SharedValues): boolean {
   const before = chosenIn(then, fields);
   return [...chosenIn(now, fields)].some(([number, text]) => {
-    const told = values.get({ id, aspect: String(number) });
-    if (!told || text === '' || !isChoice(number, told)) return false;
+    const shared = values.get({ id, aspect: String(number) });
+    if (!shared || text === '' || !isChoice(number, shared)) return false;
     return comparable(number, text) !== comparable(number, before.get(number));
   });
 }
@@ -110,11 +114,11 @@ function hasMore(item: MapItem, recorded: readonly (string | undefined)[], value
   const now = recordOf(item);
   const { schema, fields } = KINDS[now.kind];
   const [then = {}] = recorded.map((text) => readStored<object>(schema, text)).filter(Boolean);
-  if (isChanged(item.guID, now.record, then, fields, values)) return true;
+  if (isChanged(item.id, now.record, then, fields, values)) return true;
   if (now.kind !== 'topic') return false;
   const entries = new Set(entriesOf(then));
   // Boundaries around several topics stay without this one.
-  const boundaryIds = newBoundariesAround(item, values).map(({ guID }) => guID);
+  const boundaryIds = newBoundariesAround(item, values).map(({ id }) => id);
   return entriesOf({ ...now.record, boundaryIds }).some((entry) => !entries.has(entry));
 }
 
@@ -124,17 +128,17 @@ const carriesAny = (item: MapItem): boolean =>
 
 /** Whether a property has got a value of somebody else since the step. The undo of a later step here may have restored it. */
 function isReplaced(
-  item: IMapItem,
-  change: TRPropertyValue,
-  told: SharedValue | undefined,
+  item: MapObject,
+  change: ValueChange,
+  shared: SharedValue | undefined,
   page: string,
 ): boolean {
   const { propertyName = 0, oldIsAuto, oldValue } = change;
   const cell = cellByNumber(item, propertyName);
   // The last value is by this page, and was not restored by an undo.
-  if (!cell || !told || (told.page === page && !told.isBack)) return false;
+  if (!cell || !shared || (shared.page === page && !shared.isBack)) return false;
   if (oldIsAuto || cell.isAutomatic()) return oldIsAuto !== cell.isAutomatic();
-  const isImage = propertyName === Properties.property_Change_Topic_image;
+  const isImage = propertyName === PropertyId.property_Change_Topic_image;
   return String(cell.getValue()) !== (isImage ? readStored(imageSchema, oldValue)?.guid : oldValue);
 }
 
@@ -144,10 +148,10 @@ interface Parts {
   readonly deletions: Deletions;
 }
 
-const hostsBefore = new WeakMap<TRMethod, GuidD | undefined>();
+const hostsBefore = new WeakMap<MethodAction, Guid | undefined>();
 
 /** What a deleted topic hung on. Cached, as each topic of its branch asks for it, and the record may hold a long note. */
-function hostBefore(deletion: TRMethod): GuidD | undefined {
+function hostBefore(deletion: MethodAction): Guid | undefined {
   if (!hostsBefore.has(deletion))
     hostsBefore.set(deletion, readStored(topicSchema, deletion.values[0])?.refId);
   return hostsBefore.get(deletion);
@@ -157,35 +161,35 @@ function hostBefore(deletion: TRMethod): GuidD | undefined {
 function isTakenOut(item: MapItem, { values, page, deletions }: Parts): boolean {
   if (!isTopic(item)) return false;
   let top = item;
-  while (top.pTarent && deletions.has(top.pTarent.guID)) top = top.pTarent;
-  const hanging = { id: top.guID, aspect: ASPECT.parent };
-  const told = values.get(hanging);
-  if (!told || told.page === page) return false;
-  const deletion = deletions.get(top.guID);
+  while (top.parentTopic && deletions.has(top.parentTopic.id)) top = top.parentTopic;
+  const hanging = { id: top.id, aspect: ASPECT.parent };
+  const shared = values.get(hanging);
+  if (!shared || shared.page === page) return false;
+  const deletion = deletions.get(top.id);
   const isOfBranch = deletion !== undefined && deletions.has(hostBefore(deletion));
-  return isOfBranch && !hostsIn(hanging, told).some((host) => deletions.has(host));
+  return isOfBranch && !hostsIn(hanging, shared).some((host) => deletions.has(host));
 }
 
 /** Whether an undo or redo leaves out this part of its step. */
-export function isOthersWork(item: IMapItem, action: TRAction, parts: Parts): boolean {
+export function isOthersWork(item: MapObject, action: EditAction, parts: Parts): boolean {
   const { values, page } = parts;
   if (isProperty(action)) {
-    const id = item.itemType === TRItemTypeEnum.map ? MAP_ID : item.guID;
-    const thing = { id, aspect: String(action.value?.propertyName) };
+    const id = item.itemType === ItemType.map ? MAP_ID : item.id;
+    const valueKey = { id, aspect: String(action.value?.propertyName) };
     // Of links and notes an undo removes only those of its step. Handles always differ, as others get a rounded place.
-    if (!action.value || isList(thing) || isHandle(Number(thing.aspect))) return false;
-    return isReplaced(item, action.value, values.get(thing), page);
+    if (!action.value || isList(valueKey) || isHandle(Number(valueKey.aspect))) return false;
+    return isReplaced(item, action.value, values.get(valueKey), page);
   }
   if (!isMethod(action)) return false;
-  if (item instanceof PCustomProperty && action.methodType === TRMethodTypeEnum.delete) {
+  if (item instanceof CustomProperty && action.methodType === MethodType.delete) {
     const then = readStored(customPropertySchema, action.values[1]) ?? {};
-    return isChanged(item.guID, item.getDB(), then, CUSTOM_PROPERTY_FIELDS, values);
+    return isChanged(item.id, item.toRecord(), then, CUSTOM_PROPERTY_FIELDS, values);
   }
   if (!DELETING_METHODS.has(action.alias ?? 0) || !isMapItem(item)) return false;
   // The step has a record of how it made or deleted the item. For a new item, only the value that was sent has one.
-  const told = values.get({ id: item.guID, aspect: ASPECT.is });
+  const shared = values.get({ id: item.id, aspect: ASPECT.record });
   // A value that was sent to bring the item back is of no use: its record includes the work of others.
-  const made = told?.page === page && told.kind !== NOT_BY_USER ? told.text : undefined;
+  const made = shared?.page === page && shared.kind !== NOT_BY_USER ? shared.text : undefined;
   if (carriesAny(item) || isTakenOut(item, parts)) return true;
   return isTouched(item, values) && hasMore(item, [action.values[0], made], values);
 }

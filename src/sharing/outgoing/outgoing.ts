@@ -1,5 +1,5 @@
 /** Writes the values of this page: adds page and time, and sends those that belong together at once. */
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { type Replaced, readReplaced } from '../conflicts/replaced.ts';
 import { timesOfWork } from '../conflicts/work.ts';
@@ -15,27 +15,27 @@ import {
 } from '../values.ts';
 
 export class Outgoing {
-  #piece: { values: Map<string, string>; replaced: Map<string, Replaced> } | undefined;
+  #batch: { values: Map<string, string>; replaced: Map<string, Replaced> } | undefined;
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly values: SharedValues,
     private readonly writer: Writer,
   ) {}
 
   /** Sends all that `work` writes at once. If others got one half first, they would make room for that. */
   asOne(work: () => void): void {
-    if (this.#piece) {
+    if (this.#batch) {
       work();
       return;
     }
-    const piece = { values: new Map<string, string>(), replaced: new Map<string, Replaced>() };
-    this.#piece = piece;
+    const batch = { values: new Map<string, string>(), replaced: new Map<string, Replaced>() };
+    this.#batch = batch;
     try {
       work();
     } finally {
-      this.#piece = undefined;
-      if (piece.values.size > 0) this.writer.send(piece.values, piece.replaced);
+      this.#batch = undefined;
+      if (batch.values.size > 0) this.writer.send(batch.values, batch.replaced);
     }
   }
 
@@ -44,18 +44,18 @@ export class Outgoing {
   }
 
   #add(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[]): void {
-    const things: ValueKey[] = [];
+    const valueKeys: ValueKey[] = [];
     const now = this.writer.now();
     for (const draft of drafts) {
       const before = this.values.get(draft);
       if (before && isSame(before, draft) && !COUNTS_BY_TIME.has(draft.aspect)) continue;
       const value = this.#sign(draft, draft.kind ?? kind, now);
       this.values.put(draft, value);
-      this.#piece?.values.set(textOfKey(draft), textOfValue(value));
-      things.push(draft);
+      this.#batch?.values.set(textOfKey(draft), textOfValue(value));
+      valueKeys.push(draft);
     }
-    for (const [key, text] of readReplaced(this.map, changes, things))
-      if (!this.#piece?.replaced.has(key)) this.#piece?.replaced.set(key, text);
+    for (const [key, text] of readReplaced(this.map, changes, valueKeys))
+      if (!this.#batch?.replaced.has(key)) this.#batch?.replaced.set(key, text);
   }
 
   #sign(draft: Draft, kind: number, now: number): SharedValue {
@@ -68,11 +68,18 @@ export class Outgoing {
   }
 }
 
-/** Written again even if unchanged: `stood` counts only when later than the topic's deletion, and of two orders the later one. */
-const COUNTS_BY_TIME: ReadonlySet<string> = new Set([ASPECT.stood, ASPECT.above, ASPECT.subtopics]);
+/**
+ * Written again even if unchanged: `formerPlace` counts only when later than the topic's deletion, and of two orders the later
+ * one.
+ */
+const COUNTS_BY_TIME: ReadonlySet<string> = new Set([
+  ASPECT.formerPlace,
+  ASPECT.siblingsAbove,
+  ASPECT.subtopics,
+]);
 
 /** Items, pictures and recorded views stand in the order in which they were made. */
-const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image, ASPECT.view]);
+const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.record, ASPECT.icon, ASPECT.image, ASPECT.view]);
 
 export const isSame = (value: SharedValue, { content }: Draft): boolean =>
   value.text === content.text &&

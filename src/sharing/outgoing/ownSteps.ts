@@ -2,13 +2,13 @@
  * Collects the steps made on this page, and reads what to send of them: the present values of everything that a step has changed.
  * An undo or redo leaves alone what others have changed since.
  */
-import type { GuidD } from '../../foundation/guid.ts';
-import { isMethod, isProperty, type TRAction, type TRMain } from '../../history/changeRecords.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import { type EditAction, type EditRecord, isMethod, isProperty } from '../../history/changeRecords.ts';
 import type { Deletions } from '../../history/channel.ts';
-import { type IMapItem, isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
-import { PCustomProperty } from '../../model/live/items/customProperties.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { isAlive, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
+import { CustomProperty } from '../../model/live/items/customProperties.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { movesOrReparents } from '../../model/properties/edits.ts';
@@ -39,27 +39,27 @@ export interface OwnStep {
   /** The step is an undo or redo. */
   readonly isUndoOrRedo: boolean;
   readonly changes: readonly NotedChanges[];
-  readonly records: readonly TRMain[];
+  readonly records: readonly EditRecord[];
   /** What is sent to the others. */
   readonly fresh: readonly Draft[];
   /** What others have changed since: the step is not sent there, and the map has to show their values again. */
   readonly stale: readonly Draft[];
   /** Topics that may have moved, and those with another parent. */
-  readonly moved: ReadonlySet<PTopic>;
-  readonly hung: readonly PTopic[];
+  readonly moved: ReadonlySet<Topic>;
+  readonly reparented: readonly Topic[];
   /** Items that come back although others have deleted them: somebody has worked on them here. */
-  readonly returning: readonly GuidD[];
+  readonly returning: readonly Guid[];
   /** Items that an undo or redo would have taken away, or given another text, had others not worked there since. */
-  readonly kept: readonly MapItem[];
+  readonly keptItems: readonly MapItem[];
 }
 
 export class OwnSteps {
   #changes: NotedChanges[] = [];
-  #records: TRMain[] = [];
-  #kept = new Set<MapItem>();
+  #records: EditRecord[] = [];
+  #keptItems = new Set<MapItem>();
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly values: SharedValues,
     private readonly updater: MapUpdater,
     private readonly session: Pick<Session, 'page' | 'now' | 'news'>,
@@ -72,30 +72,31 @@ export class OwnSteps {
     return this.#records.length > 0;
   }
 
-  addRecords(records: readonly TRMain[]): boolean {
+  addRecords(records: readonly EditRecord[]): boolean {
     this.#records.push(...records);
     return !this.map.journal.isInEdit;
   }
 
   /** Answers `SharingChannel.leavesToOthers`, and remembers the items that stay because of it. */
-  leavesToOthers(item: IMapItem, action: TRAction, deletions: Deletions): boolean {
+  leavesToOthers(item: MapObject, action: EditAction, deletions: Deletions): boolean {
     const isTheirs = isOthersWork(item, action, { values: this.values, page: this.session.page, deletions });
-    const kept = item instanceof PCustomProperty ? item.container.topic : item;
-    const isNews = isMethod(action) || (isProperty(action) && TEXTS.has(String(action.value?.propertyName)));
-    if (isTheirs && isNews && isMapItem(kept)) this.#kept.add(kept);
+    const keptItems = item instanceof CustomProperty ? item.list.topic : item;
+    const mustBeSent =
+      isMethod(action) || (isProperty(action) && TEXTS.has(String(action.value?.propertyName)));
+    if (isTheirs && mustBeSent && isMapItem(keptItems)) this.#keptItems.add(keptItems);
     return isTheirs;
   }
 
-  /** Everything since the last call as one step. `back` are deleted items that it has to bring back as well. */
-  takeStep(back: readonly GuidD[]): OwnStep {
+  /** Everything since the last call as one step. `returned` are deleted items that it has to bring back as well. */
+  takeStep(returned: readonly Guid[]): OwnStep {
     const [changes, records] = [this.#changes, this.#records];
     this.#changes = [];
     this.#records = [];
-    const kept = [...this.#kept];
-    this.#kept.clear();
+    const kept = [...this.#keptItems];
+    this.#keptItems.clear();
     // Of several edits in one step, the first gives the kind: later ones may only make room.
     const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
-    const wayBack = changes.find(({ cause }) => cause !== 'edit')?.cause;
+    const isUndoOrRedo = changes.find(({ cause }) => cause !== 'edit')?.cause;
 
     const made = changes.flatMap((each) => [...each.created]);
     const created = made.filter(isTopic);
@@ -104,64 +105,66 @@ export class OwnSteps {
     const placed = idsOf([...created, ...hung, ...waiting]);
     // A topic that floats only because its parent is deleted still belongs there, so no new parent is sent.
     const isNews = ({ id, aspect }: Draft) => aspect !== ASPECT.parent || placed.has(id);
-    const returning = this.#revivedBy(drafts.filter(isNews), back);
+    const returning = this.#revivedBy(drafts.filter(isNews), returned);
     const all = [
       ...drafts,
       // A created topic may have had other values before, such as another colour in a paste that was undone: these are replaced.
       ...readProperties(
         this.map,
         created
-          .flatMap(({ guID }) => this.values.aspectsOf(guID))
-          .filter((thing) => wayBack || this.values.get(thing)?.page === this.session.page),
+          .flatMap(({ id }) => this.values.aspectsOf(id))
+          .filter((valueKey) => isUndoOrRedo || this.values.get(valueKey)?.page === this.session.page),
       ),
       ...this.updater.views.read(records),
       ...readPictures(this.map, (id) => this.updater.isKnown(id)),
       ...readItems(this.map, returning),
     ].filter(isNews);
 
-    const before = valuesBefore(wayBack ? records : []);
-    const isMade = new Set(made.map(({ guID }) => guID));
-    const isStaying = (draft: Draft) =>
-      this.#isThere(draft, isMade) || this.#goesAgain(draft, isMade) || this.#isKept(draft, before, isMade);
-    const staying = new Set(wayBack ? all.filter(isStaying) : []);
+    const before = valuesBefore(isUndoOrRedo ? records : []);
+    const isMade = new Set(made.map(({ id }) => id));
+    const isLeftOut = (draft: Draft) =>
+      this.#needsNoRecord(draft, isMade) ||
+      this.#isDeletedByOthers(draft, isMade) ||
+      this.#isOthersValue(draft, before, isMade);
+    const leftOut = new Set(isUndoOrRedo ? all.filter(isLeftOut) : []);
     // The undo has made these from its own record, but the value that holds is another one.
-    for (const { id, aspect } of staying)
-      if (aspect === ASPECT.is && isMade.has(id)) this.values.itemsToRemake.add(id);
-    const isBack = wayBack ? true : undefined;
+    for (const { id, aspect } of leftOut)
+      if (aspect === ASPECT.record && isMade.has(id)) this.values.itemsToRemake.add(id);
+    const isBack = isUndoOrRedo ? true : undefined;
     const changed = all
-      .filter((draft) => !staying.has(draft))
+      .filter((draft) => !leftOut.has(draft))
       .map((draft) => ({ ...draft, content: { ...draft.content, isBack } }));
 
-    const restored = wayBack && this.stepPlaces.placesToRestore(records, wayBack === 'undo');
+    const restored = isUndoOrRedo && this.stepPlaces.placesToRestore(records, isUndoOrRedo === 'undo');
     const places = restored
       ? this.#restorePlaces(restored, { records, changes, moved })
-      : { fresh: this.#readPlaces(moved, kind, wayBack ? undefined : records, isMade), stale: [] };
+      : { fresh: this.#readPlaces(moved, kind, isUndoOrRedo ? undefined : records, isMade), stale: [] };
     const fresh = this.#onLists([...changed, ...places.fresh], changes);
-    const stale = [...drafts.filter((draft) => !isNews(draft)), ...staying, ...places.stale];
+    const stale = [...drafts.filter((draft) => !isNews(draft)), ...leftOut, ...places.stale];
     return {
       kind,
-      isUndoOrRedo: wayBack !== undefined,
+      isUndoOrRedo: isUndoOrRedo !== undefined,
       changes,
       records,
       fresh,
       stale,
       moved,
-      hung,
+      reparented: hung,
       returning,
-      kept,
+      keptItems: kept,
     };
   }
 
   /** The new places of a step's topics. Of `edits`, the places before and after are noted for undo. */
   #readPlaces(
-    moved: ReadonlySet<PTopic>,
+    moved: ReadonlySet<Topic>,
     kind: number,
-    edits: readonly TRMain[] | undefined,
-    made: ReadonlySet<GuidD>,
+    edits: readonly EditRecord[] | undefined,
+    made: ReadonlySet<Guid>,
   ): Draft[] {
-    const told = this.updater.places.readUnsent(moved);
-    if (edits) this.stepPlaces.note(edits, this.#exchanges(told, made));
-    return told.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: NOT_BY_USER }));
+    const places = this.updater.places.readUnsent(moved);
+    if (edits) this.stepPlaces.note(edits, this.#placeChanges(places, made));
+    return places.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: NOT_BY_USER }));
   }
 
   /** The places that an undo or redo restores. Those of topics that others have moved since are `stale`. */
@@ -193,13 +196,13 @@ export class OwnSteps {
     );
   }
 
-  /** The deleted items that have to come back: those that were worked on here, those in `back`, and all that these need. */
-  #revivedBy(drafts: readonly Draft[], back: readonly GuidD[]): GuidD[] {
+  /** The deleted items that have to come back: those that were worked on here, those in `returned`, and all that these need. */
+  #revivedBy(drafts: readonly Draft[], returned: readonly Guid[]): Guid[] {
     const worked = new Set(drafts.filter(needsItem).map(({ id }) => id));
     // Items that the step itself creates or deletes have been read already.
-    for (const { id, aspect } of drafts) if (aspect === ASPECT.is) worked.delete(id);
-    const items = [...worked, ...back].map((id) => this.updater.find(id)).filter((item) => item !== null);
-    return Array.from(neededFor(items, this.values), ({ guID }) => guID).filter((id) =>
+    for (const { id, aspect } of drafts) if (aspect === ASPECT.record) worked.delete(id);
+    const items = [...worked, ...returned].map((id) => this.updater.find(id)).filter((item) => item !== null);
+    return Array.from(neededFor(items, this.values), ({ id }) => id).filter((id) =>
       this.values.isDeleted(id),
     );
   }
@@ -209,10 +212,14 @@ export class OwnSteps {
    * change, so that the value is as it was `before`. Recorded views and lists are always written, as they keep what others have
    * added; but a list that comes back with its item lacks that.
    */
-  #isKept(draft: Draft, before: ReadonlyMap<string, string | undefined>, made: ReadonlySet<GuidD>): boolean {
-    const isBeside = draft.aspect === ASPECT.view || (isList(draft) && !made.has(draft.id));
+  #isOthersValue(
+    draft: Draft,
+    before: ReadonlyMap<string, string | undefined>,
+    made: ReadonlySet<Guid>,
+  ): boolean {
+    const isMerged = draft.aspect === ASPECT.view || (isList(draft) && !made.has(draft.id));
     // `leavesToOthers` has decided before whether an item may be deleted.
-    const value = !isBeside && !isDeletion(draft) && this.values.get(draft);
+    const value = !isMerged && !isDeletion(draft) && this.values.get(draft);
     if (!value) return false;
     if (value.isBack && value.text !== undefined && value.text === before.get(textOfKey(draft))) return false;
     return this.#isOthers(value);
@@ -223,20 +230,20 @@ export class OwnSteps {
   }
 
   /** Others have deleted an item that the undo has made again, so it goes at once. Its record must not replace newer words. */
-  #goesAgain({ id }: Draft, made: ReadonlySet<GuidD>): boolean {
-    const told = this.values.get({ id, aspect: ASPECT.is });
-    return told !== undefined && told.text === undefined && made.has(id) && this.#isOthers(told);
+  #isDeletedByOthers({ id }: Draft, made: ReadonlySet<Guid>): boolean {
+    const shared = this.values.get({ id, aspect: ASPECT.record });
+    return shared !== undefined && shared.text === undefined && made.has(id) && this.#isOthers(shared);
   }
 
   /** An item that an undo or redo was to bring back, but that is still there: it needs no new record. */
-  #isThere({ id, aspect, content }: Draft, made: ReadonlySet<GuidD>): boolean {
-    const isBack = aspect === ASPECT.is && content.text !== undefined;
-    return isBack && !made.has(id) && !this.values.isDeleted(id) && this.map.getMapItemByUID(id) !== null;
+  #needsNoRecord({ id, aspect, content }: Draft, made: ReadonlySet<Guid>): boolean {
+    const isBack = aspect === ASPECT.record && content.text !== undefined;
+    return isBack && !made.has(id) && !this.values.isDeleted(id) && this.map.getItem(id) !== null;
   }
 
   /** The places before and after a step, for its undo. */
-  #exchanges(told: readonly PlaceDraft[], made: ReadonlySet<GuidD>): PlaceChange[] {
-    return told.map(({ id, host, aspect, content }) => {
+  #placeChanges(places: readonly PlaceDraft[], made: ReadonlySet<Guid>): PlaceChange[] {
+    return places.map(({ id, host, aspect, content }) => {
       // A topic that was deleted may have been shown last in a place from a paste that was undone.
       const known = made.has(id) ? this.values.get({ id, aspect })?.text : undefined;
       const before = known ?? this.updater.places.textBeside(id, host);
@@ -247,19 +254,19 @@ export class OwnSteps {
   /** Whether the user has put the topic there. Other topics may only have made room, or have moved with their parent. */
   #isChosen({ id }: Draft, kind: number): boolean {
     const { draggedTopics } = this.map.overlays;
-    const topic = this.map.getTopicByUID(id);
+    const topic = this.map.getTopic(id);
     if (!movesOrReparents(kind) || !topic) return true;
     return (
       (draggedTopics.size === 0 || draggedTopics.has(topic)) &&
-      !(topic.pTarent && draggedTopics.has(topic.pTarent))
+      !(topic.parentTopic && draggedTopics.has(topic.parentTopic))
     );
   }
 }
 
 /** The values that an undo or redo has replaced on this map, by the records of the step. */
-function valuesBefore(records: readonly TRMain[]): ReadonlyMap<string, string | undefined> {
+function valuesBefore(records: readonly EditRecord[]): ReadonlyMap<string, string | undefined> {
   const before = new Map<string, string | undefined>();
-  const note = (id: GuidD, aspect: string, text: string | undefined) => {
+  const note = (id: Guid, aspect: string, text: string | undefined) => {
     const key = textOfKey({ id, aspect });
     if (!before.has(key)) before.set(key, text);
   };

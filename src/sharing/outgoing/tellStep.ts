@@ -1,5 +1,5 @@
 /** Sends a step of this page to the others, and brings the map here to what they will see. */
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { isList } from '../conflicts/lists.ts';
@@ -14,7 +14,7 @@ import { ASPECT, isHandle, MAP_ID, NOT_BY_USER, type SharedValues, type ValueKey
 import type { Outgoing } from './outgoing.ts';
 import type { OwnStep } from './ownSteps.ts';
 
-export interface TellingParts {
+export interface SendingParts {
   readonly session: Session;
   readonly hand: Hand;
   readonly values: SharedValues;
@@ -24,10 +24,10 @@ export interface TellingParts {
   readonly deleted: DeletedHere;
 }
 
-export function tellStep(step: OwnStep, parts: TellingParts): void {
+export function sendStep(step: OwnStep, parts: SendingParts): void {
   const { updater, deleted, outgoing, overlapResolver, session } = parts;
   const { kind, changes, moved, returning } = step;
-  const own = step.fresh.map((draft) => withHost(overUnseen(draft, parts), updater));
+  const own = step.fresh.map((draft) => withHost(withUnseenText(draft, parts), updater));
   const fresh = [...own, ...deleted.waitingLines(own)];
   const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
   // Includes dragged topics, which had moved before the step began. Where items return, others may have closed the gap.
@@ -36,11 +36,11 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
   deleted.note(fresh, step.records);
 
   outgoing.write(fresh, kind, changes);
-  tellUnread(fresh, parts);
-  const kept = new Set(step.kept.map(({ guID }) => guID));
+  reportUnread(fresh, parts);
+  const kept = new Set(step.keptItems.map(({ id }) => id));
   // Includes `stale` items, which others had brought back before.
   const present = [...fresh, ...step.stale].filter(
-    ({ id, aspect, content }) => aspect === ASPECT.is && content.text && !kept.has(id),
+    ({ id, aspect, content }) => aspect === ASPECT.record && content.text && !kept.has(id),
   );
   if (step.isUndoOrRedo) session.news.onUndeleted(present.map(({ id }) => id));
   // Comes after the items: new ones get their age when written, and an order is sent only where it differs from the one by age.
@@ -48,9 +48,9 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
   // These places count only if they are later than the deletion.
   outgoing.write(whereDeletedStood(changes, updater), NOT_BY_USER);
 
-  const made = new Set(fresh.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
+  const made = new Set(fresh.filter(({ aspect }) => aspect === ASPECT.record).map(({ id }) => id));
   // Others see the map as the values say. Where the step has left it differently here, this map follows the values, too.
-  const otherwise = [...step.stale, ...otherwiseHere(fresh, made, parts.values)];
+  const otherwise = [...step.stale, ...changedHere(fresh, made, parts.values)];
   const shown = updater.update(kind, otherwise, { ...step, lists });
   // `update` may have changed the order after an undo: subtopics are listed as they stand, and others may have moved some.
   outgoing.write(updater.unsentOrders(lists), kind);
@@ -61,11 +61,11 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
   // What comes back may lie on topics that others have put there meanwhile.
   const placed = step.isUndoOrRedo ? [...changes.flatMap((each) => [...placedBy(each)]), ...shown] : [];
   overlapResolver.afterUndoOrRedo(new Set([...placed, ...returning]));
-  if (step.kept.length > 0) session.news.onKept(step.kept);
+  if (step.keptItems.length > 0) session.news.onKept(step.keptItems);
 }
 
 /** A text that was typed here replaces one that arrived while the text box was open. Both writers are told. */
-function overUnseen(draft: Draft, { updater, hand, session, values }: TellingParts): Draft {
+function withUnseenText(draft: Draft, { updater, hand, session, values }: SendingParts): Draft {
   const item = TEXTS.has(draft.aspect) && updater.find(draft.id);
   const unseen = item && unseenText(values, session.page, draft, hand.seenText?.(item));
   if (!unseen) return draft;
@@ -80,7 +80,7 @@ function withHost(draft: Draft, updater: MapUpdater): Draft {
 }
 
 /** Reports words that were deleted here just after they were written, if their writer has left and can't be told. */
-function tellUnread(fresh: readonly Draft[], { session, values }: TellingParts): void {
+function reportUnread(fresh: readonly Draft[], { session, values }: SendingParts): void {
   // An undo also names items that others had deleted before.
   const isDeletedHere = (draft: Draft) => isDeletion(draft) && values.get(draft)?.page === session.page;
   const deleted = fresh.filter(isDeletedHere).map(({ id }) => id);
@@ -96,11 +96,7 @@ function whereDeletedStood(changes: readonly NotedChanges[], updater: MapUpdater
 }
 
 /** What may look different here after the step than on other pages. */
-const otherwiseHere = (
-  fresh: readonly Draft[],
-  made: ReadonlySet<GuidD>,
-  values: SharedValues,
-): ValueKey[] => [
+const changedHere = (fresh: readonly Draft[], made: ReadonlySet<Guid>, values: SharedValues): ValueKey[] => [
   ...fresh.filter((draft) => !isFinalOnce(draft)),
   ...[...made].flatMap((id) => values.aspectsOf(id)),
 ];
@@ -109,5 +105,5 @@ const otherwiseHere = (
  * Most properties are the same on every page once they are set. But places of handles are rounded when they are sent, and lists
  * may hold what others have added.
  */
-const isFinalOnce = (thing: ValueKey) =>
-  Number(thing.aspect) > 0 && !isHandle(Number(thing.aspect)) && !isList(thing);
+const isFinalOnce = (valueKey: ValueKey) =>
+  Number(valueKey.aspect) > 0 && !isHandle(Number(valueKey.aspect)) && !isList(valueKey);

@@ -1,21 +1,21 @@
 /**
- * A column consists of the subtopics on one side of a topic. When two people write in the same column, each keeps it level and
+ * A column consists of the subtopics on one side of a topic. When two people write in the same column, each keeps it centred and
  * without gaps. These functions tell whether it still is when their work is put together.
  */
 
 import { MARGIN } from '../../model/live/clearance/branchSpaces.ts';
-import { isSideLevel } from '../../model/live/clearance/column.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { isSideCentered } from '../../model/live/clearance/column.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { boxOf } from '../../model/live/measures/boxOf.ts';
 import { sideOf } from '../../model/live/placement/siblingOrder.ts';
 
 /** The largest distance between two branches that is no gap, with some allowance for texts that are larger on other pages. */
-const MOST = MARGIN.branch + 8;
+const MAX_GAP = MARGIN.branch + 8;
 
 /** The columns in which these topics stand, each once: all subtopics on one side of their topic. */
-export function columnsOf(topics: Iterable<PTopic>): PTopic[][] {
-  const columns: PTopic[][] = [];
-  const seen = new Set<PTopic>();
+export function columnsOf(topics: Iterable<Topic>): Topic[][] {
+  const columns: Topic[][] = [];
+  const seen = new Set<Topic>();
   for (const topic of topics) {
     if (seen.has(topic)) continue;
     const column = sideOf(topic);
@@ -26,33 +26,33 @@ export function columnsOf(topics: Iterable<PTopic>): PTopic[][] {
 }
 
 /** Whether the middle of a column is as high as that of its topic. */
-export function isLevel(column: readonly PTopic[]): boolean {
-  const host = column[0]?.pTarent;
-  return !host || isSideLevel(host, column, boxOf);
+export function isCentered(column: readonly Topic[]): boolean {
+  const host = column[0]?.parentTopic;
+  return !host || isSideCentered(host, column, boxOf);
 }
 
-/** The subtopics of these that stand in a level column. */
-export const levelBeside = (hosts: Iterable<PTopic>): ReadonlySet<PTopic> =>
+/** The subtopics of these that stand in a centred column. */
+export const centeredBeside = (hosts: Iterable<Topic>): ReadonlySet<Topic> =>
   new Set(
     columnsOf([...new Set(hosts)].flatMap(({ children }) => children))
-      .filter(isLevel)
+      .filter(isCentered)
       .flat(),
   );
 
 /** The first two topics of a column with a gap between them, where something stood that is gone. */
-export function gapIn(column: readonly PTopic[]): [PTopic, PTopic][] {
+export function gapIn(column: readonly Topic[]): [Topic, Topic][] {
   const branches = column
     .map((topic) => ({ topic, area: topic.box.branchArea(boxOf) }))
     .sort((a, b) => a.area.top - b.area.top);
   for (const [at, { topic, area }] of branches.entries()) {
     const above = branches[at - 1];
-    if (above && area.top - above.area.bottom > MOST) return [[above.topic, topic]];
+    if (above && area.top - above.area.bottom > MAX_GAP) return [[above.topic, topic]];
   }
   return [];
 }
 
 /** The topics in those columns that have no gap. */
-export const closedIn = (topics: Iterable<PTopic>): ReadonlySet<PTopic> =>
+export const closedIn = (topics: Iterable<Topic>): ReadonlySet<Topic> =>
   new Set(
     columnsOf(topics)
       .filter((column) => gapIn(column).length === 0)

@@ -2,10 +2,10 @@
  * Decides which page makes room when people have put topics on each other without knowing it, at the same moment or while a
  * connection was broken. For each two topics it must be one page only, or several would answer each other for ever.
  */
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { ancestorsOf, branchWithCallouts } from '../../model/live/walks.ts';
 import { movesTopics } from '../../model/properties/edits.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
@@ -20,33 +20,33 @@ import {
   type SharedValues,
   type ValueKey,
 } from '../values.ts';
-import { closedIn, levelBeside } from './columns.ts';
+import { centeredBeside, closedIn } from './columns.ts';
 import { idsOf } from './placed.ts';
 import { type ColumnsBefore, type IsMine, type Pair, type Sides, separateTopics } from './separateTopics.ts';
 import { UnconfirmedTopics } from './unconfirmedTopics.ts';
 
-type Ids = ReadonlySet<GuidD>;
+type Ids = ReadonlySet<Guid>;
 
 /** How often a page moves the same topic aside. Several pages may never agree on a place for it, and have to stop. */
-const MOST_ANSWERS = 8;
+const MAX_ANSWERS = 8;
 
 export class OverlapResolver {
   /** Topics that were placed here, and that others may not have known when they placed theirs. */
   readonly #unconfirmed = new UnconfirmedTopics();
   /** The topics that this page has moved aside. */
-  readonly #aside = new Set<GuidD>();
+  readonly #movedAside = new Set<Guid>();
   /** Topics in `#unconfirmed` that this page has only moved aside, and that no step of its user has placed. */
-  readonly #answers = new Set<GuidD>();
+  readonly #movedByProgramOnly = new Set<Guid>();
   /** How often this page has moved a topic aside since its user's last step with it. */
-  readonly #timesMovedAside = new Map<GuidD, number>();
+  readonly #timesMovedAside = new Map<Guid, number>();
   /**
    * The items that others have changed since the map was opened. They stay here when own steps change them later, as the undo of
    * such steps knows nothing of the others.
    */
-  readonly #touched = new Set<GuidD>();
+  readonly #touched = new Set<Guid>();
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly values: SharedValues,
     private readonly updater: MapUpdater,
     private readonly outgoing: Outgoing,
@@ -58,10 +58,11 @@ export class OverlapResolver {
   /** Called when a step of this page has placed these topics, or made them visible. */
   notePlaced(placed: Ids): void {
     this.#unconfirmed.note(placed);
-    for (const id of placed) for (const notes of [this.#answers, this.#timesMovedAside]) notes.delete(id);
+    for (const id of placed)
+      for (const notes of [this.#movedByProgramOnly, this.#timesMovedAside]) notes.delete(id);
   }
 
-  noteTouched(id: GuidD): void {
+  noteTouched(id: Guid): void {
     this.#touched.add(id);
   }
 
@@ -76,35 +77,36 @@ export class OverlapResolver {
 
   /** How the columns stand that others have changed. Has to be called before the map shows these changes. */
   before(arrived: readonly ValueKey[]): ColumnsBefore {
-    const hosts = arrived.map(({ id }) => this.map.getTopicByUID(this.updater.hostOf(id))).filter(isTopic);
-    const level = levelBeside(hosts);
-    return { level, closed: closedIn(level) };
+    const hosts = arrived.map(({ id }) => this.map.getTopic(this.updater.hostOf(id))).filter(isTopic);
+    const centered = centeredBeside(hosts);
+    return { centered, closed: closedIn(centered) };
   }
 
   /** Makes room after the map has shown what others have changed. `placed` are the topics that they have placed. */
   afterArrival(placed: Ids, before: ColumnsBefore): void {
-    this.#unconfirmed.note(this.#leftToMe(placed));
+    this.#unconfirmed.note(this.#notMovedByOthers(placed));
     const { ids } = this.#unconfirmed;
     const isMine = (pair: Pair, isOnlyUneven: boolean) => {
-      if (pair.some(({ guID }) => (this.#timesMovedAside.get(guID) ?? 0) >= MOST_ANSWERS)) return false;
-      // Where a text has more lines on one page than on another, its column is never level on both.
-      if (!isOnlyUneven && pair.some(({ guID }) => ids.has(guID) && !this.#answers.has(guID))) return true;
-      return this.#isAnswerMine(pair) ?? pair.some(({ guID }) => ids.has(guID));
+      if (pair.some(({ id }) => (this.#timesMovedAside.get(id) ?? 0) >= MAX_ANSWERS)) return false;
+      // Where a text has more lines on one page than on another, its column is never centred on both.
+      if (!isOnlyUneven && pair.some(({ id }) => ids.has(id) && !this.#movedByProgramOnly.has(id)))
+        return true;
+      return this.#mustThisPageMove(pair) ?? pair.some(({ id }) => ids.has(id));
     };
-    this.separate({ mine: new Set([...ids, ...this.#aside]), theirs: placed }, isMine, before);
+    this.separate({ mine: new Set([...ids, ...this.#movedAside]), theirs: placed }, isMine, before);
   }
 
   /** Makes room for topics that have come back, by an undo or redo or after a deletion: others may have put theirs there. */
   afterUndoOrRedo(placed: Ids): void {
     if (placed.size === 0) return;
-    const touched = Array.from(this.#touched, (id) => this.map.getTopicByUID(id)).filter(isTopic);
+    const touched = Array.from(this.#touched, (id) => this.map.getTopic(id)).filter(isTopic);
     // Others may have unfolded a topic, which has placed its whole branch.
-    const unfolded = touched.filter(({ guID: id, collapsed }) => {
+    const unfolded = touched.filter(({ id, collapsed }) => {
       const value = this.values.get({ id, aspect: String(collapsed.field.id) });
       return !collapsed.getValue() && value && value.page !== this.session.page;
     });
     const shown = idsOf(unfolded.flatMap(branchWithCallouts));
-    const theirs = new Set([...this.#touched, ...this.#aside, ...shown]);
+    const theirs = new Set([...this.#touched, ...this.#movedAside, ...shown]);
     this.separate({ mine: placed, theirs });
   }
 
@@ -114,8 +116,8 @@ export class OverlapResolver {
     // Deletions of others place no topics, but may leave a gap in a column.
     const isAlone = sides.theirs.size === 0 && !before?.closed?.size;
     if (session.readOnly || sides.mine.size === 0 || isAlone) return;
-    const isPlacedByHand = (topic: PTopic) => this.isPlacedByHand(topic.guID);
-    const inSharedOrder = (column: readonly PTopic[]) => this.updater.inSharedOrder(column);
+    const isPlacedByHand = (topic: Topic) => this.isPlacedByHand(topic.id);
+    const inSharedOrder = (column: readonly Topic[]) => this.updater.inSharedOrder(column);
     const moved = map.journal.record(NOT_BY_USER, 'others', () =>
       separateTopics(map, sides, {
         isPlacedByHand,
@@ -128,8 +130,8 @@ export class OverlapResolver {
     if (moved.size === 0) return;
     const [ids, unconfirmedTopics] = [idsOf(moved), this.#unconfirmed.ids];
     for (const id of ids) {
-      if (!unconfirmedTopics.has(id)) this.#answers.add(id);
-      this.#aside.add(id);
+      if (!unconfirmedTopics.has(id)) this.#movedByProgramOnly.add(id);
+      this.#movedAside.add(id);
       this.#timesMovedAside.set(id, (this.#timesMovedAside.get(id) ?? 0) + 1);
     }
     this.#unconfirmed.note(ids);
@@ -146,34 +148,36 @@ export class OverlapResolver {
   }
 
   /** Somebody has put the topic there by hand. */
-  isPlacedByHand(id: GuidD): boolean {
-    return movesTopics(this.#toldPlaceOf(id)?.kind ?? NOT_BY_USER);
+  isPlacedByHand(id: Guid): boolean {
+    return movesTopics(this.#sharedPlaceOf(id)?.kind ?? NOT_BY_USER);
   }
 
-  #toldPlaceOf(id: GuidD): SharedValue | undefined {
-    const topic = this.map.getTopicByUID(id);
+  #sharedPlaceOf(id: Guid): SharedValue | undefined {
+    const topic = this.map.getTopic(id);
     return topic ? this.values.get(placeKeyOf(topic)) : undefined;
   }
 
   /** Of what others have just placed, the topics for which this page has to find room. */
-  #leftToMe(placed: Ids): Ids {
+  #notMovedByOthers(placed: Ids): Ids {
     const { ids } = this.#unconfirmed;
     // Others have hung it on a topic that was deleted here: so it floats, and is larger.
-    const isParentDeletedHere = (id: GuidD) => {
-      const host = this.values.get({ id: this.updater.hostOf(id), aspect: ASPECT.is });
+    const isParentDeletedHere = (id: Guid) => {
+      const host = this.values.get({ id: this.updater.hostOf(id), aspect: ASPECT.record });
       return host?.text === undefined && host?.page === this.session.page;
     };
     // Others have changed it without knowing that this page had moved it aside.
-    const isAside = (id: GuidD) => this.#aside.has(id) && !this.isPlacedByHand(id);
+    const isAside = (id: Guid) => this.#movedAside.has(id) && !this.isPlacedByHand(id);
     // It hangs on a branch that was moved here, which others did not know.
-    const isAlong = (id: GuidD) => {
-      const topic = this.map.getTopicByUID(id);
-      return topic !== null && ancestorsOf(topic).some(({ guID }) => ids.has(guID));
+    const isAlong = (id: Guid) => {
+      const topic = this.map.getTopic(id);
+      return topic !== null && ancestorsOf(topic).some(({ id }) => ids.has(id));
     };
     // Others have folded its branch, but the branch is still open here: only this page sees which topics lie on each other.
-    const isOpenHere = (id: GuidD) => {
-      const topic = this.map.getTopicByUID(id);
-      return topic?.isVisible === true && ancestorsOf(topic).some((above) => this.map.openHere.has(above));
+    const isOpenHere = (id: Guid) => {
+      const topic = this.map.getTopic(id);
+      return (
+        topic?.isVisible === true && ancestorsOf(topic).some((above) => this.map.unfoldedHere.has(above))
+      );
     };
     return new Set(
       [...placed].filter((id) => isParentDeletedHere(id) || isAside(id) || isAlong(id) || isOpenHere(id)),
@@ -184,7 +188,7 @@ export class OverlapResolver {
    * Several pages may have moved the same two topics aside at the same time, each to another place. Then the page whose name
    * comes first makes room again. Returns undefined when that is not what has happened.
    */
-  #isAnswerMine(pair: Pair): boolean | undefined {
+  #mustThisPageMove(pair: Pair): boolean | undefined {
     const moves = pair.map((topic) => this.#lastMoveOf(topic));
     if (!moves.every((move) => move?.kind === NOT_BY_USER)) return undefined;
     const { page } = this.session;
@@ -192,8 +196,8 @@ export class OverlapResolver {
   }
 
   /** The last place that was told of the topic, or of anything that it hangs on and goes along with. */
-  #lastMoveOf(topic: PTopic): SharedValue | undefined {
-    const moves = [topic, ...ancestorsOf(topic)].map(({ guID }) => this.#toldPlaceOf(guID));
+  #lastMoveOf(topic: Topic): SharedValue | undefined {
+    const moves = [topic, ...ancestorsOf(topic)].map(({ id }) => this.#sharedPlaceOf(id));
     return moves.reduce((last, move) => ((move?.time ?? 0) > (last?.time ?? 0) ? move : last));
   }
 }

@@ -1,24 +1,24 @@
 /** Topics by their identifiers, and those that a change has placed. */
-import type { GuidD } from '../../foundation/guid.ts';
-import { IMapItem, isBoundary, isTopic } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import { isBoundary, isTopic, MapObject } from '../../model/live/item.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import type { Changes } from '../../model/live/journal.ts';
-import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
+import { PropertyId } from '../../model/properties/edits.ts';
 import type { Property } from '../../model/properties/property.ts';
 
-export const idsOf = (topics: Iterable<PTopic>): ReadonlySet<GuidD> =>
-  new Set(Array.from(topics, ({ guID }) => guID));
+export const idsOf = (topics: Iterable<Topic>): ReadonlySet<Guid> =>
+  new Set(Array.from(topics, ({ id }) => id));
 
 /** A topic grows when its picture is loaded, which may be later. */
-const isImage = ({ field }: Property<unknown>) => field.id === Properties.property_Change_Topic_image;
+const isImage = ({ field }: Property<unknown>) => field.id === PropertyId.property_Change_Topic_image;
 
 /** The topics that a change has placed, enlarged, enclosed, revealed, or hung on another parent, where their size may differ. */
-export function placedBy({ created, boxes, parents, revealed, chosen }: Changes): ReadonlySet<GuidD> {
-  const placed = new Set<GuidD>();
+export function placedBy({ created, boxes, parents, revealed, chosen }: Changes): ReadonlySet<Guid> {
+  const placed = new Set<Guid>();
   const note = (item: unknown) => {
-    if (!(item instanceof IMapItem)) return;
+    if (!(item instanceof MapObject)) return;
     // A new boundary takes room around its topics.
-    for (const topic of isBoundary(item) ? item.parents : [item]) if (isTopic(topic)) placed.add(topic.guID);
+    for (const topic of isBoundary(item) ? item.enclosed : [item]) if (isTopic(topic)) placed.add(topic.id);
   };
   for (const items of [created, boxes.keys(), parents.keys(), revealed]) for (const item of items) note(item);
   for (const cell of chosen.keys()) if (isImage(cell)) note(cell.owner);

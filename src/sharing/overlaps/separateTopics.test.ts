@@ -6,45 +6,45 @@ import { styledMap } from '../../history/testing/maps.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
+import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
-import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { edit, group } from '../../model/live/edit.ts';
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
 import { isTopic } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { joinColumn } from '../../model/live/placement/joinColumn.ts';
-import { shift } from '../../model/live/placement/moveBranch.ts';
+import { moveAndRecord } from '../../model/live/placement/moveBranch.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { sortedByHeight } from '../../model/live/placement/siblingOrder.ts';
 import { itemOf, select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { coveredTopics, enclosedTexts } from '../../model/live/testing/tidiness.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
-import { PMoveTypeEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { EditKind } from '../../model/properties/edits.ts';
+import { MoveType, NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
 import { idsText } from '../values.ts';
-import { levelBeside } from './columns.ts';
+import { centeredBeside } from './columns.ts';
 
 const LONG = ', with the cherry trees and a view over the whole valley as far as the lake';
 
 /** Adds a main topic, as the Tab key does. */
-function add({ opened }: Guest, text: string): PTopic {
+function add({ opened }: Guest, text: string): Topic {
   select(opened.map, 'C');
-  const topic = createTopicByUser(opened.map, PUserWantedTopicType.child);
+  const topic = createTopicForUser(opened.map, NewTopicKind.child);
   if (!topic) throw new Error('No topic');
   changeText(topic, text);
   return topic;
 }
 
 /** The same for a subtopic. The first one gets the distance that it would have with the wider texts of a real page. */
-function addBelow({ opened: { map } }: Guest, { guID }: PTopic, text: string): void {
-  const parent = itemOf(map, guID);
+function addBelow({ opened: { map } }: Guest, { id }: Topic, text: string): void {
+  const parent = itemOf(map, id);
   select(map, parent);
-  const topic = createTopicByUser(map, PUserWantedTopicType.child);
+  const topic = createTopicForUser(map, NewTopicKind.child);
   if (!topic || !isTopic(parent)) throw new Error('No topic');
   const { right, top } = parent.box.rect;
   if (parent.children.length === 1) topic.box.setPosition(new Point(right + 36, top));
@@ -52,18 +52,18 @@ function addBelow({ opened: { map } }: Guest, { guID }: PTopic, text: string): v
 }
 
 /** Adds three main topics with four subtopics each. Returns the first two. */
-function addBranches(guest: Guest): readonly [PTopic, PTopic] {
+function addBranches(guest: Guest): readonly [Topic, Topic] {
   const [route, packing, budget] = [add(guest, 'Route'), add(guest, 'Packing'), add(guest, 'Budget')];
   for (const topic of [route, packing, budget]) for (let i = 0; i < 4; i++) createSubtopic(topic);
   return [route, packing];
 }
 
 /** Drags a topic: it moves first, and the step begins when it is dropped. */
-function drag(topic: PTopic, place: Point): void {
+function drag(topic: Topic, place: Point): void {
   const before = topic.box.center;
   topic.box.setPosition(place);
-  edit(topic.map, Kinds.method_Switch_Topic_Position, (step) =>
-    step.addMethod(topic, [before, String(PMoveTypeEnum.onlyMe), topic.box.center]),
+  edit(topic.map, EditKind.method_Switch_Topic_Position, (step) =>
+    step.addMethod(topic, [before, String(MoveType.onlyMe), topic.box.center]),
   );
 }
 
@@ -177,7 +177,7 @@ test.each([1, 2])(
       // Measures all texts, as drawing the map does.
       coveredTopics(guest.map);
     }
-    changeText(ben.opened.topic(topic.guID), 'Family and friends of all');
+    changeText(ben.opened.topic(topic.id), 'Family and friends of all');
     for (const each of below) for (let i = 0; i < 3; i++) createSubtopic(each);
     party.settle();
     expectTidy(party, 11);
@@ -194,7 +194,7 @@ test('what has gone aside for a pasted branch comes back as far when that is und
   const below = ['Boots', 'Bags'].map((text) => {
     const topic = createSubtopic(packing);
     changeText(topic, text);
-    return topic.guID;
+    return topic.id;
   });
   const gap = () => budget.box.center.y - route.box.center.y;
   select(map, packing);
@@ -226,19 +226,19 @@ test('a topic that comes back for its words finds room where others have closed 
     ['one', 'two', 'three', 'four'].map((text) => {
       const topic = createSubtopic(host);
       changeText(topic, text);
-      return topic.guID;
+      return topic.id;
     }),
   );
   party.settle();
   for (const guest of party.guests) guest.breakLine();
-  const [packing, boots] = [main[1]?.guID ?? '', below[1]?.[1] ?? ''];
+  const [packing, boots] = [main[1]?.id ?? '', below[1]?.[1] ?? ''];
   const remove = ({ opened: { map } }: Guest, id: string) => {
     select(map, itemOf(map, id));
     deleteSelected(map);
   };
   remove(ada, packing);
   remove(cara, boots);
-  changeText(itemOf(ben.opened.map, boots) as PTopic, 'Boots by Ben');
+  changeText(itemOf(ben.opened.map, boots) as Topic, 'Boots by Ben');
   for (const guest of [ben, ada]) guest.comeBack();
   party.settle();
   expectTidy(party, 12);
@@ -258,8 +258,8 @@ test.each([
     const host = add(ada, 'Route');
     party.settle();
     const addBelow = ({ opened: { map } }: Guest) => {
-      select(map, itemOf(map, host.guID));
-      const topic = createTopicByUser(map, PUserWantedTopicType.child);
+      select(map, itemOf(map, host.id));
+      const topic = createTopicForUser(map, NewTopicKind.child);
       if (!topic) throw new Error('No topic');
       return topic;
     };
@@ -276,7 +276,7 @@ test.each([
       }
       party.settle();
     }
-    const heightOf = ({ box }: PTopic) => Math.round(box.center.y - host.box.center.y) || 0;
+    const heightOf = ({ box }: Topic) => Math.round(box.center.y - host.box.center.y) || 0;
     expect(host.children.map(heightOf)).toEqual(heights);
   },
 );
@@ -294,11 +294,11 @@ test.each([1, 2])(
     const below = [route, route, packing].map((host) => createSubtopic(host));
     party.settle();
     for (const guest of party.guests) guest.breakLine();
-    full_Switch_Topic_Parent(itemOf(ben.opened.map, route.guID) as PTopic, ben.opened.topic(budget.guID));
+    reparentInPlace(itemOf(ben.opened.map, route.id) as Topic, ben.opened.topic(budget.id));
     changeText(createSubtopic(route), 'added');
-    if (below[2]) full_Switch_Topic_Parent(below[2], route);
+    if (below[2]) reparentInPlace(below[2], route);
     party.settle();
-    expect(route.pTarent).toBe(budget);
+    expect(route.parentTopic).toBe(budget);
     const heights = route.children.map(({ box }) => box.center.y);
     for (const [place, y] of heights.entries())
       if (place > 0) expect(y - (heights[place - 1] ?? 0)).toBeLessThan(45);
@@ -316,7 +316,7 @@ test.each([1, 2])(
     ben.document.doc.clientID = 3 - client;
     const write = ({ opened: { map } }: Guest) => {
       select(map, 'A');
-      return createTopicByUser(map, PUserWantedTopicType.child);
+      return createTopicForUser(map, NewTopicKind.child);
     };
     const below = Array.from({ length: 4 }, () => write(ada));
     party.settle();
@@ -335,16 +335,16 @@ test('where a text has more lines on one page than on another, nobody levels its
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   for (const [at, { document }] of party.guests.entries()) document.doc.clientID = at + 1;
   const { measurer } = ben.opened.map.ports;
-  const measureTextWithFont = (text: string, font: string) => 1.25 * measurer.measureTextWithFont(text, font);
-  Object.assign(ben.opened.map.ports, { measurer: { ...measurer, measureTextWithFont } });
+  const measureWidth = (text: string, font: string) => 1.25 * measurer.measureWidth(text, font);
+  Object.assign(ben.opened.map.ports, { measurer: { ...measurer, measureWidth } });
   const host = add(ada, 'Route');
   const [first] = [0, 1, 2].map(() => createSubtopic(host));
   party.settle();
   for (const guest of party.guests) guest.breakLine();
   if (first) changeText(first, 'some words '.repeat(3));
-  for (const { opened } of [ben, cara]) createSubtopic(itemOf(opened.map, host.guID) as PTopic);
-  select(cara.opened.map, itemOf(cara.opened.map, first?.guID ?? ''));
-  createTopicByUser(cara.opened.map, PUserWantedTopicType.sibling);
+  for (const { opened } of [ben, cara]) createSubtopic(itemOf(opened.map, host.id) as Topic);
+  select(cara.opened.map, itemOf(cara.opened.map, first?.id ?? ''));
+  createTopicForUser(cara.opened.map, NewTopicKind.sibling);
   for (const guest of party.guests) guest.comeBack();
   expect(() => party.settle()).not.toThrow();
 });
@@ -382,16 +382,16 @@ describe.each([0, 1])(
     ])('it %s', (_, more) => {
       const party = new Party(mapOf('C'));
       const [ada, ben] = [party.join(), party.join()];
-      const [, packing, budget] = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text)) as PTopic[];
+      const [, packing, budget] = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text)) as Topic[];
       const [, tent, , money] = [packing, packing, packing, budget].map((host) =>
-        createSubtopic(host as PTopic),
-      ) as [PTopic, PTopic, PTopic, PTopic];
+        createSubtopic(host as Topic),
+      ) as [Topic, Topic, Topic, Topic];
       if (more) createBoundary(ada.map, [tent]);
       party.settle();
       for (const guest of party.guests) guest.breakLine();
       if (more) changeText(tent, `Tent${more}`);
-      else createBoundary(ada.map, [packing as PTopic]);
-      drag(ben.opened.topic(money.guID), tent.box.rect.RT.plus(new Point(3, 0)));
+      else createBoundary(ada.map, [packing as Topic]);
+      drag(ben.opened.topic(money.id), tent.box.rect.topRight.plus(new Point(3, 0)));
       for (const guest of first ? [ben, ada] : [ada, ben]) guest.comeBack();
       party.settle();
       expectTidy(party, 8);
@@ -409,24 +409,24 @@ test('of two topics that hands have put on the same free place at once, both are
 });
 
 /** Moves a topic with its branch, as a drag does. */
-function take({ opened: { map } }: Guest, topic: PTopic, way: Point): void {
+function take({ opened: { map } }: Guest, topic: Topic, way: Point): void {
   select(map, topic);
   shiftSelected(map, way);
 }
 
 /** Drags a branch to another place in its column. */
-function drop(topic: PTopic, center: Point): void {
+function drop(topic: Topic, center: Point): void {
   const oldPoint = topic.box.center;
   const { overlays } = topic.map;
   overlays.draggedTopics = new Set(branchWithCallouts(topic));
-  edit(topic.map, Kinds.method_Switch_Topic_Position, (step) => {
-    shift(step, topic, center.minus(oldPoint));
+  edit(topic.map, EditKind.method_Switch_Topic_Position, (step) => {
+    moveAndRecord(step, topic, center.minus(oldPoint));
     joinColumn(step, [topic], new Map([[topic, oldPoint]]));
   });
   overlays.draggedTopics = new Set();
 }
 
-const expectEven = (topics: readonly PTopic[]) => {
+const expectEven = (topics: readonly Topic[]) => {
   const heights = sortedByHeight(topics).map(({ box }) => box.center.y);
   for (const [i, y] of heights.slice(1).entries()) expect(y - (heights[i] ?? 0)).toBeLessThan(100);
 };
@@ -456,14 +456,14 @@ describe('whoever takes a branch elsewhere takes along what somebody is just han
       ada.isDragging = !isApart;
       if (!isLater) take(ada, packing, way);
       const { map } = ben.opened;
-      select(map, itemOf(map, below[0]?.guID ?? ''));
-      const made = createTopicByUser(map, PUserWantedTopicType.sibling);
+      select(map, itemOf(map, below[0]?.id ?? ''));
+      const made = createTopicForUser(map, NewTopicKind.sibling);
       const child = made && createSubtopic(made);
       if (!isApart) for (const guest of [ben, ada]) guest.comeBack();
       if (isLater) take(ada, packing, way);
       party.settle();
       expectTidy(party, 7);
-      const middleOf = (topic?: PTopic | null) => (itemOf(map, topic?.guID ?? '') as PTopic).box.center;
+      const middleOf = (topic?: Topic | null) => (itemOf(map, topic?.id ?? '') as Topic).box.center;
       const expectBeside = (side: Point) => {
         for (const topic of [...below, made, child]) {
           const { x, y } = middleOf(topic).minus(middleOf(packing));
@@ -490,13 +490,13 @@ test.each([true, false])(
     const [below] = main.map((topic) => createSubtopic(topic));
     party.settle();
     ada.breakLine();
-    const [route] = main as [PTopic];
+    const [route] = main as [Topic];
     drop(route, route.box.center.plus(new Point(150, 60)));
-    const made = createSubtopic(itemOf(ben.opened.map, route.guID) as PTopic);
+    const made = createSubtopic(itemOf(ben.opened.map, route.id) as Topic);
     ben.comeBack();
     if (hasLeft) party.guests.pop();
     party.settle();
-    const { box } = itemOf(ada.opened.map, made.guID) as PTopic;
+    const { box } = itemOf(ada.opened.map, made.id) as Topic;
     expect(box.center.distanceTo(below?.box.center ?? Point.empty)).toBeLessThan(100);
     expectTidy(party, 6);
   },
@@ -522,7 +522,7 @@ test.each([false, true])(
         deleteSelected(ada.opened.map);
         const tables = createSubtopic(hall);
         changeText(tables, 'Tables');
-        const theirs = ({ guID }: PTopic) => itemOf(ben.opened.map, guID) as PTopic;
+        const theirs = ({ id }: Topic) => itemOf(ben.opened.map, id) as Topic;
         changeText(createSubtopic(theirs(music)), 'Choir');
         take(ben, theirs(hall), new Point(-2 * hall.box.center.x, 0));
         if (goesOn) add(ben, 'New');
@@ -536,16 +536,16 @@ test.each([false, true])(
   },
 );
 
-test.each<{ name: string; below: number; apart(hall: PTopic, ben: Guest): PTopic }>([
+test.each<{ name: string; below: number; apart(hall: Topic, ben: Guest): Topic }>([
   {
     name: 'what hung on a subtopic that has made room elsewhere',
     below: 2,
     apart(hall, ben) {
-      const [stage, menu] = hall.children as [PTopic, PTopic];
+      const [stage, menu] = hall.children as [Topic, Topic];
       select(hall.map, stage);
       deleteSelected(hall.map);
-      const theirs = itemOf(ben.opened.map, hall.guID) as PTopic;
-      const made = createSubtopic(itemOf(ben.opened.map, menu.guID) as PTopic);
+      const theirs = itemOf(ben.opened.map, hall.id) as Topic;
+      const made = createSubtopic(itemOf(ben.opened.map, menu.id) as Topic);
       take(ben, theirs, new Point(-2 * hall.box.center.x, 0));
       return made;
     },
@@ -555,9 +555,9 @@ test.each<{ name: string; below: number; apart(hall: PTopic, ben: Guest): PTopic
     below: 0,
     apart(hall, ben) {
       // Dropped onto a topic on the other side, so that the column here closes its gap.
-      const there = hall.pTarent?.children.find(({ box }) => box.center.x < 0) as PTopic;
+      const there = hall.parentTopic?.children.find(({ box }) => box.center.x < 0) as Topic;
       drop(hall, there.box.center.minus(new Point(0, 10)));
-      const made = createSubtopic(itemOf(ben.opened.map, hall.guID) as PTopic);
+      const made = createSubtopic(itemOf(ben.opened.map, hall.id) as Topic);
       changeText(made, 'Tables');
       return made;
     },
@@ -579,11 +579,11 @@ test.each<{ name: string; below: number; apart(hall: PTopic, ben: Guest): PTopic
       }
       party.settle();
       for (const guest of party.guests) guest.breakLine();
-      const { guID } = apart(hall, ben);
+      const { id } = apart(hall, ben);
       for (const guest of [ben, ada]) guest.comeBack();
       party.settle();
-      const made = itemOf(ada.opened.map, guID) as PTopic;
-      const way = made.box.center.minus(made.pTarent?.box.center ?? Point.empty);
+      const made = itemOf(ada.opened.map, id) as Topic;
+      const way = made.box.center.minus(made.parentTopic?.box.center ?? Point.empty);
       if (hall.box.center.x > 0 || way.x > 0 || way.length > 200) torn.push(`${first} ${others}: ${way}`);
     }
   }
@@ -624,7 +624,7 @@ test('what comes along with a branch stands there in the same order', () => {
   for (const text of ['Clothes', 'Boots', 'Tent', 'Food']) changeText(createSubtopic(packing), text);
   party.settle();
   ada.isDragging = true;
-  const host = itemOf(ben.opened.map, packing.guID) as PTopic;
+  const host = itemOf(ben.opened.map, packing.id) as Topic;
   for (let i = 0; i < 3; i++) createSubtopic(createSubtopic(host));
   const order = idsText(sortedByHeight(host.children));
   for (const guest of [ben, ada]) guest.comeBack();
@@ -660,7 +660,7 @@ test.each([0, 1])(
     };
     ada.isDragging = true;
     for (const host of [packing, packing, packing, route])
-      createSubtopic(itemOf(ben.opened.map, host.guID) as PTopic);
+      createSubtopic(itemOf(ben.opened.map, host.id) as Topic);
     talk();
     drop(packing, route.box.center.minus(new Point(0, 90)));
     talk();
@@ -690,7 +690,7 @@ test.each([0, 4])(
         for (const guest of party.guests) party.handOn(guest.deliver(draw), guest);
     };
     ada.isDragging = true;
-    createSubtopic(itemOf(ben.opened.map, packing.guID) as PTopic);
+    createSubtopic(itemOf(ben.opened.map, packing.id) as Topic);
     talk();
     drop(packing, route.box.center.minus(new Point(0, 300)));
     talk();
@@ -711,7 +711,7 @@ test('a callout that has come along with a branch, and made room there, goes bac
   const { topic, stack } = ada.opened;
   ada.isDragging = true;
   select(ben.opened.map, 'A');
-  const made = createTopicByUser(ben.opened.map, PUserWantedTopicType.callout) as PTopic;
+  const made = createTopicForUser(ben.opened.map, NewTopicKind.callout) as Topic;
   party.room.apply(ben.comeBack());
   ada.document.apply(party.room.since());
   drop(topic('A'), topic('B').box.center.plus(new Point(0, 60)));
@@ -731,7 +731,7 @@ test('a drag is undone although the branch has made room since for a callout of 
   drop(topic('A'), center.plus(new Point(20, 400)));
   party.settle();
   select(ben.opened.map, 'A');
-  createTopicByUser(ben.opened.map, PUserWantedTopicType.callout);
+  createTopicForUser(ben.opened.map, NewTopicKind.callout);
   party.settle();
   stack.undo();
   party.settle();
@@ -754,21 +754,21 @@ test('who takes back where a branch hangs leaves the column inside it level that
     // Measures all texts, as drawing the map does.
     coveredTopics(guest.map);
   }
-  full_Switch_Topic_Parent(kitchen, guests);
-  changeText(createSubtopic(ben.opened.topic(menu.guID)), 'Bread');
+  reparentInPlace(kitchen, guests);
+  changeText(createSubtopic(ben.opened.topic(menu.id)), 'Bread');
   party.settle();
   ada.opened.stack.undo();
   party.settle();
-  expect(levelBeside([menu]).size).toBe(4);
+  expect(centeredBeside([menu]).size).toBe(4);
 });
 
 test('what has made room for a drag stays together when a deletion beside it is undone', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const [route, packing, budget] = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text)) as [
-    PTopic,
-    PTopic,
-    PTopic,
+    Topic,
+    Topic,
+    Topic,
   ];
   for (const topic of [route, route, route, route, packing, budget]) createSubtopic(topic);
   drop(budget, packing.box.center.minus(new Point(0, 50)));
@@ -776,7 +776,7 @@ test('what has made room for a drag stays together when a deletion beside it is 
   select(ada.opened.map, route);
   deleteSelected(ada.opened.map);
   party.settle();
-  for (const { guID } of [packing, budget]) createSubtopic(itemOf(ben.opened.map, guID) as PTopic);
+  for (const { id } of [packing, budget]) createSubtopic(itemOf(ben.opened.map, id) as Topic);
   party.settle();
   ada.opened.stack.undo();
   party.settle();
@@ -854,7 +854,7 @@ test.each([
 ])('a deleted topic that one works on %s comes back to a free place', (_, isDrag) => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
-  const topics = ['Route', 'Packing', 'Budget', 'Guests'].map((text) => add(ada, text).guID);
+  const topics = ['Route', 'Packing', 'Budget', 'Guests'].map((text) => add(ada, text).id);
   party.settle();
   const removed = topics[1] ?? '';
   const { map } = ben.opened;
@@ -865,8 +865,8 @@ test.each([
   for (const guest of [ada, ben]) guest.comeBack();
   // In this case, all pages have seen before how the gap was closed.
   if (!isDrag) party.settle();
-  const colour = (itemOf(map, removed) as PTopic).fillColor;
-  edit(map, Kinds.property_Change_Topic_fillColor, () => colour.changeValue('0xffcc00'));
+  const colour = (itemOf(map, removed) as Topic).fillColor;
+  edit(map, EditKind.property_Change_Topic_fillColor, () => colour.changeValue('0xffcc00'));
   party.settle();
   expectTidy(party, 5);
 });
@@ -875,7 +875,7 @@ test('what others have hidden makes room for each other when it shows', () => {
   const party = new Party(mapOf('C\n  A'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   const below = ({ opened }: Guest, text: string) => changeText(createSubtopic(opened.topic('A')), text);
-  const collapse = ({ opened }: Guest) => changeCollapseTopic(opened.topic('A'));
+  const collapse = ({ opened }: Guest) => toggleCollapsed(opened.topic('A'));
   for (const guest of party.guests) guest.breakLine();
   below(ada, 'by Ada');
   below(ben, 'by Ben');
@@ -893,7 +893,7 @@ test('what others have written in a branch that they have folded makes room for 
   select(cara.map, 'A1');
   for (const guest of party.guests) guest.breakLine();
   for (const { opened } of [ada, ben]) createSubtopic(opened.topic('A'));
-  changeCollapseTopic(ada.opened.topic('A'));
+  toggleCollapsed(ada.opened.topic('A'));
   ada.comeBack();
   party.settle();
   expect(cara.map.topics.filter(({ isVisible }) => isVisible)).toHaveLength(5);
@@ -904,12 +904,12 @@ test('an undone deletion makes room where others have unfolded the branch meanwh
   const party = new Party(mapOf('C\n  A\n    A1\nF'));
   const [ada, ben] = [party.join(), party.join()];
   const { topic, map, stack } = ada.opened;
-  changeCollapseTopic(topic('A'));
+  toggleCollapsed(topic('A'));
   drag(topic('F'), topic('A1').box.position);
   select(map, 'A1');
   deleteSelected(map);
   party.settle();
-  changeCollapseTopic(ben.opened.topic('A'));
+  toggleCollapsed(ben.opened.topic('A'));
   party.settle();
   stack.undo();
   party.settle();
@@ -919,13 +919,13 @@ test('an undone deletion makes room where others have unfolded the branch meanwh
 test('what others were just hanging on deleted topics finds room, since it is larger where it floats', () => {
   const party = new Party(styledMap(1));
   const [ada, ben] = [party.join(), party.join()];
-  const below = createSubtopic(ada.opened.topic('A1')).guID;
+  const below = createSubtopic(ada.opened.topic('A1')).id;
   party.settle();
   const selectBoth = ({ opened: { map } }: Guest) => select(map, 'A1', itemOf(map, below));
   selectBoth(ada);
   deleteSelected(ada.opened.map);
   selectBoth(ben);
-  createTopicByUser(ben.opened.map, PUserWantedTopicType.callout);
+  createTopicForUser(ben.opened.map, NewTopicKind.callout);
   ben.comeBack();
   const { length } = ada.opened.map.topics;
   party.settle();
@@ -986,13 +986,13 @@ test.each([0, 2])(
     for (const host of hosts) createSubtopic(host);
     party.settle();
     const draw = new SeededRandom(seed);
-    const next = new Map([ada, ben].map((guest, i) => [guest, hosts[3 + i]?.guID ?? '']));
+    const next = new Map([ada, ben].map((guest, i) => [guest, hosts[3 + i]?.id ?? '']));
     for (let i = 0; i < 5; i++) {
       for (const [guest, id] of next) {
         const { map } = guest.opened;
         select(map, itemOf(map, id));
-        const topic = createTopicByUser(map, PUserWantedTopicType[i === 0 ? 'child' : 'sibling']);
-        if (topic) next.set(guest, topic.guID);
+        const topic = createTopicForUser(map, NewTopicKind[i === 0 ? 'child' : 'sibling']);
+        if (topic) next.set(guest, topic.id);
         for (let k = draw.below(3); k > 0; k--)
           for (const each of party.guests) party.handOn(each.deliver(draw), each);
       }

@@ -1,75 +1,75 @@
 /**
- * Moves topics apart that lie on each other because people have placed them without knowing of each other. `overlapResolver` decides
- * which page does it.
+ * Moves topics apart that lie on each other because people have placed them without knowing of each other. `overlapResolver`
+ * decides which page does it.
  */
 import { isThroughOrAround } from '../../foundation/geometry/hull.ts';
 import { Point } from '../../foundation/geometry/point.ts';
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { MARGIN } from '../../model/live/clearance/branchSpaces.ts';
-import { type LevelTopics, makeRoom } from '../../model/live/clearance/makeRoom.ts';
+import { type CenteredTopics, makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { offsetToFreePlace } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { Past } from '../../model/live/clearance/past.ts';
-import type { PBoundary } from '../../model/live/items/boundary.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Boundary } from '../../model/live/items/boundary.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { boundaryCorners } from '../../model/live/measures/boundaryBox.ts';
 import { boxOf } from '../../model/live/measures/boxOf.ts';
 import { moveBy } from '../../model/live/placement/placement.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import type { IsInHand } from '../thisPage.ts';
-import { columnsOf, gapIn, isLevel } from './columns.ts';
+import { columnsOf, gapIn, isCentered } from './columns.ts';
 import { idsOf } from './placed.ts';
 
 /** Two sides, of which neither knew what the other one did. */
 export interface Sides {
-  readonly mine: ReadonlySet<GuidD>;
-  readonly theirs: ReadonlySet<GuidD>;
+  readonly mine: ReadonlySet<Guid>;
+  readonly theirs: ReadonlySet<Guid>;
 }
 
-export type Pair = readonly [PTopic, PTopic];
+export type Pair = readonly [Topic, Topic];
 
 /**
  * Whether this page has to part the two topics; otherwise another page does. If `isOnlyUneven`, they don't lie on each other, but
- * their column is not level any more.
+ * their column is not centred any more.
  */
 export type IsMine = (pair: Pair, isOnlyUneven: boolean) => boolean;
 
 /** How subtopics stood before the map showed what others have changed there. */
 export interface ColumnsBefore {
-  /** Subtopics whose column was level with its topic. It becomes level again unless somebody has placed one of them by hand. */
-  readonly level?: LevelTopics;
+  /** Subtopics whose column was centred on its topic. It becomes centred again unless somebody has placed one of them by hand. */
+  readonly centered?: CenteredTopics;
   /** Those of them in whose columns there was no gap. */
-  readonly closed?: ReadonlySet<PTopic>;
+  readonly closed?: ReadonlySet<Topic>;
 }
 
 interface Rules extends ColumnsBefore {
   /** Whether somebody has put the topic there by hand, so that it stays. */
-  isPlacedByHand(topic: PTopic): boolean;
+  isPlacedByHand(topic: Topic): boolean;
   /** A topic that the user holds stays, even when both topics were placed by hand. */
   isInHand: IsInHand;
   /** Sorts subtopics in the order that people have given them, as their present places may be wrong. */
-  inSharedOrder(column: readonly PTopic[]): readonly PTopic[];
+  inSharedOrder(column: readonly Topic[]): readonly Topic[];
   isMine?: IsMine;
 }
 
 /** Moves topics apart that the two sides have put on each other. Returns all that have moved. */
 export function separateTopics(
-  map: PMapDocument,
+  map: MindMap,
   sides: Sides,
   {
     isPlacedByHand,
     isInHand,
     inSharedOrder,
     isMine = () => true,
-    level = new Set(),
+    centered = new Set(),
     closed = new Set(),
   }: Rules,
-): Set<PTopic> {
-  const columns = columnsOf(level).filter((column) => !column.some(isPlacedByHand));
+): Set<Topic> {
+  const columns = columnsOf(centered).filter((column) => !column.some(isPlacedByHand));
   const uneven = columns.flatMap((column) => unevenPair(column, sides));
   // One person has deleted a topic while another one made room for it: if the places of the other one hold, there is a gap.
-  const isTorn = (column: readonly PTopic[]) =>
-    column.some(({ guID }) => sides.mine.has(guID)) && column.some((topic) => closed.has(topic));
+  const isTorn = (column: readonly Topic[]) =>
+    column.some(({ id }) => sides.mine.has(id)) && column.some((topic) => closed.has(topic));
   const gaps = columns.filter(isTorn).flatMap(gapIn);
   const enclosed = enclosedPairs(map, sides, isMine);
   const pairs = [
@@ -91,7 +91,7 @@ export function separateTopics(
   const moved = new Set(ordered.flatMap(branchWithCallouts));
 
   // Room is made for them as if they were new there, whatever their places were before.
-  const moves = makeRoom(map, new Past([...yielding, ...ordered]), { level: new Set(columns.flat()) });
+  const moves = makeRoom(map, new Past([...yielding, ...ordered]), { centered: new Set(columns.flat()) });
   for (const topic of [...moves.keys()].flatMap(branchWithCallouts)) moved.add(topic);
 
   // Pairs that lie on each other already, but are left to other pages, stay as they are.
@@ -99,7 +99,7 @@ export function separateTopics(
   const reach = { mine: new Set([...sides.mine, ...ids]), theirs: new Set([...sides.theirs, ...ids]) };
   const accepted = new Set(coveringPairs(map, reach).map(nameOf));
   for (const pair of pairs) accepted.delete(nameOf(pair));
-  for (const [topic, way] of moves) moveBy(branchWithCallouts(topic), way);
+  for (const [topic, offset] of moves) moveBy(branchWithCallouts(topic), offset);
 
   // Some pairs remain: `makeRoom` moves nothing for topics placed by hand, or between branches on two sides of a topic.
   for (const pair of coveringPairs(map, reach)) {
@@ -107,7 +107,7 @@ export function separateTopics(
     const leaving = pair.filter((each) => canLeave(each, pair) && !isInHand(each));
     // If both were placed by hand, one has to move nevertheless, or it would be hidden.
     const topic = leaving.find((each) => !isPlacedByHand(each)) ?? leaving[0];
-    if (topic) for (const each of goAside(topic)) moved.add(each);
+    if (topic) for (const each of moveOneAside(topic)) moved.add(each);
   }
   return moved;
 }
@@ -116,8 +116,8 @@ export function separateTopics(
  * Brings a column back into its order: when two people type at the same time, both push the same topics, and some past others.
  * Returns the topics that it has moved.
  */
-function keepOrder(column: readonly PTopic[]): PTopic[] {
-  if (!isUpset(column)) return [];
+function keepOrder(column: readonly Topic[]): Topic[] {
+  if (!isOutOfOrder(column)) return [];
   const heights = column.map(({ box }) => box.center.y).sort((a, b) => a - b);
   let last = Number.NEGATIVE_INFINITY;
   return column.filter((topic, place) => {
@@ -132,7 +132,7 @@ function keepOrder(column: readonly PTopic[]): PTopic[] {
   });
 }
 
-const isUpset = (column: readonly PTopic[]): boolean =>
+const isOutOfOrder = (column: readonly Topic[]): boolean =>
   column.some((topic, place) => {
     const above = column[place - 1]?.box;
     if (!above || above.center.y < topic.box.center.y) return false;
@@ -140,47 +140,47 @@ const isUpset = (column: readonly PTopic[]): boolean =>
     return above.rect.left < topic.box.rect.right && topic.box.rect.left < above.rect.right;
   });
 
-/** A topic of each side, if their column is not level: each side has kept it level, but only with the topics that it knew. */
-function unevenPair(column: readonly PTopic[], { mine, theirs }: Sides): Pair[] {
-  if (isLevel(column)) return [];
-  const one = column.find(({ guID }) => mine.has(guID));
-  const other = column.find((topic) => topic !== one && theirs.has(topic.guID));
+/** A topic of each side, if their column is not centred: each side has kept it centred, but only with the topics that it knew. */
+function unevenPair(column: readonly Topic[], { mine, theirs }: Sides): Pair[] {
+  if (isCentered(column)) return [];
+  const one = column.find(({ id }) => mine.has(id));
+  const other = column.find((topic) => topic !== one && theirs.has(topic.id));
   return one && other ? [[one, other]] : [];
 }
 
-const nameOf = (pair: readonly PTopic[]) =>
+const nameOf = (pair: readonly Topic[]) =>
   pair
-    .map(({ guID }) => guID)
+    .map(({ id }) => id)
     .sort()
     .join(' ');
 
 /** False if the other topic of the pair hangs on this one, and would move along. */
-const canLeave = (topic: PTopic, pair: Pair) => {
+const canLeave = (topic: Topic, pair: Pair) => {
   const branch = branchWithCallouts(topic);
   return !pair.every((each) => branch.includes(each));
 };
 
-const isCovering = (a: PTopic, b: PTopic) => boxOf(a).isIntersecting(boxOf(b));
+const isCovering = (a: Topic, b: Topic) => boxOf(a).isIntersecting(boxOf(b));
 
 /** Moves a branch to the nearest free place above or below, so that nothing else has to move. Returns all that have moved. */
-function goAside(topic: PTopic): readonly PTopic[] {
+function moveOneAside(topic: Topic): readonly Topic[] {
   const branch = branchWithCallouts(topic);
   const way = offsetToFreePlace(branch, ['up', 'down']);
   moveBy(branch, way);
   return branch;
 }
 
-const isConcerned = ({ mine, theirs }: Sides, id: GuidD) => mine.has(id) || theirs.has(id);
+const isConcerned = ({ mine, theirs }: Sides, id: Guid) => mine.has(id) || theirs.has(id);
 
-const areApart = ({ mine, theirs }: Sides, topics: readonly PTopic[]) =>
-  topics.some(({ guID }) => mine.has(guID)) && topics.some(({ guID }) => theirs.has(guID));
+const areApart = ({ mine, theirs }: Sides, topics: readonly Topic[]) =>
+  topics.some(({ id }) => mine.has(id)) && topics.some(({ id }) => theirs.has(id));
 
 /** Topics that lie on each other, one of each side. One that both sides have changed is compared with all topics of the map. */
-function coveringPairs({ topics }: PMapDocument, sides: Sides): Pair[] {
+function coveringPairs({ topics }: MindMap, sides: Sides): Pair[] {
   const visible = topics.filter(({ isVisible }) => isVisible);
   const concerned = visible.some((topic) => areApart(sides, [topic]))
     ? visible
-    : visible.filter(({ guID }) => isConcerned(sides, guID));
+    : visible.filter(({ id }) => isConcerned(sides, id));
   const pairs: Pair[] = [];
   const boxed = concerned.map((topic) => ({ topic, box: boxOf(topic) }));
   /** Topics from further up that reach down to the next one. */
@@ -199,20 +199,20 @@ function coveringPairs({ topics }: PMapDocument, sides: Sides): Pair[] {
  * Topics with a boundary, each with another topic through which it runs, or around it: one side has changed the other topic, and
  * the other side something in the branch with the boundary.
  */
-function enclosedPairs({ boundaries, topics }: PMapDocument, sides: Sides, isMine: IsMine): Pair[] {
+function enclosedPairs({ boundaries, topics }: MindMap, sides: Sides, isMine: IsMine): Pair[] {
   if (boundaries.length === 0) return [];
   const concerned = topics
-    .filter(({ guID, isVisible }) => isConcerned(sides, guID) && isVisible)
+    .filter(({ id, isVisible }) => isConcerned(sides, id) && isVisible)
     .map((topic) => ({ topic, box: boxOf(topic) }));
-  const around = ({ parents, callouts, boundaryShape }: PBoundary, host: PTopic): Pair[] => {
+  const around = ({ enclosed, callouts, boundaryShape }: Boundary, host: Topic): Pair[] => {
     const area = host.box.branchArea(boxOf).grownBy(MARGIN.branch);
     const near = concerned.filter(({ box }) => box.isIntersecting(area));
     // Most topics are far away.
     if (near.length === 0) return [];
-    const inside = new Set([...parents, ...callouts].flatMap(branchWithCallouts));
+    const inside = new Set([...enclosed, ...callouts].flatMap(branchWithCallouts));
     const line = boundaryCorners([host], boundaryShape.getValue(), boxOf);
     const branch = branchWithCallouts(host);
-    const isPair = (other: PTopic) =>
+    const isPair = (other: Topic) =>
       branch.some((topic) => areApart(sides, [topic, other]) && isMine([topic, other], false));
     return near
       .filter(({ topic, box }) => !inside.has(topic) && isThroughOrAround(line, box) && isPair(topic))
@@ -221,5 +221,5 @@ function enclosedPairs({ boundaries, topics }: PMapDocument, sides: Sides, isMin
   // Other topics may stand between siblings that share a boundary, so the boundary counts around each branch alone.
   return boundaries
     .filter(({ isVisible }) => isVisible)
-    .flatMap((boundary) => boundary.parents.flatMap((host) => around(boundary, host)));
+    .flatMap((boundary) => boundary.enclosed.flatMap((host) => around(boundary, host)));
 }

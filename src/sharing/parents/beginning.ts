@@ -2,13 +2,13 @@
  * How a map was when it was opened. Everybody who shares it began with the same stored map, so this needs no values:
  * it holds for every item that nobody has touched.
  */
-import { GuidD } from '../../foundation/guid.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { Guid } from '../../foundation/guid.ts';
+import type { MindMap } from '../../model/live/map.ts';
 
 /** Where a topic belongs, whether or not its parent is there at the moment. */
 export interface ParentLink {
   /** The empty identifier for none. */
-  readonly host: GuidD;
+  readonly host: Guid;
   /** The topic's type there. */
   readonly type: number;
   /** When it was hung there. */
@@ -16,36 +16,36 @@ export interface ParentLink {
 }
 
 export class Beginning {
-  readonly parentLinks = new Map<GuidD, ParentLink>();
+  readonly parentLinks = new Map<Guid, ParentLink>();
   /** The topics inside each boundary. */
-  readonly enclosed = new Map<GuidD, readonly GuidD[]>();
-  readonly #ranks = new Map<GuidD, number>();
+  readonly enclosed = new Map<Guid, readonly Guid[]>();
+  readonly #ranks = new Map<Guid, number>();
 
-  constructor(map: PMapDocument) {
+  constructor(map: MindMap) {
     const { topics, relationships, boundaries, mapIcons, mapImages } = map;
-    for (const { guID, parent, topicType } of topics) {
-      this.parentLinks.set(guID, { host: parent?.guID ?? GuidD.empty, type: topicType.getValue(), time: 0 });
+    for (const { id, parent, topicType } of topics) {
+      this.parentLinks.set(id, { host: parent?.id ?? Guid.empty, type: topicType.getValue(), time: 0 });
     }
-    for (const { guID, parents } of boundaries) {
+    for (const { id, enclosed } of boundaries) {
       this.enclosed.set(
-        guID,
-        parents.map((topic) => topic.guID),
+        id,
+        enclosed.map((topic) => topic.id),
       );
     }
     const properties = topics.flatMap(({ customProperties }) => customProperties);
     const lists = [topics, relationships, boundaries, properties, mapIcons.icons, mapImages.images];
-    for (const { guID } of lists.flat()) {
-      if (!this.#ranks.has(guID)) this.#ranks.set(guID, this.#ranks.size);
+    for (const { id } of lists.flat()) {
+      if (!this.#ranks.has(id)) this.#ranks.set(id, this.#ranks.size);
     }
   }
 
   /** Where an item comes in the order of the stored map. */
-  rankOf(id: GuidD): number | undefined {
+  rankOf(id: Guid): number | undefined {
     return this.#ranks.get(id);
   }
 
   /** The map has just been stored, and whoever opens it now finds its items in this order. */
-  reorder(ids: Iterable<GuidD>): void {
+  reorder(ids: Iterable<Guid>): void {
     let rank = 0;
     for (const id of ids) this.#ranks.set(id, rank++);
   }

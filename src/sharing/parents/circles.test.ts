@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { closingCircles } from './circles.ts';
 
 /** `hangs` tells what each item hangs on. Names in capitals are lines, which are not passed to `closingCircles`. */
 function refused(hangs: Readonly<Record<string, string>>): string[] {
-  const ids = new Map(Object.keys(hangs).map((name) => [name, GuidD.create()]));
+  const ids = new Map(Object.keys(hangs).map((name) => [name, Guid.create()]));
   const above = new Map(
     Object.entries(hangs).map(([name, hosts]) => [
       ids.get(name),
-      Array.from(hosts, (host) => ids.get(host) ?? GuidD.empty),
+      Array.from(hosts, (host) => ids.get(host) ?? Guid.empty),
     ]),
   );
   const topics = [...ids].filter(([name]) => name === name.toLowerCase());
@@ -31,10 +31,10 @@ test.each([
 });
 
 test('thousands in a circle are gone through a few times, not thousands of times', () => {
-  const ids = Array.from({ length: 3000 }, () => GuidD.create());
+  const ids = Array.from({ length: 3000 }, () => Guid.create());
   const places = new Map(ids.map((id, place) => [id, place]));
   let asked = 0;
-  const above = (id: GuidD) => {
+  const above = (id: Guid) => {
     asked++;
     return [ids.at((places.get(id) ?? 0) - 1) ?? id];
   };

@@ -1,27 +1,27 @@
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 
 /**
  * Hangs topics one after the other, and returns those that would close a circle: these have to float. `above` tells what a
  * topic or a line hangs on.
  */
-export function closingCircles(topics: readonly GuidD[], above: (id: GuidD) => readonly GuidD[]): Set<GuidD> {
-  const refused = new Set<GuidD>();
+export function closingCircles(topics: readonly Guid[], above: (id: Guid) => readonly Guid[]): Set<Guid> {
+  const refused = new Set<Guid>();
   /** Topics that are not hung yet, and the refused ones. */
   const floating = new Set(topics);
   /** By item, the top that was found for it, so that thousands of topics aren't passed again. */
-  const shortcuts = new Map<GuidD, GuidD>();
+  const shortcuts = new Map<Guid, Guid>();
 
-  function next(id: GuidD): GuidD | undefined {
+  function next(id: Guid): Guid | undefined {
     if (floating.has(id)) return undefined;
     const [host, ...others] = shortcuts.has(id) ? [shortcuts.get(id)] : above(id);
     return others.length > 0 ? undefined : host;
   }
 
   /** Goes up to an item that floats, hangs on nothing, or hangs on several others, as lines do. */
-  function topOf(id: GuidD): GuidD {
-    const passed = new Set<GuidD>();
+  function topOf(id: Guid): Guid {
+    const passed = new Set<Guid>();
     let top = id;
-    for (let host: GuidD | undefined = id; host && !passed.has(host); host = next(host)) {
+    for (let host: Guid | undefined = id; host && !passed.has(host); host = next(host)) {
       passed.add(host);
       top = host;
     }
@@ -30,7 +30,7 @@ export function closingCircles(topics: readonly GuidD[], above: (id: GuidD) => r
     return top;
   }
 
-  function leadsBack(topic: GuidD): boolean {
+  function leadsBack(topic: Guid): boolean {
     const met = new Set(above(topic).map(topOf));
     // The loop also visits what is added to the set meanwhile.
     for (const top of met) {

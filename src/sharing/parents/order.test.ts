@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../../model/live/commands/icons.ts';
-import { detachSelectedTopics, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { detachSelectedTopics, reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { passSiblings } from '../../model/live/placement/passSiblings.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
 
 test('what several people write between the same siblings at once stands there for everybody', () => {
@@ -19,7 +19,7 @@ test('what several people write between the same siblings at once stands there f
   const writeBelow = ({ opened: { map, topic } }: Guest, name: string, texts: string) => {
     select(map, name);
     for (const text of texts) {
-      const made = createTopicByUser(map, PUserWantedTopicType.sibling) ?? topic('C');
+      const made = createTopicForUser(map, NewTopicKind.sibling) ?? topic('C');
       changeText(made, text);
       select(map, made);
     }
@@ -54,7 +54,7 @@ test('what several people write between the same siblings at once stands there f
   expectOrder('AxyzBkuDwv');
 });
 
-const ICON = GuidD.from(pictureLibraries().ovglobal_IconsLibrary.icons.at(-1)?.guid ?? '');
+const ICON = Guid.from(pictureLibraries().ovglobal_IconsLibrary.icons.at(-1)?.guid ?? '');
 
 const STEPS: Readonly<Record<string, (ada: Guest) => void>> = {
   'an icon on one of them'({ map }) {
@@ -67,10 +67,10 @@ const STEPS: Readonly<Record<string, (ada: Guest) => void>> = {
   },
   'a new one'({ map }) {
     select(map, 'P');
-    createTopicByUser(map, PUserWantedTopicType.child);
+    createTopicForUser(map, NewTopicKind.child);
   },
   'one that came from elsewhere'({ opened: { topic } }) {
-    full_Switch_Topic_Parent(topic('F'), topic('P'));
+    reparentInPlace(topic('F'), topic('P'));
   },
 };
 
@@ -87,7 +87,7 @@ test.each(Object.entries(STEPS))(
       for (const { opened } of [...party.guests, party.join()]) {
         const { children } = opened.topic('P');
         const byHeight = children.toSorted((a, b) => a.box.center.y - b.box.center.y);
-        expect(children.map(({ guID }) => guID)).toEqual(byHeight.map(({ guID }) => guID));
+        expect(children.map(({ id }) => id)).toEqual(byHeight.map(({ id }) => id));
       }
       party.settle();
     };
@@ -96,7 +96,7 @@ test.each(Object.entries(STEPS))(
     select(ben.map, 'A');
     passSiblings(ben.map, 'down');
     select(ben.map, 'A');
-    createTopicByUser(ben.map, PUserWantedTopicType.sibling);
+    createTopicForUser(ben.map, NewTopicKind.sibling);
     expectAsTheyStand();
     ada.opened.stack.undo();
     expectAsTheyStand();
@@ -117,8 +117,8 @@ test('siblings that one has moved in turn keep their order through undo, redo an
   const write = (guest: Guest, beside: string, text: string) => {
     const above = guest.opened.topic('P').children.find((each) => each.text.getValue() === beside);
     select(guest.map, above ?? 'P');
-    const kind = above ? PUserWantedTopicType.sibling : PUserWantedTopicType.child;
-    changeText(createTopicByUser(guest.map, kind) ?? topic('P'), text);
+    const kind = above ? NewTopicKind.sibling : NewTopicKind.child;
+    changeText(createTopicForUser(guest.map, kind) ?? topic('P'), text);
   };
   for (const text of 'ABD') write(ada, '', text);
   party.settle();

@@ -3,14 +3,14 @@
  *
  * Subtopics are listed as they stand on each side of their topic, from top to bottom, so their places are enough. All other
  * siblings, and subtopics side by side, are sorted by age, those of the stored map first, unless somebody has given them another
- * order. That order is a value: `subtopics` for a whole list, `above` for one topic that was made between others, since people
- * who do so at the same time would replace each other's lists. These values also say which topic has to stand above which when
- * room is made between the work of several people.
+ * order. That order is a value: `subtopics` for a whole list, `siblingsAbove` for one topic that was made between others, since
+ * people who do so at the same time would replace each other's lists. These values also say which topic has to stand above which
+ * when room is made between the work of several people.
  */
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { inVisualOrder } from '../../model/live/placement/siblingOrder.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import type { Draft } from '../readStep.ts';
@@ -18,13 +18,13 @@ import { ASPECT, idsText, type SharedValues, type ValueKey } from '../values.ts'
 import type { Beginning } from './beginning.ts';
 
 interface Listed {
-  readonly guID: GuidD;
+  readonly id: Guid;
 }
 
 type Order = (a: Listed, b: Listed) => number;
 
 /** How many siblings above a new topic are named: enough that one is still there if others delete some meanwhile. */
-const MOST_ABOVE = 10;
+const MAX_ABOVE = 10;
 
 interface MadeBetween {
   readonly topic: MapItem;
@@ -37,7 +37,7 @@ export class SiblingSorter {
   readonly #settled = new Map<readonly Listed[], readonly Listed[]>();
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly values: SharedValues,
     private readonly beginning: Beginning,
   ) {}
@@ -51,7 +51,7 @@ export class SiblingSorter {
     for (const list of lists) {
       if (!isOfMapItems(list)) continue;
       if (whole.includes(list)) this.#sortWhole(list, aged);
-      else if (parentOfAll(list)) this.#sortAsShown(list as PTopic[]);
+      else if (parentOfAll(list)) this.#sortAsShown(list as Topic[]);
       else this.#sort(list);
     }
   }
@@ -73,17 +73,17 @@ export class SiblingSorter {
   }
 
   /** Custom properties keep the order that somebody has given them; later ones follow. */
-  settleProperties({ guID, customizeProperties }: PTopic): void {
-    const { customProperties } = customizeProperties;
-    this.#sort(customProperties, this.#orderOf({ id: guID, aspect: ASPECT.properties }));
-    if (customProperties.some(({ orderIndex }, place) => orderIndex.getValue() !== place)) {
-      customizeProperties.reBuildIndex();
+  settleProperties({ id, propertyList }: Topic): void {
+    const { items } = propertyList;
+    this.#sort(items, this.#orderOf({ id, aspect: ASPECT.properties }));
+    if (items.some(({ orderIndex }, place) => orderIndex.getValue() !== place)) {
+      propertyList.updateIndexes();
     }
   }
 
   /** The orders of subtopics in these lists that other pages would not find by themselves. */
   unsentOrders(changed: Iterable<unknown>): Draft[] {
-    const told: Draft[] = [];
+    const drafts: Draft[] = [];
     for (const list of changed) {
       const parent = isOfMapItems(list) && parentOfAll(list);
       if (!parent) continue;
@@ -91,30 +91,34 @@ export class SiblingSorter {
       if (isSorted(list, order)) continue;
       const last = list.toSorted(order).at(-1);
       const others = list.filter((item) => item !== last);
-      const isNew = last && this.beginning.rankOf(last.guID) === undefined && isSorted(others, order);
+      const isNew = last && this.beginning.rankOf(last.id) === undefined && isSorted(others, order);
       if (isNew) {
-        const above = list.slice(0, list.indexOf(last)).slice(-MOST_ABOVE);
-        told.push({ id: last.guID, aspect: ASPECT.above, content: { text: idsText([parent, ...above]) } });
-      } else told.push({ id: parent.guID, aspect: ASPECT.subtopics, content: { text: idsText(list) } });
+        const above = list.slice(0, list.indexOf(last)).slice(-MAX_ABOVE);
+        drafts.push({
+          id: last.id,
+          aspect: ASPECT.siblingsAbove,
+          content: { text: idsText([parent, ...above]) },
+        });
+      } else drafts.push({ id: parent.id, aspect: ASPECT.subtopics, content: { text: idsText(list) } });
     }
-    return told;
+    return drafts;
   }
 
-  inSharedOrder(column: readonly PTopic[]): PTopic[] {
-    const siblings = column[0]?.pTarent?.children ?? [];
+  inSharedOrder(column: readonly Topic[]): Topic[] {
+    const siblings = column[0]?.parentTopic?.children ?? [];
     return column.toSorted(this.#orderIn(siblings));
   }
 
   #orderIn(list: readonly MapItem[]): Order {
     const parent = parentOfAll(list);
     if (!parent) return this.#byAge;
-    const order = this.#orderOf({ id: parent.guID, aspect: ASPECT.subtopics });
+    const order = this.#orderOf({ id: parent.id, aspect: ASPECT.subtopics });
     const between = this.#madeBetween(list, parent);
     if (between.length === 0) return order;
     const topics = new Set(between.map(({ topic }) => topic));
     const ordered = list.filter((item) => !topics.has(item)).sort(order);
     for (const { topic, above } of between) {
-      const placeOf = (id: string) => ordered.findIndex(({ guID }) => guID === id);
+      const placeOf = (id: string) => ordered.findIndex((item) => item.id === id);
       const nearest = above.findLast((id) => placeOf(id) >= 0) ?? '';
       ordered.splice(placeOf(nearest) + 1, 0, topic);
     }
@@ -123,28 +127,28 @@ export class SiblingSorter {
   }
 
   /** The topics that were made between others, the oldest first, except those that a later order of the whole list names. */
-  #madeBetween(list: readonly MapItem[], parent: PTopic): MadeBetween[] {
-    const whole = this.values.get({ id: parent.guID, aspect: ASPECT.subtopics });
+  #madeBetween(list: readonly MapItem[], parent: Topic): MadeBetween[] {
+    const whole = this.values.get({ id: parent.id, aspect: ASPECT.subtopics });
     const between = list.flatMap((topic): MadeBetween[] => {
-      const { text = '', time = 0 } = this.values.get({ id: topic.guID, aspect: ASPECT.above }) ?? {};
+      const { text = '', time = 0 } = this.values.get({ id: topic.id, aspect: ASPECT.siblingsAbove }) ?? {};
       const [host, ...above] = text.split(',');
-      const isReplaced = whole && whole.time > time && whole.text?.includes(topic.guID);
-      return host === parent.guID && !isReplaced ? [{ topic, above, time }] : [];
+      const isReplaced = whole && whole.time > time && whole.text?.includes(topic.id);
+      return host === parent.id && !isReplaced ? [{ topic, above, time }] : [];
     });
-    return between.sort((a, b) => a.time - b.time || (a.topic.guID < b.topic.guID ? -1 : 1));
+    return between.sort((a, b) => a.time - b.time || (a.topic.id < b.topic.id ? -1 : 1));
   }
 
   /** The order that somebody has given to a list, with later items at the end; by age if there is none. */
-  #orderOf(thing: ValueKey): Order {
-    const text = this.values.get(thing)?.text;
+  #orderOf(valueKey: ValueKey): Order {
+    const text = this.values.get(valueKey)?.text;
     if (text === undefined) return this.#byAge;
     const ranks = new Map(text.split(',').map((id, rank) => [id, rank]));
-    const rankOf = ({ guID }: Listed) => ranks.get(guID) ?? ranks.size;
+    const rankOf = ({ id }: Listed) => ranks.get(id) ?? ranks.size;
     return (a, b) => rankOf(a) - rankOf(b) || this.#byAge(a, b);
   }
 
   /** Sorts subtopics as they stand. The shared order only counts for those side by side, and for the two sides of their topic. */
-  #sortAsShown(list: PTopic[]): void {
+  #sortAsShown(list: Topic[]): void {
     const order = this.#orderIn(list);
     const shown = inVisualOrder(isSorted(list, order) ? list : list.toSorted(order));
     if (shown.every((topic, place) => topic === list[place])) return;
@@ -166,7 +170,7 @@ export class SiblingSorter {
     list.sort(order);
   }
 
-  readonly #byAge: Order = ({ guID: a }, { guID: b }) => {
+  readonly #byAge: Order = ({ id: a }, { id: b }) => {
     const [first, second] = [this.beginning.rankOf(a), this.beginning.rankOf(b)];
     if (first !== undefined && second !== undefined) return first - second;
     if (first !== undefined || second !== undefined) return first === undefined ? 1 : -1;
@@ -174,10 +178,10 @@ export class SiblingSorter {
   };
 
   /** Pictures were made when somebody first used them. */
-  #made(id: GuidD): number {
+  #made(id: Guid): number {
     const { values } = this;
     const value =
-      values.get({ id, aspect: ASPECT.is }) ??
+      values.get({ id, aspect: ASPECT.record }) ??
       values.get({ id, aspect: ASPECT.icon }) ??
       values.get({ id, aspect: ASPECT.image });
     return value?.made ?? Number.MAX_SAFE_INTEGER;
@@ -203,7 +207,7 @@ function changedPart<T>(list: readonly T[], before: readonly T[], aged: Readonly
 const isOfMapItems = (list: unknown): list is MapItem[] => Array.isArray(list) && isMapItem(list[0]);
 
 /** The topic whose subtopics these are; undefined for other lists. */
-function parentOfAll(list: readonly MapItem[]): PTopic | undefined {
+function parentOfAll(list: readonly MapItem[]): Topic | undefined {
   const [first] = list;
   const parent = isTopic(first) ? first.parent : null;
   return isTopic(parent) && parent.children === list && isAlive(parent) ? parent : undefined;

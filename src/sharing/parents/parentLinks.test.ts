@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
-import { createCentralU } from '../../model/live/commands/createTopics.ts';
+import { createCentralTopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { detachSelectedTopics, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { detachSelectedTopics, reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { Party } from '../testing/party.ts';
@@ -15,12 +15,12 @@ test('of two central topics that were made at the same time one floats, for ever
   select(ada.opened.map, 'C');
   deleteSelected(ada.opened.map);
   party.settle();
-  const [first, second] = [ada, ben].map(({ opened }) => createCentralU(opened.map, new Point()).guID);
+  const [first, second] = [ada, ben].map(({ opened }) => createCentralTopic(opened.map, new Point()).id);
   const expectCentral = (central: unknown, ...floating: unknown[]) => {
     party.settle();
     for (const { opened } of party.guests) {
-      expect(opened.map.central?.guID).toBe(central);
-      expect(opened.map.floats.map(({ guID }) => guID)).toEqual(floating);
+      expect(opened.map.central?.id).toBe(central);
+      expect(opened.map.floats.map(({ id }) => id)).toEqual(floating);
     }
   };
   expectCentral(first, second);
@@ -39,7 +39,7 @@ test.each(['pasted', 'hung', 'floating'])(
     const { map, stack, topic } = opened;
     select(map, 'B');
     if (how === 'floating') detachSelectedTopics(map);
-    else if (how === 'hung') full_Switch_Topic_Parent(topic('B'), topic('E'));
+    else if (how === 'hung') reparentInPlace(topic('B'), topic('E'));
     else {
       cutSelected(map);
       select(map, 'E');

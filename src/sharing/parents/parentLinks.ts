@@ -3,74 +3,74 @@
  * that hang on each other in a circle, the one that was hung last floats, and so does every central topic but the first.
  */
 import { readWhole } from '../../foundation/geometry/coordinates.ts';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
 import { isTopic, type MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { refreshVisibility } from '../../model/live/visibility.ts';
 import { dependenciesOf } from '../../model/live/walks.ts';
-import { ETopicType } from '../../model/properties/enums.ts';
+import { TopicType } from '../../model/properties/enums.ts';
 import { ASPECT, type SharedValues } from '../values.ts';
 import type { Beginning, ParentLink } from './beginning.ts';
 import { closingCircles } from './circles.ts';
 
-const FLOATING: ParentLink = { host: GuidD.empty, type: ETopicType.floatingElement, time: 0 };
+const FLOATING: ParentLink = { host: Guid.empty, type: TopicType.floatingElement, time: 0 };
 
-const isCentral = ({ host, type }: ParentLink) => GuidD.isEmpty(host) && type === ETopicType.centralElement;
+const isCentral = ({ host, type }: ParentLink) => Guid.isEmpty(host) && type === TopicType.centralElement;
 
 export class ParentLinks {
   /** Topics that float although they belong somewhere. */
-  readonly #orphans = new Set<PTopic>();
+  readonly #orphans = new Set<Topic>();
   /** Those of them that would close a circle. */
-  #refused: ReadonlySet<GuidD> = new Set();
+  #refused: ReadonlySet<Guid> = new Set();
   /** Several people may have made a central topic: the first one is it, and the others float. */
-  #central: PTopic | undefined;
+  #central: Topic | undefined;
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly values: SharedValues,
     private readonly beginning: Beginning,
   ) {}
 
   /** These topics stand where they would be beside their missing parent. */
-  get orphans(): Iterable<PTopic> {
+  get orphans(): Iterable<Topic> {
     return this.#orphans;
   }
 
   /** Where a topic belongs. */
-  intendedOf(id: GuidD): ParentLink {
+  intendedOf(id: Guid): ParentLink {
     const value = this.values.get({ id, aspect: ASPECT.parent });
     if (value?.text === undefined) return this.beginning.parentLinks.get(id) ?? FLOATING;
     const [host = '', type = ''] = value.text.split(';');
-    return { host: GuidD.from(host), type: readWhole(type), time: value.time };
+    return { host: Guid.from(host), type: readWhole(type), time: value.time };
   }
 
   /** Lets the next `settle` check whether these topics hang where they belong. */
-  recheck(topics: Iterable<PTopic>): void {
+  recheck(topics: Iterable<Topic>): void {
     for (const topic of topics) this.#orphans.add(topic);
   }
 
   /** Called when a topic's parent is about to be removed: the topic floats. */
-  makeOrphan(topic: PTopic): void {
+  makeOrphan(topic: Topic): void {
     this.recheck([topic]);
     setParent(topic, null);
     refreshVisibility(topic);
   }
 
   /** Hangs these topics, and all that wait for a parent, where they belong. Returns those that it has hung elsewhere. */
-  settle(topics: Iterable<PTopic>): PTopic[] {
+  settle(topics: Iterable<Topic>): Topic[] {
     const { map } = this;
     const unsettled = [...new Set([...topics, ...this.#orphans])].filter(
-      (topic) => map.getTopicByUID(topic.guID) === topic,
+      (topic) => map.getTopic(topic.id) === topic,
     );
     this.#orphans.clear();
     if (this.#refused.size > 0 || this.#areInCircle(unsettled)) {
       const before = this.#refused;
       this.#refused = this.#findRefused();
       for (const id of new Set([...before, ...this.#refused])) {
-        const topic = map.getTopicByUID(id);
+        const topic = map.getTopic(id);
         if (topic && !unsettled.includes(topic)) unsettled.push(topic);
       }
     }
@@ -94,60 +94,60 @@ export class ParentLinks {
   }
 
   /** Chooses the central topic if one of these wants to be it. Adds the present one, which may have to float instead. */
-  #settleCentral(unsettled: PTopic[]): void {
-    const isWished = ({ guID }: PTopic) => isCentral(this.intendedOf(guID));
-    if (!unsettled.some(isWished)) return;
+  #settleCentral(unsettled: Topic[]): void {
+    const isIntended = ({ id }: Topic) => isCentral(this.intendedOf(id));
+    if (!unsettled.some(isIntended)) return;
     const present = this.map.topics.filter((topic) => topic.isCentral && !unsettled.includes(topic));
     unsettled.push(...present);
-    const timeOf = ({ guID }: PTopic) => this.intendedOf(guID).time;
-    const wished = unsettled.filter(isWished);
-    [this.#central] = wished.sort((a, b) => timeOf(a) - timeOf(b) || (a.guID < b.guID ? -1 : 1));
+    const timeOf = ({ id }: Topic) => this.intendedOf(id).time;
+    const linkOf = unsettled.filter(isIntended);
+    [this.#central] = linkOf.sort((a, b) => timeOf(a) - timeOf(b) || (a.id < b.id ? -1 : 1));
   }
 
   /** Where the topic can hang now. One that belongs elsewhere is added to `#orphans`. */
-  #hangingOf(topic: PTopic): { host: MapItem | null; type: number } {
-    const wish = this.intendedOf(topic.guID);
+  #hangingOf(topic: Topic): { host: MapItem | null; type: number } {
+    const wish = this.intendedOf(topic.id);
     const { host: id, type } = wish;
     if (isCentral(wish) && topic !== this.#central) {
       this.#orphans.add(topic);
-      return { host: null, type: ETopicType.floatingElement };
+      return { host: null, type: TopicType.floatingElement };
     }
-    if (GuidD.isEmpty(id)) return { host: null, type };
-    const host = this.#refused.has(topic.guID) ? null : this.map.getMapItemByUID(id);
+    if (Guid.isEmpty(id)) return { host: null, type };
+    const host = this.#refused.has(topic.id) ? null : this.map.getItem(id);
     if (!host) {
       this.#orphans.add(topic);
-      return { host, type: ETopicType.floatingElement };
+      return { host, type: TopicType.floatingElement };
     }
-    const carriesSubtopics = isTopic(host) && type !== ETopicType.calloutElement;
-    return { host, type: carriesSubtopics ? ETopicType.topicElement : ETopicType.calloutElement };
+    const carriesSubtopics = isTopic(host) && type !== TopicType.calloutElement;
+    return { host, type: carriesSubtopics ? TopicType.topicElement : TopicType.calloutElement };
   }
 
-  #isSettled(topic: PTopic): boolean {
+  #isSettled(topic: Topic): boolean {
     const { host, type } = this.#hangingOf(topic);
     const isKnown = !topic.isCentral || this.map.central === topic;
     return topic.parent === host && topic.topicType.getValue() === type && isKnown;
   }
 
   /** What a topic belongs on, or what a line hangs on. */
-  #above(id: GuidD): GuidD[] {
-    if (this.map.getTopicByUID(id)) return [this.intendedOf(id).host];
-    const line = this.map.getMapItemByUID(id);
-    return line ? dependenciesOf(line).map(({ guID }) => guID) : [];
+  #above(id: Guid): Guid[] {
+    if (this.map.getTopic(id)) return [this.intendedOf(id).host];
+    const line = this.map.getItem(id);
+    return line ? dependenciesOf(line).map(({ id }) => id) : [];
   }
 
-  #areInCircle(topics: readonly PTopic[]): boolean {
-    return this.#closingCircles(topics.map(({ guID }) => guID)).size > 0;
+  #areInCircle(topics: readonly Topic[]): boolean {
+    return this.#closingCircles(topics.map(({ id }) => id)).size > 0;
   }
 
-  #closingCircles(topics: readonly GuidD[]): Set<GuidD> {
+  #closingCircles(topics: readonly Guid[]): Set<Guid> {
     return closingCircles(topics, (id) => this.#above(id));
   }
 
   /** The topics that would close a circle, when all are hung in the order of their times. */
-  #findRefused(): Set<GuidD> {
-    const hung = [...this.values.all(ASPECT.parent)]
-      .filter(([id]) => this.map.getTopicByUID(id))
+  #findRefused(): Set<Guid> {
+    const reparented = [...this.values.all(ASPECT.parent)]
+      .filter(([id]) => this.map.getTopic(id))
       .sort(([a, { time: first }], [b, { time: second }]) => first - second || (a < b ? -1 : 1));
-    return this.#closingCircles(hung.map(([id]) => id));
+    return this.#closingCircles(reparented.map(([id]) => id));
   }
 }

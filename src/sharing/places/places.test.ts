@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { styledMap } from '../../history/testing/maps.ts';
 import type { MapWithHistory } from '../../history/testing/openWithHistory.ts';
@@ -8,26 +8,26 @@ import { letTimePass } from '../../history/testing/randomGame.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
 import { changeImagePosition, fontCommands } from '../../model/live/formats/formats.ts';
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
-import { shift } from '../../model/live/placement/moveBranch.ts';
+import { moveAndRecord } from '../../model/live/placement/moveBranch.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { lettersOf } from '../../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
-import { EImagePosition } from '../../model/properties/enums.ts';
+import { EditKind } from '../../model/properties/edits.ts';
+import { ImagePosition } from '../../model/properties/enums.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
-import { PMoveTypeEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { MoveType, NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
 import { ASPECT, isPlace, placeBeside, readKey, textOfKey, textOfValue } from '../values.ts';
-import { cornerAt, follow, ORIGIN, readCorner, readWay, textOfWay, wayBetween } from './places.ts';
+import { cornerAt, ORIGIN, offsetBetween, readCorner, readOffset, spotAt, textOfOffset } from './places.ts';
 
 const RIGHT = { x: 100, y: 20, isLeft: false, isRightEdge: false, reach: 60 };
 const LEFT = { x: -100, y: 20, isLeft: true, isRightEdge: true, reach: 60 };
@@ -39,35 +39,35 @@ test.each([
   { name: 'back towards the centre', text: '-40,0,back', right: [10, 20], left: [-60, 20] },
   { name: 'by the edge that is further out', text: '80,5.5,far,60', right: [130, 25.5], left: [-180, 25.5] },
 ])('a way leads to the same place on either side of the map: $name', ({ text, right, left }) => {
-  const way = readWay(text) ?? expect.fail('cannot be read');
+  const way = readOffset(text) ?? expect.fail('cannot be read');
   for (const [parent, [x, y]] of [[RIGHT, right] as const, [LEFT, left] as const]) {
-    const spot = follow(parent, way);
+    const spot = spotAt(parent, way);
     const corner = cornerAt(spot, WIDE);
     expect([corner.x, corner.y]).toEqual([x, y]);
-    expect(textOfWay(wayBetween(parent, spot))).toBe(text);
+    expect(textOfOffset(offsetBetween(parent, spot))).toBe(text);
     // The same way on a page where the parent is wider.
-    const further = follow({ ...parent, reach: 90 }, way).x - spot.x;
+    const further = spotAt({ ...parent, reach: 90 }, way).x - spot.x;
     expect(Math.abs(further)).toBe(text.endsWith('60') ? 30 : 0);
   }
 });
 
 test('what cannot be read is no place', () => {
-  for (const text of [undefined, '', 'out,down', '12', 'NaN,3']) expect(readWay(text)).toBeUndefined();
+  for (const text of [undefined, '', 'out,down', '12', 'NaN,3']) expect(readOffset(text)).toBeUndefined();
   expect([readCorner('4,5'), readCorner('-90,5,-40'), readCorner('x')]).toEqual([
     { x: 4, y: 5, isLeft: false, isRightEdge: false },
     { x: -40, y: 5, isLeft: true, isRightEdge: true },
     undefined,
   ]);
-  expect(follow(ORIGIN, wayBetween(ORIGIN, LEFT), LEFT.reach)).toEqual(LEFT);
+  expect(spotAt(ORIGIN, offsetBetween(ORIGIN, LEFT), LEFT.reach)).toEqual(LEFT);
 });
 
-const PICTURE = GuidD.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? '');
+const PICTURE = Guid.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? '');
 const OUTLINE = 'C\n  A\n    A1\n      A11\n  B\n    B1';
 
 /** A topic's distance from its parent, or its place on the map if it has none. */
 function wayOf({ topic }: MapWithHistory, name: string): Point {
-  const { box, pTarent } = topic(name);
-  return box.center.minus(pTarent?.box.center ?? Point.empty);
+  const { box, parentTopic } = topic(name);
+  return box.center.minus(parentTopic?.box.center ?? Point.empty);
 }
 
 const move = ({ opened: { map } }: Guest, name: string, way: Point) => {
@@ -95,13 +95,13 @@ test.each([
       select(map, 'A');
       deleteSelected(map);
     },
-    ben: (ben: Guest) => full_Switch_Topic_Parent(ben.opened.topic('B1'), ben.opened.topic('A1')),
+    ben: (ben: Guest) => reparentInPlace(ben.opened.topic('B1'), ben.opened.topic('A1')),
     topic: 'B1',
   },
   {
     name: 'hung on what hangs on it',
-    ada: ({ opened: { topic } }: Guest) => full_Switch_Topic_Parent(topic('A'), topic('B1')),
-    ben: ({ opened: { topic } }: Guest) => full_Switch_Topic_Parent(topic('B'), topic('A1')),
+    ada: ({ opened: { topic } }: Guest) => reparentInPlace(topic('A'), topic('B1')),
+    ben: ({ opened: { topic } }: Guest) => reparentInPlace(topic('B'), topic('A1')),
   },
 ])(
   'everybody sees a topic at the same place when what it hangs on is $name',
@@ -126,7 +126,7 @@ test('what others have hung on a deleted topic floats beside where that stood la
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   for (const guest of party.guests) guest.breakLine();
-  full_Switch_Topic_Parent(ben.opened.topic('B1'), ben.opened.topic('A1'));
+  reparentInPlace(ben.opened.topic('B1'), ben.opened.topic('A1'));
   const way = ben.opened.topic('B1').box.position.minus(ben.opened.topic('A1').box.position);
   move(ada, 'A1', new Point(50, 200));
   const place = ada.opened.topic('A1').box.position.plus(way);
@@ -143,8 +143,8 @@ test('of topics that hang on each other in a circle, the floating one stands whe
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   for (const guest of party.guests) guest.breakLine();
-  full_Switch_Topic_Parent(ada.opened.topic('A'), ada.opened.topic('B1'));
-  full_Switch_Topic_Parent(ben.opened.topic('B'), ben.opened.topic('A1'));
+  reparentInPlace(ada.opened.topic('A'), ada.opened.topic('B1'));
+  reparentInPlace(ben.opened.topic('B'), ben.opened.topic('A1'));
   const place = ben.opened.topic('B').box.position;
   party.settle();
   expect(ben.opened.topic('B').parent).toBeNull();
@@ -156,7 +156,7 @@ test('each undo brings a topic back to where it hung or floated', () => {
   const party = new Party(mapOf(`${OUTLINE}\nF`));
   const [ada, ben] = [party.join(), party.join()];
   const { stack, topic } = ada.opened;
-  const hang = (name: string) => full_Switch_Topic_Parent(topic('F'), topic(name));
+  const hang = (name: string) => reparentInPlace(topic('F'), topic(name));
   const places = ['A', 'B', 'A'].map((name, step) => {
     const before = topic('F').box.position;
     hang(name);
@@ -175,7 +175,7 @@ test('each undo brings a topic back to where it hung or floated', () => {
 test('a redo leaves a topic where somebody else has hung it since', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
-  const hang = ({ opened: { topic } }: Guest) => full_Switch_Topic_Parent(topic('B'), topic('A1'));
+  const hang = ({ opened: { topic } }: Guest) => reparentInPlace(topic('B'), topic('A1'));
   hang(ada);
   ada.opened.stack.undo();
   party.settle();
@@ -192,10 +192,10 @@ test('a branch tells one place when it is taken elsewhere', () => {
   const party = new Party(mapOf(OUTLINE));
   const ada = party.join();
   move(ada, 'A', new Point(20, 200));
-  const { guID } = ada.opened.topic('A');
-  const host = ada.opened.topic('C').guID;
+  const { id } = ada.opened.topic('A');
+  const host = ada.opened.topic('C').id;
   const places = [...ada.unsent.keys()].filter((key) => isPlace(readKey(key) ?? { aspect: '' }));
-  expect(places).toEqual([textOfKey({ id: guID, aspect: placeBeside(host) })]);
+  expect(places).toEqual([textOfKey({ id, aspect: placeBeside(host) })]);
 });
 
 test('ways of less than a unit add up, for everybody', () => {
@@ -274,18 +274,18 @@ test('where letters are wider, subtopics stand as far from a long text as they w
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   Object.assign(ben.opened.map.ports, { measurer: lettersOf(10) });
-  const add = ({ opened: { map } }: Guest, host: GuidD, text: string) => {
+  const add = ({ opened: { map } }: Guest, host: Guid, text: string) => {
     select(map, host);
-    const topic = createTopicByUser(map, PUserWantedTopicType.child) ?? expect.fail('no topic');
+    const topic = createTopicForUser(map, NewTopicKind.child) ?? expect.fail('no topic');
     changeText(topic, text);
     party.settle();
-    return topic.guID;
+    return topic.id;
   };
   // The fourth topic is placed on the left.
-  const hosts = [1, 2, 3, 4].map((row) => add(ada, ada.opened.topic('C').guID, `A long text in row ${row}`));
+  const hosts = [1, 2, 3, 4].map((row) => add(ada, ada.opened.topic('C').id, `A long text in row ${row}`));
   const gaps = () =>
     party.guests.map(({ opened: { map } }) =>
-      map.getTopicsByUID(hosts).map(({ box: { rect }, children }) =>
+      map.getTopics(hosts).map(({ box: { rect }, children }) =>
         children.map(
           ({
             box: {
@@ -308,7 +308,7 @@ test('with a picture, a topic is as far from its parent as its siblings, also wh
   Object.assign(ben.opened.map.ports, { measurer: lettersOf(12) });
   move(ada, 'A', new Point(-2 * ada.opened.topic('A').box.center.x, 0));
   select(ada.opened.map, 'Beside it');
-  changeImagePosition(ada.opened.map, EImagePosition.imageLeft);
+  changeImagePosition(ada.opened.map, ImagePosition.imageLeft);
   changeTopicImage(ada.opened.map, PICTURE);
   party.settle();
   for (const { opened } of [ada, ben]) {
@@ -361,7 +361,7 @@ test('a room that an earlier version has written opens with the same places', ()
   party.room.write(
     new Map(
       Object.entries(corners).map(([name, text]) => [
-        textOfKey({ id: topic(name).guID, aspect: ASPECT.at }),
+        textOfKey({ id: topic(name).id, aspect: ASPECT.placeOnMap }),
         textOfValue({ time: 5, page: 'earlier', kind: 195, text }),
       ]),
     ),
@@ -381,7 +381,7 @@ test('where a page of an earlier version has left a topic, its branch goes along
   const { topic } = openTestMap(mapOf(OUTLINE));
   const placeOf = (name: string, text: string, time: number) =>
     [
-      textOfKey({ id: topic(name).guID, aspect: ASPECT.at }),
+      textOfKey({ id: topic(name).id, aspect: ASPECT.placeOnMap }),
       textOfValue({ time, page: 'earlier', kind: 195, text }),
     ] as const;
   party.room.write(new Map([placeOf('A1', '420,110', 5)]));
@@ -414,8 +414,8 @@ test('a topic that is taken elsewhere alone leaves its subtopics where they stan
   const { map, topic } = ada.opened;
   const places = () => party.guests.map(({ opened }) => String(opened.topic('A1').box.position));
   const before = places();
-  edit(map, TRMainNameEnum.method_Switch_Topic_Position, (step) =>
-    shift(step, topic('A'), new Point(0, 90), PMoveTypeEnum.onlyMe),
+  edit(map, EditKind.method_Switch_Topic_Position, (step) =>
+    moveAndRecord(step, topic('A'), new Point(0, 90), MoveType.onlyMe),
   );
   party.settle();
   expect(places()).toEqual(before);

@@ -1,19 +1,19 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
-import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
-import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
+import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
+import { reparentInPlace } from '../../model/live/commands/reparent.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
 
 const named = ({ map }: Guest, name: string) =>
-  map.topics.find(({ text }) => text.getValue() === name) as PTopic;
+  map.topics.find(({ text }) => text.getValue() === name) as Topic;
 
 function typeTopics(guest: Guest): void {
   for (const name of ['A', 'B', 'D', 'E']) {
@@ -27,7 +27,7 @@ function typeTopics(guest: Guest): void {
 function hang(guest: Guest, name: string, onto: string): void {
   const [topic, { overlays }] = [named(guest, name), guest.map];
   overlays.draggedTopics = new Set(branchWithCallouts(topic));
-  full_Switch_Topic_Parent(topic, named(guest, onto));
+  reparentInPlace(topic, named(guest, onto));
   overlays.draggedTopics = new Set();
 }
 
@@ -93,9 +93,9 @@ test.each([1, 2])(
     const [ada, ben] = [party.join(), party.join()];
     ada.document.doc.clientID = client;
     ben.document.doc.clientID = 3 - client;
-    const type = (host: PTopic, text: string) => {
+    const type = (host: Topic, text: string) => {
       selectOnly(host.map, host);
-      const topic = createTopicByUser(host.map, PUserWantedTopicType.child) ?? host;
+      const topic = createTopicForUser(host.map, NewTopicKind.child) ?? host;
       changeText(topic, text);
       return topic;
     };
@@ -122,8 +122,8 @@ test('what has gone aside for a long text on a shared map comes back when that i
   const party = new Party(mapOf('C\n  A\n  B\n  D\nF\n  F1'));
   const ada = party.join();
   const { map } = ada;
-  selectOnly(map, createRelation(map, named(ada, 'A'), named(ada, 'D')));
-  const remark = createTopicByUser(map, PUserWantedTopicType.callout);
+  selectOnly(map, createRelationship(map, named(ada, 'A'), named(ada, 'D')));
+  const remark = createTopicForUser(map, NewTopicKind.callout);
   const { right, top } = named(ada, 'B').box.rect;
   for (const [i, loose] of [remark, named(ada, 'F')].entries()) {
     selectOnly(map, loose);

@@ -2,8 +2,8 @@
  * Where an undo or redo puts topics when others have changed places, too: where they would be without the step. Topics that
  * others have placed by hand stay there.
  */
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { movesOrReparents } from '../../model/properties/edits.ts';
 import type { OwnStep } from '../outgoing/ownSteps.ts';
@@ -20,7 +20,7 @@ import { shiftedPlace } from './places.ts';
 import type { PlaceToRestore, StepPlaces } from './stepPlaces.ts';
 
 interface Parts {
-  readonly map: PMapDocument;
+  readonly map: MindMap;
   readonly values: SharedValues;
   readonly page: string;
   readonly steps: StepPlaces;
@@ -28,13 +28,13 @@ interface Parts {
 
 /** Returns the places to send as `fresh`, and those that others have chosen since as `stale`. */
 export function restoredPlaces(
-  ways: readonly PlaceToRestore[],
+  places: readonly PlaceToRestore[],
   step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
   parts: Parts,
 ): Pick<OwnStep, 'fresh' | 'stale'> {
   const { map, values, page } = parts;
   const [fresh, stale]: [Draft[], Draft[]] = [[], []];
-  const restored = new Set(ways.map(({ to }) => textOfKey(to)));
+  const restored = new Set(places.map(({ to }) => textOfKey(to)));
   // Inside a branch with a new parent, places change only because texts have other sizes there. Where others have added topics to
   // a column, its places are shifted instead of restored, so that it stays level.
   const hung = step.changes.flatMap(({ parents }) => [...parents.keys()]);
@@ -43,21 +43,21 @@ export function restoredPlaces(
       .flatMap(branchWithCallouts)
       .filter(({ children }) => children.some((child) => !restored.has(textOfKey(placeKeyOf(child))))),
   );
-  const staysLevel = ({ id }: ValueKey) => {
-    const host = map.getTopicByUID(id)?.pTarent;
+  const staysCentered = ({ id }: ValueKey) => {
+    const host = map.getTopic(id)?.parentTopic;
     return host ? addedTo.has(host) : false;
   };
-  for (const { to, from } of ways) {
+  for (const { to, from } of places) {
     const value = values.get(to);
     const isUnchanged = !value || (value.page === page && (from === undefined || value.text === from));
     if (isUnchanged) fresh.push(to);
     else if (movesOrReparents(value.kind)) stale.push(to);
-    else if (staysLevel(to))
+    else if (staysCentered(to))
       fresh.push({ ...to, content: { text: shiftedPlace(value.text, from, to.content.text) ?? value.text } });
     else fresh.push(to);
   }
   const homes = homesAround(step, parts).filter(
-    (home) => !restored.has(textOfKey(home)) && !staysLevel(home),
+    (home) => !restored.has(textOfKey(home)) && !staysCentered(home),
   );
   return { fresh: [...fresh, ...homes].map((draft) => ({ ...draft, kind: NOT_BY_USER })), stale };
 }
@@ -70,10 +70,10 @@ function homesAround(
   { records, moved }: Pick<OwnStep, 'records' | 'moved'>,
   { values, steps }: Parts,
 ): Draft[] {
-  const around = new Set<PTopic>();
+  const around = new Set<Topic>();
   for (const topic of moved)
-    for (let each = topic.pTarent; each && !around.has(each); each = each.pTarent) around.add(each);
-  const columns = [...around].filter(({ guID }) => steps.wasRoomMadeSince(placeBeside(guID), records));
+    for (let each = topic.parentTopic; each && !around.has(each); each = each.parentTopic) around.add(each);
+  const columns = [...around].filter(({ id }) => steps.hasRoomBeenMadeSince(placeBeside(id), records));
   return columns.flatMap(({ children }) =>
     children.flatMap((child) => {
       const place = placeKeyOf(child);

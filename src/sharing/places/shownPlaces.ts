@@ -2,10 +2,10 @@
  * Places topics where the shared values say; where they say nothing, topics stand as when the map was opened. Also reads the new
  * places that others have to be told.
  */
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { boxOf } from '../../model/live/measures/boxOf.ts';
 import { drawnWidth } from '../../model/live/measures/drawnWidth.ts';
 import { isLeftOf } from '../../model/live/measures/growsLeft.ts';
@@ -14,27 +14,27 @@ import type { Draft } from '../readStep.ts';
 import { ASPECT, MAP_ID, placeBeside, type SharedValue, type SharedValues } from '../values.ts';
 import {
   cornerAt,
-  follow,
   ORIGIN,
+  offsetBetween,
+  type ParentOffset,
   readCorner,
-  readWay,
+  readOffset,
   type Spot,
-  textOfWay,
-  type Way,
-  wayBetween,
+  spotAt,
+  textOfOffset,
 } from './places.ts';
 
 /** A topic's way from what it hangs on; from the origin of the map when that is no topic. */
-interface Standing {
-  readonly host: GuidD;
-  readonly way: Way;
+interface ShownPlace {
+  readonly host: Guid;
+  readonly offset: ParentOffset;
 }
 
-interface Opened extends Standing, Spot {}
+interface OpenedSpot extends ShownPlace, Spot {}
 
 /** A place as it is sent, with the host that it is measured from. */
 export interface PlaceDraft extends Draft {
-  readonly host: GuidD;
+  readonly host: Guid;
 }
 
 /** Smaller distances between two places are only rounding errors, in map units. */
@@ -42,12 +42,12 @@ const SAME = 1 / 32;
 
 export class ShownPlaces {
   /** Only of topics that have been placed since the map was opened. */
-  readonly #placed = new Map<GuidD, Standing>();
+  readonly #placed = new Map<Guid, ShownPlace>();
   /** Where the topics stood when the map was opened. */
-  readonly #opened = new Map<GuidD, Opened>();
+  readonly #opened = new Map<Guid, OpenedSpot>();
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly values: SharedValues,
     private readonly parentLinks: ParentLinks,
   ) {
@@ -57,16 +57,16 @@ export class ShownPlaces {
   /** Takes the present places as those of the opened map: whoever opens it from now on finds its topics there. */
   takeAsOpened(): void {
     const { topics } = this.map;
-    for (const { guID } of topics) {
-      this.#opened.delete(guID);
-      this.#placed.delete(guID);
+    for (const { id } of topics) {
+      this.#opened.delete(id);
+      this.#placed.delete(id);
     }
-    const spots = new Map<PTopic, Opened>();
+    const spots = new Map<Topic, OpenedSpot>();
     for (const topic of topics) spotOf(topic, spots, openedAt);
-    for (const [{ guID }, spot] of spots) this.#opened.set(guID, spot);
+    for (const [{ id }, spot] of spots) this.#opened.set(id, spot);
   }
 
-  #shownAt(id: GuidD): Standing | undefined {
+  #shownAt(id: Guid): ShownPlace | undefined {
     return this.#placed.get(id) ?? this.#opened.get(id);
   }
 
@@ -74,15 +74,15 @@ export class ShownPlaces {
    * Moves topics to where the values say, with all that hangs on them. `changed` are topics that may have new values, `others`
    * may only have another size.
    */
-  place(changed: Iterable<PTopic>, others: Iterable<PTopic> = []): void {
+  place(changed: Iterable<Topic>, others: Iterable<Topic> = []): void {
     const news = new Set(changed);
     const waiting = new Set([...news, ...others].filter(isAlive));
     for (const topic of waiting)
-      if (news.has(topic) || this.#shownAt(topic.guID)?.host !== hostOf(topic))
-        this.#placed.set(topic.guID, this.#known(topic));
+      if (news.has(topic) || this.#shownAt(topic.id)?.host !== hostOf(topic))
+        this.#placed.set(topic.id, this.#known(topic));
     // Topics may have changed to the other side, or a replayed step has moved them without what hangs on them.
     for (const topic of [...waiting]) addBelow(topic, waiting);
-    const spots = new Map<PTopic, Spot>();
+    const spots = new Map<Topic, Spot>();
     // The loop also visits what is added to the set meanwhile.
     for (const topic of waiting) {
       const spot = spotOf(
@@ -100,24 +100,24 @@ export class ShownPlaces {
   }
 
   /** Whether other pages can find the topic's place beside its present parent. */
-  isKnownToOthers(topic: PTopic): boolean {
-    const { guID: id } = topic;
+  isKnownToOthers(topic: Topic): boolean {
+    const { id } = topic;
     const host = hostOf(topic);
-    if (this.#told(id, host)) return true;
+    if (this.#sharedValue(id, host)) return true;
     return this.#former(id) !== undefined && (host === MAP_ID || this.#former(host) !== undefined);
   }
 
   /** The places that others don't know yet, after these topics have moved, grown or been made. */
-  readUnsent(moved: Iterable<PTopic>): PlaceDraft[] {
+  readUnsent(moved: Iterable<Topic>): PlaceDraft[] {
     const drafts: PlaceDraft[] = [];
     const concerned = new Set([...moved].filter(isAlive));
     for (const topic of [...concerned]) addBelow(topic, concerned);
-    const spots = new Map<PTopic, Spot>();
-    const spotAfter = (topic: PTopic, host: Spot) => {
+    const spots = new Map<Topic, Spot>();
+    const spotAfter = (topic: Topic, host: Spot) => {
       const expected = this.#expected(topic, host);
       if (expected && (!concerned.has(topic) || isAt(topic, expected))) return expected;
-      const spot = spotOfBox(topic, host, expected ?? this.spotOnMap(topic.guID));
-      drafts.push(placeDraft(topic.guID, hostOf(topic), wayBetween(host, spot)));
+      const spot = spotOfBox(topic, host, expected ?? this.spotOnMap(topic.id));
+      drafts.push(placeDraft(topic.id, hostOf(topic), offsetBetween(host, spot)));
       return spot;
     };
     for (const topic of concerned) spotOf(topic, spots, spotAfter);
@@ -125,11 +125,11 @@ export class ShownPlaces {
   }
 
   /** The places of these topics as they are shown here, whether others know them or not. */
-  readShown(topics: Iterable<PTopic>): Draft[] {
+  readShown(topics: Iterable<Topic>): Draft[] {
     return Array.from(topics, (topic) => {
-      const shown = this.#shownAt(topic.guID);
-      const { host, way } = shown?.host === hostOf(topic) ? shown : this.#known(topic);
-      return placeDraft(topic.guID, host, way);
+      const shown = this.#shownAt(topic.id);
+      const { host, offset } = shown?.host === hostOf(topic) ? shown : this.#known(topic);
+      return placeDraft(topic.id, host, offset);
     });
   }
 
@@ -137,117 +137,118 @@ export class ShownPlaces {
    * Where topics stand on the map, or stood last. Other pages need this if the topics have to float, or if somebody was hanging
    * others on them when they were deleted.
    */
-  readWhereStood(ids: Iterable<GuidD>): Draft[] {
+  readWhereStood(ids: Iterable<Guid>): Draft[] {
     return [...ids].flatMap((id) => {
       const spot = this.spotOnMap(id);
-      const text = spot && textOfWay(wayBetween(ORIGIN, spot));
-      return text ? [{ id, aspect: ASPECT.stood, content: { text } }] : [];
+      const text = spot && textOfOffset(offsetBetween(ORIGIN, spot));
+      return text ? [{ id, aspect: ASPECT.formerPlace, content: { text } }] : [];
     });
   }
 
   /** Where the map shows a topic, or has shown it last. */
-  spotOnMap(id: GuidD): Spot | undefined {
-    const above = new Map<GuidD, Way>();
+  spotOnMap(id: Guid): Spot | undefined {
+    const above = new Map<Guid, ParentOffset>();
     for (let each = id; each !== MAP_ID; ) {
-      const standing = this.#shownAt(each);
-      if (!standing || above.has(each)) return undefined;
-      above.set(each, standing.way);
-      each = standing.host;
+      const shownPlace = this.#shownAt(each);
+      if (!shownPlace || above.has(each)) return undefined;
+      above.set(each, shownPlace.offset);
+      each = shownPlace.host;
     }
     return this.#followAll([...above], ORIGIN);
   }
 
   /** A topic's place beside this host: the shown one, or the one that it would have if it hung there. */
-  textBeside(id: GuidD, host: GuidD): string | undefined {
+  textBeside(id: Guid, host: Guid): string | undefined {
     const shown = this.#shownAt(id);
-    const way = shown?.host === host ? shown.way : this.#wayBeside(id, host);
-    return way && textOfWay(way);
+    const offset = shown?.host === host ? shown.offset : this.#offsetBeside(id, host);
+    return offset && textOfOffset(offset);
   }
 
-  #told(id: GuidD, host: GuidD): SharedValue | undefined {
+  #sharedValue(id: Guid, host: Guid): SharedValue | undefined {
     return this.values.get({ id, aspect: placeBeside(host) });
   }
 
-  #known(topic: PTopic): Standing {
-    const { guID: id } = topic;
+  #known(topic: Topic): ShownPlace {
+    const { id } = topic;
     const host = hostOf(topic);
-    const way = host === MAP_ID ? this.#wayOnMap(id) : this.#wayBeside(id, host);
-    if (way) return { host, way };
+    const offset = host === MAP_ID ? this.#offsetOnMap(id) : this.#offsetBeside(id, host);
+    if (offset) return { host, offset };
     // Pages of an earlier version have sent no place for what the topic hangs on.
     const beside = this.spotOnMap(host) ?? ORIGIN;
-    return { host, way: wayBetween(beside, spotOfBox(topic, beside)) };
+    return { host, offset: offsetBetween(beside, spotOfBox(topic, beside)) };
   }
 
-  #wayBeside(id: GuidD, host: GuidD): Way | undefined {
-    const told = readWay(this.#told(id, host)?.text);
-    if (told) return told;
+  #offsetBeside(id: Guid, host: Guid): ParentOffset | undefined {
+    const sharedOffset = readOffset(this.#sharedValue(id, host)?.text);
+    if (sharedOffset) return sharedOffset;
     const [from, to] = [host === MAP_ID ? ORIGIN : this.#former(host), this.#former(id)];
-    return from && to && wayBetween(from, to);
+    return from && to && offsetBetween(from, to);
   }
 
   /** A topic's place while no way was sent for it: as an earlier version sent it, or as the map was opened. */
-  #former(id: GuidD): Spot | undefined {
-    return readCorner(this.values.get({ id, aspect: ASPECT.at })?.text) ?? this.#opened.get(id);
+  #former(id: Guid): Spot | undefined {
+    return readCorner(this.values.get({ id, aspect: ASPECT.placeOnMap })?.text) ?? this.#opened.get(id);
   }
 
   /**
    * The way of a topic that hangs on no other one. If its parent was deleted, it stays beside where that stood, until somebody
-   * moves it. `stood` values tell where deleted branches were.
+   * moves it. `formerPlace` values tell where deleted branches were.
    */
-  #wayOnMap(id: GuidD): Way | undefined {
-    const ways: [GuidD, Way][] = [];
+  #offsetOnMap(id: Guid): ParentOffset | undefined {
+    const offsets: [Guid, ParentOffset][] = [];
     const above = new Set([id]);
     // The loop also visits what is added to the set meanwhile.
     for (const each of above) {
-      const topic = this.map.getTopicByUID(each);
-      const parent = topic?.pTarent;
-      const host = parent?.guID ?? this.parentLinks.intendedOf(each).host;
-      const told = this.#toldOnMap(each);
-      const isBeside = parent || (told?.time ?? 0) < (this.#goneAt(topic ? host : each) ?? 0);
+      const topic = this.map.getTopic(each);
+      const parent = topic?.parentTopic;
+      const host = parent?.id ?? this.parentLinks.intendedOf(each).host;
+      const shared = this.#sharedValueOnMap(each);
+      const isBeside = parent || (shared?.time ?? 0) < (this.#deletedAt(topic ? host : each) ?? 0);
       // A deleted topic may belong on one that floats beside it: `above` keeps this from going round in a circle.
-      const way = isBeside && host !== MAP_ID && !above.has(host) ? this.#wayBeside(each, host) : undefined;
-      if (!way) {
-        const onMap = readWay(told?.text);
-        const spot = onMap ? follow(ORIGIN, onMap, this.#widthOf(each)) : this.#former(each);
-        return spot && wayBetween(ORIGIN, this.#followAll(ways, spot));
+      const offset =
+        isBeside && host !== MAP_ID && !above.has(host) ? this.#offsetBeside(each, host) : undefined;
+      if (!offset) {
+        const onMap = readOffset(shared?.text);
+        const spot = onMap ? spotAt(ORIGIN, onMap, this.#widthOf(each)) : this.#former(each);
+        return spot && offsetBetween(ORIGIN, this.#followAll(offsets, spot));
       }
-      ways.push([each, way]);
+      offsets.push([each, offset]);
       above.add(host);
     }
     return undefined;
   }
 
-  #widthOf(id: GuidD): number | undefined {
-    const topic = this.map.getTopicByUID(id);
+  #widthOf(id: Guid): number | undefined {
+    const topic = this.map.getTopic(id);
     return topic ? drawnWidth(topic) : undefined;
   }
 
   /** Follows the ways from the topmost topic down. That one is the last of them. */
-  #followAll(ways: readonly (readonly [GuidD, Way])[], from: Spot): Spot {
-    return ways.reduceRight((spot, [id, way]) => follow(spot, way, this.#widthOf(id)), from);
+  #followAll(offsets: readonly (readonly [Guid, ParentOffset])[], from: Spot): Spot {
+    return offsets.reduceRight((spot, [id, offset]) => spotAt(spot, offset, this.#widthOf(id)), from);
   }
 
   /** A topic's place on the map. If it belongs on something, also the place where it stood when it was rehung or deleted. */
-  #toldOnMap(id: GuidD): SharedValue | undefined {
-    const floating = this.#told(id, MAP_ID);
-    const stood = this.values.get({ id, aspect: ASPECT.stood });
+  #sharedValueOnMap(id: Guid): SharedValue | undefined {
+    const floating = this.#sharedValue(id, MAP_ID);
+    const formerSpot = this.values.get({ id, aspect: ASPECT.formerPlace });
     const { host } = this.parentLinks.intendedOf(id);
-    const parent = this.map.getTopicByUID(id)?.parent;
+    const parent = this.map.getTopic(id)?.parent;
     // A callout that is back at its line stands where it was put there, and not where an undone paste had put it.
-    const isAtLine = parent?.guID === host && !isTopic(parent);
-    if ((host === MAP_ID || isAtLine) && this.#goneAt(id) === undefined) return floating;
-    return (stood?.time ?? 0) > (floating?.time ?? 0) ? stood : floating;
+    const isAtLine = parent?.id === host && !isTopic(parent);
+    if ((host === MAP_ID || isAtLine) && this.#deletedAt(id) === undefined) return floating;
+    return (formerSpot?.time ?? 0) > (floating?.time ?? 0) ? formerSpot : floating;
   }
 
   /** When an item was deleted; undefined if it is there. */
-  #goneAt(id: GuidD): number | undefined {
-    const item = this.values.get({ id, aspect: ASPECT.is });
+  #deletedAt(id: Guid): number | undefined {
+    const item = this.values.get({ id, aspect: ASPECT.record });
     return item && item.text === undefined ? item.time : undefined;
   }
 
-  #expected(topic: PTopic, host: Spot): Spot | undefined {
-    const shown = this.#shownAt(topic.guID);
-    return shown?.host === hostOf(topic) ? follow(host, shown.way, drawnWidth(topic)) : undefined;
+  #expected(topic: Topic, host: Spot): Spot | undefined {
+    const shown = this.#shownAt(topic.id);
+    return shown?.host === hostOf(topic) ? spotAt(host, shown.offset, drawnWidth(topic)) : undefined;
   }
 }
 
@@ -256,38 +257,38 @@ export class ShownPlaces {
  * those that have been found so far.
  */
 function spotOf<T extends Spot>(
-  topic: PTopic,
-  spots: Map<PTopic | null, T>,
-  find: (topic: PTopic, host: Spot) => T,
+  topic: Topic,
+  spots: Map<Topic | null, T>,
+  find: (topic: Topic, host: Spot) => T,
 ): Spot {
-  const above: PTopic[] = [];
-  for (let each: PTopic | null = topic; each && !spots.has(each); each = each.pTarent) above.push(each);
-  for (const each of above.reverse()) spots.set(each, find(each, spots.get(each.pTarent) ?? ORIGIN));
+  const above: Topic[] = [];
+  for (let each: Topic | null = topic; each && !spots.has(each); each = each.parentTopic) above.push(each);
+  for (const each of above.reverse()) spots.set(each, find(each, spots.get(each.parentTopic) ?? ORIGIN));
   return spots.get(topic) ?? ORIGIN;
 }
 
-function addBelow({ children, callouts }: PTopic, to: Set<PTopic>): void {
+function addBelow({ children, callouts }: Topic, to: Set<Topic>): void {
   for (const below of [children, callouts]) for (const topic of below) to.add(topic);
 }
 
-const hostOf = ({ parent }: PTopic): GuidD => (isTopic(parent) ? parent.guID : MAP_ID);
+const hostOf = ({ parent }: Topic): Guid => (isTopic(parent) ? parent.id : MAP_ID);
 
-const placeDraft = (id: GuidD, host: GuidD, way: Way): PlaceDraft => ({
+const placeDraft = (id: Guid, host: Guid, offset: ParentOffset): PlaceDraft => ({
   id,
   host,
   aspect: placeBeside(host),
-  content: { text: textOfWay(way) },
+  content: { text: textOfOffset(offset) },
 });
 
-const cornerOf = (topic: PTopic, spot: Spot) => cornerAt(spot, spot.isRightEdge ? boxOf(topic).width : 0);
+const cornerOf = (topic: Topic, spot: Spot) => cornerAt(spot, spot.isRightEdge ? boxOf(topic).width : 0);
 
-function isAt(topic: PTopic, spot: Spot): boolean {
+function isAt(topic: Topic, spot: Spot): boolean {
   const { x, y } = cornerOf(topic, spot).minus(topic.box.position);
   return Math.abs(x) < SAME && Math.abs(y) < SAME;
 }
 
 /** The spot of a topic by its present box on the map. `before` is the one that the values give it, or its last one. */
-function spotOfBox(topic: PTopic, host: Spot, before?: Spot): Spot {
+function spotOfBox(topic: Topic, host: Spot, before?: Spot): Spot {
   const { left, right, top } = boxOf(topic);
   const width = drawnWidth(topic);
   const isLeft = standsLeft(topic, host, before);
@@ -301,12 +302,12 @@ function spotOfBox(topic: PTopic, host: Spot, before?: Spot): Spot {
   };
 }
 
-function openedAt(topic: PTopic, host: Spot): Opened {
+function openedAt(topic: Topic, host: Spot): OpenedSpot {
   const spot = spotOfBox(topic, host);
-  return { ...spot, host: hostOf(topic), way: wayBetween(host, spot) };
+  return { ...spot, host: hostOf(topic), offset: offsetBetween(host, spot) };
 }
 
-function standsLeft(topic: PTopic, host: Spot, before: Spot | undefined): boolean {
+function standsLeft(topic: Topic, host: Spot, before: Spot | undefined): boolean {
   const { parent, isCallout, box } = topic;
   // A topic that is taken off its parent keeps its side, and so do its subtopics.
   if (!isTopic(parent)) return before?.isLeft ?? false;

@@ -2,8 +2,8 @@
  * Remembers the places that each step has changed, for its undo. The history alone moves topics back by the same distance, which
  * is wrong once others have moved their branch or turned it round.
  */
-import type { GuidD } from '../../foundation/guid.ts';
-import type { TRMain } from '../../history/changeRecords.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import type { EditRecord } from '../../history/changeRecords.ts';
 import type { Draft } from '../readStep.ts';
 import { type Arrived, type SharedValue, type SharedValues, textOfKey, type ValueKey } from '../values.ts';
 import { shiftedPlace } from './places.ts';
@@ -15,7 +15,7 @@ export interface PlaceChange {
   before: string | undefined;
   after: string | undefined;
   /** Somebody else has changed it at the same time, and only one of the two changes holds. */
-  isMet?: boolean;
+  isContested?: boolean;
 }
 
 /** Where the undo or redo of such a step brings a topic. */
@@ -26,7 +26,7 @@ export interface PlaceToRestore {
 }
 
 interface Step {
-  readonly exchanges: readonly PlaceChange[];
+  readonly placeChanges: readonly PlaceChange[];
   readonly number: number;
 }
 
@@ -34,8 +34,8 @@ interface Step {
 const homeIn = (value: SharedValue | undefined) => value?.home ?? value?.text;
 
 export class StepPlaces {
-  readonly #steps = new Map<GuidD | undefined, Step>();
-  readonly #byTopic = new Map<GuidD, PlaceChange[]>();
+  readonly #steps = new Map<Guid | undefined, Step>();
+  readonly #byTopic = new Map<Guid, PlaceChange[]>();
   /** By column, how many steps there were when room was last made in it. */
   readonly #lastMadeRoom = new Map<string, number>();
   /** Changed places of a step that the history has not closed yet. */
@@ -44,17 +44,17 @@ export class StepPlaces {
   constructor(private readonly values: SharedValues) {}
 
   /** Called when a step of this page has changed these places. */
-  note(records: readonly TRMain[], exchanges: readonly PlaceChange[]): void {
-    this.#open.push(...exchanges);
-    for (const exchange of exchanges) {
-      const { id } = exchange.place;
+  note(records: readonly EditRecord[], placeChanges: readonly PlaceChange[]): void {
+    this.#open.push(...placeChanges);
+    for (const placeChange of placeChanges) {
+      const { id } = placeChange.place;
       const earlier = this.#byTopic.get(id);
-      if (earlier) earlier.push(exchange);
-      else this.#byTopic.set(id, [exchange]);
+      if (earlier) earlier.push(placeChange);
+      else this.#byTopic.set(id, [placeChange]);
     }
     // Several records are undone together, so the first one can take all places.
     for (const { guid } of records) {
-      this.#steps.set(guid, { exchanges: this.#open, number: this.#steps.size });
+      this.#steps.set(guid, { placeChanges: this.#open, number: this.#steps.size });
       this.#open = [];
     }
   }
@@ -66,14 +66,14 @@ export class StepPlaces {
   noteMovedByOthers(place: Arrived, isMet: () => boolean): void {
     const now = this.values.get(place);
     if (now?.home !== undefined) this.noteMadeRoom(place);
-    const exchanges = this.#byTopic.get(place.id)?.filter((each) => each.place.aspect === place.aspect);
-    if (!exchanges?.length) return;
-    const areMet = isMet();
+    const placeChanges = this.#byTopic.get(place.id)?.filter((each) => each.place.aspect === place.aspect);
+    if (!placeChanges?.length) return;
+    const areContested = isMet();
     const shift = (text: string | undefined) => shiftedPlace(text, homeIn(place.before), homeIn(now)) ?? text;
-    for (const exchange of exchanges) {
-      exchange.isMet ||= areMet;
-      if (!exchange.isMet)
-        Object.assign(exchange, { before: shift(exchange.before), after: shift(exchange.after) });
+    for (const placeChange of placeChanges) {
+      placeChange.isContested ||= areContested;
+      if (!placeChange.isContested)
+        Object.assign(placeChange, { before: shift(placeChange.before), after: shift(placeChange.after) });
     }
   }
 
@@ -83,18 +83,18 @@ export class StepPlaces {
   }
 
   /** Whether room was made in that column after one of these steps. */
-  wasRoomMadeSince(column: string, records: readonly TRMain[]): boolean {
+  hasRoomBeenMadeSince(column: string, records: readonly EditRecord[]): boolean {
     const rooms = this.#lastMadeRoom.get(column) ?? 0;
     return records.some(({ guid }) => (this.#steps.get(guid)?.number ?? rooms) < rooms);
   }
 
   /** The places that undoing or redoing these steps restores; undefined when one was made before the map was shared. */
-  placesToRestore(records: readonly TRMain[], isUndo: boolean): readonly PlaceToRestore[] | undefined {
+  placesToRestore(records: readonly EditRecord[], isUndo: boolean): readonly PlaceToRestore[] | undefined {
     const back = new Map<string, PlaceToRestore>();
     for (const { guid } of records) {
       const step = this.#steps.get(guid);
       if (!step) return undefined;
-      for (const { place, before, after } of step.exchanges) {
+      for (const { place, before, after } of step.placeChanges) {
         const [text, from] = isUndo ? [before, after] : [after, before];
         const key = textOfKey(place);
         if (text !== undefined)

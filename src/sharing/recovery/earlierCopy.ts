@@ -2,8 +2,8 @@
  * When the room of a map has ended while a page was away, the page opens the stored map again. This finds what it has to bring
  * along from the copy that it had open before.
  */
-import type { GuidD } from '../../foundation/guid.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { readPresent, type Written } from '../conflicts/replaced.ts';
 import { isWords, LINKS } from '../conflicts/words.ts';
@@ -17,7 +17,7 @@ import { isWrittenDeletion } from './leftWork.ts';
 
 /** An open map, and what its page knows of it. */
 export interface Copy {
-  readonly map: PMapDocument;
+  readonly map: MindMap;
   readonly values: SharedValues;
   readonly updater: MapUpdater;
   readonly former: FormerWords;
@@ -31,71 +31,73 @@ type Work = ReadonlyMap<string, Written>;
  */
 export function workFrom(
   earlier: Copy,
-  here: Copy,
+  current: Copy,
   written: Work,
   isOlder: boolean,
   me: { readonly page: string; now(): number },
 ): Work {
   const { map, values } = earlier;
-  const things = Array.from(written.keys(), readKey);
-  const items = things.filter(needsItem).map(({ id }) => map.getMapItemByUID(id));
+  const valueKeys = Array.from(written.keys(), readKey);
+  const items = valueKeys.filter(needsItem).map(({ id }) => map.getItem(id));
   const worked: ReadonlySet<unknown> = neededFor(items.filter(isMapItem), values);
-  const isDeleted = (id: GuidD) => here.values.get({ id, aspect: ASPECT.is }) !== undefined;
-  const missing = map.allMapItems.filter(({ guID }) => !here.updater.find(guID));
+  const isDeleted = (id: Guid) => current.values.get({ id, aspect: ASPECT.record }) !== undefined;
+  const missing = map.allMapItems.filter(({ id }) => !current.updater.find(id));
   const wanted = missing
-    .filter((item) => worked.has(item) || (isOlder && !isDeleted(item.guID)))
-    .map(({ guID }) => guID);
-  const besides = isOlder ? besideItems(earlier, here).filter((draft) => !written.has(textOfKey(draft))) : [];
+    .filter((item) => worked.has(item) || (isOlder && !isDeleted(item.id)))
+    .map(({ id }) => id);
+  const besides = isOlder
+    ? besideItems(earlier, current).filter((draft) => !written.has(textOfKey(draft)))
+    : [];
 
   const all = new Map([...written].filter(([key, { text }]) => !isUndone(map, key, text)));
-  const places = earlier.updater.places.readShown(map.getTopicsByUID(wanted));
+  const places = earlier.updater.places.readShown(map.getTopics(wanted));
   for (const [place, draft] of [...readItems(map, wanted), ...places, ...besides].entries()) {
     // Without an age, items keep the order of this list.
     const { made = place + 1 } = values.get(draft) ?? {};
     const value = { time: me.now(), page: me.page, kind: 0, made, ...draft.content };
     all.set(textOfKey(draft), { text: textOfValue(value) });
   }
-  return new Map(Array.from(all, ([key, each]) => [key, withPresentReplaced(key, each, earlier, here)]));
+  return new Map(Array.from(all, ([key, each]) => [key, withPresentReplaced(key, each, earlier, current)]));
 }
 
 /** Words, pictures and recorded views that the stored map may lack, except where somebody has changed them since. */
-function besideItems({ map, updater }: Copy, here: Copy): Draft[] {
-  const present = map.allMapItems.filter(({ guID }) => here.updater.find(guID));
-  const pictures = readPictures(map, (id) => here.updater.isKnown(id));
+function besideItems({ map, updater }: Copy, current: Copy): Draft[] {
+  const present = map.allMapItems.filter(({ id }) => current.updater.find(id));
+  const pictures = readPictures(map, (id) => current.updater.isKnown(id));
   const all = [...present.flatMap(presentWordsOn), ...pictures, ...updater.views.all];
-  return all.filter((draft) => !here.values.get(draft));
+  return all.filter((draft) => !current.values.get(draft));
 }
 
 /** Whether this is the deletion of an item that others have brought back since. */
-function isUndone(map: PMapDocument, key: string, text: string): boolean {
-  const thing = readKey(key);
-  if (!thing || !isWrittenDeletion(key, text)) return false;
-  return (map.getMapItemByUID(thing.id) ?? map.getOtherItemByUID(thing.id)) !== null;
+function isUndone(map: MindMap, key: string, text: string): boolean {
+  const valueKey = readKey(key);
+  if (!valueKey || !isWrittenDeletion(key, text)) return false;
+  return (map.getItem(valueKey.id) ?? map.getCustomProperty(valueKey.id)) !== null;
 }
 
 /**
  * Sets what a written value has `replaced`, by which others decide whether it holds. Words that the earlier copy had before are
  * older than the value; any others have come since, and stay.
  */
-function withPresentReplaced(key: string, written: Written, { former }: Copy, here: Copy): Written {
-  const thing = readKey(key);
-  const item = thing && here.updater.find(thing.id);
+function withPresentReplaced(key: string, written: Written, { former }: Copy, current: Copy): Written {
+  const valueKey = readKey(key);
+  const item = valueKey && current.updater.find(valueKey.id);
   if (!item) return written;
-  const present = readPresent(item, thing.aspect);
+  const present = readPresent(item, valueKey.aspect);
   const value = readValue(written.text);
-  if (thing.aspect === ASPECT.is) {
+  if (valueKey.aspect === ASPECT.record) {
     // A new item has replaced nothing.
     if (!value || value.text !== undefined || !former.hasAllOn(item)) return written;
     // Other pages that have come back may just have sent these words again, with new times.
-    const knownWords = alsoKnown(here.values, thing.id, value);
+    const knownWords = alsoKnown(current.values, valueKey.id, value);
     return { text: textOfValue({ ...value, knownWords }), replaced: present };
   }
-  if (!isWords(thing) || thing.aspect === LINKS) return written;
+  if (!isWords(valueKey) || valueKey.aspect === LINKS) return written;
   // Another page that has come back may just have sent the replaced words again: this value needs a later time.
   if (value && present === written.replaced)
-    return { ...written, text: textOfValue({ ...value, time: here.values.nextTime(value.time) }) };
+    return { ...written, text: textOfValue({ ...value, time: current.values.nextTime(value.time) }) };
   return {
     ...written,
-    replaced: !present || former.has(thing, present) ? present : (written.replaced ?? ''),
+    replaced: !present || former.has(valueKey, present) ? present : (written.replaced ?? ''),
   };
 }

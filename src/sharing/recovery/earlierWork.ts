@@ -2,7 +2,7 @@
  * Sends work again that the others may not have, since it was done while the connection was broken, on a page that has closed
  * since, or in a room that has ended.
  */
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import type { Written } from '../conflicts/replaced.ts';
 import type { DeletedHere } from '../deletedInUse/deletedHere.ts';
 import { bringWords, takeLostWords } from '../deletedInUse/lostWords.ts';
@@ -14,7 +14,7 @@ import { readItems } from '../readStep.ts';
 import type { Session } from '../thisPage.ts';
 import { ASPECT, NOT_BY_USER, readKey, readValue, textOfKey, type ValueKey } from '../values.ts';
 import { type Copy, workFrom } from './earlierCopy.ts';
-import { withWays } from './formerPlaces.ts';
+import { withOffsets } from './formerPlaces.ts';
 import { isWrittenDeletion, sortLeftWork } from './leftWork.ts';
 
 interface Parts extends Copy {
@@ -36,10 +36,11 @@ export class EarlierWork {
    */
   resend(written: ReadonlyMap<string, Written>): void {
     const missed = new Map([...written].filter(([key]) => !this.#isGivenUp(key, written)));
-    const entries = [...withWays(missed, this.parts.values, this.parts.updater)];
-    // Deletions follow, since they name the page's own words on the item by their new times. `stood` has to be later than those.
+    const entries = [...withOffsets(missed, this.parts.values, this.parts.updater)];
+    // Deletions follow, since they name the page's own words on the item by their new times. `formerPlace` has to be later than
+    // those.
     const turnOf = ([key, { text }]: readonly [string, Written]) =>
-      readKey(key)?.aspect === ASPECT.stood ? 2 : Number(isWrittenDeletion(key, text));
+      readKey(key)?.aspect === ASPECT.formerPlace ? 2 : Number(isWrittenDeletion(key, text));
     for (const turn of [0, 1, 2]) {
       const part = entries.filter((entry) => turnOf(entry) === turn);
       if (part.length > 0) this.#resend(new Map(part));
@@ -48,11 +49,11 @@ export class EarlierWork {
 
   /** Whether a value is work on an item that both this page and somebody else have deleted: it is not sent again. */
   #isGivenUp(key: string, written: ReadonlyMap<string, Written>): boolean {
-    const thing = readKey(key);
+    const valueKey = readKey(key);
     const value = readValue(written.get(key)?.text);
-    if (!thing || !value || !(needsItem(thing) || value.owner)) return false;
-    return this.parts.values.concernedBy(thing, value).some((id) => {
-      const item = textOfKey({ id, aspect: ASPECT.is });
+    if (!valueKey || !value || !(needsItem(valueKey) || value.owner)) return false;
+    return this.parts.values.concernedBy(valueKey, value).some((id) => {
+      const item = textOfKey({ id, aspect: ASPECT.record });
       const mine = written.get(item);
       return mine !== undefined && isWrittenDeletion(item, mine.text) && this.parts.values.isDeleted(id);
     });
@@ -61,17 +62,17 @@ export class EarlierWork {
   #resend(written: ReadonlyMap<string, Written>): void {
     const { deleted, map, session, values, updater, overlapResolver, outgoing } = this.parts;
     const work = sortLeftWork(written, values, updater, session);
-    if (work.again.size > 0) session.send(work.again, work.replaced);
-    const items = work.things.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
+    if (work.unsent.size > 0) session.send(work.unsent, work.replaced);
+    const items = work.valueKeys.filter(({ aspect }) => aspect === ASPECT.record).map(({ id }) => id);
     const going = items.filter((id) => values.isDeleted(id));
     deleted.keep(readItems(map, going));
     // On a page that has just opened, topics were not measured before, so `placed` lacks those that have grown.
-    const placed = updater.update(0, work.things);
+    const placed = updater.update(0, work.valueKeys);
     // The stored map may lack the parents on which these topics hang again, so others can't find their places by it.
-    const again = map.getTopicsByUID([...new Set(work.things.map(({ id }) => id))]);
+    const again = map.getTopics([...new Set(work.valueKeys.map(({ id }) => id))]);
     const unknown = again.filter((topic) => !updater.places.isKnownToOthers(topic));
     outgoing.write(updater.places.readShown(unknown), NOT_BY_USER);
-    const brought = new Set([...work.things.map(({ id }) => id), ...placed, ...work.inTheWay]);
+    const brought = new Set([...work.valueKeys.map(({ id }) => id), ...placed, ...work.blocking]);
     const mine = new Set([...brought, ...work.arrived.keys()]);
     overlapResolver.notePlaced(mine);
     // The pages that wrote the values in `arrived` did not know what others have changed since.
@@ -87,11 +88,9 @@ export class EarlierWork {
   }
 
   /** Topics that others than these pages have changed. */
-  #changedByOthersThan(pages: ReadonlySet<string>): ReadonlySet<GuidD> {
-    const isTheirs = (thing: ValueKey) => !pages.has(this.parts.values.get(thing)?.page ?? '');
-    return idsOf(
-      this.parts.map.topics.filter(({ guID }) => this.parts.values.aspectsOf(guID).some(isTheirs)),
-    );
+  #changedByOthersThan(pages: ReadonlySet<string>): ReadonlySet<Guid> {
+    const isTheirs = (valueKey: ValueKey) => !pages.has(this.parts.values.get(valueKey)?.page ?? '');
+    return idsOf(this.parts.map.topics.filter(({ id }) => this.parts.values.aspectsOf(id).some(isTheirs)));
   }
 
   /**
@@ -105,8 +104,8 @@ export class EarlierWork {
     const { session, map, values, updater, former } = this.parts;
     const holds = ([key, { text }]: readonly [string, Written]) => values.isCurrent(key, text);
     const written = new Map([...left].filter((entry) => holds(entry) || !wasHeard(...entry)));
-    const isThere = (id: GuidD) => updater.find(id) !== null;
-    const lost = takeLostWords(written, values, isThere, (thing) => former.lastOf(thing));
+    const isThere = (id: Guid) => updater.find(id) !== null;
+    const lost = takeLostWords(written, values, isThere, (valueKey) => former.lastOf(valueKey));
     this.resend(written);
     if (lost.length > 0) session.news.onSavedWords(bringWords(map, lost));
     return new Map([...left].filter(holds));

@@ -1,8 +1,8 @@
 /** Pages of an earlier version have left behind places on the map. This turns them into ways from the topics' parents. */
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import type { Written } from '../conflicts/replaced.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
-import { ORIGIN, readCorner, textOfWay, wayBetween } from '../places/places.ts';
+import { ORIGIN, offsetBetween, readCorner, textOfOffset } from '../places/places.ts';
 import {
   ASPECT,
   MAP_ID,
@@ -15,27 +15,29 @@ import {
   textOfValue,
 } from '../values.ts';
 
-type Left = ReadonlyMap<string, Written>;
+type UnsentWork = ReadonlyMap<string, Written>;
 
-export function withWays(left: Left, values: SharedValues, updater: MapUpdater): Left {
-  const leftOf = (id: GuidD, aspect: string): SharedValue | undefined =>
+export function withOffsets(left: UnsentWork, values: SharedValues, updater: MapUpdater): UnsentWork {
+  const leftOf = (id: Guid, aspect: string): SharedValue | undefined =>
     readValue(left.get(textOfKey({ id, aspect }))?.text);
-  const hostOf = (id: GuidD) => {
+  const hostOf = (id: Guid) => {
     const [host] = leftOf(id, ASPECT.parent)?.text?.split(';') ?? [];
-    return host ? GuidD.from(host) : updater.hostOf(id);
+    return host ? Guid.from(host) : updater.hostOf(id);
   };
-  const spotOf = (id: GuidD) =>
-    id === MAP_ID ? ORIGIN : (readCorner(leftOf(id, ASPECT.at)?.text) ?? updater.places.spotOnMap(id));
-  const asWay = ([key, written]: [string, Written]): [string, Written] => {
-    const thing = readKey(key);
-    const value = thing?.aspect === ASPECT.at ? readValue(written.text) : undefined;
+  const spotOf = (id: Guid) =>
+    id === MAP_ID
+      ? ORIGIN
+      : (readCorner(leftOf(id, ASPECT.placeOnMap)?.text) ?? updater.places.spotOnMap(id));
+  const asOffset = ([key, written]: [string, Written]): [string, Written] => {
+    const valueKey = readKey(key);
+    const value = valueKey?.aspect === ASPECT.placeOnMap ? readValue(written.text) : undefined;
     // Others may have moved the topic since.
-    if (!thing || !value || (values.get(thing)?.time ?? 0) >= value.time) return [key, written];
-    const host = hostOf(thing.id);
+    if (!valueKey || !value || (values.get(valueKey)?.time ?? 0) >= value.time) return [key, written];
+    const host = hostOf(valueKey.id);
     const [from, to] = [spotOf(host), readCorner(value.text)];
     if (!from || !to) return [key, written];
-    const text = textOfValue({ ...value, text: textOfWay(wayBetween(from, to)) });
-    return [textOfKey({ id: thing.id, aspect: placeBeside(host) }), { ...written, text }];
+    const text = textOfValue({ ...value, text: textOfOffset(offsetBetween(from, to)) });
+    return [textOfKey({ id: valueKey.id, aspect: placeBeside(host) }), { ...written, text }];
   };
-  return new Map([...left].map(asWay));
+  return new Map([...left].map(asOffset));
 }

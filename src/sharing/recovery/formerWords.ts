@@ -2,7 +2,7 @@
  * Remembers the words that have stood on a map while it was open, and were replaced or deleted since. If another copy of the map
  * still has them, nobody has changed them there.
  */
-import { IMapItem } from '../../model/live/item.ts';
+import { MapObject } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import { readPresent } from '../conflicts/replaced.ts';
 import { isWords, WORDS } from '../conflicts/words.ts';
@@ -13,9 +13,9 @@ import { textOfKey, type ValueKey } from '../values.ts';
 const LONG = 2000;
 
 /** All that people have written on an item. */
-export function presentWordsOn(item: IMapItem): Draft[] {
+export function presentWordsOn(item: MapObject): Draft[] {
   const words = [...WORDS].map((aspect) => ({ aspect, text: readPresent(item, aspect) }));
-  return words.flatMap(({ aspect, text }) => (text ? [{ id: item.guID, aspect, content: { text } }] : []));
+  return words.flatMap(({ aspect, text }) => (text ? [{ id: item.id, aspect, content: { text } }] : []));
 }
 
 export class FormerWords {
@@ -23,34 +23,34 @@ export class FormerWords {
 
   note({ chosen, deleted }: Changes): void {
     for (const [{ field, owner }, { value }] of chosen) {
-      const item = owner.ancestor ?? owner;
+      const item = owner.recordOwner ?? owner;
       const words = String(value);
-      if (item instanceof IMapItem && words.length < LONG)
-        this.#add({ id: item.guID, aspect: String(field.id) }, words);
+      if (item instanceof MapObject && words.length < LONG)
+        this.#add({ id: item.id, aspect: String(field.id) }, words);
     }
     for (const item of deleted)
       for (const draft of presentWordsOn(item)) this.#add(draft, draft.content.text);
   }
 
-  #add(thing: ValueKey, words = ''): void {
-    if (!isWords(thing)) return;
-    const entry = `${textOfKey(thing)} ${words}`;
+  #add(valueKey: ValueKey, words = ''): void {
+    if (!isWords(valueKey)) return;
+    const entry = `${textOfKey(valueKey)} ${words}`;
     // Deleted first, so that the latest words come last in the set.
     this.#words.delete(entry);
     this.#words.add(entry);
   }
 
-  has(thing: ValueKey, words: string): boolean {
-    return this.#words.has(`${textOfKey(thing)} ${words}`);
+  has(valueKey: ValueKey, words: string): boolean {
+    return this.#words.has(`${textOfKey(valueKey)} ${words}`);
   }
 
   /** What stood there last on an item that is gone. */
-  lastOf(thing: ValueKey): string | undefined {
-    const start = `${textOfKey(thing)} `;
+  lastOf(valueKey: ValueKey): string | undefined {
+    const start = `${textOfKey(valueKey)} `;
     return [...this.#words].findLast((words) => words.startsWith(start))?.slice(start.length);
   }
 
-  hasAllOn(item: IMapItem): boolean {
+  hasAllOn(item: MapObject): boolean {
     return presentWordsOn(item).every((draft) => this.has(draft, draft.content.text ?? ''));
   }
 }

@@ -2,9 +2,9 @@
  * Sorts work that may not have reached the others: what is sent again, and what has to give way, since others have changed the
  * same things. That may be days later.
  */
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
 import { isList } from '../conflicts/lists.ts';
 import { NOTE, type TwoVersions } from '../conflicts/notes.ts';
 import { listOfReplaced, type Replaced, readPresent, type Written } from '../conflicts/replaced.ts';
@@ -27,16 +27,16 @@ import {
   type ValueKey,
 } from '../values.ts';
 
-interface LeftWork {
+interface UnsentWork {
   /** The values to send again, by key, and what stood there before. */
-  readonly again: Map<string, string>;
+  readonly unsent: Map<string, string>;
   readonly replaced: Map<string, Replaced>;
-  /** What the values in `again` are about. */
-  readonly things: ValueKey[];
+  /** What the values in `unsent` are about. */
+  readonly valueKeys: ValueKey[];
   /** Topics that were moved aside, but whose new places are not sent again: they may lie on others. */
-  readonly inTheWay: GuidD[];
+  readonly blocking: Guid[];
   /** Values that had arrived. The page closed before it knew of that, and of what others did in the meantime. */
-  readonly arrived: Map<GuidD, SharedValue>;
+  readonly arrived: Map<Guid, SharedValue>;
   /** Notes and lists that hold both what was written then and what others have written. */
   readonly joined: Draft[];
   /** Texts that others have replaced. */
@@ -47,7 +47,7 @@ interface LeftWork {
 
 /** Whether a written value is the deletion of an item. */
 export const isWrittenDeletion = (key: string, text: string): boolean =>
-  readKey(key)?.aspect === ASPECT.is && readValue(text)?.text === undefined;
+  readKey(key)?.aspect === ASPECT.record && readValue(text)?.text === undefined;
 
 /** Values that are to be sent again are written as if they were changed now. */
 export function sortLeftWork(
@@ -55,33 +55,33 @@ export function sortLeftWork(
   values: SharedValues,
   updater: MapUpdater,
   me: { readonly page: string; now(): number },
-): LeftWork {
-  const work: LeftWork = {
-    again: new Map(),
+): UnsentWork {
+  const work: UnsentWork = {
+    unsent: new Map(),
     replaced: new Map(),
-    things: [],
-    inTheWay: [],
+    valueKeys: [],
+    blocking: [],
     arrived: new Map(),
     joined: [],
     givenWay: [],
     lineConflicts: [],
   };
   for (const [key, { text, replaced: before }] of written) {
-    const thing = readKey(key);
+    const valueKey = readKey(key);
     const value = readValue(text);
-    if (!thing || !value) continue;
+    if (!valueKey || !value) continue;
     // Work on a deleted item that the deletion did not know.
-    const unheard = thing.aspect === ASPECT.is ? unknownWorkOn(values, thing.id, value) : [];
+    const unheard = valueKey.aspect === ASPECT.record ? unknownWorkOn(values, valueKey.id, value) : [];
     const isMissed =
       unheard.some(({ page }) => page !== me.page) ||
       (isWrittenDeletion(key, text) &&
-        hasUnknownLine(updater.find(thing.id), (line) => isGoing(line, written, values)));
-    if (isMissed || isChangedSince(thing, value, written, values, updater)) {
-      if (isPlace(thing) && value.kind === NOT_BY_USER) work.inTheWay.push(thing.id);
-      if (values.get(thing)?.time === value.time) work.arrived.set(thing.id, value);
-      const item = updater.find(thing.id);
-      const present = values.get(thing) ?? { text: (item && readPresent(item, thing.aspect)) ?? '' };
-      const words = mergeWords(thing, present, [value], listOfReplaced(before));
+        hasUnknownLine(updater.find(valueKey.id), (line) => isGoing(line, written, values)));
+    if (isMissed || isChangedSince(valueKey, value, written, values, updater)) {
+      if (isPlace(valueKey) && value.kind === NOT_BY_USER) work.blocking.push(valueKey.id);
+      if (values.get(valueKey)?.time === value.time) work.arrived.set(valueKey.id, value);
+      const item = updater.find(valueKey.id);
+      const present = values.get(valueKey) ?? { text: (item && readPresent(item, valueKey.aspect)) ?? '' };
+      const words = mergeWords(valueKey, present, [value], listOfReplaced(before));
       work.joined.push(...words.joined);
       work.givenWay.push(...words.givenWay);
       work.lineConflicts.push(...(words.lineConflicts ?? []));
@@ -90,58 +90,58 @@ export function sortLeftWork(
     if (before !== undefined) work.replaced.set(key, before);
     const isDeleting = isWrittenDeletion(key, text);
     // Includes the page's own words on the item, which have just been sent again with new times.
-    const knownWords = isDeleting ? alsoKnown(values, thing.id, value) : undefined;
+    const knownWords = isDeleting ? alsoKnown(values, valueKey.id, value) : undefined;
     // This page can't bring back an item that it no longer has. Under the name of the closed page, others will do it.
-    const isGone = !isDeleting && values.concernedBy(thing, value).some((id) => values.isDeleted(id));
+    const isGone = !isDeleting && values.concernedBy(valueKey, value).some((id) => values.isDeleted(id));
     const repeated = {
       ...value,
       page: isGone ? value.page : me.page,
       time: values.nextTime(me.now()),
       knownWords,
     };
-    values.put(thing, repeated);
-    work.again.set(key, textOfValue(repeated));
-    work.things.push(thing);
+    values.put(valueKey, repeated);
+    work.unsent.set(key, textOfValue(repeated));
+    work.valueKeys.push(valueKey);
   }
   return work;
 }
 
 /** Whether the line was deleted, too, with the text that it has now. */
-function isGoing(line: PRelationship, written: ReadonlyMap<string, Written>, values: SharedValues): boolean {
-  const { text, replaced } = written.get(textOfKey({ id: line.guID, aspect: ASPECT.is })) ?? {};
+function isGoing(line: Relationship, written: ReadonlyMap<string, Written>, values: SharedValues): boolean {
+  const { text, replaced } = written.get(textOfKey({ id: line.id, aspect: ASPECT.record })) ?? {};
   const deletion = readValue(text);
-  const isNamedSince = replaced !== undefined && replaced !== readPresent(line, ASPECT.is);
-  return deletion !== undefined && !isNamedSince && unknownWorkOn(values, line.guID, deletion).length === 0;
+  const isNamedSince = replaced !== undefined && replaced !== readPresent(line, ASPECT.record);
+  return deletion !== undefined && !isNamedSince && unknownWorkOn(values, line.id, deletion).length === 0;
 }
 
 function isChangedSince(
-  thing: ValueKey,
+  valueKey: ValueKey,
   value: SharedValue,
   written: ReadonlyMap<string, Written>,
   values: SharedValues,
   updater: MapUpdater,
 ): boolean {
-  const item = updater.find(thing.id);
+  const item = updater.find(valueKey.id);
   const { time, text, page } = value;
   // An item that exists needs no record, least of all the one from another copy of the map.
-  if (thing.aspect === ASPECT.is && text !== undefined && item) return true;
-  const known = values.get(thing);
+  if (valueKey.aspect === ASPECT.record && text !== undefined && item) return true;
+  const known = values.get(valueKey);
   // Two people had deleted the item, and one of them has brought it back.
-  if (known?.text !== undefined && isMergedDeletion(thing, value)) return true;
-  const before = written.get(textOfKey(thing))?.replaced;
+  if (known?.text !== undefined && isMergedDeletion(valueKey, value)) return true;
+  const before = written.get(textOfKey(valueKey))?.replaced;
   // If the present value is not the one that was replaced, somebody has changed it whom the page had not heard of.
   const isUnheard = before !== undefined && known?.page !== page && (known?.text ?? '') !== (before ?? '');
   // Notes are joined instead, so that lines of others stay, whenever they were written.
-  if (known && thing.aspect === NOTE) return true;
+  if (known && valueKey.aspect === NOTE) return true;
   // A value with the same time is this very one, which has arrived after all.
-  if (known) return known.time >= time || (isWordsOrList(thing) && isUnheard);
+  if (known) return known.time >= time || (isWordsOrList(valueKey) && isUnheard);
   // Nobody has touched it in this room, but the map may have been stored since.
-  if (thing.aspect === ASPECT.view) return updater.views.isStored(text);
+  if (valueKey.aspect === ASPECT.view) return updater.views.isStored(text);
   if (!item) return false;
-  if (before !== undefined || isList(thing)) return readPresent(item, thing.aspect) !== before;
+  if (before !== undefined || isList(valueKey)) return readPresent(item, valueKey.aspect) !== before;
   // The place is beside another parent than the present one: the page had rehung the topic after it was made.
-  if (isPlace(thing) && isTopic(item) && thing.aspect !== placeKeyOf(item).aspect) return false;
+  if (isPlace(valueKey) && isTopic(item) && valueKey.aspect !== placeKeyOf(item).aspect) return false;
   // If the page had made the item, and it exists, its values have arrived. But items that were cut and pasted existed before.
-  const made = written.get(textOfKey({ id: thing.id, aspect: ASPECT.is }));
+  const made = written.get(textOfKey({ id: valueKey.id, aspect: ASPECT.record }));
   return made !== undefined && made.replaced === undefined;
 }

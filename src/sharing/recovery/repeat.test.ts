@@ -1,19 +1,19 @@
 import { expect, test } from 'vitest';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { edit } from '../../model/live/edit.ts';
 import { writeNote } from '../../model/live/formats/formats.ts';
-import { recMatrix, recordedMatrices } from '../../model/live/items/presentations.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { recordedViews, recordView } from '../../model/live/items/presentations.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import { getDB } from '../../model/live/storage/saveMap.ts';
+import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
-import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
-import type { DMapDocument } from '../../model/records/mapDocument.ts';
+import { EditKind } from '../../model/properties/edits.ts';
+import type { MapRecord } from '../../model/records/mapDocument.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import type { Written } from '../conflicts/replaced.ts';
 import { SharedMap } from '../sharedMap.ts';
@@ -23,7 +23,7 @@ import { ASPECT, textOfKey } from '../values.ts';
 const HOUR = 3_600_000;
 
 /** Opens a page without a connection: `sent` keeps what it would send. */
-function open(record: DMapDocument, page: string, now: number) {
+function open(record: MapRecord, page: string, now: number) {
   const opened = openWithHistory(record);
   const sent = new Map<string, Written>();
   const givenWay: string[] = [];
@@ -98,9 +98,9 @@ test('a topic that one has worked on comes back when others have deleted it', ()
 
 test('a label that has not reached the others comes back although its line is gone, and the topic at its end', () => {
   const ada = open(asStored(mapOf('C\n  A\n  B')), 'ada 1', HOUR);
-  const line = createRelation(ada.map, ada.topic('A'), ada.topic('B'));
+  const line = createRelationship(ada.map, ada.topic('A'), ada.topic('B'));
   ada.sent.clear();
-  edit(ada.map, Kinds.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
+  edit(ada.map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
   const later = open(asStored(mapOf('C\n  B')), 'ada 2', 2 * HOUR);
   later.shared.earlierWork.resendFromCopy(ada.shared.earlierWork, ada.sent);
   expect(later.map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
@@ -113,7 +113,7 @@ test('what one has deleted and brought back is not told again as it was then', (
   ada.stack.undo();
   const later = open(asStored(mapOf('C\n  A')), 'ada 2', 2 * HOUR);
   later.shared.earlierWork.resend(ada.sent);
-  expect([...later.sent.keys()]).not.toContain(textOfKey({ id: later.topic('A').guID, aspect: ASPECT.is }));
+  expect([...later.sent.keys()]).not.toContain(textOfKey({ id: later.topic('A').id, aspect: ASPECT.record }));
 });
 
 test('what one has deleted is not deleted again in a later copy of the map when others have brought it back', () => {
@@ -128,7 +128,7 @@ test('what one has deleted is not deleted again in a later copy of the map when 
   expect(ada.texts()).toEqual(['C', 'A']);
   const later = open(stored, 'ada 2', 3 * HOUR);
   later.shared.earlierWork.resendFromCopy(ada.shared.earlierWork, ada.sent);
-  expect([...later.sent.keys()]).not.toContain(textOfKey({ id: later.topic('A').guID, aspect: ASPECT.is }));
+  expect([...later.sent.keys()]).not.toContain(textOfKey({ id: later.topic('A').id, aspect: ASPECT.record }));
 });
 
 const noteOf = (...texts: string[]) =>
@@ -141,7 +141,7 @@ test.each([
 ])('what others have %s meanwhile stays, and texts of both are kept: after %s hours', (how, hours) => {
   const { map, topic } = open(asStored(mapOf('C\n  A\n  B')), 'first', HOUR);
   writeNote(map, noteOf('Plan', 'old'), topic('A'));
-  const before = getDB(map);
+  const before = mapRecord(map);
   const ada = open(before, 'ada 1', 2 * HOUR);
   writeNote(ada.map, noteOf('Plan', 'old', 'by Ada', 'finished'), ada.topic('A'));
   changeText(ada.topic('B'), 'B by Ada');
@@ -149,7 +149,7 @@ test.each([
   writeNote(ben.map, noteOf('Plan', 'by Ben', 'finished by Ben'), ben.topic('A'));
   changeText(ben.topic('B'), 'B by Ben');
 
-  const later = open(how === 'stored' ? getDB(ben.map) : before, 'ada 2', 4 * HOUR);
+  const later = open(how === 'stored' ? mapRecord(ben.map) : before, 'ada 2', 4 * HOUR);
   if (how === 'shared') later.shared.receive(told(ben.sent));
   later.shared.earlierWork.resend(ada.sent);
   const both = noteOf('Plan', 'by Ben', 'finished by Ben', 'by Ada', 'finished');
@@ -169,13 +169,13 @@ test.each(['shared', 'stored'])(
     selectOnly(ben.map, ben.topic('A'));
     deleteSelected(ben.map);
 
-    const later = open(how === 'stored' ? getDB(ben.map) : before, 'ada 2', 3 * HOUR);
+    const later = open(how === 'stored' ? mapRecord(ben.map) : before, 'ada 2', 3 * HOUR);
     if (how === 'shared') later.shared.receive(told(ben.sent));
     later.shared.earlierWork.resendFromClosedPage(ada.sent);
     const found = later.map.topics.find(({ text }) => text.getValue() === 'by Ada');
     expect(found?.note.html.getValue()).toBe(noteOf('Plan'));
     expect(coveredTopics(later.map)).toEqual([]);
-    const next = open(getDB(later.map), 'ada 3', 4 * HOUR);
+    const next = open(mapRecord(later.map), 'ada 3', 4 * HOUR);
     next.shared.earlierWork.resendFromClosedPage(later.sent);
     expect(next.texts().sort()).toEqual(['B', 'C', 'by Ada']);
   },
@@ -206,7 +206,7 @@ test.each(['shared', 'stored', 'stored under an open page'])(
     const first = open(stored, 'first', HOUR);
     for (const name of ['A', 'B']) changeText(createSubtopic(first.topic('C')), name);
     const find = ({ map }: typeof first, name: string) =>
-      map.topics.find(({ text }) => text.getValue() === name) as PTopic;
+      map.topics.find(({ text }) => text.getValue() === name) as Topic;
     writeNote(first.map, noteOf('Plan', 'long '.repeat(500)), find(first, 'B'));
     const [ada, ben] = [open(stored, 'ada', 2 * HOUR), open(stored, 'ben 1', 3 * HOUR)];
     for (const { shared } of [ada, ben]) shared.receive(told(first.sent));
@@ -216,7 +216,7 @@ test.each(['shared', 'stored', 'stored under an open page'])(
     }
     writeNote(ada.map, noteOf('by Ada'), find(ada, 'A'));
 
-    const later = open(how === 'shared' ? stored : getDB(ada.map), 'ben 2', 4 * HOUR);
+    const later = open(how === 'shared' ? stored : mapRecord(ada.map), 'ben 2', 4 * HOUR);
     if (how === 'shared') later.shared.receive(told(new Map([...first.sent, ...ada.sent])));
     if (how.endsWith('page')) later.shared.earlierWork.resendFromCopy(ben.shared.earlierWork, ben.sent);
     else later.shared.earlierWork.resendFromClosedPage(ben.sent);
@@ -243,9 +243,9 @@ test('an older stored map gets back all that it lacks, and keeps what others hav
   const old = 'C\n  A\n  B\n  D\n  E\n  X';
   const first = open(asStored(mapOf(`${old}\n  F\n    H\n  G`)), 'first', HOUR);
   writeNote(first.map, noteOf('Plan'), first.topic('B'));
-  createRelation(first.map, first.topic('A'), first.topic('H'));
-  recMatrix(first.map);
-  const [ada, ben] = ['ada 1', 'ben 1'].map((page) => open(getDB(first.map), page, 2 * HOUR));
+  createRelationship(first.map, first.topic('A'), first.topic('H'));
+  recordView(first.map);
+  const [ada, ben] = ['ada 1', 'ben 1'].map((page) => open(mapRecord(first.map), page, 2 * HOUR));
   if (!ada || !ben) throw new Error('Nobody is there');
   for (const text of ['A early', 'A by Ada']) changeText(ada.topic('A'), text);
   changeText(ada.topic('D'), 'D by Ada');
@@ -260,7 +260,7 @@ test('an older stored map gets back all that it lacks, and keeps what others hav
   changeText(cara.topic('D'), 'D by Cara');
   writeNote(cara.map, noteOf('by Cara'), cara.topic('B'));
   changeText(createSubtopic(cara.topic('C')), 'new');
-  const [one, two] = ['ada 2', 'ben 2'].map((page) => open(getDB(cara.map), page, 4 * HOUR));
+  const [one, two] = ['ada 2', 'ben 2'].map((page) => open(mapRecord(cara.map), page, 4 * HOUR));
   if (!one || !two) throw new Error('Nobody is there');
   selectOnly(one.map, one.topic('X'));
   deleteSelected(one.map);
@@ -274,7 +274,7 @@ test('an older stored map gets back all that it lacks, and keeps what others hav
     expect(topic('H').parent).toBe(topic('F'));
     expect(topic('B').note.html.getValue()).toBe(noteOf('by Cara', 'Plan'));
     expect(map.relationships).toHaveLength(1);
-    expect(recordedMatrices(map)).toHaveLength(1);
+    expect(recordedViews(map)).toHaveLength(1);
   }
   expect([one.givenWay, two.givenWay]).toEqual([['D by Ada'], ['D by Ada']]);
 });
@@ -282,7 +282,7 @@ test('an older stored map gets back all that it lacks, and keeps what others hav
 test('a note takes the place of one that its writer has seen before, also in an older stored map', () => {
   const { map, topic } = open(asStored(mapOf('C\n  A')), 'first', HOUR);
   writeNote(map, noteOf('Plan', 'old'), topic('A'));
-  const stored = getDB(map);
+  const stored = mapRecord(map);
   const ada = open(stored, 'ada 1', 2 * HOUR);
   writeNote(ada.map, noteOf('Plan'), ada.topic('A'));
   // The others have received the note.

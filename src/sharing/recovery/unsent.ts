@@ -45,12 +45,12 @@ export class Unsent {
     for (const [key, text] of values) {
       if (this.#written.get(key)?.text === text) continue;
       this.#written.delete(key);
-      const thing = readKey(key);
-      const value = thing?.aspect === ASPECT.is ? readValue(text) : undefined;
-      if (!thing || !value || value.text !== undefined) continue;
+      const valueKey = readKey(key);
+      const value = valueKey?.aspect === ASPECT.record ? readValue(text) : undefined;
+      if (!valueKey || !value || value.text !== undefined) continue;
       // Words that the writer of a deletion knew are not sent again either.
       for (const aspect of WORDS) {
-        const words = textOfKey({ id: thing.id, aspect });
+        const words = textOfKey({ id: valueKey.id, aspect });
         if (deletionKnew(value, timeOf(this.#written.get(words)?.text))) this.#written.delete(words);
       }
     }

@@ -1,15 +1,15 @@
 /** Simulates several pages that share a map in one room, over connections that are slow and break. */
 
 import { toBase64 } from 'lib0/buffer';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import type { SeededRandom } from '../../history/testing/draw.ts';
 import { type MapWithHistory, openWithHistory } from '../../history/testing/openWithHistory.ts';
-import { type IMapItem, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import { calcBoundaries } from '../../model/live/measures/boundaryOrder.ts';
-import { getDB } from '../../model/live/storage/saveMap.ts';
+import { isRelationship, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import { updateOutlines } from '../../model/live/measures/boundaryOrder.ts';
+import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
-import { type DMapDocument, mapSchema } from '../../model/records/mapDocument.ts';
+import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
 import { fromJson, toJson } from '../../model/records/schema.ts';
 import type { Written } from '../conflicts/replaced.ts';
 import { heardBefore, Unsent } from '../recovery/unsent.ts';
@@ -18,12 +18,12 @@ import type { SavedRoom } from '../transport/knowledge.ts';
 import { SharedDocument, unseenIn } from '../transport/sharedDocument.ts';
 
 /** A map as the service stores it once it was opened: everything has its identifier and its layout. */
-export const asStored = (record: DMapDocument): DMapDocument => storedRecord(openTestMap(record).map);
+export const asStored = (record: MapRecord): MapRecord => storedRecord(openTestMap(record).map);
 
-const storedRecord = (map: PMapDocument): DMapDocument => fromJson(mapSchema, toJson(mapSchema, getDB(map)));
+const storedRecord = (map: MindMap): MapRecord => fromJson(mapSchema, toJson(mapSchema, mapRecord(map)));
 
 class PartyRoom extends SharedDocument {
-  readonly name = GuidD.create();
+  readonly name = Guid.create();
 
   /** `earlier` are the rooms whose work the stored map includes. */
   constructor(readonly earlier: readonly SavedRoom[]) {
@@ -46,7 +46,7 @@ export class Guest {
   isOnline = true;
   isDragging = false;
   /** The item whose text is being edited. */
-  inHand: IMapItem | undefined;
+  inHand: MapObject | undefined;
   /** The text that it had when the editing began. */
   seenText: string | undefined;
   /** What this page sends is lost, although the connection seems to work. */
@@ -63,13 +63,13 @@ export class Guest {
   /** Texts of items that an undo here has kept, since others have worked on them. */
   readonly kept: string[] = [];
   /** Items whose deletion was undone here. */
-  readonly undeleted: GuidD[] = [];
+  readonly undeleted: Guid[] = [];
   /** Texts of the new topics that hold words of an earlier page. */
   readonly savedWords: string[] = [];
   /** Texts that were deleted just after they had been written. */
   readonly deletedUnread: string[] = [];
   /** Selected items that others have deleted. */
-  readonly takenAway: GuidD[] = [];
+  readonly takenAway: Guid[] = [];
   /** Messages under way. The room sends each question back, which confirms that it has received everything before it. */
   readonly #toRoom: (Uint8Array | Question)[] = [];
   readonly #toMe: (Uint8Array | Question)[] = [];
@@ -82,7 +82,7 @@ export class Guest {
     isHere: (page: string) => boolean,
   ) {
     // Of two values written at the same time, that of the higher number holds. So a repeated game must have the same numbers.
-    this.document.doc.clientID = Number.parseInt(GuidD.create().slice(0, 8), 16);
+    this.document.doc.clientID = Number.parseInt(Guid.create().slice(0, 8), 16);
     this.document.apply(room.since());
     this.shared = new SharedMap(
       this.opened.map,
@@ -100,13 +100,13 @@ export class Guest {
           onOwnTextsReplaced: (texts) => this.givenWay.push(...texts),
           onOthersTextReplaced: (text) => this.replaced.push(text),
           onLineConflicts: (lines) =>
-            this.lineConflicts.push(...this.map.getTopicsByUID(lines.map(({ topic }) => topic)).map(nameOf)),
+            this.lineConflicts.push(...this.map.getTopics(lines.map(({ topic }) => topic)).map(nameOf)),
           onReturned: (items) => this.returned.push(...items.map(nameOf)),
           onKept: (items) => this.kept.push(...items.map(nameOf)),
           onUndeleted: (items) => this.undeleted.push(...items),
           onSavedWords: (topics) => this.savedWords.push(...topics.map(nameOf)),
           onDeletedUnread: (words) => this.deletedUnread.push(...[...words.values()].flat()),
-          onSelectionDeleted: (items) => this.takenAway.push(...items.map(({ guID }) => guID)),
+          onSelectionDeleted: (items) => this.takenAway.push(...items.map(({ id }) => id)),
         },
       },
       {
@@ -126,7 +126,7 @@ export class Guest {
     });
   }
 
-  get map(): PMapDocument {
+  get map(): MindMap {
     return this.opened.map;
   }
 
@@ -227,9 +227,9 @@ export class Guest {
     const { map } = this.opened;
     this.shared.prepareToStore();
     // The page does this before each frame, but not for hidden lines.
-    calcBoundaries(map);
-    for (const relationship of map.relationships) relationship.reCalc();
-    const record = getDB(map);
+    updateOutlines(map);
+    for (const relationship of map.relationships) relationship.recalculate();
+    const record = mapRecord(map);
     // A map without a central topic gets a new one whenever it is stored.
     const topics = record.topics.filter(({ message }) => message !== 'hasCentral = false');
     const { hasCentral = true } = record;
@@ -268,10 +268,10 @@ export class Party {
   readonly room: PartyRoom;
   readonly guests: Guest[] = [];
 
-  private readonly stored: DMapDocument;
+  private readonly stored: MapRecord;
 
   /** Begins with a stored map. If there is an `author`, that page has just stored its own map, and stays as the first guest. */
-  constructor(stored: DMapDocument, author?: MapWithHistory, earlier: readonly SavedRoom[] = []) {
+  constructor(stored: MapRecord, author?: MapWithHistory, earlier: readonly SavedRoom[] = []) {
     this.room = new PartyRoom(earlier);
     const host = author && this.#let(author);
     this.stored = author ? storedRecord(author.map) : asStored(stored);

@@ -5,20 +5,20 @@ import { clipboard } from '../../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { canHangOn, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { canHangOn, reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
-import { type IMapItem, isAlive } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { isAlive, type MapObject } from '../../model/live/item.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import {
   EMPTY_ROW,
   isSameLink,
@@ -34,25 +34,25 @@ export const wordsIn = (html: string): string[] =>
     .split(/\s+/)
     .filter(Boolean);
 
-const linksOf = ({ link }: PTopic) => readRows(link.getValue());
+const linksOf = ({ link }: Topic) => readRows(link.getValue());
 
 /** All words that people have written on a topic, so without its automatic text. */
-export function wordsOnTopic(topic: PTopic): string[] {
+export function wordsOnTopic(topic: Topic): string[] {
   const { text, note } = topic;
   const links = linksOf(topic).map((row) => row.text);
   return [text.isAutomatic() ? '' : text.getValue(), note.html.getValue(), ...links].flatMap(wordsIn);
 }
 
-export function wordsOn({ topics, relationships }: PMapDocument): Set<string> {
+export function wordsOn({ topics, relationships }: MindMap): Set<string> {
   const labels = relationships.flatMap(({ textNode }) => wordsIn(textNode.text.getValue()));
   return new Set([...topics.flatMap(wordsOnTopic), ...labels]);
 }
 
 /** The page that somebody has open. */
 export interface Desk {
-  readonly map: PMapDocument;
+  readonly map: MindMap;
   /** What the person writes on, and the text that stood there when they began. */
-  inHand: IMapItem | undefined;
+  inHand: MapObject | undefined;
   seenText: string | undefined;
   /** Shows what others have changed while the user was busy. */
   endDrag(): void;
@@ -63,7 +63,7 @@ type Write = (word: string) => void;
 const lineWith = (word: string) => `<p>${word}</p>`;
 
 /** Writes a link as the links panel does: the row in which somebody types keeps its link, whatever others do to the list. */
-function writeLink(topic: PTopic, row: LinkRow, address: string): void {
+function writeLink(topic: Topic, row: LinkRow, address: string): void {
   const rows = linksOf(topic);
   const place = rows.findIndex((other) => isSameLink(other, row));
   const typed = address ? [withAddress(row, address)] : [];
@@ -71,7 +71,7 @@ function writeLink(topic: PTopic, row: LinkRow, address: string): void {
 }
 
 /** What people may have open while others act. Each returns the function that writes a word when it closes. */
-const TOOLS: readonly ((topic: PTopic, draw: SeededRandom) => Write)[] = [
+const TOOLS: readonly ((topic: Topic, draw: SeededRandom) => Write)[] = [
   function textBox(topic) {
     return (word) => changeText(topic, word);
   },
@@ -88,7 +88,7 @@ const TOOLS: readonly ((topic: PTopic, draw: SeededRandom) => Write)[] = [
   },
 ];
 
-type Act = (topic: PTopic, writer: Writer, draw: SeededRandom) => void;
+type Act = (topic: Topic, writer: Writer, draw: SeededRandom) => void;
 
 /** Limits an act to small branches, and never takes the central topic. */
 const onBranch =
@@ -109,11 +109,12 @@ const ACTS = {
     if (row) writeLink(topic, row, '');
   },
   nameLine({ map }, writer, draw) {
-    const line = draw.oneOf(map.relationships) ?? createRelation(map, map.topics[0], draw.oneOf(map.topics));
+    const line =
+      draw.oneOf(map.relationships) ?? createRelationship(map, map.topics[0], draw.oneOf(map.topics));
     const name = () => line?.textNode.text.changeValue(writer.newWord());
-    edit(map, TRMainNameEnum.property_Change_Relation_Text, name);
+    edit(map, EditKind.property_Change_Relation_Text, name);
   },
-  fold: (topic) => changeCollapseTopic(topic),
+  fold: (topic) => toggleCollapsed(topic),
   delete: onBranch((topic) => {
     select(topic.map, topic);
     deleteSelected(topic.map);
@@ -128,8 +129,7 @@ const ACTS = {
   }),
   hang: onBranch((topic, _, draw) => {
     const parent = draw.oneOf(topic.map.topics);
-    if (parent && topic.parent !== parent && canHangOn(topic, parent))
-      full_Switch_Topic_Parent(topic, parent);
+    if (parent && topic.parent !== parent && canHangOn(topic, parent)) reparentInPlace(topic, parent);
   }),
   style: ({ map }, _, draw) => changeMapStyle(map, draw.below(28)),
   undo: ({ map }) => map.stack.undo(),
@@ -148,7 +148,7 @@ export class Writer {
   /** Words that may be gone: somebody has deleted them knowingly, or was told of it. */
   readonly known = new Set<string>();
   /** The tool that is open, and how it writes when it closes. */
-  #open: { readonly topic: PTopic; readonly write: Write } | undefined;
+  #open: { readonly topic: Topic; readonly write: Write } | undefined;
   /** The words on the map when the tool was opened. */
   #seen: ReadonlySet<string> = new Set();
   #clipboard = { ...clipboard };
@@ -161,7 +161,7 @@ export class Writer {
     return word;
   }
 
-  begin(topic: PTopic, draw: SeededRandom): void {
+  begin(topic: Topic, draw: SeededRandom): void {
     const write = draw.oneOf(TOOLS)?.(topic, draw);
     if (!this.desk || !write) return;
     this.#open = { topic, write };

@@ -32,7 +32,7 @@ export interface SavedRoom {
 }
 
 /** How many rooms a stored map remembers: the latest ones. */
-export const MOST_ROOMS = 100;
+export const MAX_ROOMS = 100;
 
 const isSavedRoom = (written: unknown): written is SavedRoom =>
   typeof written === 'object' &&
@@ -42,4 +42,4 @@ const isSavedRoom = (written: unknown): written is SavedRoom =>
 
 /** Earlier versions have stored only the last room, without an array. */
 export const readRooms = (written: unknown): readonly SavedRoom[] =>
-  (Array.isArray(written) ? written : [written]).filter(isSavedRoom).slice(-MOST_ROOMS);
+  (Array.isArray(written) ? written : [written]).filter(isSavedRoom).slice(-MAX_ROOMS);

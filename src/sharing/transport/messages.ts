@@ -18,14 +18,14 @@ import {
 import type { Doc } from 'yjs';
 
 /** A page that was away may bring 20,000 new topics at once; a thousand of them take 0.9 MB without their notes. */
-export const MOST_MESSAGE_BYTES = 32 * 1024 * 1024;
+export const MAX_MESSAGE_BYTES = 32 * 1024 * 1024;
 
 /**
  * The most bytes that a packed message of this length may unpack to, so that a small one can't fill the memory of the service.
  * Maps shrink to a tenth when packed. Messages that would shrink far more are sent unpacked.
  */
 export const mostUnpacked = (bytes: number): number =>
-  Math.min(Math.max(1024 * 1024, 50 * bytes), MOST_MESSAGE_BYTES);
+  Math.min(Math.max(1024 * 1024, 50 * bytes), MAX_MESSAGE_BYTES);
 
 const VALUES = 0;
 const PEOPLE = 1;
@@ -73,9 +73,9 @@ export const question = (doc: Doc) => message(VALUES, (encoder) => writeSyncStep
 export function answer(doc: Doc, state: Uint8Array): Uint8Array {
   const { pendingStructs, pendingDs } = doc.store;
   Object.assign(doc.store, { pendingStructs: null, pendingDs: null });
-  const told = message(VALUES, (encoder) => writeSyncStep2(encoder, doc, state));
+  const reply = message(VALUES, (encoder) => writeSyncStep2(encoder, doc, state));
   Object.assign(doc.store, { pendingStructs, pendingDs });
-  return told;
+  return reply;
 }
 
 /** Built by hand, as the engine would copy the bytes several times, and the undo of a large deletion has megabytes. */

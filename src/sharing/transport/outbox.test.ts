@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { PACKED, readMessage } from './messages.ts';
-import { MOST_PIECES, Outbox } from './outbox.ts';
+import { MAX_PIECES, Outbox } from './outbox.ts';
 
 const SHORT = Uint8Array.of(1);
 const LONG = new Uint8Array(1_000_000).fill(2);
@@ -16,7 +16,7 @@ function openOutbox(room: number | undefined, packedTo: number) {
 }
 
 test('a few pieces of a long message are on their way at a time, and what is said meanwhile follows them', async () => {
-  const { outbox, sent } = openOutbox(MOST_PIECES, 90_000);
+  const { outbox, sent } = openOutbox(MAX_PIECES, 90_000);
   for (const message of [LONG, SHORT]) outbox.send(message);
   await expect.poll(() => sent).toEqual(Array(4).fill('piece'));
   outbox.allowPieces(1);

@@ -10,7 +10,7 @@ const LONG = 50_000;
 export const PIECE_BYTES = 16 * 1024;
 
 /** How many pieces may be under way. A connection with 64 KB a second delivers them within one second. */
-export const MOST_PIECES = 4;
+export const MAX_PIECES = 4;
 
 interface OutboxParts {
   send(bytes: Uint8Array): void;

@@ -15,7 +15,7 @@ import type { State } from './knowledge.ts';
 import { VALUES_NAME } from './messages.ts';
 
 /** Returns the values of a key that were replaced by somebody who did not know them, if either of the two has just arrived. */
-export type Outdone = (key: string) => unknown[];
+export type ReplacedByOthers = (key: string) => unknown[];
 
 /** Identifies one written value: its writer, and its place among all that this client has written. */
 export interface ValueId {
@@ -24,21 +24,21 @@ export interface ValueId {
 }
 
 /** Whether the writer of an item knew the one before it. */
-const wasKnown = ({ origin, content }: Item, before: Item): boolean =>
+const wasKnownTo = ({ origin, content }: Item, before: Item): boolean =>
   compareIDs(origin, before.lastId) && !readValue(content.getContent()[0])?.isBlind;
 
-function outdoneIn(event: YMapEvent<unknown>, key: string): unknown[] {
-  const outdone: unknown[] = [];
+function replacedIn(event: YMapEvent<unknown>, key: string): unknown[] {
+  const replaced: unknown[] = [];
   // All values of a key stand in a row, each behind the one that it was to replace. The last one holds.
   for (let item = event.target._map.get(key); item?.left; item = item.left) {
     const { left } = item;
-    if (wasKnown(item, left)) continue;
+    if (wasKnownTo(item, left)) continue;
     if (!event.adds(item) && !event.adds(left)) continue;
     // Values that were replaced before they arrived have no content.
     const [written] = left.content.getContent();
-    outdone.push(written);
+    replaced.push(written);
   }
-  return outdone;
+  return replaced;
 }
 
 export const textOfValueId = ({ client, clock }: ValueId): string => `${client} ${clock}`;
@@ -47,10 +47,10 @@ export const textOfValueId = ({ client, clock }: ValueId): string => `${client} 
 export function unseenIn(doc: Doc): string[] {
   const unseen: string[] = [];
   for (const [key, last] of doc.getMap(VALUES_NAME)._map) {
-    const thing = readKey(key);
-    if (!thing || !isWordsOrList(thing)) continue;
+    const valueKey = readKey(key);
+    if (!valueKey || !isWordsOrList(valueKey)) continue;
     for (let item = last; item.left; item = item.left)
-      if (!wasKnown(item, item.left)) unseen.push(textOfValueId(item.left.lastId));
+      if (!wasKnownTo(item, item.left)) unseen.push(textOfValueId(item.left.lastId));
   }
   return unseen;
 }
@@ -81,19 +81,19 @@ export class SharedDocument {
     for (let item = this.#values._map.get(key); item; item = item.left ?? undefined) {
       const { id, length } = item;
       if (id.client === client && id.clock <= clock && clock < id.clock + length) return true;
-      if (!item.left || !wasKnown(item, item.left)) return false;
+      if (!item.left || !wasKnownTo(item, item.left)) return false;
     }
     return false;
   }
 
-  /** Calls back with what others have written. `outdone` works only during the callback. */
-  onArrival(listener: (values: [string, unknown][], outdone: Outdone) => void): void {
+  /** Calls back with what others have written. `replaced` works only during the callback. */
+  onArrival(listener: (values: [string, unknown][], replaced: ReplacedByOthers) => void): void {
     this.#values.observe((event, { origin }: Transaction) => {
       if (origin === this) return;
       const keys = [...event.keysChanged].filter((key) => key !== null);
       listener(
         keys.map((key) => [key, this.#values.get(key)]),
-        (key) => outdoneIn(event, key),
+        (key) => replacedIn(event, key),
       );
     });
   }

@@ -1,6 +1,6 @@
 /** How entry points read what the page and native hosts send: nearly always text. */
-import { parseIntN } from '../../foundation/geometry/numbers.ts';
-import { GuidD } from '../../foundation/guid.ts';
+import { parseOptionalInt } from '../../foundation/geometry/numbers.ts';
+import { Guid } from '../../foundation/guid.ts';
 
 interface ArgumentTypes {
   /** Any text, colours included; absent when nothing was sent. */
@@ -15,9 +15,9 @@ interface ArgumentTypes {
   /** Undefined for 0 and for anything that is no number: the command then changes nothing. */
   steps: number | undefined;
   real: number;
-  guid: GuidD;
+  guid: Guid;
   /** Identifiers with commas between them. Left out, they mean the selection. */
-  'guids?': readonly GuidD[] | undefined;
+  'guids?': readonly Guid[] | undefined;
   /** What a native host wants of the editor, as the text of a JSON object. */
   options: Readonly<Record<string, unknown>>;
 }
@@ -31,7 +31,7 @@ export type ArgumentsOf<A extends readonly ArgumentKind[]> = {
 const asText = (value: unknown): string | undefined => (value == null ? undefined : String(value));
 
 function readWhole(value: unknown): number {
-  const number = parseIntN(asText(value));
+  const number = parseOptionalInt(asText(value));
   if (number === undefined || Number.isNaN(number)) throw new Error(`"${value}" is no whole number`);
   return number;
 }
@@ -50,10 +50,10 @@ const READERS: { [K in ArgumentKind]: (value: unknown) => ArgumentTypes[K] } = {
   truth: Boolean,
   whole: readWhole,
   'whole?': (value) => (value == null ? undefined : readWhole(value)),
-  steps: (value) => parseIntN(asText(value)) || undefined,
+  steps: (value) => parseOptionalInt(asText(value)) || undefined,
   real: (value) => Number.parseFloat(String(value)),
-  guid: (value) => GuidD.from(asText(value) ?? ''),
-  'guids?': (value) => (value == null ? undefined : GuidD.parseNGuids(String(value))),
+  guid: (value) => Guid.from(asText(value) ?? ''),
+  'guids?': (value) => (value == null ? undefined : Guid.parseNGuids(String(value))),
   options: readOptions,
 };
 

@@ -1,11 +1,11 @@
 /** Puts the real commands in the place of the entry points' placeholders. */
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { readArguments } from './arguments.ts';
 import type { Commands } from './commandTypes.ts';
 import { entryPoints, globalName } from './entryPoints.ts';
 
 interface Around {
-  activeMap(): PMapDocument | null;
+  activeMap(): MindMap | null;
   /** Ends the interaction on the map. */
   quit(): void;
 }

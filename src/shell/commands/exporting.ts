@@ -3,8 +3,8 @@ import { fileName, saveAs } from '../../foundation/browser/saveAs.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
 import type { SavePicture } from '../../importExport/photoEditing.ts';
 import { speechOfMap, speechOfSelected } from '../../importExport/speechText.ts';
-import { HTMLExporterModeEnum } from '../../importExport/viewerPages/modes.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { PageMode } from '../../importExport/viewerPages/modes.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { Area } from '../../view2d/canvas/surface.ts';
 import type { Editor } from '../editor.ts';
 import { NOT_LOADED, tellLeftOut } from '../fileFormats.ts';
@@ -13,8 +13,8 @@ import type { Commands } from './commandTypes.ts';
 
 /** Exports that are pages of their own. */
 const PAGES = new Map([
-  ['html_minimal', HTMLExporterModeEnum.minimal],
-  ['html_free', HTMLExporterModeEnum.free],
+  ['html_minimal', PageMode.minimal],
+  ['html_free', PageMode.free],
 ]);
 
 const TOO_LARGE = 'The map cannot be drawn as a picture of this size.';
@@ -22,11 +22,11 @@ const TOO_LARGE = 'The map cannot be drawn as a picture of this size.';
 export const exportCommands = (editor: Editor) => {
   const { formats, frontEnd, png, photos, imageEditor, settings, viewerPages } = editor;
   /** The PNG that a type asks for, as Base64; nothing for any other type. */
-  const pictureOf = (map: PMapDocument, type: string, size: Area): string | undefined => {
+  const pictureOf = (map: MindMap, type: string, size: Area): string | undefined => {
     if (type === 'image') return png.getBase64(map, size);
     return type === 'thumb' ? png.getBase64(map) : undefined;
   };
-  const saveText = async (map: PMapDocument, type: string) => {
+  const saveText = async (map: MindMap, type: string) => {
     try {
       if (!formats.isLoaded(type)) await formats.load();
     } catch (error) {
@@ -38,11 +38,11 @@ export const exportCommands = (editor: Editor) => {
     saveAs(fileName(titleOf(map), ending), mediaType, write(map));
     void tellLeftOut(frontEnd, map, type);
   };
-  const savePicture = (map: PMapDocument, picture: string) => {
+  const savePicture = (map: MindMap, picture: string) => {
     const bytes = base64.decodeToBytes(picture);
     if (bytes) saveAs(fileName(titleOf(map), '.png'), 'image/png', new Uint8Array(bytes));
   };
-  const editPicture = (map: PMapDocument, picture: string) => {
+  const editPicture = (map: MindMap, picture: string) => {
     const name = fileName(titleOf(map), '.png');
     const save: SavePicture = async (edited) => {
       if (typeof edited === 'string') return { closes: false, problem: 'The picture cannot be read.' };
@@ -67,7 +67,7 @@ export const exportCommands = (editor: Editor) => {
     },
     /** Any unknown type gives a page that can only be read. */
     coreExportAsync(map, type = '', id = '', html64) {
-      const mode = PAGES.get(type.toLowerCase()) ?? HTMLExporterModeEnum.minimal;
+      const mode = PAGES.get(type.toLowerCase()) ?? PageMode.minimal;
       void viewerPages((pages) => pages.sendToHost(map, mode, type, id, html64));
     },
     socialization(map) {

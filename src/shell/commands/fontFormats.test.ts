@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { FONT_FORMAT_NAMES, FONT_FORMATS } from '../../model/properties/fontFormats.ts';
 import type { Pen } from '../../view2d/canvas/pen.ts';
@@ -22,7 +22,7 @@ function drawn(draw: (pen: Pen) => void): string {
 
 test.each(FONT_FORMAT_NAMES)('the %s of a text shows, can be undone, and goes with its formats', (name) => {
   const { map, topic, stack } = openWithHistory('C\n  A\n  B');
-  const line = createRelation(map, topic('A'), topic('B'));
+  const line = createRelationship(map, topic('A'), topic('B'));
   if (!line) throw new Error('There is no relationship');
   line.textNode.text.setValue('why');
   select(map, 'A', line);
@@ -34,8 +34,7 @@ test.each(FONT_FORMAT_NAMES)('the %s of a text shows, can be undone, and goes wi
   const fonts = [topic('A').font, line.textNode.font];
   const others = { string: 'Courier', number: 33, boolean: true };
   const kind = typeof fonts[0]?.[name].getValue() as keyof typeof others;
-  const commands: Readonly<Record<string, (map: PMapDocument, ...args: never[]) => unknown>> =
-    formattingCommands;
+  const commands: Readonly<Record<string, (map: MindMap, ...args: never[]) => unknown>> = formattingCommands;
   commands[FONT_FORMATS[name].entryPoint]?.(map, others[kind] as never);
   const formatted = looks();
   for (const [i, look] of formatted.entries()) expect(look).not.toBe(before[i]);

@@ -1,5 +1,5 @@
 /** The look of the selected items and of the map. The comments of the commands stand where they are defined. */
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/commands/icons.ts';
 import {
   changeBgImage,
@@ -38,19 +38,19 @@ import {
   changeFgIsTransformable,
   changeHasRainbowStyle,
 } from '../../model/live/formats/mapFormats.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import type { PImage } from '../../model/live/pictures/resources.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import type { ImageResource } from '../../model/live/pictures/resources.ts';
 import { imageType } from '../../model/properties/pictureTypes.ts';
 import type { Commands } from './commandTypes.ts';
 
 /** Shows a picture that the page has uploaded; `ending` is the extension of its file. */
 const fromUpload =
-  (show: (map: PMapDocument, image: PImage) => void) =>
-  (map: PMapDocument, id: GuidD, ending = '') =>
+  (show: (map: MindMap, image: ImageResource) => void) =>
+  (map: MindMap, id: Guid, ending = '') =>
     show(map, map.ports.library.imageFromId(id, imageType(ending), map));
 
 /** The built-in backgrounds load only when a map needs them, so the first choice may have to wait for them. */
-function chooseBackground(map: PMapDocument, id: GuidD): void {
+function chooseBackground(map: MindMap, id: Guid): void {
   const { library } = map.ports;
   if (library.isComplete) changeBgImage(map, id);
   else

@@ -1,5 +1,5 @@
 /** What the page passes on to a native host, and what the host answers. */
-import { fixUrlPrefix } from '../../model/live/pictures/addresses.ts';
+import { completeAddress } from '../../model/live/pictures/addresses.ts';
 import type { Editor } from '../editor.ts';
 import { orvella } from '../hostPage.ts';
 import type { Commands } from './commandTypes.ts';
@@ -26,6 +26,6 @@ export const hostCommands = ({ controller, hands, host, pictures, settings, view
     },
     doCloseKeyboard: () => host.send('doCloseKeyboard'),
     doShowNativeNotes: (notes = '') => host.send('doShowNativeNotes', notes),
-    checkUrl: (url) => (url ? host.checkUrl(fixUrlPrefix(url)) : 1),
+    checkUrl: (url) => (url ? host.checkUrl(completeAddress(url)) : 1),
   } satisfies Partial<Commands>;
 };

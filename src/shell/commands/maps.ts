@@ -1,6 +1,6 @@
 /** Opening, saving and leaving maps. */
-import { GuidD } from '../../foundation/guid.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { Guid } from '../../foundation/guid.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { exportMapStyle } from '../../model/live/styles/styleExport.ts';
 import { toJsonText } from '../../model/records/schema.ts';
 import { mapStyleSchema } from '../../model/records/styleRecords.ts';
@@ -24,7 +24,7 @@ export const mapCommands = ({
   };
   /** Makes open panels write their text, such as a note, into the map. */
   const takeWritten = () => void frontEnd.onBackendEvent('doHandIn', null);
-  const textOf = (map: PMapDocument) => {
+  const textOf = (map: MindMap) => {
     takeWritten();
     return controller.jsonOf(map);
   };
@@ -63,7 +63,7 @@ export const mapCommands = ({
       const map = controller.activeMap;
       return (map?.central ?? map?.floats[0])?.text.getValue() ?? 'MindMap';
     },
-    getNewGuid: () => GuidD.create(),
+    getNewGuid: () => Guid.create(),
     getCollaborators: () => sharing.sessionOf(controller.activeMap)?.names ?? null,
     stackIsOnZero() {
       takeWritten();

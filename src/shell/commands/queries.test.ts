@@ -8,11 +8,11 @@ const NO_ITEM = '00000000-0000-0000-0000-000000000000';
 /** Page pixels are map units here, and the surface has twice as many. */
 function openHost(outline = 'C\n  A\n    A1\n  B') {
   const hands = createHands({}, outline);
-  const { machina, map, settings, viewport } = hands;
-  const { mapVC } = machina.parts;
+  const { machine, map, settings, viewport } = hands;
+  const { view } = machine.parts;
   const inverse = viewport.inverseTransform.bind(viewport);
   viewport.inverseTransform = (point) => inverse(point.dividedBy(2));
-  const guide = () => ({ machina, mapVC, settings, ratio: 2 });
+  const guide = () => ({ machine, viewCommands: view, settings, ratio: 2 });
   return { ...hands, ask: (name: string, value?: string) => answerQuery(map, guide, name, value) };
 }
 
@@ -49,14 +49,14 @@ test('a host selects items, and hits them by points of the page', () => {
   expect(map.selectedItems).toEqual([]);
   const { x, y } = topic('B').box.center;
   expect(ask('hitTest', `${x},${y}`)).toMatchObject({ ok: 1, id: idOf('B'), itemType: 1 });
-  expect(ask('hitTest', '900,690')).toMatchObject({ ok: 1, id: map.guID, itemType: 0 });
+  expect(ask('hitTest', '900,690')).toMatchObject({ ok: 1, id: map.id, itemType: 0 });
 });
 
 test('a host makes topics and relationships at a point; undo takes back both at once', () => {
   const { ask, map, topic, stack, log, comeToRest } = openHost();
   expect(ask('addTopicWithPosition', '500,300')).toMatchObject({ ok: 0, id: NO_ITEM });
   ask('selectItemByID', idOf('A'));
-  expect(ask('addTopicWithPosition', '500,300')).toMatchObject({ ok: 1, id: map.lastSelected?.guID });
+  expect(ask('addTopicWithPosition', '500,300')).toMatchObject({ ok: 1, id: map.lastSelected?.id });
   expect(map.lastSelectedTopic?.parent).toBe(topic('A'));
   expect(log).toContain('keyboard');
 
@@ -73,7 +73,7 @@ test('a host makes topics and relationships at a point; undo takes back both at 
   expect(ask('addRelationWithPosition', '700,600')).toMatchObject({
     ok: 1,
     floating: 1,
-    floatingId: map.lastSelected?.guID,
+    floatingId: map.lastSelected?.id,
   });
   expect(map.allMapItems).toHaveLength(before + 2);
   stack.undo();

@@ -1,102 +1,102 @@
 /** Questions and commands by which a native host leads its user through the map, for instance in a tour of its own. */
 import { type MapPoint, Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import { GuidD } from '../../foundation/guid.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
-import { TimeStuff } from '../../foundation/timers.ts';
+import { Timers } from '../../foundation/timers.ts';
 import { TWO_TAPS } from '../../interaction/input/gesture.ts';
 import { areaOf, collapseSignOnPage, firstTopic, itemOnPage } from '../../interaction/screenPlaces.ts';
 import { itemAt } from '../../interaction/states/itemAt.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { group } from '../../model/live/edit.ts';
-import { type IMapItem, isAlive, isRelationship, isTopic } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { isAlive, isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { selectAll, selectionClear, selectOnly } from '../../model/live/selection.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import type { Hands } from '../hands.ts';
 
 /** What the queries use besides the map. */
-export interface Guide extends Pick<Hands, 'machina' | 'mapVC'> {
+export interface Guide extends Pick<Hands, 'machine' | 'viewCommands'> {
   readonly settings: Settings;
   /** Surface pixels for each page pixel. */
   readonly ratio: number;
 }
 
 /** Returns what the answer contains besides `ok`, or null when the map has no answer. Places are in page pixels. */
-type Query = (map: PMapDocument, value: string, guide: Guide) => object | null;
+type Query = (map: MindMap, value: string, guide: Guide) => object | null;
 
-const NONE = { id: GuidD.empty };
+const NONE = { id: Guid.empty };
 
-const idOf = (item: IMapItem | null) => item && { id: item.guID };
+const idOf = (item: MapObject | null) => item && { id: item.id };
 
-const rectOf = (rect: RectF | null) => rect && { x: rect.x, y: rect.y, w: rect.width, h: rect.height };
+const rectOf = (rect: Rect | null) => rect && { x: rect.x, y: rect.y, w: rect.width, h: rect.height };
 
-function placeOf({ mapVC }: Guide, point: MapPoint): { x: number; y: number } {
-  const { x, y } = mapVC.transform(point);
+function placeOf({ viewCommands }: Guide, point: MapPoint): { x: number; y: number } {
+  const { x, y } = viewCommands.transform(point);
   return { x, y };
 }
 
 /** Reads the text of two numbers, a point on the page. */
 const surfacePoint = (text: string, { ratio }: Guide): SurfacePoint =>
-  (Point.parseN(text) ?? Point.empty).times(ratio);
+  (Point.parseOptional(text) ?? Point.empty).times(ratio);
 
 /** Menus are larger after an action by finger. */
 const menuLength = (length: number, { settings }: Guide) =>
   length / (settings.actionWasFinger ? settings.fingerScaleFactor : 1);
 
-function select({ mapVC }: Guide, item: IMapItem | null): object | null {
-  selectOnly(mapVC.p, item);
+function select({ viewCommands }: Guide, item: MapObject | null): object | null {
+  selectOnly(viewCommands.map, item);
   return idOf(item);
 }
 
 /** Selects the new item, and lets the user type the text of a new topic if the settings say so. */
-function finish({ mapVC, machina }: Guide, item: IMapItem | null, isNewTopic: boolean): void {
-  selectOnly(mapVC.p, item);
-  if (isNewTopic) machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
-  mapVC.setQuickMenuPos(null);
+function finish({ viewCommands, machine }: Guide, item: MapObject | null, isNewTopic: boolean): void {
+  selectOnly(viewCommands.map, item);
+  if (isNewTopic) machine.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+  viewCommands.setQuickMenuPos(null);
 }
 
 const QUERIES = {
-  getSelectedItemGeometry({ lastSelectedBalloonable: item }, _value, { mapVC }) {
-    return item && rectOf(itemOnPage(mapVC, item));
+  getSelectedItemGeometry({ lastSelectedItem: item }, _value, { viewCommands }) {
+    return item && rectOf(itemOnPage(viewCommands, item));
   },
   /** The place of the selected topic's parent. */
-  getSelectedParentGeometry({ lastSelectedTopic: topic }, _value, { mapVC }) {
-    return topic?.pTarent ? rectOf(itemOnPage(mapVC, topic.pTarent)) : null;
+  getSelectedParentGeometry({ lastSelectedTopic: topic }, _value, { viewCommands }) {
+    return topic?.parentTopic ? rectOf(itemOnPage(viewCommands, topic.parentTopic)) : null;
   },
   /** Moves the map out from under a panel that changes the selected item, and has this left, top, width and height. */
-  showSelectedItemBeside({ lastSelectedBalloonable: item }, cover, { mapVC, machina }) {
-    machina.isSelectionInPanel = true;
+  showSelectedItemBeside({ lastSelectedItem: item }, cover, { viewCommands, machine }) {
+    machine.isSelectionInPanel = true;
     const numbers = cover.split(',').map(Number);
     const area = item && areaOf(item);
     if (!area || !numbers.every(Number.isFinite)) return null;
-    mapVC.uncover(area, new RectF(...numbers));
+    viewCommands.uncover(area, new Rect(...numbers));
     return {};
   },
   /** To call when that panel has closed: moves the map back, unless the user has moved it or works on it. */
-  moveMapBack(map, _value, { mapVC, machina, settings }) {
-    machina.isSelectionInPanel = false;
-    const changed = map.lastSelectedBalloonable;
+  moveMapBack(map, _value, { viewCommands, machine, settings }) {
+    machine.isSelectionInPanel = false;
+    const changed = map.lastSelectedItem;
     const moveBack = () => {
-      const item = map.lastSelectedBalloonable ?? changed;
-      const isBack = item && mapVC.panMapBack(item.getRefCenter());
+      const item = map.lastSelectedItem ?? changed;
+      const isBack = item && viewCommands.panMapBack(item.getAnchor());
       // A topic may have grown meanwhile.
-      if (isBack && isTopic(item) && isAlive(item)) mapVC.bringIntoSight(item);
+      if (isBack && isTopic(item) && isAlive(item)) viewCommands.bringIntoSight(item);
     };
     const afterPress = () => {
-      if (!settings.actionDown && machina.isIt('IdleState')) moveBack();
+      if (!settings.actionDown && machine.isInState('IdleState')) moveBack();
     };
     // The press that closed the panel may begin a double tap: the map must not move before the second one.
-    if (settings.actionDown) TimeStuff.later(TWO_TAPS, afterPress);
+    if (settings.actionDown) Timers.later(TWO_TAPS, afterPress);
     else moveBack();
     return {};
   },
-  getSelectedItemCollapseGeometry({ lastSelectedTopic: topic }, _value, { mapVC }) {
-    return topic && rectOf(collapseSignOnPage(mapVC, topic));
+  getSelectedItemCollapseGeometry({ lastSelectedTopic: topic }, _value, { viewCommands }) {
+    return topic && rectOf(collapseSignOnPage(viewCommands, topic));
   },
-  getCentralTopicGeometry(map, _value, { mapVC }) {
+  getCentralTopicGeometry(map, _value, { viewCommands }) {
     const topic = firstTopic(map);
-    return topic && rectOf(itemOnPage(mapVC, topic));
+    return topic && rectOf(itemOnPage(viewCommands, topic));
   },
   getQuickMenuGeometry({ overlays: { quickMenu, quickMenuRight } }, _value, guide) {
     if (!quickMenu) return null;
@@ -110,17 +110,17 @@ const QUERIES = {
   },
 
   /** `submitNotes` and `changeLinks` take these ids, for when the selection has changed before a text is submitted. */
-  getSelectedTopicIDs: ({ selectedTopics }) => ({ ids: selectedTopics.map(({ guID }) => guID) }),
+  getSelectedTopicIDs: ({ selectedTopics }) => ({ ids: selectedTopics.map(({ id }) => id) }),
 
   getSelectedTopicText: ({ lastSelectedTopic: topic }) => topic && { text: topic.text.getValue() },
 
   selectCentralTopic(map, withMenu, guide) {
     const topic = firstTopic(map);
     const answer = select(guide, topic);
-    if (topic && withMenu === 'true') guide.machina.invoke('forceShowQuickMenu');
+    if (topic && withMenu === 'true') guide.machine.invoke('forceShowQuickMenu');
     return answer;
   },
-  selectItemByID: (map, id, guide) => select(guide, map.getMapItemByUID(GuidD.from(id))),
+  selectItemByID: (map, id, guide) => select(guide, map.getItem(Guid.from(id))),
   unSelectAll(map) {
     selectionClear(map);
     return {};
@@ -135,36 +135,36 @@ const QUERIES = {
   },
   /** Tells which item is at a point; the map itself where there is none. */
   hitTest(map, point, guide) {
-    const { guID, itemType } = itemAt(guide.mapVC, surfacePoint(point, guide)) ?? map;
-    return { id: guID, itemType };
+    const { id, itemType } = itemAt(guide.viewCommands, surfacePoint(point, guide)) ?? map;
+    return { id, itemType };
   },
 
   addTopicWithPosition(_map, point, guide) {
-    const topic = guide.mapVC.createTopic(PUserWantedTopicType.child, surfacePoint(point, guide));
+    const topic = guide.viewCommands.createTopic(NewTopicKind.child, surfacePoint(point, guide));
     finish(guide, topic, topic !== null);
     return idOf(topic);
   },
   /** Adds a relationship from the last selected item to the item at the point, or to a new topic there. */
   addRelationWithPosition(map, text, guide) {
-    const { mapVC } = guide;
+    const { viewCommands } = guide;
     const point = surfacePoint(text, guide);
-    const start = map.lastSelectedBalloonable;
-    const hit = itemAt(mapVC, point);
+    const start = map.lastSelectedItem;
+    const hit = itemAt(viewCommands, point);
     if (hit && !isRelationship(hit)) {
-      const relationship = createRelation(map, start, hit);
+      const relationship = createRelationship(map, start, hit);
       finish(guide, hit, false);
-      return relationship && { ...idOf(relationship), floating: 0, floatingId: GuidD.empty };
+      return relationship && { ...idOf(relationship), floating: 0, floatingId: Guid.empty };
     }
     const [relationship, topic] = group(map, () => {
-      const floating = mapVC.createFloating(point);
-      return [createRelation(map, start, floating), floating] as const;
+      const floating = viewCommands.createFloating(point);
+      return [createRelationship(map, start, floating), floating] as const;
     });
     finish(guide, topic, true);
     return {
       ok: Number(relationship !== null),
       ...(idOf(relationship) ?? NONE),
       floating: 1,
-      floatingId: topic.guID,
+      floatingId: topic.id,
     };
   },
 } satisfies Readonly<Record<string, Query>>;
@@ -176,11 +176,11 @@ const MISSING: Readonly<Record<string, object>> = {
   selectCentralTopic: NONE,
   selectItemByID: NONE,
   addTopicWithPosition: NONE,
-  addRelationWithPosition: { ...NONE, floating: 0, floatingId: GuidD.empty },
+  addRelationWithPosition: { ...NONE, floating: 0, floatingId: Guid.empty },
 };
 
 /** `ok` is 1 when it was done, 0 when the map had no answer, and -1 without a map or for an unknown name. */
-export function answerQuery(map: PMapDocument | null, guide: () => Guide, name = '', value = ''): object {
+export function answerQuery(map: MindMap | null, guide: () => Guide, name = '', value = ''): object {
   const queries: Readonly<Record<string, Query>> = QUERIES;
   const query = Object.hasOwn(queries, name) ? queries[name] : undefined;
   if (!query || !map) return { name, value, ok: -1 };

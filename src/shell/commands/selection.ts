@@ -13,14 +13,14 @@ import type { Commands } from './commandTypes.ts';
 
 export const selectionCommands = ({ controller, ports: { library, styles }, settings }: Editor) =>
   ({
-    getLastSelectedTopicID: ({ lastSelectedTopic: last }) => last?.guID ?? null,
-    getLastSelectedBoundaryID: ({ lastSelectedBoundary: last }) => last?.guID ?? null,
-    getLastSelectedRelationshipID: ({ lastSelectedRelationship: last }) => last?.guID ?? null,
-    getSelectedItemID: (map) => map.lastSelected?.guID ?? null,
+    getLastSelectedTopicID: ({ lastSelectedTopic: last }) => last?.id ?? null,
+    getLastSelectedBoundaryID: ({ lastSelectedBoundary: last }) => last?.id ?? null,
+    getLastSelectedRelationshipID: ({ lastSelectedRelationship: last }) => last?.id ?? null,
+    getSelectedItemID: (map) => map.lastSelected?.id ?? null,
     hasSelectedTopic: (map) => map.selectedItems.some(isTopic),
     hasSelectedBoundary: (map) => map.selectedItems.some(isBoundary),
     hasSelectedRelationship: (map) => map.selectedItems.some(isRelationship),
-    getCustomProperties: (map) => map.lastSelectedTopic?.customizeProperties.simpleCustomProperties() ?? [],
+    getCustomProperties: (map) => map.lastSelectedTopic?.propertyList.forPage() ?? [],
     getSelectionStates: selectionStates,
     getMenuShapes_States: menuShapes_States,
     getMenuLine_States: menuLine_States,

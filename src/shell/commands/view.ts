@@ -1,7 +1,7 @@
 /** The view of the map, its style and drawing, the state of the interaction, and presentations. */
-import { Math2 } from '../../foundation/geometry/numbers.ts';
+import { MathUtils } from '../../foundation/geometry/numbers.ts';
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
-import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
+import { clearViews, recordView } from '../../model/live/items/presentations.ts';
 import type { Editor } from '../editor.ts';
 import type { Commands } from './commandTypes.ts';
 
@@ -11,18 +11,18 @@ export const viewCommands = ({ hands, ports: { frames }, space, view }: Editor) 
     viewReset(map) {
       const viewport = view.viewportOf(map);
       if (hands().keys.shift) viewport.resetMatrix();
-      else viewport.fitTo();
+      else viewport.fitWholeMap();
     },
     viewResetSkewRotate: (map) => view.viewportOf(map).resetMatrixSkewRotate(),
     viewRotate(map, degrees) {
-      if (degrees) view.viewportOf(map).rotateMap(Math2.degToRad(degrees));
+      if (degrees) view.viewportOf(map).rotateMap(MathUtils.degToRad(degrees));
     },
     /** In thousandths. */
     viewSkewX(map, value) {
       if (value) view.viewportOf(map).skewMapX(value / 1000);
     },
     viewZoom(_map, steps) {
-      if (steps) hands().mapVC.zoomAtMiddle(steps);
+      if (steps) hands().viewCommands.zoomAtMiddle(steps);
     },
     changeMapStyle,
     render() {
@@ -33,29 +33,29 @@ export const viewCommands = ({ hands, ports: { frames }, space, view }: Editor) 
       frames.skipShadow = isOn;
     },
 
-    enterMultiSimpleSelectState: () => void hands().machina.go('MultiSimpleSelectState'),
-    enterBlockedState: () => hands().machina.block(),
-    leaveBlockedState: () => hands().machina.unblock(),
-    machinaQuit: () => void hands().machina.quit(),
+    enterMultiSimpleSelectState: () => void hands().machine.go('MultiSimpleSelectState'),
+    enterBlockedState: () => hands().machine.block(),
+    leaveBlockedState: () => hands().machine.unblock(),
+    machinaQuit: () => void hands().machine.quit(),
 
-    globalPresentationEnter: () => hands().mapVC.globalPresentationEnter(),
-    globalPresentationLeave: () => hands().mapVC.globalPresentationLeave(),
-    presentationEnter: () => hands().mapVC.presentationEnter(),
-    presentationLeave: () => hands().mapVC.presentationLeave(),
-    presentationPlay: () => void hands().mapVC.playMatrices(),
-    presentationStop: () => hands().mapVC.stopMatrices(),
-    presentationCapture: recMatrix,
-    presentationClear: clearMatrices,
+    globalPresentationEnter: () => hands().viewCommands.globalPresentationEnter(),
+    globalPresentationLeave: () => hands().viewCommands.globalPresentationLeave(),
+    presentationEnter: () => hands().viewCommands.presentationEnter(),
+    presentationLeave: () => hands().viewCommands.presentationLeave(),
+    presentationPlay: () => void hands().viewCommands.playMatrices(),
+    presentationStop: () => hands().viewCommands.stopMatrices(),
+    presentationCapture: recordView,
+    presentationClear: clearViews,
     focusLensEnter(map) {
-      hands().mapVC.focusLensEnter();
-      hands().mapVC.bringIntoSight(map.lastSelectedTopic);
+      hands().viewCommands.focusLensEnter();
+      hands().viewCommands.bringIntoSight(map.lastSelectedTopic);
     },
-    focusLensLeave: () => hands().mapVC.focusLensLeave(),
-    creationEnter: () => void hands().mapVC.creationEnter(),
-    creationLeave: () => hands().mapVC.creationLeave(),
+    focusLensLeave: () => hands().viewCommands.focusLensLeave(),
+    creationEnter: () => void hands().viewCommands.creationEnter(),
+    creationLeave: () => hands().viewCommands.creationLeave(),
 
-    presentation3DEnter: (_, steering) => void hands().machina.go('LoadingState3D', steering ?? ''),
-    presentation3DLeave: () => hands().machina.setStateIdle(),
+    presentation3DEnter: (_, steering) => void hands().machine.go('LoadingState3D', steering ?? ''),
+    presentation3DLeave: () => hands().machine.setStateIdle(),
     presentation3DCapture: (map) => space.record(map),
     presentation3DPlay: (map) => space.play(map),
     presentation3DStop: () => space.stop(),

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { createSettings } from '../../foundation/settings.ts';
-import { letSomeTopicBeSelected } from '../../model/live/selection.ts';
+import { ensureTopicSelected } from '../../model/live/selection.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { MindMapView } from '../../view2d/mapView.ts';
@@ -12,13 +12,13 @@ it.each([[[]], [['A']], [['A', 'B']]])(
     const settings = createSettings();
     const canvas = document.createElement('canvas');
     const view = new MindMapView({ settings, canvas, page: { resized() {} } });
-    const machina = { isIt: () => false, seenText: () => undefined, go: () => false };
+    const machine = { isInState: () => false, seenText: () => undefined, go: () => false };
     const frontEnd = {
       closeAllPanelsColorpickers() {},
       cursorInNote: () => undefined,
       onBackendEvent: () => true,
     };
-    const handover = createHandover({ settings, view, frontEnd, hands: () => ({ machina }) });
+    const handover = createHandover({ settings, view, frontEnd, hands: () => ({ machine }) });
     const [before, after] = [openTestMap('C\n  A\n  B').map, openTestMap('C\n  A\n  B').map];
     view.activate(before);
     select(before, ...names);
@@ -26,7 +26,7 @@ it.each([[[]], [['A']], [['A', 'B']]])(
     // Another page gets it as JSON.
     const inHand = JSON.parse(JSON.stringify(handover.suspend()));
     view.activate(after);
-    letSomeTopicBeSelected(after);
+    ensureTopicSelected(after);
     handover.resume(inHand);
     expect(after.selectedTopics.map(({ text }) => text.getValue())).toEqual(names);
   },

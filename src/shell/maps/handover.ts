@@ -1,9 +1,10 @@
 /** Lets the user go on when the open map is reloaded: restores the view, the selection, open panels and text input. */
-import { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { Matrix } from '../../foundation/geometry/matrix.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
-import type { Machina } from '../../interaction/machine/machina.ts';
-import { type IMapItem, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { StateMachine } from '../../interaction/machine/stateMachine.ts';
+import { isRelationship, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { selectThese } from '../../model/live/selection.ts';
 import { unfoldAroundSelection } from '../../model/live/visibility.ts';
 import type { PageHooks } from '../../ui/hooks.ts';
@@ -12,8 +13,8 @@ import type { MindMapView } from '../../view2d/mapView.ts';
 
 /** What the user was doing. It is plain data, since another page may restore it. */
 export interface EditingState {
-  readonly matrix: MatrixF;
-  readonly selected: readonly Pick<MapItem, 'guID'>[];
+  readonly matrix: Matrix;
+  readonly selected: readonly { readonly guID: Guid }[];
   /** The controls whose panels were open, by `nameOfOpener`. */
   readonly openers: readonly string[];
   /** Where the cursor was in an open note. */
@@ -26,7 +27,7 @@ export interface Handover {
   /** The text of an item is being typed. */
   readonly isTyping: boolean;
   /** That text and its item, if the user has changed it and it is not on the map yet. */
-  readonly typed: { readonly item: IMapItem; readonly text: string } | undefined;
+  readonly typed: { readonly item: MapObject; readonly text: string } | undefined;
   /**
    * Whether the map can be reloaded now: nothing is dragged or presented and, unless it is urgent, nobody writes in a panel.
    * Typing the text of an item is no obstacle.
@@ -48,7 +49,7 @@ interface HandoverParts {
   readonly settings: Settings;
   readonly view: MindMapView;
   readonly frontEnd: Pick<PageHooks, 'closeAllPanelsColorpickers' | 'cursorInNote' | 'onBackendEvent'>;
-  hands(): { readonly machina: Pick<Machina, 'isIt' | 'seenText' | 'go'> };
+  hands(): { readonly machine: Pick<StateMachine, 'isInState' | 'seenText' | 'go'> };
 }
 
 /** The controls that have opened a panel, and perhaps a list beside it. */
@@ -67,12 +68,12 @@ function openerOf(name: string): HTMLElement | null | undefined {
 const INPUT_EVENTS = ['keydown', 'beforeinput', 'input', 'paste', 'drop', 'pointerdown', 'wheel'];
 
 /** Finds the items by their ids, and leaves out those that were deleted. */
-const sameItems = (map: PMapDocument, items: readonly { guID: MapItem['guID'] }[]): MapItem[] =>
-  items.map(({ guID }) => map.getMapItemByUID(guID)).filter((item) => item !== null);
+const sameItems = (map: MindMap, items: EditingState['selected']): MapItem[] =>
+  items.map(({ guID }) => map.getItem(guID)).filter((item) => item !== null);
 
 export function createHandover({ settings, view, frontEnd, hands }: HandoverParts): Handover {
   // Native hosts have text boxes of their own.
-  const isTyping = () => !settings.isInWebView && hands().machina.isIt('UserInputMenuState');
+  const isTyping = () => !settings.isInWebView && hands().machine.isInState('UserInputMenuState');
   let lastInput = performance.now();
   let atNextInput = () => {};
   const noteInput = () => {
@@ -85,18 +86,18 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     document.addEventListener(type, noteInput, { capture: true, passive: true });
   /** The text that the item had when the user began to type. */
   const seenText = () => {
-    const item = view.p?.lastSelected;
-    return item ? hands().machina.seenText(item) : undefined;
+    const item = view.map?.lastSelected;
+    return item ? hands().machine.seenText(item) : undefined;
   };
   const hasTyped = () => {
     const box = document.activeElement;
     return isTyping() && box instanceof HTMLTextAreaElement && box.value !== seenText();
   };
   const resume = (inHand: EditingState | undefined) => {
-    const { p: map } = view;
+    const { map } = view;
     if (!map || !inHand) return;
     const { matrix, selected, openers, inNote, typing } = inHand;
-    view.viewportOf(map).setMatrix(Object.assign(MatrixF.identity, matrix));
+    view.viewportOf(map).setMatrix(Object.assign(Matrix.identity, matrix));
     const items = sameItems(map, selected);
     // Also for an empty selection: a map opens with a topic selected, whose text the next letters would replace.
     selectThese(map, items);
@@ -105,12 +106,12 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     for (const name of openers) openerOf(name)?.click();
     const last = items.at(-1);
     if (!typing || !(isTopic(last) || isRelationship(last))) return;
-    hands().machina.go('UserInputMenuState', last, { caret: 'atEnd', seen: typing.from });
+    hands().machine.go('UserInputMenuState', last, { caret: 'atEnd', seen: typing.from });
     const box = document.activeElement;
     if (box instanceof HTMLTextAreaElement) box.setSelectionRange(...typing.caret);
   };
   const inHand = (): EditingState | undefined => {
-    const { p: map } = view;
+    const { map } = view;
     if (!map) return undefined;
     const box = document.activeElement;
     const isBox = box instanceof HTMLTextAreaElement;
@@ -120,7 +121,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     };
     return {
       matrix: view.viewportOf(map).getCurrentMatrix(),
-      selected: map.selectedItems.filter((item) => item !== map).map(({ guID }) => ({ guID })),
+      selected: map.selectedItems.filter((item) => item !== map).map(({ id }) => ({ guID: id })),
       openers: Array.from(document.querySelectorAll(OPENERS), nameOfOpener),
       inNote: frontEnd.cursorInNote(),
       ...(isTyping() && { typing }),
@@ -140,15 +141,16 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       return isTyping();
     },
     get typed() {
-      const item = view.p?.lastSelected;
+      const item = view.map?.lastSelected;
       const box = document.activeElement;
       const text = hasTyped() && box instanceof HTMLTextAreaElement ? box.value : '';
       return item && text ? { item, text } : undefined;
     },
     canReload(isUrgent) {
-      const { machina } = hands();
-      const isWriting = isUrgent && machina.isIt('BlockedState');
-      const isResting = isWriting || machina.isIt('IdleState') || machina.isIt('MultiSelectionState');
+      const { machine } = hands();
+      const isWriting = isUrgent && machine.isInState('BlockedState');
+      const isResting =
+        isWriting || machine.isInState('IdleState') || machine.isInState('MultiSelectionState');
       return isTyping() || ((isResting || isForReading(settings)) && !settings.actionDown);
     },
     suspend,

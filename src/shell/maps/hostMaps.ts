@@ -1,18 +1,18 @@
 /** Maps that a native host hands to the editor. */
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { base64urlsafe } from '../../foundation/texts/codecs.ts';
 import { readEmbeddedMap } from '../../importExport/viewerPages/mapInPage.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { newMap } from '../../model/live/storage/loadMap.ts';
-import { type DMapDocument, mapSchema } from '../../model/records/mapDocument.ts';
+import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../model/records/schema.ts';
-import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
+import { offerReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import type { ExternalNotifier } from '../hostNotifier.ts';
 import type { MainController } from './mainController.ts';
 
 /** Milliseconds before the host gets its new map as JSON, so that changes which it makes right after the call are included. */
-const PAUSE = 50;
+const DELAY = 50;
 
 interface HostMapsParts {
   readonly controller: MainController;
@@ -26,7 +26,7 @@ interface HostMapsParts {
 export class HostMaps {
   constructor(private readonly parts: HostMapsParts) {}
 
-  clientNewMap(id: GuidD, name = 'MyMap'): void {
+  clientNewMap(id: Guid, name = 'MyMap'): void {
     const { controller, host, ports } = this.parts;
     const make = () => {
       const map = newMap(ports, name);
@@ -35,10 +35,10 @@ export class HostMaps {
     };
     const map = controller.open(make, { mapKey: id, mapInstanceId: id });
     // Sends this map, even if another one is open by then.
-    setTimeout(() => host.sendNewMap(controller.jsonOf(map, 'OnCreateMap')), PAUSE);
+    setTimeout(() => host.sendNewMap(controller.jsonOf(map, 'OnCreateMap')), DELAY);
   }
 
-  clientLoadMap(id: GuidD, json = ''): void {
+  clientLoadMap(id: Guid, json = ''): void {
     const text = this.parts.settings.android ? base64urlsafe.decodeAndroid(json) : json;
     this.#load(id, fromJsonText(mapSchema, text ?? ''));
   }
@@ -46,11 +46,11 @@ export class HostMaps {
   clientLoadFileToLoad(): void {
     const { controller, embeddedMap, settings } = this.parts;
     if (settings.glassen === 1) return;
-    this.#load(GuidD.create(), readEmbeddedMap(embeddedMap()));
-    if (controller.activeMap) maybePositionReaderMenu(controller.activeMap);
+    this.#load(Guid.create(), readEmbeddedMap(embeddedMap()));
+    if (controller.activeMap) offerReaderMenu(controller.activeMap);
   }
 
-  #load(id: GuidD, record: DMapDocument): void {
+  #load(id: Guid, record: MapRecord): void {
     if (!isMap(record)) throw new Error('This is no map');
     this.parts.controller.loadMap({ ...record, guid: id }, { mapKey: id, mapInstanceId: id });
     this.parts.host.send('onMapLoaded');
@@ -61,4 +61,4 @@ export class HostMaps {
  * Any JSON object can be read as an empty map, which a host might then save over its own. A real map has `viewPresentations` even
  * when all its topics were deleted.
  */
-const isMap = ({ topics, viewPresentations }: DMapDocument) => topics.length + viewPresentations.length > 0;
+const isMap = ({ topics, viewPresentations }: MapRecord) => topics.length + viewPresentations.length > 0;

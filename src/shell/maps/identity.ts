@@ -1,6 +1,6 @@
 /** The ids of the open map at the hosting service, and its user. */
 import { personColor } from '../../foundation/colours/personColor.ts';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import type { MapUser } from '../../model/live/ports.ts';
 import type { PageHooks } from '../../ui/hooks.ts';
 import { CREATION_ID } from './route.ts';
@@ -60,7 +60,7 @@ export class MapIdentity implements ServiceIds {
   /** The user's name. Others see a number behind it when another user has the same name. */
   name = '';
   /** The user as others see them. */
-  user: MapUser = { id: GuidD.empty, name: '', color: 'gray' };
+  user: MapUser = { id: Guid.empty, name: '', color: 'gray' };
 
   get isStored(): boolean {
     return this.mapKey !== '' && this.mapKey !== CREATION_ID;
@@ -68,7 +68,7 @@ export class MapIdentity implements ServiceIds {
 
   takeUser(meta: JsonMeta): void {
     this.name = userName(meta);
-    this.user = { id: GuidD.from(meta.userId ?? ''), name: this.name, color: personColor(this.name) };
+    this.user = { id: Guid.from(meta.userId ?? ''), name: this.name, color: personColor(this.name) };
   }
 }
 

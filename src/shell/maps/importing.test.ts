@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Importer } from '../../importExport/foreignFormats.ts';
-import { PTopic } from '../../model/live/items/topic.ts';
+import { Topic } from '../../model/live/items/topic.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
-import { ETopicType } from '../../model/properties/enums.ts';
+import { TopicType } from '../../model/properties/enums.ts';
 import { mapSchema } from '../../model/records/mapDocument.ts';
 import { toJson } from '../../model/records/schema.ts';
 import { openShell } from '../testing/openShell.ts';
@@ -16,7 +16,7 @@ const lines: Importer = {
     if (text.startsWith('{')) throw new Error('unreadable');
     const texts = text.split('\n').filter(Boolean);
     return (map) => {
-      for (const line of texts) new PTopic(map, { topicType: ETopicType.floatingElement, text: line });
+      for (const line of texts) new Topic(map, { topicType: TopicType.floatingElement, text: line });
     };
   },
 };
@@ -99,7 +99,7 @@ test('in a native host the import keeps the key of the map', async () => {
   await shell.web.beginFromQuery();
   shell.settings.isInWebView = true;
   await shell.importing.clientImportMap('opml', 'Lines', 'One');
-  expect(shell.identity).toMatchObject({ mapKey: 'k1', mapInstanceId: shell.controller.activeMap?.guID });
+  expect(shell.identity).toMatchObject({ mapKey: 'k1', mapInstanceId: shell.controller.activeMap?.id });
   expect(shell.released).toEqual([]);
 });
 

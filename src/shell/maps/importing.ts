@@ -4,10 +4,10 @@ import { TooMuch } from '../../importExport/amounts.ts';
 import type { FillMap } from '../../importExport/foreignFormats.ts';
 import { mapInPage } from '../../importExport/viewerPages/mapInPage.ts';
 import { makeRoomOnce } from '../../model/live/edit.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { newMap, openMap } from '../../model/live/storage/loadMap.ts';
-import type { DMapDocument } from '../../model/records/mapDocument.ts';
+import type { MapRecord } from '../../model/records/mapDocument.ts';
 import type { PageHooks } from '../../ui/hooks.ts';
 import { type FileFormats, NOT_LOADED } from '../fileFormats.ts';
 import type { MainController } from './mainController.ts';
@@ -19,7 +19,7 @@ const UNCHANGED = 'Your map is unchanged.';
 const NOT_READ = ['Sorry, but this file cannot be read.', UNCHANGED];
 
 /** The numbers by which the service names the format of a stored file. */
-export enum ImportTypeEnum {
+export enum ImportType {
   /** A map of this editor. */
   none = 0,
   mindMaster = 1,
@@ -33,19 +33,19 @@ export enum ImportTypeEnum {
 }
 
 /** The service's reply for a file of another program. For a MindMaster file, the reply is the content of the file itself. */
-export interface Xson {
+export interface ImportReply {
   /** FreeMind, OPML, or an outline in plain text. */
   readonly xml: string | null;
   /** What the service tells of the user and of the map, as JSON text. */
   readonly _metadata_: string | null;
-  readonly _import_: ImportTypeEnum;
+  readonly _import_: ImportType;
 }
 
 const STORED_TYPES: Readonly<Record<number, string>> = {
-  [ImportTypeEnum.mindMaster]: 'mind',
-  [ImportTypeEnum.OPML]: 'opml',
-  [ImportTypeEnum.freeMind]: 'free',
-  [ImportTypeEnum.txt]: 'txt',
+  [ImportType.mindMaster]: 'mind',
+  [ImportType.OPML]: 'opml',
+  [ImportType.freeMind]: 'free',
+  [ImportType.txt]: 'txt',
 };
 
 export const isForeign = (type: unknown): type is number => typeof type === 'number' && type in STORED_TYPES;
@@ -62,11 +62,11 @@ interface ImportingParts {
 
 /** The map that was read from a file, or else the reason why there is none, if it is known. */
 interface Attempt {
-  readonly map?: PMapDocument;
+  readonly map?: MindMap;
   readonly problem?: readonly string[];
 }
 
-function attempt(make: () => PMapDocument | undefined): Attempt {
+function attempt(make: () => MindMap | undefined): Attempt {
   try {
     const map = make();
     return map && map.topics.length > 0 ? { map } : {};
@@ -90,7 +90,7 @@ export class Importing {
       ? attempt(() => openMap(ports, mapInPage(data)))
       : this.#read(name, () => formats.importer(type)?.read(data));
     if (map) {
-      controller.openDocument(() => map, { mapInstanceId: map.guID });
+      controller.openDocument(() => map, { mapInstanceId: map.id });
       page.document.title = map.name.getValue() || name;
     }
     this.#finish(map, problem);
@@ -100,7 +100,7 @@ export class Importing {
   async webImportMap(
     type: number,
     name: string,
-    reply: { readonly [Name in keyof Xson]?: unknown },
+    reply: { readonly [Name in keyof ImportReply]?: unknown },
   ): Promise<boolean> {
     if (!(await this.#load())) return false;
     const importer = this.parts.formats.importer(STORED_TYPES[type] ?? 'txt');
@@ -131,8 +131,8 @@ export class Importing {
     const record = await this.#readNative(mapKey, file);
     if (!record) return;
     try {
-      const { theirAdds } = await import('../../model/live/storage/merge.ts');
-      if (controller.activeMap) theirAdds(controller.activeMap, record);
+      const { mergeAdditions } = await import('../../model/live/storage/merge.ts');
+      if (controller.activeMap) mergeAdditions(controller.activeMap, record);
       afterLoad?.();
     } catch (error) {
       console.error(error);
@@ -143,7 +143,7 @@ export class Importing {
   }
 
   /** Lets the service read the file. When it cannot, tells the user and returns undefined. */
-  async #readNative(mapKey: string, file: string): Promise<DMapDocument | undefined> {
+  async #readNative(mapKey: string, file: string): Promise<MapRecord | undefined> {
     const { answers, service } = this.parts;
     const reply = await service.call('openFile', { mapKey }, file);
     return answers.accept('openFile', 'loading', reply) ? answers.mapIn(reply.record, 'loading') : undefined;
@@ -171,14 +171,14 @@ export class Importing {
       settings.defaultMapWithCentral = false;
       const map = newMap(ports, name);
       makeRoomOnce(map, () => fill(map));
-      map.stack.clear_IAmSure();
+      map.stack.clear();
       return map;
     });
     if (!result.map) settings.defaultMapWithCentral = defaultMapWithCentral;
     return result;
   }
 
-  #finish(map: PMapDocument | undefined, problem: readonly string[] = NOT_READ): void {
+  #finish(map: MindMap | undefined, problem: readonly string[] = NOT_READ): void {
     const { frontEnd } = this.parts;
     frontEnd.onProgressFinishing('loading', true);
     if (!map) frontEnd.showConstraintWarning({ message: problem });

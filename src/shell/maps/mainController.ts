@@ -1,9 +1,9 @@
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
-import { letSomeTopicBeSelected } from '../../model/live/selection.ts';
+import { ensureTopicSelected } from '../../model/live/selection.ts';
 import { newMap, openMap } from '../../model/live/storage/loadMap.ts';
-import { getDB } from '../../model/live/storage/saveMap.ts';
-import { type DMapDocument, mapSchema } from '../../model/records/mapDocument.ts';
+import { mapRecord } from '../../model/live/storage/saveMap.ts';
+import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
 import { toJsonText } from '../../model/records/schema.ts';
 import type { MapIdentity, ServiceIds } from './identity.ts';
 import { CREATION_ID } from './route.ts';
@@ -12,7 +12,7 @@ import { CREATION_ID } from './route.ts';
 export const DEFAULT_MAP_NAME = 'MyMap';
 
 /** The title of the map, as for file names: its name or, if the user has given it none, the text of the central topic. */
-export function titleOf({ name, central }: PMapDocument): string {
+export function titleOf({ name, central }: MindMap): string {
   const isNamed = name.getValue() !== DEFAULT_MAP_NAME || !central || central.text.isAutomatic();
   // The central topic may have only a picture.
   return (!isNamed && central.text.getValue().trim()) || name.getValue();
@@ -22,19 +22,19 @@ interface ControllerParts {
   readonly identity: MapIdentity;
   readonly ports: MapPorts;
   /** Shows the map in the window, and lets the user work on it. */
-  show(map: PMapDocument): void;
+  show(map: MindMap): void;
   /** A small picture of the map as Base64, if one can be drawn. */
-  thumbnail(map: PMapDocument): string | undefined;
+  thumbnail(map: MindMap): string | undefined;
   /** Tells the service that this window has closed a stored map. An unwanted one, a draft or an unchanged new map, is deleted. */
   tellClosed(map: ServiceIds, isUnwanted: boolean): void;
   /** Stores a map that was opened from a file as a draft. */
-  storeDraft(map: PMapDocument): void;
+  storeDraft(map: MindMap): void;
 }
 
 /** Holds the one open map. It is only ever replaced by another one, never closed. */
 export class MainController {
   readonly identity: MapIdentity;
-  #map: PMapDocument | null = null;
+  #map: MindMap | null = null;
   /** The last undo step when the map was stored. The map has changes if its last step is another one now. */
   #storedStep: object | undefined;
   /** The open map was opened from a file, or with changes that nobody has saved. */
@@ -44,7 +44,7 @@ export class MainController {
     this.identity = parts.identity;
   }
 
-  get activeMap(): PMapDocument | null {
+  get activeMap(): MindMap | null {
     return this.#map;
   }
 
@@ -55,7 +55,7 @@ export class MainController {
   }
 
   /** To call before a save reads the map. Returns a function to call when that is stored: later changes stay unsaved. */
-  beginSave(map: PMapDocument): () => void {
+  beginSave(map: MindMap): () => void {
     const { lastStep } = map.stack;
     return () => {
       if (map !== this.#map) return;
@@ -74,7 +74,7 @@ export class MainController {
     this.open(() => newMap(this.parts.ports, DEFAULT_MAP_NAME));
   }
 
-  loadMap(record: DMapDocument, known?: Partial<ServiceIds>): PMapDocument {
+  loadMap(record: MapRecord, known?: Partial<ServiceIds>): MindMap {
     return this.open(() => openMap(this.parts.ports, record), known);
   }
 
@@ -98,7 +98,7 @@ export class MainController {
    * Opens a document that comes from a file. In a page of the hosting service it must not be saved over the stored map
    * that the page has shown, so it is new to the service, which keeps it from now on.
    */
-  openDocument(make: () => PMapDocument, known: Partial<ServiceIds> = {}): void {
+  openDocument(make: () => MindMap, known: Partial<ServiceIds> = {}): void {
     const { isDemoUser, startFromQuery } = this.parts.ports.settings;
     const { mapKey, mapInstanceId, isStored } = this.identity;
     const isUnwanted = this.#isUnwanted;
@@ -115,13 +115,13 @@ export class MainController {
    * Makes a map and puts it in the place of the open one, which stays when that fails. The ids in `known` are set before `make`
    * runs, since the addresses of the map's pictures contain them.
    */
-  open(make: () => PMapDocument, known: Partial<ServiceIds> = {}): PMapDocument {
+  open(make: () => MindMap, known: Partial<ServiceIds> = {}): MindMap {
     const { mapKey, mapInstanceId } = this.identity;
     Object.assign(this.identity, known);
     try {
       const map = make();
       // Ends the animations of the map that was open.
-      this.parts.ports.frames.animation.maybeFlushOnGoingAnimation();
+      this.parts.ports.frames.animation.finishAnimation();
       this.#map = map;
       this.#storedStep = map.stack.lastStep;
       this.#cameUnsaved = false;
@@ -132,13 +132,13 @@ export class MainController {
       throw error;
     }
     this.parts.show(this.#map);
-    letSomeTopicBeSelected(this.#map);
+    ensureTopicSelected(this.#map);
     return this.#map;
   }
 
   /** The map as JSON text, as it is stored. `notice` is the name of the notice in which a host gets the text. */
-  jsonOf(map: PMapDocument, notice?: string): string {
-    const record = getDB(map, { thumbnail: () => this.parts.thumbnail(map) });
+  jsonOf(map: MindMap, notice?: string): string {
+    const record = mapRecord(map, { thumbnail: () => this.parts.thumbnail(map) });
     return toJsonText(mapSchema, { ...record, met: notice });
   }
 }

@@ -1,5 +1,5 @@
 /** Goes to other pages of the service, and lets the browser ask when the user leaves unsaved work in any other way. */
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { parseAddress } from '../../foundation/texts/parseAddress.ts';
 import type { ServiceIds } from './identity.ts';
@@ -98,12 +98,12 @@ export class AppNavigator {
   }
 
   /** The key for the page's new map, if the address names one: with it, a reload doesn't create another map. */
-  get newMapKey(): GuidD | undefined {
-    return GuidD.read(newMapKeyIn(this.page.location.href));
+  get newMapKey(): Guid | undefined {
+    return Guid.read(newMapKeyIn(this.page.location.href));
   }
 
   /** Changes the address so that a reload opens the new map, which only this browser has. */
-  showNewMapAddress(key: GuidD, title: string): void {
+  showNewMapAddress(key: Guid, title: string): void {
     if (key !== this.newMapKey) this.page.history.replaceState(null, '', addressOfNewMap(key, title));
   }
 

@@ -1,16 +1,16 @@
 /** A new map that the service doesn't have yet. The browser keeps it until then, since the page may be closed at any moment. */
-import { GuidD } from '../../foundation/guid.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import { getDB } from '../../model/live/storage/saveMap.ts';
-import { type DMapDocument, mapSchema } from '../../model/records/mapDocument.ts';
+import { Guid } from '../../foundation/guid.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import { mapRecord } from '../../model/live/storage/saveMap.ts';
+import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
 import { fromJsonText, toJsonText } from '../../model/records/schema.ts';
 import type { Handover } from './handover.ts';
 import { type Browser, newMapStorageName } from './sharing/browser.ts';
 import { DelayedWrite } from './sharing/delayedWrite.ts';
 
 /** Milliseconds between a change and writing the map; more for large maps, which take longer to write. */
-const PAUSE = 400;
-const LONGEST_PAUSE = 1500;
+const DELAY = 400;
+const MAX_DELAY = 1500;
 
 export class NewMap {
   /** It was opened from a file, and the user has not saved it yet. */
@@ -22,20 +22,20 @@ export class NewMap {
   readonly #delayedWrite: DelayedWrite;
   /** Counts the changes of the map, and those among them that are in the browser's database. */
   #changes = 0;
-  #changesOnDisk = 0;
+  #writtenChanges = 0;
   /** The text in the text box that is not on the map yet. */
   typed: Handover['typed'];
 
   constructor(
     private readonly browser: Pick<Browser, 'disk' | 'storage' | 'events'>,
-    readonly map: PMapDocument,
+    readonly map: MindMap,
     /** All tries to store the map send the same key, so that the service knows it again if only its answer was lost. */
-    readonly key: GuidD = GuidD.create(),
+    readonly key: Guid = Guid.create(),
   ) {
     this.#delayedWrite = new DelayedWrite(browser.events, {
       write: () => void this.write(),
       writeAtOnce: () => {
-        if (this.#changes > this.#changesOnDisk) this.#store(this.#text);
+        if (this.#changes > this.#writtenChanges) this.#store(this.#text);
       },
     });
   }
@@ -51,22 +51,22 @@ export class NewMap {
     if (typed?.text === this.typed?.text) return;
     this.typed = typed;
     // Writing a large map blocks typing, so each letter restarts the timer, unless there are other changes to write.
-    if (this.#changes === this.#changesOnDisk) this.#delayedWrite.cancel();
+    if (this.#changes === this.#writtenChanges) this.#delayedWrite.cancel();
     this.#writeSoon();
   }
 
   #writeSoon(): void {
-    this.#delayedWrite.schedule(Math.min(PAUSE + this.map.topics.length, LONGEST_PAUSE));
+    this.#delayedWrite.schedule(Math.min(DELAY + this.map.topics.length, MAX_DELAY));
   }
 
   /** The map may be in both stores, so the text begins with the time: the newer one counts. */
   get #text(): string {
-    const record = getDB(this.map);
+    const record = mapRecord(this.map);
     if (this.typed) {
       const { item, text } = this.typed;
-      const topic = record.topics.find(({ guid }) => guid === item.guID);
+      const topic = record.topics.find(({ guid }) => guid === item.id);
       if (topic) topic.text = text;
-      const line = record.relationships.find(({ guid }) => guid === item.guID);
+      const line = record.relationships.find(({ guid }) => guid === item.id);
       if (line) line.textNode = { ...line.textNode, text };
     }
     return `${Date.now()} ${toJsonText(mapSchema, record)}`;
@@ -80,7 +80,7 @@ export class NewMap {
     try {
       if (!this.browser.disk) return this.#store(text);
       await this.browser.disk.change(new Map([[newMapStorageName(this.key), text]]), []);
-      this.#changesOnDisk = changes;
+      this.#writtenChanges = changes;
       return true;
     } catch {
       return this.#store(text);
@@ -112,7 +112,7 @@ const timeOf = (text: string) => Number.parseInt(text, 10) || 0;
 export async function readKeptMap(
   { disk, storage }: Pick<Browser, 'disk' | 'storage'>,
   key: string,
-): Promise<DMapDocument | undefined> {
+): Promise<MapRecord | undefined> {
   const name = newMapStorageName(key);
   const texts = [(await disk?.read(name))?.get(name) ?? '', storage?.getItem(name) ?? ''];
   const [text = ''] = texts.sort((a, b) => timeOf(b) - timeOf(a)).filter(Boolean);

@@ -31,7 +31,7 @@ export function outlivePage(
     // Not only at `pagehide`: the browser has requested the next page by then, which may be the list of maps.
     savedMaps.tellClosedUnlessChanged();
   };
-  if (frameOfPage()) whenLongHidden(() => void sharing.reopener?.leaveFrame());
+  if (frameOfPage()) whenLongHidden(() => void sharing.reopener?.replaceOuterPage());
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
     // After a reload, the new page restores what the user was doing.
     if (!navigator.hasLeft)

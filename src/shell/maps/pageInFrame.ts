@@ -3,7 +3,7 @@
  * but the focus can move from a page to its frame without losing any.
  */
 import { readDevice } from '../../foundation/browser/device.ts';
-import { BEGIN, frameOfPage, NEXT_PAGE, outerWindow } from '../../foundation/browser/outerWindow.ts';
+import { BEGIN_MESSAGE, frameOfPage, NEXT_PAGE, outerWindow } from '../../foundation/browser/outerWindow.ts';
 
 /** The new page, which has loaded in an invisible frame. */
 export interface PageInFrame {
@@ -50,7 +50,7 @@ export async function loadPageInFrame(address: string): Promise<PageInFrame | un
       // The frame becomes visible when its map is open, or after two seconds.
       frame.style = `${PLACE}; transition: opacity 0s 2s`;
     },
-    begin: () => void contentWindow.dispatchEvent(new Event(BEGIN)),
+    begin: () => void contentWindow.dispatchEvent(new Event(BEGIN_MESSAGE)),
     remove: () => frame.remove(),
   };
 }

@@ -3,7 +3,7 @@
  * map, the service refuses what was written here, or the page is from before an update. In each case, the user can go on working.
  */
 import { isForReading } from '../../foundation/settings.ts';
-import { TimeStuff } from '../../foundation/timers.ts';
+import { Timers } from '../../foundation/timers.ts';
 import type { EditingState } from './handover.ts';
 import { storeForNextPage } from './nextPage.ts';
 import { type PageInFrame, stopRequests } from './pageInFrame.ts';
@@ -15,10 +15,10 @@ import type { WebMaps, WebMapsParts } from './webMaps.ts';
 
 const NOT_THERE = 2;
 /** Before the service is asked once more, in milliseconds. */
-const FIRST_PAUSE = 1000;
-const LONGEST_PAUSE = 15_000;
+const FIRST_DELAY = 1000;
+const MAX_DELAY = 15_000;
 /** How long a save waits for a map that comes back, in milliseconds. */
-const PATIENCE = 10_000;
+const TIMEOUT = 10_000;
 /** The page is from before an update, and would misread what others change now. */
 const OUTDATED = 4;
 /** How long the user must have done nothing before the page reloads, in milliseconds. Writers also pause to think. */
@@ -45,14 +45,14 @@ export class Reopener {
   async onRoomGone(session: SharingSession): Promise<void> {
     const { frontEnd, handover } = this.parts;
     const { sharingState } = session;
-    for (let pause = FIRST_PAUSE; ; pause = Math.min(2 * pause, LONGEST_PAUSE)) {
+    for (let pause = FIRST_DELAY; ; pause = Math.min(2 * pause, MAX_DELAY)) {
       frontEnd.onBackendEvent('doHandIn', null);
       // Only work that the service doesn't have counts: whoever has deleted the map could see all the rest.
       const hasWork = session.unsent.size > 0 || handover.typed !== undefined;
       const reply = await this.maps.requestMap(hasWork, session);
       if (isSettled(sharingState.policy)) return;
       const isDeletedAgain = hasWork && reply.kind === 'error' && reply.error === NOT_THERE;
-      if (reply.kind === 'done') await this.#goOn(session, reply);
+      if (reply.kind === 'done') await this.#continueWith(session, reply);
       else if (reply.kind === 'error' && reply.error === OUTDATED) return this.#reload(session);
       else if (reply.kind !== 'failed' && !isDeletedAgain) return this.maps.handleFailedLoad(reply);
       if (await sharingState.until(isSettled, pause)) return;
@@ -60,7 +60,7 @@ export class Reopener {
   }
 
   /** Enters the old room if the service has restored it; otherwise reopens the map in its new room. */
-  async #goOn(session: SharingSession, reply: Done): Promise<void> {
+  async #continueWith(session: SharingSession, reply: Done): Promise<void> {
     const { controller, handover, activitySignal, saved } = this.parts;
     if (!reply.record._room_) {
       session.sharingState.handle('enter');
@@ -83,7 +83,7 @@ export class Reopener {
     const { mapKey } = controller.identity;
     frontEnd.onBackendEvent('onWorkingAlone', 'outdated');
     const next = await this.#loadNext(mapKey);
-    for (; !isSettled(session.sharingState.policy); await TimeStuff.delay(MOMENT)) {
+    for (; !isSettled(session.sharingState.policy); await Timers.delay(MOMENT)) {
       if (!this.#isUserIdle()) continue;
       const address = await this.#nextAddress(mapKey);
       if (!address) continue;
@@ -131,7 +131,7 @@ export class Reopener {
   }
 
   /** While the window is hidden: loads this page, which is in a frame until now, in the window itself. */
-  async leaveFrame(): Promise<void> {
+  async replaceOuterPage(): Promise<void> {
     const { controller, frontEnd, handover, page, sharing } = this.parts;
     const session = sharing.sessionOf(controller.activeMap);
     if (!session || !handover.canReload(true)) return;
@@ -166,9 +166,9 @@ export class Reopener {
 
   /** For a save: waits until it is known what has become of the map. Resolves to false when that takes too long. */
   waitUntilSettled({ sharingState }: SharingSession): Promise<boolean> {
-    // `#goOn` has to look again: while a save waits, the map is reopened even if the user is writing in a panel.
+    // `continueWith` has to look again: while a save waits, the map is reopened even if the user is writing in a panel.
     this.parts.activitySignal.notifySoon();
-    return sharingState.until(isSettled, PATIENCE);
+    return sharingState.until(isSettled, TIMEOUT);
   }
 
   /** A save is wanted, but the room cannot take what was written here, nor anything after it. */

@@ -6,7 +6,7 @@ import type { ServiceIds } from './identity.ts';
 export const CREATION_ID = '00000000';
 
 /** The ways in which the page can have been opened, with the numbers by which hosts and other programs know them. */
-export enum AppFlowEnum {
+export enum PageFlow {
   undefinedCreate = 0,
   anonymousCreate = 1,
   create = 2,
@@ -18,7 +18,7 @@ export enum AppFlowEnum {
   read = 8,
 }
 
-export type Flow = keyof typeof AppFlowEnum;
+export type Flow = keyof typeof PageFlow;
 
 export interface Route {
   readonly flow: Flow;

@@ -1,8 +1,8 @@
 /** Stores the open map at the hosting service, and tells the service when this window has closed it. */
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
-import { TimeStuff } from '../../foundation/timers.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { Timers } from '../../foundation/timers.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { SHARING_VERSION as version } from '../../sharing/version.ts';
 import type { PageHooks, ProgressKind } from '../../ui/hooks.ts';
 import type { Handover } from './handover.ts';
@@ -20,7 +20,7 @@ import type { SharingState } from './sharing/sharingState.ts';
 /** How often a save is tried while other users save the same map. */
 const ATTEMPTS = 5;
 /** Pause before the next try to store a map, in milliseconds. */
-const PAUSE = 10_000;
+const DELAY = 10_000;
 /** The same before the first retry: a connection that is just breaking is known to be broken by then. */
 const MOMENT = 1000;
 /** How many characters of the central topic's text are sent in an address. */
@@ -76,13 +76,13 @@ export class SavedMaps {
    * Stores a map that was opened from a file, since the page may be closed at any moment. The map still counts as unsaved, and is
    * deleted when the user closes it without saving.
    */
-  async storeDraft(map: PMapDocument): Promise<void> {
+  async storeDraft(map: MindMap): Promise<void> {
     this.#newMap(map).isDraft = true;
     await this.#storeSilently(map);
   }
 
   /** Opens and stores the new map that an earlier page has left here. False when there is none. */
-  async openKeptMap(key: GuidD): Promise<boolean> {
+  async openKeptMap(key: Guid): Promise<boolean> {
     const { browser, controller } = this.parts;
     const record = await readKeptMap(browser, key);
     if (!record) return false;
@@ -92,7 +92,7 @@ export class SavedMaps {
     return true;
   }
 
-  #newMap(map: PMapDocument, key = this.parts.navigator.newMapKey): NewMap {
+  #newMap(map: MindMap, key = this.parts.navigator.newMapKey): NewMap {
     if (this.#new?.map === map) return this.#new;
     void this.#new?.forget();
     this.#new = new NewMap(this.parts.browser, map, key);
@@ -106,7 +106,7 @@ export class SavedMaps {
   }
 
   /** Stores a new map in the background, without a progress message. */
-  async #storeSilently(map: PMapDocument): Promise<void> {
+  async #storeSilently(map: MindMap): Promise<void> {
     const { answers, controller, sharing } = this.parts;
     const reply = await this.#inTurn(async () => {
       if (map === controller.activeMap && !controller.identity.isStored) return this.#storeNew(map, false);
@@ -123,12 +123,12 @@ export class SavedMaps {
   }
 
   /** Keeps the map in the browser, and tries to store it again later. */
-  async #tryAgain(map: PMapDocument, newMap: NewMap): Promise<void> {
+  async #tryAgain(map: MindMap, newMap: NewMap): Promise<void> {
     const { navigator } = this.parts;
     if (await newMap.write()) navigator.showNewMapAddress(newMap.key, map.name.getValue());
     if (newMap.isWaiting) return;
     newMap.isWaiting = true;
-    await TimeStuff.delay(PAUSE);
+    await Timers.delay(DELAY);
     newMap.isWaiting = false;
     await this.#storeSilently(map);
   }
@@ -159,7 +159,7 @@ export class SavedMaps {
     else await this.#saveNew(map, close);
   }
 
-  async #saveNew(map: PMapDocument, close: boolean): Promise<void> {
+  async #saveNew(map: MindMap, close: boolean): Promise<void> {
     const newMap = this.#newMap(map);
     newMap.isDraft = false;
     const reply = await this.#storeNew(map, close);
@@ -170,7 +170,7 @@ export class SavedMaps {
   }
 
   /** Stores a new map at the service. From then on the page has the address of the stored map. */
-  async #storeNew(map: PMapDocument, close: boolean): Promise<Reply> {
+  async #storeNew(map: MindMap, close: boolean): Promise<Reply> {
     const { controller, frontEnd, navigator, service, sharing } = this.parts;
     const newMap = this.#newMap(map);
     // Keeps a map from a file in the browser at once. In one that was just created there is nothing to lose yet.
@@ -217,7 +217,7 @@ export class SavedMaps {
     return reply;
   }
 
-  async #saveAgain(map: PMapDocument, close: boolean): Promise<void> {
+  async #saveAgain(map: MindMap, close: boolean): Promise<void> {
     const { answers, controller, sharing } = this.parts;
     this.#waiting = controller.identity.mapKey;
     const fault = await this.#replaceStored(map, close);
@@ -234,8 +234,8 @@ export class SavedMaps {
   /** Retries the waiting save whenever the service can be reached again. */
   async #saveLater(): Promise<void> {
     const { controller, sharing } = this.parts;
-    for (let pause = MOMENT; this.isSaveWaiting; pause = PAUSE) {
-      await TimeStuff.delay(pause);
+    for (let pause = MOMENT; this.isSaveWaiting; pause = DELAY) {
+      await Timers.delay(pause);
       await sharing.sessionOf(controller.activeMap)?.sharingState.until(isReached);
       await this.#inTurn(async () => {
         const map = controller.activeMap;
@@ -254,7 +254,7 @@ export class SavedMaps {
   }
 
   /** Saves the open map over the stored one. Returns a fault if a later try may succeed; the user knows of any other. */
-  async #replaceStored(map: PMapDocument, close: boolean): Promise<Fault | undefined> {
+  async #replaceStored(map: MindMap, close: boolean): Promise<Fault | undefined> {
     const { answers, controller, frontEnd, service, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
     await sharing.reopener?.reopening;

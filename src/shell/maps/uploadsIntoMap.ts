@@ -1,14 +1,14 @@
 import { readPicture, smallerPicture } from '../../foundation/browser/smallerPicture.ts';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { base64, encodeBlob } from '../../foundation/texts/codecs.ts';
 import type { PictureUploads, Refusal, StoredPicture } from '../../importExport/pictureUploads.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { imageSchema } from '../../model/records/pictureRecords.ts';
 import { newRecord } from '../../model/records/schema.ts';
 import { NO_ANSWER } from './service/answers.ts';
 
 /** Larger pictures are made smaller, since the map is saved with all of them inside. */
-const MOST_BYTES = 500_000;
+const MAX_BYTES = 500_000;
 const NOT_FETCHED = 'Pictures from the web cannot be fetched here.';
 const NOT_READ = 'It cannot be read.';
 
@@ -16,15 +16,15 @@ const NOT_READ = 'It cannot be read.';
 const typeOf = (data: string) => (data.startsWith('/9j/') ? 'image/jpeg' : 'image/png');
 
 /** Keeps uploaded pictures in the map itself, for pages without a service. */
-export function uploadsIntoMap(activeMap: () => PMapDocument | null): PictureUploads {
+export function uploadsIntoMap(activeMap: () => MindMap | null): PictureUploads {
   async function keep(data: string): Promise<StoredPicture | Refusal> {
     const bytes = new Uint8Array(base64.decodeToBytes(data) ?? []);
-    const file = await smallerPicture(new Blob([bytes], { type: typeOf(data) }), MOST_BYTES);
+    const file = await smallerPicture(new Blob([bytes], { type: typeOf(data) }), MAX_BYTES);
     const picture = file && (await readPicture(file));
     if (!picture) return { reason: NOT_READ };
-    const id = GuidD.create();
+    const id = Guid.create();
     const content = `data:${file.type};base64,${await encodeBlob(file)}`;
-    activeMap()?.mapImages.takeImage(newRecord(imageSchema, { guid: id, name: id, base64: content }));
+    activeMap()?.mapImages.addRecord(newRecord(imageSchema, { guid: id, name: id, base64: content }));
     return { id, width: picture.naturalWidth, height: picture.naturalHeight };
   }
   return {

@@ -1,13 +1,13 @@
 /** Opens the map that the page's address names, on pages of the hosting service. */
 
 import type { ChangeSignal } from '../../foundation/changeSignal.ts';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
-import { TimeStuff } from '../../foundation/timers.ts';
+import { Timers } from '../../foundation/timers.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { SHARING_VERSION as version } from '../../sharing/version.ts';
 import type { PageHooks } from '../../ui/hooks.ts';
-import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
+import { offerReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import type { Handover } from './handover.ts';
 import { takeMeta } from './identity.ts';
 import { type Importing, isForeign } from './importing.ts';
@@ -26,9 +26,9 @@ import type { Sharing } from './sharing/sharing.ts';
 /** Errors of the service: another window has the map, or this page is from before an update. */
 const HELD_ELSEWHERE: ReadonlySet<number> = new Set([3, 4]);
 /** Before an imported map is stored, in milliseconds, so that the map appears first. */
-const PAUSE = 50;
+const DELAY = 50;
 /** Before a service that does not answer is asked again, in milliseconds. */
-const PAUSE_UNREACHED = 1000;
+const DELAY_UNREACHED = 1000;
 
 const BROUGHT_BACK = 'Somebody has deleted this map while you worked on it. It is back now, with your work.';
 
@@ -87,7 +87,7 @@ export class WebMaps {
   async #run({ flow, title, mapKey }: Route): Promise<void> {
     const { controller, frontEnd, navigator, saved, settings } = this.parts;
     // An earlier page may have kept a new map in this browser. If only the service's answer was lost, the map is also stored.
-    const newKey = flow === 'edit' ? GuidD.read(mapKey) : navigator.newMapKey;
+    const newKey = flow === 'edit' ? Guid.read(mapKey) : navigator.newMapKey;
     if (newKey && (await saved.openKeptMap(newKey))) return;
     switch (flow) {
       case 'create':
@@ -145,8 +145,7 @@ export class WebMaps {
     const left = takeFromLastPage(controller.identity.mapKey);
     let reply = await this.requestMap(false);
     // After an update the user may already be typing on this page, so it tries again until the service answers.
-    for (; left && canRetry(reply); reply = await this.requestMap(false))
-      await TimeStuff.delay(PAUSE_UNREACHED);
+    for (; left && canRetry(reply); reply = await this.requestMap(false)) await Timers.delay(DELAY_UNREACHED);
     if (reply.kind !== 'done') {
       // `handleFailedLoad` may lead to one more page, which takes this over.
       if (left) storeForNextPage(left);
@@ -159,7 +158,7 @@ export class WebMaps {
     await this.recoverUnsent();
     page.name = controller.identity.mapInstanceId;
     frontEnd.onProgressFinishing('loading', true);
-    if (settings.glassen === 1 && controller.activeMap) maybePositionReaderMenu(controller.activeMap);
+    if (settings.glassen === 1 && controller.activeMap) offerReaderMenu(controller.activeMap);
     handover.resume(left?.inHand);
     if (controller.activeMap) controller.activeMap.mayHaveLostKeys = left?.mayLackKeys ?? false;
     if (left?.isSaveWaiting) await saved.webSaveMap(false);
@@ -224,7 +223,7 @@ export class WebMaps {
     page.name = controller.identity.mapInstanceId;
     if (settings.glassen === 1) return;
     frontEnd.onProgressStarting('saving', false);
-    await TimeStuff.delay(PAUSE);
+    await Timers.delay(DELAY);
     await this.parts.saved.webSaveMap(false);
   }
 

@@ -1,17 +1,17 @@
 /** Finds out what was dropped on the map: a picture, a link or text. */
 import type { Dropped } from '../../importExport/drops.ts';
-import { EImageType } from '../../model/properties/enums.ts';
+import { ImageType } from '../../model/properties/enums.ts';
 
-const { pngImage, jpegImage } = EImageType;
+const { pngImage, jpegImage } = ImageType;
 
-const FILE_TYPES: Readonly<Record<string, EImageType>> = {
+const FILE_TYPES: Readonly<Record<string, ImageType>> = {
   'image/png': pngImage,
   'image/jpg': jpegImage,
   'image/jpeg': jpegImage,
 };
 
 /** Returns undefined unless the file is a picture that the map can show. */
-export const typeOfFile = (file: Pick<File, 'type'>): EImageType | undefined =>
+export const typeOfFile = (file: Pick<File, 'type'>): ImageType | undefined =>
   FILE_TYPES[file.type.toLowerCase()];
 
 /** A picture dragged from the results of a search engine comes as an address of the engine, which contains the picture's own. */
@@ -27,7 +27,7 @@ function unwrap(text: string, searchEngineHost: string): string | undefined {
   }
 }
 
-function typeOfAddress(address: string): EImageType | undefined {
+function typeOfAddress(address: string): ImageType | undefined {
   // A sentence may well end with the name of a picture.
   if (/\s/.test(address)) return undefined;
   if (/\.png$/i.test(address)) return pngImage;

@@ -1,8 +1,8 @@
 /** What the panels of the page and of native hosts show for the selection; hosts get the members in this order. */
 
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { byFontFormat, FONT_FORMATS } from '../../model/properties/fontFormats.ts';
 import type {
   BackgroundState,
@@ -16,7 +16,7 @@ import { colorOf, kindsOf, selectedIn, textOf } from './selected.ts';
 /** Members that the page doesn't read. */
 type ForHosts = Readonly<Record<string, unknown>>;
 
-export function menuShapes_States(map: PMapDocument): ShapeState {
+export function menuShapes_States(map: MindMap): ShapeState {
   const selected = selectedIn(map);
   const { topic, boundary, relationship } = selected;
   return {
@@ -32,10 +32,10 @@ export function menuShapes_States(map: PMapDocument): ShapeState {
   };
 }
 
-export function menuLine_States(map: PMapDocument): LineState {
+export function menuLine_States(map: MindMap): LineState {
   const selected = selectedIn(map);
   const { topic, boundary, relationship } = selected;
-  const last = map.lastSelectedBalloonable;
+  const last = map.lastSelectedItem;
   return {
     ...kindsOf(selected),
     lineColor: colorOf(last?.lineColor),
@@ -46,7 +46,7 @@ export function menuLine_States(map: PMapDocument): LineState {
   };
 }
 
-export function menuFont_States(map: PMapDocument): FontState {
+export function menuFont_States(map: MindMap): FontState {
   const { topics, relationships, topic, relationship } = selectedIn(map);
   const font = (topic ?? relationship?.textNode)?.font;
   const { name, size, ...others } = byFontFormat((format) =>
@@ -58,18 +58,18 @@ export function menuFont_States(map: PMapDocument): FontState {
     size,
     color: colorOf((topic ?? relationship?.textNode)?.fontColor),
     clearTextFormatingEnabled:
-      topics.some((item) => !item.areTextFormattingsAutomatic()) ||
-      relationships.some(({ textNode }) => !textNode.areFormattingsAutomatic()),
+      topics.some((item) => !item.isTextFormatAutomatic()) ||
+      relationships.some(({ textNode }) => !textNode.isFormatAutomatic()),
   };
 }
 
 const userOf = ({ isDemoUser, isAnonymousUser }: Settings) => ({ isDemoUser, isAnonymousUser });
 
-export function menuImage_States(map: PMapDocument): ImageState & ForHosts {
+export function menuImage_States(map: MindMap): ImageState & ForHosts {
   const { topics, topic } = selectedIn(map);
   const icons = topics.length === 1 && topic ? topic.icons : [];
-  const withImage = topics.findLast(({ imageId }) => !GuidD.isEmpty(imageId.getValue()));
-  const image = withImage?.myIImage;
+  const withImage = topics.findLast(({ imageId }) => !Guid.isEmpty(imageId.getValue()));
+  const image = withImage?.image;
   return {
     t: topics.length > 0,
     topicsCount: topics.length,
@@ -78,9 +78,9 @@ export function menuImage_States(map: PMapDocument): ImageState & ForHosts {
       imgpos: textOf(topic.imagePosition, '0'),
     }),
     icons: Math.max(0, ...topics.map((item) => item.icons.length)),
-    icoGuids: icons.map(({ guID }) => guID),
-    icoUrls: icons.map((icon) => icon.getUrlForResource()),
-    imurl: image?.getUrlForResource() ?? null,
+    icoGuids: icons.map(({ id }) => id),
+    icoUrls: icons.map((icon) => icon.getUrl()),
+    imurl: image?.getUrl() ?? null,
     imguid: image ? withImage.imageId.getValue() : null,
     hasimg: Boolean(image),
     ...userOf(map.ports.settings),
@@ -90,15 +90,15 @@ export function menuImage_States(map: PMapDocument): ImageState & ForHosts {
 const NO_PICTURES = { bguid: null, fguid: null, bgurl: null, fgurl: null, hasbg: false, hasfg: false };
 
 /** The addresses are also filled in without a picture; `hasbg` and `hasfg` tell whether there is one. */
-export function menuBG_States(map: PMapDocument | null, settings: Settings): BackgroundState & ForHosts {
+export function menuBG_States(map: MindMap | null, settings: Settings): BackgroundState & ForHosts {
   if (!map) return { m: false, ...NO_PICTURES, ...userOf(settings) };
   const { backgroundImage, foregroundImage } = map;
   return {
     m: true,
-    bguid: backgroundImage.guID,
-    fguid: foregroundImage.guID,
-    bgurl: backgroundImage.getUrlForResource(),
-    fgurl: foregroundImage.getUrlForResource(),
+    bguid: backgroundImage.id,
+    fguid: foregroundImage.id,
+    bgurl: backgroundImage.getUrl(),
+    fgurl: foregroundImage.getUrl(),
     hasbg: backgroundImage.hasImage,
     hasfg: foregroundImage.hasImage,
     bgIsTransformable: textOf(map.bgIsTransformable, 'false'),
@@ -109,7 +109,7 @@ export function menuBG_States(map: PMapDocument | null, settings: Settings): Bac
     fgImageTransform: textOf(map.fgImageTransform, '0'),
     /** Always 0: `mapStyleGuid` identifies the style. */
     mapStyle: '0',
-    mapStyleGuid: map.mapStyles.guID,
+    mapStyleGuid: map.mapStyles.id,
     rainbow: textOf(map.hasRainbowStyle, 'false'),
     color: colorOf(map.bgColor),
     ...userOf(settings),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
-import type { IMapItem } from '../../model/live/item.ts';
+import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
+import type { MapObject } from '../../model/live/item.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { byFontFormat } from '../../model/properties/fontFormats.ts';
@@ -9,9 +9,9 @@ import { selectionStates } from './selectionState.ts';
 
 function openMap() {
   const { map, topic, settings } = openTestMap('C\n  A\n    AA\n  B\nF');
-  const items: Record<string, IMapItem | null> = {
+  const items: Record<string, MapObject | null> = {
     ...Object.fromEntries(['C', 'A', 'AA', 'B', 'F'].map((name) => [name, topic(name)])),
-    relationship: createRelation(map, topic('A'), topic('F')),
+    relationship: createRelationship(map, topic('A'), topic('F')),
     boundary: createBoundary(map, [topic('B')]),
   };
   const select = (...names: string[]) => {

@@ -1,21 +1,21 @@
 /** What the state records read of a selection. */
-import type { PBoundary } from '../../model/live/items/boundary.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Boundary } from '../../model/live/items/boundary.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { Property } from '../../model/properties/property.ts';
 
 export interface Selected {
-  readonly topics: readonly PTopic[];
-  readonly boundaries: readonly PBoundary[];
-  readonly relationships: readonly PRelationship[];
+  readonly topics: readonly Topic[];
+  readonly boundaries: readonly Boundary[];
+  readonly relationships: readonly Relationship[];
   /** The last one of each kind; any of them may stand for the selection. */
-  readonly topic: PTopic | undefined;
-  readonly boundary: PBoundary | undefined;
-  readonly relationship: PRelationship | undefined;
+  readonly topic: Topic | undefined;
+  readonly boundary: Boundary | undefined;
+  readonly relationship: Relationship | undefined;
 }
 
-export function selectedIn(map: PMapDocument): Selected {
+export function selectedIn(map: MindMap): Selected {
   const {
     selectedTopics: topics,
     selectedBoundaries: boundaries,

@@ -1,11 +1,11 @@
 import { canCreateBoundary } from '../../model/live/items/boundary.ts';
 import { canEditText } from '../../model/live/items/relationship.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { SelectionState } from '../../ui/selectionRecords.ts';
 import { colorOf, kindsOf, selectedIn } from './selected.ts';
 
 /** What the toolbars of the page and of native hosts show for the selection; hosts get the members in this order. */
-export function selectionStates(map: PMapDocument): SelectionState {
+export function selectionStates(map: MindMap): SelectionState {
   const selected = selectedIn(map);
   const { topics, boundaries, relationships, topic, boundary, relationship } = selected;
   const { t, b, r, a } = kindsOf(selected);

@@ -1,7 +1,7 @@
 import { isAlive, isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import { changesOnlyViews, lastUserAction } from '../../model/properties/edits.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import { actionWord, changesOnlyViews } from '../../model/properties/edits.ts';
 
 const KINDS = [
   ['topic', isTopic],
@@ -35,7 +35,7 @@ export function additionWords(added: ReadonlySet<MapItem>, me: string): string {
 }
 
 const wordOf = (kind: number): string | undefined =>
-  lastUserAction(kind)
+  actionWord(kind)
     ?.replace(/\++$/, ' added')
     .replace(/-+$/, ' removed')
     .replace(/ pos$/, ' position')
@@ -46,7 +46,7 @@ const wordOf = (kind: number): string | undefined =>
  * What undo or redo has done to the recorded views, as the map itself shows nothing of that. Empty for all other changes: when a
  * view is recorded, its button shows that.
  */
-export function viewWords({ kind, cause }: Changes, { viewPresentations: [views] }: PMapDocument): string {
+export function viewWords({ kind, cause }: Changes, { viewPresentations: [views] }: MindMap): string {
   if (!changesOnlyViews(kind) || !views || cause === 'edit' || cause === 'others') return '';
   const count = views.matrices.length + views.obj3DFrames.length;
   return `${WAYS[cause]}, ${wordOf(kind)}. Recorded views: ${count}`;

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { openShared, openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
-import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
+import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
+import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../../model/live/commands/icons.ts';
-import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
+import { clearViews, recordView } from '../../model/live/items/presentations.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { viewWords } from './changeWords.ts';
 import { nameOf } from './itemWords.ts';
@@ -32,7 +32,7 @@ function listen(outline: string, opened = openWithHistory(outline)) {
 
 it('tells what is selected and where it stands, once for each change', () => {
   const { map, topic, after } = listen('Garden\n  Soil\n    Worms\n  Seeds\n    (Note)\nShed');
-  const relationship = createRelation(map, topic('Soil'), topic('Seeds'));
+  const relationship = createRelationship(map, topic('Soil'), topic('Seeds'));
   const boundary = createBoundary(map, [topic('Soil')]);
   const toldOf = (item: typeof relationship | typeof boundary | ReturnType<typeof topic>) =>
     after(() => selectOnly(map, item)).join('|');
@@ -60,7 +60,7 @@ it('tells of the next topic also when the same can be said of it', () => {
 
 it('tells what the icons of a topic show, or that there are some if their words cannot be loaded', async () => {
   const { map, topic, after } = listen('Garden\n  Soil');
-  const yellowFlag = GuidD.from(map.ports.library.getGroupedIcons()[1]?.items[3]?.value ?? '');
+  const yellowFlag = Guid.from(map.ports.library.getGroupedIcons()[1]?.items[3]?.value ?? '');
   const toldAfter = async (work: () => void) => {
     const said = after(work);
     await vi.dynamicImportSettled();
@@ -81,7 +81,7 @@ it('tells what the icons of a topic show, or that there are some if their words 
 it('tells what a command did, and what undo has brought back', () => {
   const { map, topic, stack, after } = listen('Garden\n  Soil\n    Worms\n    Moles\n  Seeds');
   after(() => selectOnly(map, topic('Soil')));
-  expect(after(() => changeCollapseTopic(topic('Soil')))).toEqual([
+  expect(after(() => toggleCollapsed(topic('Soil')))).toEqual([
     'Folded, 2 topics. Soil, under Garden, 1 of 2, folded',
   ]);
   expect(after(() => deleteSelected(map))).toEqual(['Deleted, 3 topics. Nothing selected']);
@@ -112,7 +112,7 @@ it('tells everybody of recorded views that come and go by undo, as the map shows
   const { map, stack } = openWithHistory('Garden');
   const told: string[] = [];
   map.journal.onChange((changes) => told.push(viewWords(changes, map)));
-  for (const record of [recMatrix, recMatrix, clearMatrices]) record(map);
+  for (const record of [recordView, recordView, clearViews]) record(map);
   for (const step of ['undo', 'undo', 'redo'] as const) stack[step]();
   expect(told).toEqual([
     ...['', '', ''],

@@ -1,13 +1,13 @@
-import { TimeStuff } from '../../foundation/timers.ts';
-import type { IMapItem, MapItem } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { Timers } from '../../foundation/timers.ts';
+import type { MapItem, MapObject } from '../../model/live/item.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { additionWords, changeWords } from './changeWords.ts';
 import { type IconWords, selectionWords } from './itemWords.ts';
 
 /** Milliseconds to wait, so that all changes of one command, to the map and to the selection, are told in one message. */
-const PAUSE = 100;
+const DELAY = 100;
 /** What other users add within so many milliseconds is told in one message. */
-const PAUSE_OF_OTHERS = 5000;
+const DELAY_OF_OTHERS = 5000;
 /** The place of a topic among its siblings, as in ", 1 of 3". */
 const NUMBER = /, \d+ of \d+/;
 
@@ -27,57 +27,57 @@ export class Speaker {
   #changes: string[] = [];
   #isWaiting = false;
   /** The selection that was told last. Two topics may have the same words, so the item is compared as well. */
-  #told = { item: null as IMapItem | null, words: '' };
+  #spoken = { item: null as MapObject | null, words: '' };
 
   constructor(private readonly say: (text: string) => void) {}
 
   /** Tells the changes of this map from now on, and no longer those of the last one. */
-  follow(map: PMapDocument): void {
+  follow(map: MindMap): void {
     this.#stop();
-    const tellSelection = () => this.#tellSoon(map);
+    const tellSelection = () => this.#speakSoon(map);
     const added = new Set<MapItem>();
     const tellAdded = () => {
       const words = additionWords(added, map.ports.user().name);
       added.clear();
       if (words) this.say(words);
     };
-    map.eventSelectionChanged.add(tellSelection);
+    map.selectionListeners.add(tellSelection);
     const stopListening = map.journal.onChange((changes) => {
       if (changes.cause === 'others' && changes.created.size > 0) {
-        if (added.size === 0) TimeStuff.later(PAUSE_OF_OTHERS, tellAdded);
+        if (added.size === 0) Timers.later(DELAY_OF_OTHERS, tellAdded);
         for (const item of changes.created) added.add(item);
       }
       const words = changeWords(changes);
       if (words && !this.#changes.includes(words)) this.#changes.push(words);
-      this.#tellSoon(map);
+      this.#speakSoon(map);
     });
     this.#stop = () => {
-      map.eventSelectionChanged.delete(tellSelection);
+      map.selectionListeners.delete(tellSelection);
       stopListening();
       added.clear();
     };
-    this.#told = { item: null, words: '' };
-    this.#tellSoon(map);
+    this.#spoken = { item: null, words: '' };
+    this.#speakSoon(map);
   }
 
-  #tellSoon(map: PMapDocument): void {
+  #speakSoon(map: MindMap): void {
     if (this.#isWaiting) return;
     this.#isWaiting = true;
-    TimeStuff.later(PAUSE, async () => {
+    Timers.later(DELAY, async () => {
       const hasIcons = map.lastSelectedTopic?.icons.length;
-      this.#tell(map, hasIcons ? await loadIconWords() : undefined);
+      this.#speakSelection(map, hasIcons ? await loadIconWords() : undefined);
     });
   }
 
-  #tell(map: PMapDocument, inWords?: IconWords): void {
+  #speakSelection(map: MindMap, inWords?: IconWords): void {
     this.#isWaiting = false;
     const [item, words] = [map.lastSelected, selectionWords(map, inWords)];
     // The number also changes when other users add topics, which would interrupt the user each time.
     const essence = (text: string) => (this.#changes.length > 0 ? text : text.replace(NUMBER, ''));
-    const isNew = item !== this.#told.item || essence(words) !== essence(this.#told.words);
+    const isNew = item !== this.#spoken.item || essence(words) !== essence(this.#spoken.words);
     const news = isNew ? [...this.#changes, words] : this.#changes;
     this.#changes = [];
-    this.#told = { item, words };
+    this.#spoken = { item, words };
     if (news.length > 0) this.say(news.join('. '));
   }
 }

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import {
-  EBoundaryShape,
-  EPenPattern,
-  EPenWidth,
-  ERelationshipEndpointShape,
-  ERelationshipShape,
-  ETieShape,
-  ETopicShape,
+  BoundaryShape,
+  EndpointShape,
+  PenPattern,
+  PenWidth,
+  RelationshipShape,
+  TieShape,
+  TopicShape,
 } from '../../model/properties/enums.ts';
 import {
   BOUNDARY_SHAPES,
@@ -20,13 +20,13 @@ import {
 
 test.each([
   // Only maps that were made elsewhere have the rhombus.
-  ['topic shapes', TOPIC_SHAPES, ETopicShape, [ETopicShape.rhombusShape]],
-  ['relationship shapes', RELATIONSHIP_SHAPES, ERelationshipShape, []],
-  ['boundary shapes', BOUNDARY_SHAPES, EBoundaryShape, []],
-  ['tie shapes', TIE_SHAPES, ETieShape, []],
-  ['line ends', LINE_ENDS, ERelationshipEndpointShape, []],
-  ['patterns', PATTERNS, EPenPattern, []],
-  ['widths', WIDTHS, EPenWidth, []],
+  ['topic shapes', TOPIC_SHAPES, TopicShape, [TopicShape.rhombusShape]],
+  ['relationship shapes', RELATIONSHIP_SHAPES, RelationshipShape, []],
+  ['boundary shapes', BOUNDARY_SHAPES, BoundaryShape, []],
+  ['tie shapes', TIE_SHAPES, TieShape, []],
+  ['line ends', LINE_ENDS, EndpointShape, []],
+  ['patterns', PATTERNS, PenPattern, []],
+  ['widths', WIDTHS, PenWidth, []],
 ])('each of the stored %s has one place in its panel', (_name, choices, stored, left) => {
   const offered = choices.flatMap(({ value, also = [] }) => [value, ...also]);
   const numbers = Object.values(stored).filter((value) => typeof value === 'number');

@@ -2,7 +2,7 @@
 import { readColour } from './colourText.ts';
 
 const KEY = 'colorPicker.txt';
-const MOST = 10;
+const MAX_COLOURS = 10;
 
 /** Returns undefined where the page may not use the store, as in some shared pages: there, the mere access throws. */
 function storeOfPage(): Storage | undefined {
@@ -18,7 +18,7 @@ export function recentColours(store: Pick<Storage, 'getItem'> | undefined = stor
   return texts
     .map(readColour)
     .filter((colour) => colour !== undefined)
-    .slice(0, MOST);
+    .slice(0, MAX_COLOURS);
 }
 
 export function rememberColour(
@@ -27,7 +27,7 @@ export function rememberColour(
 ): void {
   const others = recentColours(store).filter((other) => other !== colour);
   try {
-    store?.setItem(KEY, [colour, ...others].slice(0, MOST).join(';'));
+    store?.setItem(KEY, [colour, ...others].slice(0, MAX_COLOURS).join(';'));
   } catch {
     // If the store is full or forbidden, only this list is lost, and the colour is chosen all the same.
   }

@@ -3,7 +3,7 @@ import { smallerPicture } from '../../foundation/browser/smallerPicture.ts';
 import type { UploadFolder } from '../../foundation/browser/uploadAddress.ts';
 import { backend } from '../backend.ts';
 import type { Page } from '../page.ts';
-import { checkLength, PATIENCE, pictureQuery } from './service.ts';
+import { checkLength, pictureQuery, TIMEOUT } from './service.ts';
 
 export interface PicturePlace {
   /** Of the hosting service. */
@@ -32,7 +32,7 @@ async function send(picture: Blob, folder: UploadFolder, id: string): Promise<re
   const reply = await fetch(`/Editor/UploadImage?${pictureQuery(folder, id)}`, {
     method: 'POST',
     body,
-    signal: AbortSignal.timeout(PATIENCE),
+    signal: AbortSignal.timeout(TIMEOUT),
   });
   checkLength(reply);
   const { ok, url } = reply;

@@ -1,10 +1,10 @@
 /** The page's own calls to the hosting service. */
-import { NETWORK_LIMIT_MESSAGE, TOO_LONG } from '../../foundation/browser/networkLimit.ts';
+import { NETWORK_LIMIT_MESSAGE, PAYLOAD_TOO_LARGE } from '../../foundation/browser/networkLimit.ts';
 import type { UploadFolder } from '../../foundation/browser/uploadAddress.ts';
 import { backend } from '../backend.ts';
 
 /** Milliseconds after which a request fails, so that the progress message over the page doesn't stay. */
-export const PATIENCE = 60_000;
+export const TIMEOUT = 60_000;
 
 export async function post(path: string, body: string, mapKey?: string | null): Promise<Response> {
   const query = mapKey === undefined ? '' : `?mapKey=${encodeURIComponent(mapKey ?? '')}`;
@@ -13,7 +13,7 @@ export async function post(path: string, body: string, mapKey?: string | null): 
     body,
     headers: { 'Content-Type': 'application/x-www-form-urlencoded; charset=UTF-8' },
     cache: 'no-store',
-    signal: AbortSignal.timeout(PATIENCE),
+    signal: AbortSignal.timeout(TIMEOUT),
   });
   checkLength(reply);
   if (!reply.ok) throw new Error(`${path} answered ${reply.status}`);
@@ -24,7 +24,7 @@ export async function post(path: string, body: string, mapKey?: string | null): 
 export class TooLong extends Error {}
 
 export function checkLength({ status }: Response): void {
-  if (status === TOO_LONG) throw new TooLong(NETWORK_LIMIT_MESSAGE);
+  if (status === PAYLOAD_TOO_LARGE) throw new TooLong(NETWORK_LIMIT_MESSAGE);
 }
 
 /** Tells the service where to keep a new picture of the open map. */

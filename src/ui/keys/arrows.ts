@@ -30,10 +30,10 @@ export function arrowTarget(boxes: readonly Box[], from: number, key: string): n
     const ahead = x * right + y * down;
     const aside = Math.abs(x * down + y * right);
     const isInLine = aside < (right ? box.height + start.height : box.width + start.width) / 2;
-    const way = ahead + 3 * aside + (isInLine ? 0 : ELSEWHERE);
-    if (index === from || ahead <= 1 || way >= shortest) return;
+    const distance = ahead + 3 * aside + (isInLine ? 0 : ELSEWHERE);
+    if (index === from || ahead <= 1 || distance >= shortest) return;
     best = index;
-    shortest = way;
+    shortest = distance;
   });
   return best;
 }

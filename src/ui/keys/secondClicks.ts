@@ -1,8 +1,8 @@
 /** Ignores the second click of people who double-click where a single click is meant. */
 
 /** How far the second press may be from the first click, in milliseconds and page pixels. */
-const LONGEST_PAUSE = 300;
-const LONGEST_WAY = 24;
+const MAX_DELAY = 300;
+const MAX_DISTANCE = 24;
 
 /** True when a second click would undo what the first has done, or hit a control that has just come under the pointer. */
 let ignoresSecond = false;
@@ -20,8 +20,8 @@ function isForButtonBefore(press: PointerEvent, click: MouseEvent): boolean {
   return (
     buttonAt(click) !== null &&
     buttonAt(press) === null &&
-    press.timeStamp - click.timeStamp < LONGEST_PAUSE &&
-    distance < LONGEST_WAY
+    press.timeStamp - click.timeStamp < MAX_DELAY &&
+    distance < MAX_DISTANCE
   );
 }
 

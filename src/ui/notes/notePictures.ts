@@ -1,17 +1,17 @@
 import { smallerPicture } from '../../foundation/browser/smallerPicture.ts';
 import { uploadAddress } from '../../foundation/browser/uploadAddress.ts';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { backend } from '../backend.ts';
 import { readDataUrl } from '../files/localFiles.ts';
 import { pictureQuery, post, TooLong } from '../files/service.ts';
 import type { Page } from '../page.ts';
 
 const NOT_KEPT = 'Sorry, but the picture could not be stored, so the note stays without it.';
-const MOST_BYTES = 500_000;
+const MAX_BYTES = 500_000;
 
 /** Returns the picture as a data URL, to be a part of the note itself; undefined when the file is no picture. */
 export async function embeddedPicture(file: Blob): Promise<string | undefined> {
-  const picture = await smallerPicture(file, MOST_BYTES);
+  const picture = await smallerPicture(file, MAX_BYTES);
   return picture && readDataUrl(picture);
 }
 
@@ -32,7 +32,7 @@ export async function keepPicture(page: Page, data: string | undefined): Promise
 }
 
 async function upload(data: string): Promise<string> {
-  const id = GuidD.create();
+  const id = Guid.create();
   // Read before the upload: a map gets another key when it is stored for the first time.
   const owner = { mapKey: backend.getActiveMapKey() ?? '', isAnonymousUser: backend.isAnonymousUser() };
   const image64 = data.slice(data.indexOf(',') + 1);

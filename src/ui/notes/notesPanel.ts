@@ -19,10 +19,10 @@ const NO_TOOLS =
   'The tools for notes could not be loaded. You can write without them; open the note again to try once more.';
 
 /** Milliseconds until a changed note is stored in the map: a crash or a power cut loses no more than that. */
-const LONGEST_UNWRITTEN = 3000;
-/** Storing a long note takes long. The next pause is so many times as long, up to `LONGEST_PAUSE`, to keep typing fast. */
-const PAUSE_PER_WRITING = 50;
-const LONGEST_PAUSE = 15_000;
+const MAX_UNWRITTEN_TIME = 3000;
+/** Storing a long note takes long. The next pause is so many times as long, up to `MAX_DELAY`, to keep typing fast. */
+const DELAY_PER_WRITING = 50;
+const MAX_DELAY = 15_000;
 
 const fill = (element: HTMLElement, note: string) => {
   element.innerHTML = note === '' ? '<p><br></p>' : cleanHtml(note);
@@ -39,18 +39,18 @@ export class NotesPanel {
   private paper: HTMLElement | undefined;
   /** The topic that the panel was opened for, and its note as the map has it. */
   private topic = '';
-  private note = '';
+  private mapNote = '';
   /** The map's note when the editor last showed or stored it. */
-  private shown = '';
+  private shownNote = '';
   /** The HTML when the note was last stored or first touched. It can differ from the map's, as the editor writes it anew. */
-  private unchanged: string | undefined;
+  private baselineHtml: string | undefined;
   private hasWritten = false;
   /** Somebody else has changed the same lines, so the note has both versions of them. */
   private isTwice = false;
   private isTimed = false;
-  private pause = LONGEST_UNWRITTEN;
+  private pause = MAX_UNWRITTEN_TIME;
   /** The cursor's place, if a message has closed the note while somebody was writing. */
-  private left: CursorPlace | undefined;
+  private cursorBefore: CursorPlace | undefined;
 
   constructor(
     private readonly page: Page,
@@ -78,10 +78,10 @@ export class NotesPanel {
 
   /** Called when the note is open again after a message. Puts the cursor back, and returns whether there was one. */
   restoreCursor(): boolean {
-    const { editor, left } = this;
-    this.left = undefined;
-    if (editor && left) editor.focusAt(left);
-    return editor !== undefined && left !== undefined;
+    const { editor, cursorBefore } = this;
+    this.cursorBefore = undefined;
+    if (editor && cursorBefore) editor.focusAt(cursorBefore);
+    return editor !== undefined && cursorBefore !== undefined;
   }
 
   readonly prepare: Prepare = () => {
@@ -93,7 +93,7 @@ export class NotesPanel {
     }
     const topic = backend.function('getSelectedTopicText', '');
     if (topic.ok === 1) byId('notes_topic').textContent = topic.text;
-    this.note = note;
+    this.mapNote = note;
     // While somebody is writing, changes by others are not shown, so that the text doesn't move.
     if (this.hasOthers && !this.isWriting) this.load();
     return true;
@@ -104,7 +104,7 @@ export class NotesPanel {
     this.begin();
     const text = make('div', 'note_text');
     text.tabIndex = 0;
-    fill(text, this.note);
+    fill(text, this.mapNote);
     this.holder.replaceChildren(text);
     const isReading = isForReading(this.page.settings);
     byId('notes_panel').classList.toggle('reading', isReading);
@@ -114,7 +114,7 @@ export class NotesPanel {
     this.panels.whenClosing('notes_panel', () => {
       isOpen = false;
       if (this.isTwice) this.page.warn(BOTH_WROTE);
-      this.left = document.querySelector('dialog[open]') ? this.editor?.cursor : undefined;
+      this.cursorBefore = document.querySelector('dialog[open]') ? this.editor?.cursor : undefined;
       this.editor?.destroy();
       this.editor = undefined;
       this.paper = undefined;
@@ -150,7 +150,7 @@ export class NotesPanel {
 
   /** On a phone, the keyboard would cover a note that people may only want to read. */
   private get isForWriting(): boolean {
-    return !this.page.device.isMobile || this.note === '';
+    return !this.page.device.isMobile || this.mapNote === '';
   }
 
   /** Replaces the plain note by the editor. Typing goes on at the cursor's place. */
@@ -171,16 +171,16 @@ export class NotesPanel {
   }
 
   private load(): void {
-    if (this.editor) this.editor.html = this.note;
-    else if (this.paper) fill(this.paper, this.note);
+    if (this.editor) this.editor.html = this.mapNote;
+    else if (this.paper) fill(this.paper, this.mapNote);
     this.begin();
   }
 
   private begin(): void {
-    this.shown = this.note;
+    this.shownNote = this.mapNote;
     this.hasWritten = false;
     this.isTwice = false;
-    this.unchanged = undefined;
+    this.baselineHtml = undefined;
   }
 
   /** The note's HTML as it is now; undefined before the note can be edited. */
@@ -189,19 +189,19 @@ export class NotesPanel {
   }
 
   private touch(): void {
-    this.unchanged ??= this.html;
+    this.baselineHtml ??= this.html;
     if (this.isTimed) return;
     this.isTimed = true;
     setTimeout(() => {
       this.isTimed = false;
       const began = performance.now();
       this.write();
-      this.pause = clamp((performance.now() - began) * PAUSE_PER_WRITING, LONGEST_UNWRITTEN, LONGEST_PAUSE);
+      this.pause = clamp((performance.now() - began) * DELAY_PER_WRITING, MAX_UNWRITTEN_TIME, MAX_DELAY);
     }, this.pause);
   }
 
   private get isChanged(): boolean {
-    return this.unchanged !== undefined && this.unchanged !== this.html;
+    return this.baselineHtml !== undefined && this.baselineHtml !== this.html;
   }
 
   /** Whether somebody has changed the note here since it was shown. */
@@ -211,23 +211,26 @@ export class NotesPanel {
 
   /** Whether the map's note has changes by others that the editor doesn't show. */
   private get hasOthers(): boolean {
-    return this.note !== this.shown;
+    return this.mapNote !== this.shownNote;
   }
 
   private write(): void {
-    const { html, unchanged } = this;
-    if (html === undefined || unchanged === undefined || unchanged === html) return;
-    this.unchanged = html;
+    const { html, baselineHtml } = this;
+    if (html === undefined || baselineHtml === undefined || baselineHtml === html) return;
+    this.baselineHtml = html;
     const mine = toStored(html);
     // Read again, since the panel hears of changes by others only with the next frame, which may be late.
-    if (backend.getLastSelectedTopicID() === this.topic) this.note = backend.getValueForNotes() ?? this.note;
+    if (backend.getLastSelectedTopicID() === this.topic)
+      this.mapNote = backend.getValueForNotes() ?? this.mapNote;
     const onLineConflict = () => {
       this.isTwice = true;
     };
-    this.note = this.hasOthers ? mergeNotes(mine, this.note, toStored(unchanged), onLineConflict) : mine;
-    if (this.note === mine) this.shown = mine;
+    this.mapNote = this.hasOthers
+      ? mergeNotes(mine, this.mapNote, toStored(baselineHtml), onLineConflict)
+      : mine;
+    if (this.mapNote === mine) this.shownNote = mine;
     this.hasWritten = true;
-    backend.submitNotes(this.note, this.topic);
+    backend.submitNotes(this.mapNote, this.topic);
   }
 
   /** Undo or redo on the map may have changed the note. */

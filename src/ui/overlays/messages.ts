@@ -46,18 +46,18 @@ export function showMessage(text: string, onClosed = () => {}): void {
 /** Removes the message with this text, if there is one. */
 export const removeMessage = (text: string): void => noteOf(text)?.remove();
 
-let lastForNow = '';
-let isOver: ReturnType<typeof setTimeout> | undefined;
+let briefText = '';
+let closingTimer: ReturnType<typeof setTimeout> | undefined;
 
 /** Shows a message until the next one of this kind, for at most the time of `READING`, or until slides begin. */
 export function showBriefMessage(text: string): void {
   // A message with the same text stays, or it would appear and be read out a second time.
-  if (text !== lastForNow) removeMessage(lastForNow);
-  lastForNow = text;
+  if (text !== briefText) removeMessage(briefText);
+  briefText = text;
   showMessage(text);
   // The timer of an earlier message with the same text would remove this one too soon.
-  clearTimeout(isOver);
-  isOver = setTimeout(() => removeMessage(text), READING);
+  clearTimeout(closingTimer);
+  closingTimer = setTimeout(() => removeMessage(text), READING);
 }
 
-export const removeBriefMessage = (): void => removeMessage(lastForNow);
+export const removeBriefMessage = (): void => removeMessage(briefText);

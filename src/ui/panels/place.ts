@@ -1,6 +1,6 @@
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import { Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import { backend } from '../backend.ts';
 
 export interface Box {
@@ -87,7 +87,7 @@ export function showItemBeside(...panels: readonly HTMLElement[]): void {
     new Point(offsetLeft, offsetTop),
     new Point(offsetLeft + offsetWidth, offsetTop + offsetHeight),
   ]);
-  const { left, top, width, height } = RectF.around(...corners);
+  const { left, top, width, height } = Rect.around(...corners);
   backend.function('showSelectedItemBeside', [left, top, width, height].join());
 }
 

@@ -1,11 +1,11 @@
 /** The frame that cuts a part out of a picture, turned and mirrored as the user likes. Loaded with the photo editor. */
 import Cropper from 'cropperjs';
 import 'cropperjs/dist/cropper.css';
-import { MOST_PIXELS } from '../../foundation/browser/smallerPicture.ts';
+import { MAX_PIXELS } from '../../foundation/browser/smallerPicture.ts';
 import './cutOut.css';
 
 /** In pixels of the page: its handles must stay apart. */
-const SMALLEST_FRAME = 24;
+const MIN_FRAME_SIZE = 24;
 
 export class CutOut {
   /** The part of the picture around which the frame is put again after a resize; undefined at other times. */
@@ -23,8 +23,8 @@ export class CutOut {
       viewMode: 1,
       dragMode: 'none',
       autoCropArea: 1,
-      minCropBoxWidth: SMALLEST_FRAME,
-      minCropBoxHeight: SMALLEST_FRAME,
+      minCropBoxWidth: MIN_FRAME_SIZE,
+      minCropBoxHeight: MIN_FRAME_SIZE,
       background: false,
       checkCrossOrigin: false,
       // Browsers show photos upright by themselves.
@@ -93,7 +93,7 @@ export class CutOut {
     const { cropper, picture } = this;
     const { x, y, width, height, rotate, scaleX, scaleY } = cropper.getData(true);
     const { naturalWidth, naturalHeight } = cropper.getCanvasData();
-    const scale = Math.min(1, Math.sqrt(MOST_PIXELS / (width * height)));
+    const scale = Math.min(1, Math.sqrt(MAX_PIXELS / (width * height)));
     const canvas = document.createElement('canvas');
     canvas.width = Math.floor(width * scale);
     canvas.height = Math.floor(height * scale);

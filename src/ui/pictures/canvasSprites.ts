@@ -68,7 +68,7 @@ function quickMenu(mirrored: boolean, scale: number): string {
 }
 
 /** Two columns (look up, explore) and two rows (plain, lit). */
-function alternateMenu(): string {
+function lookupMenu(): string {
   const signs = [TOOL_OUTLINES.search, 'M12 3a9 9 0 1 0 0 18a9 9 0 1 0 0-18M15.5 8.5l-2 5l-5 2l2-5z'];
   const cells = signs.flatMap((outline, column) =>
     [false, true].map((lit, row) => {
@@ -113,7 +113,7 @@ export const CANVAS_SPRITES = {
   mySprite_qmenuleft2x: quickMenu(false, 1),
   mySprite_qmenuright: quickMenu(true, 0.5),
   mySprite_qmenuright2x: quickMenu(true, 1),
-  mySprite_altmenu: alternateMenu(),
+  mySprite_altmenu: lookupMenu(),
   mySprite_readermenu: readerMenu(),
   myInd_link: mark(
     '#2f7de1',

@@ -5,13 +5,13 @@ const WIDTHS = [
   { upTo: Number.POSITIVE_INFINITY, width: 430 },
 ];
 
-const LEAST = { width: 400, height: 280 };
+const MIN_SIZE = { width: 400, height: 280 };
 /** Height that the panel leaves free above and below it, together. */
 const AROUND = 130;
 
 /** Returns undefined for windows that are too small for the panel. */
 export function panelSize(width: number, height: number): { width: number; height: number } | undefined {
   const row = WIDTHS.find(({ upTo }) => width <= upTo);
-  if (!row || width <= LEAST.width || height < LEAST.height) return undefined;
+  if (!row || width <= MIN_SIZE.width || height < MIN_SIZE.height) return undefined;
   return { width: row.width, height: height - AROUND };
 }

@@ -43,7 +43,7 @@ export function buildSpeechPanel(page: Page, panels: Panels): Prepare {
 }
 
 /** Milliseconds in which the mouse gets from the button to the panel. */
-const WAY = 300;
+const MIN_DISTANCE = 300;
 
 /** Opens the panel when the mouse moves over its button, and closes it when the mouse leaves. A click keeps it open. */
 function openUnderMouse(panels: Panels): void {
@@ -70,7 +70,7 @@ function openUnderMouse(panels: Panels): void {
       closing = window.setTimeout(() => {
         if (isByMouse && panels.isOpen('speech_panel')) panels.closeAll();
         isByMouse = false;
-      }, WAY);
+      }, MIN_DISTANCE);
     });
   }
   const keepOpen = (event: Event) => {

@@ -1,5 +1,5 @@
 import { clamp } from '../../foundation/geometry/numbers.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 
 export interface Place {
   readonly x: number;
@@ -15,7 +15,7 @@ const GAP = 8;
  * Places a box over a point of the page, but within the part that the window and an on-screen keyboard leave visible. Where it
  * would cover `inSight`, it goes above or below that.
  */
-export function placeOver({ x, y, edge = 0 }: Place, box: HTMLElement, inSight?: RectF): void {
+export function placeOver({ x, y, edge = 0 }: Place, box: HTMLElement, inSight?: Rect): void {
   const { offsetLeft = 0, offsetTop = 0, width = innerWidth, height = innerHeight } = visualViewport ?? {};
   // Measured at the left edge, since near the right one the box would be narrower and its lines would wrap.
   box.style.left = '0';
@@ -24,7 +24,7 @@ export function placeOver({ x, y, edge = 0 }: Place, box: HTMLElement, inSight?:
   const left = clamp(middle - offsetWidth / 2, offsetLeft + GAP, offsetLeft + width - offsetWidth - GAP);
   const [first, last] = [offsetTop + GAP, offsetTop + height - offsetHeight - GAP];
   const top = clamp(y - offsetHeight / 2, first, last);
-  const place = new RectF(left, top, offsetWidth, offsetHeight);
+  const place = new Rect(left, top, offsetWidth, offsetHeight);
   box.style.left = `${left}px`;
   box.style.top = `${inSight ? topBeside(place, inSight, first, last) : top}px`;
   // Suggestions open on the side that has more room.
@@ -32,7 +32,7 @@ export function placeOver({ x, y, edge = 0 }: Place, box: HTMLElement, inSight?:
 }
 
 /** Returns the nearest top between `first` and `last` where the box doesn't cover `inSight`; the present one if there is none. */
-export function topBeside(box: RectF, inSight: RectF, first: number, last: number): number {
+export function topBeside(box: Rect, inSight: Rect, first: number, last: number): number {
   if (!inSight.isIntersecting(box)) return box.top;
   const [nearest = box.top] = [inSight.top - GAP - box.height, inSight.bottom + GAP]
     .filter((top) => top >= first && top <= last)

@@ -3,7 +3,7 @@ import { make } from '../dom.ts';
 import { typeText } from '../keys/fieldUndo.ts';
 import { hasSeveralLines } from './place.ts';
 
-const PAUSE = 200;
+const DELAY = 200;
 const SHORTEST = 2;
 
 async function askService(text: string, signal: AbortSignal): Promise<string[]> {
@@ -73,7 +73,7 @@ export class Suggestions {
         },
         () => {},
       );
-    }, PAUSE);
+    }, DELAY);
   }
 
   private show(texts: readonly string[]): void {

@@ -1,5 +1,5 @@
 import { isComposing } from '../../foundation/browser/composing.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import { keyOf } from '../../interaction/input/keyNames.ts';
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
@@ -215,9 +215,9 @@ export class TextBox {
 }
 
 /** The place of the edited topic's parent, which is to stay visible. */
-function parentArea(): RectF | undefined {
+function parentArea(): Rect | undefined {
   const parent = backend.function('getSelectedParentGeometry', '');
-  return parent.ok === 1 ? new RectF(parent.x, parent.y, parent.w, parent.h) : undefined;
+  return parent.ok === 1 ? new Rect(parent.x, parent.y, parent.w, parent.h) : undefined;
 }
 
 /** Topics grow away from the central one, and so does the box; otherwise it would cover the parent. */

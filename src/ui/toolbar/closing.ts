@@ -5,11 +5,11 @@ import { confirmSave } from '../overlays/confirmSave.ts';
 import type { Page } from '../page.ts';
 
 /** How long the progress message shows before the page is left, in milliseconds. */
-const PAUSE = 1000;
+const DELAY = 1000;
 
 function discard(page: Page): void {
   page.frontEnd.onProgressStarting('closing', false);
-  setTimeout(() => (backend.isAnonymousUser() ? discardMapAnonymous(page) : backend.webCleanMap()), PAUSE);
+  setTimeout(() => (backend.isAnonymousUser() ? discardMapAnonymous(page) : backend.webCleanMap()), DELAY);
 }
 
 async function ask(page: Page): Promise<void> {

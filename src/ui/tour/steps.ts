@@ -2,10 +2,10 @@
  * The steps of the guided tour, in their order. A line of a balloon has at most 35 letters, to fit a phone; the words are
  * right for a mouse and for a finger. What the members mean stands with their type.
  */
-import type { QTOneStateModel } from '../../interaction/tour/step.ts';
+import type { TourStep } from '../../interaction/tour/step.ts';
 
 /** A click on this control does the step. */
-const press = (zoneSelector: string, description: string): QTOneStateModel => ({
+const press = (zoneSelector: string, description: string): TourStep => ({
   onMenu: true,
   zoneSelector,
   commandName: 'tap',
@@ -20,7 +20,7 @@ const choose = (
   className: string,
   description: string,
   direction = 'down',
-): QTOneStateModel => ({
+): TourStep => ({
   onMenu: true,
   zoneSelector,
   commandName: 'tap',
@@ -29,7 +29,7 @@ const choose = (
   description,
 });
 
-const pickColour = (row: string, input: string, description: string): QTOneStateModel => ({
+const pickColour = (row: string, input: string, description: string): TourStep => ({
   onMenu: true,
   zoneSelector: `${row} span`,
   commandName: 'pickcolor',
@@ -39,7 +39,7 @@ const pickColour = (row: string, input: string, description: string): QTOneState
 });
 
 /** A press on the map that selects something. */
-const select = (zoneType: string, description: string, direction = 'up'): QTOneStateModel => ({
+const select = (zoneType: string, description: string, direction = 'up'): TourStep => ({
   zoneType,
   commandName: 'tap',
   commandPass: 'touch',
@@ -47,7 +47,7 @@ const select = (zoneType: string, description: string, direction = 'up'): QTOneS
   description,
 });
 
-const toCorner = (description: string): QTOneStateModel => ({
+const toCorner = (description: string): TourStep => ({
   mouseOnly: true,
   zoneType: 'quickmenu',
   commandName: 'hovermove',
@@ -55,7 +55,7 @@ const toCorner = (description: string): QTOneStateModel => ({
   description,
 });
 
-const drawOut = (zoneType: string, description: string): QTOneStateModel => ({
+const drawOut = (zoneType: string, description: string): TourStep => ({
   zoneType,
   commandName: 'touch',
   commandPass: 'hovermove',
@@ -63,7 +63,7 @@ const drawOut = (zoneType: string, description: string): QTOneStateModel => ({
   description,
 });
 
-const dropIn = (zoneType: string, description: string): QTOneStateModel => ({
+const dropIn = (zoneType: string, description: string): TourStep => ({
   zoneType,
   commandName: 'tap,release',
   commandPass: 'hovermove,drag,dragend',
@@ -73,7 +73,7 @@ const dropIn = (zoneType: string, description: string): QTOneStateModel => ({
 });
 
 /** Shows what was done, for so many milliseconds. */
-const pause = (description: string, zoneType = 'item', milliseconds = '2000'): QTOneStateModel => ({
+const pause = (description: string, zoneType = 'item', milliseconds = '2000'): TourStep => ({
   zoneType,
   commandName: 'timer',
   commandSelector: milliseconds,
@@ -81,7 +81,7 @@ const pause = (description: string, zoneType = 'item', milliseconds = '2000'): Q
   description,
 });
 
-export const TOUR_STEPS: readonly QTOneStateModel[] = [
+export const TOUR_STEPS: readonly TourStep[] = [
   // A new topic
   { id: 1, ...select('central', 'Press the topic in the middle') },
   { id: 2, ...toCorner('Move the pointer to this corner:;the quick menu opens') },

@@ -1,10 +1,10 @@
-import { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { Matrix } from '../../foundation/geometry/matrix.ts';
 import type { Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import { isRightToLeft } from '../../foundation/texts/textDirection.ts';
 import type { Picture } from '../../model/live/ports.ts';
-import { extract } from '../../presentation/liveliness/viewMatrix.ts';
-import { type BBPath, roundedRectPath } from '../../shapes/outlinePath.ts';
+import { valuesOf } from '../../presentation/liveliness/viewMatrix.ts';
+import { type OutlinePath, roundedRectPath } from '../../shapes/outlinePath.ts';
 import { baselineOf } from './baseline.ts';
 import { fontSizeOf, withStandIn } from './fontStack.ts';
 import { drawHalved } from './halvedPicture.ts';
@@ -22,7 +22,7 @@ export interface Shadow {
 
 export interface PenView {
   /** From map units to page pixels. */
-  readonly matrix: MatrixF;
+  readonly matrix: Matrix;
   /** Surface pixels for each page pixel. */
   readonly ratio: number;
   /** Undefined while shadows are off. */
@@ -34,7 +34,7 @@ export interface PenView {
 /** The frame around a marked topic, in map units. The gap keeps it visible beside a border of the same colour. */
 const FRAME = { width: 2.5, gap: 2.5, corner: 6 };
 /** The width of a mark that can be seen at a glance, in page pixels. */
-const LEAST_MARK = 3;
+const MIN_MARK_WIDTH = 3;
 
 const SOLID: readonly number[] = [];
 
@@ -74,7 +74,7 @@ export class CanvasPen extends PenShorthands implements Pen {
   begin(view: PenView): void {
     const { context } = this;
     this.#view = view;
-    const { scaleX, scaleY } = extract(view.matrix);
+    const { scaleX, scaleY } = valuesOf(view.matrix);
     this.#scale = (view.ratio * (scaleX + scaleY)) / 2;
     this.detail = 4 ** Math.ceil(Math.log2(this.#scale) / 2);
     this.#fill = '';
@@ -104,11 +104,11 @@ export class CanvasPen extends PenShorthands implements Pen {
   }
 
   /** From here on coordinates are map units, transformed by this matrix instead of the view's. */
-  inMapBy(matrix: MatrixF): void {
+  inMapBy(matrix: Matrix): void {
     this.#place(matrix);
   }
 
-  #place({ m11, m12, m21, m22, offsetX, offsetY }: MatrixF): void {
+  #place({ m11, m12, m21, m22, offsetX, offsetY }: Matrix): void {
     const ratio = this.#view?.ratio ?? 1;
     this.context.setTransform(
       m11 * ratio,
@@ -185,7 +185,14 @@ export class CanvasPen extends PenShorthands implements Pen {
     if (this.#cap !== this.#usedCap) this.context.lineCap = this.#usedCap = this.#cap;
   }
 
-  drawPath(path: BBPath, fill: string | null, stroke: string | null, width: number, dx = 0, dy = 0): void {
+  drawPath(
+    path: OutlinePath,
+    fill: string | null,
+    stroke: string | null,
+    width: number,
+    dx = 0,
+    dy = 0,
+  ): void {
     const { context } = this;
     context.beginPath();
     path.drawInPieces(this.detail, context, dx, dy);
@@ -215,12 +222,12 @@ export class CanvasPen extends PenShorthands implements Pen {
     }
   }
 
-  fillRect(rect: RectF, fill: string | CanvasGradient): void {
+  fillRect(rect: Rect, fill: string | CanvasGradient): void {
     this.#useFill(fill);
     this.context.fillRect(rect.left, rect.top, rect.width, rect.height);
   }
 
-  strokeRect(rect: RectF, color: string, width: number): void {
+  strokeRect(rect: Rect, color: string, width: number): void {
     this.#useStroke(color, width);
     this.context.strokeRect(rect.left, rect.top, rect.width, rect.height);
   }
@@ -239,14 +246,14 @@ export class CanvasPen extends PenShorthands implements Pen {
     return (this.#view?.ratio ?? 1) / this.#scale;
   }
 
-  mark(path: BBPath, color: string, rim: string, width: number): void {
-    const clear = Math.max(width, LEAST_MARK * this.#pixel);
+  mark(path: OutlinePath, color: string, rim: string, width: number): void {
+    const clear = Math.max(width, MIN_MARK_WIDTH * this.#pixel);
     this.strokePath(path, rim, clear + 2 * this.#pixel);
     this.strokePath(path, color, clear);
   }
 
-  frame(rect: RectF, color: string, rim: string): void {
-    const width = Math.max(FRAME.width, LEAST_MARK * this.#pixel);
+  frame(rect: Rect, color: string, rim: string): void {
+    const width = Math.max(FRAME.width, MIN_MARK_WIDTH * this.#pixel);
     const gap = Math.max(FRAME.gap, this.#pixel);
     this.mark(roundedRectPath(rect.grownBy(gap + width / 2), FRAME.corner), color, rim, width);
   }
@@ -317,18 +324,18 @@ export class CanvasPen extends PenShorthands implements Pen {
     this.context.fillRect(x - PART_LEFT[this.#align] * width, top, width, 0.22 * height);
   }
 
-  image(picture: Picture | undefined, rect: RectF, partX = 1, partY = 1): void {
+  image(picture: Picture | undefined, rect: Rect, partX = 1, partY = 1): void {
     if (!picture) return;
     const [width, height] = [picture.naturalWidth, picture.naturalHeight];
     this.#drawPart(picture, 0, 0, Math.min(width * partX, width), Math.min(height * partY, height), rect);
   }
 
-  sprite(sheet: Picture | undefined, cell: RectF, rect: RectF): void {
+  sprite(sheet: Picture | undefined, cell: Rect, rect: Rect): void {
     if (sheet) this.#drawPart(sheet, cell.left, cell.top, cell.width, cell.height, rect);
   }
 
   /** Draws another canvas of the same size on top. `matrix` moves and scales it, in page pixels. */
-  layer(canvas: HTMLCanvasElement, matrix = MatrixF.identity): void {
+  layer(canvas: HTMLCanvasElement, matrix = Matrix.identity): void {
     const { m11, m12, m21, m22, offsetX, offsetY } = matrix;
     const ratio = this.#view?.ratio ?? 1;
     this.resetAlpha();
@@ -338,7 +345,7 @@ export class CanvasPen extends PenShorthands implements Pen {
   }
 
   /** Fills an area of the page with copies of the picture in its natural size, transformed by the matrix. */
-  tiles(picture: Picture, { m11, m12, m21, m22, offsetX, offsetY }: MatrixF, { width, height }: Area): void {
+  tiles(picture: Picture, { m11, m12, m21, m22, offsetX, offsetY }: Matrix, { width, height }: Area): void {
     if (!this.canDraw(picture)) return;
     const pattern = this.#patterns.get(picture) ?? this.context.createPattern(picture, 'repeat');
     if (!pattern) return;
@@ -350,12 +357,12 @@ export class CanvasPen extends PenShorthands implements Pen {
     this.context.fillRect(0, 0, width, height);
   }
 
-  #drawPart(picture: Picture, x: number, y: number, width: number, height: number, rect: RectF): void {
+  #drawPart(picture: Picture, x: number, y: number, width: number, height: number, rect: Rect): void {
     if (!this.canDraw(picture) || width <= 0 || height <= 0) return;
     const { left, top } = rect;
     if ('imageSmoothingQuality' in this.context)
       this.context.drawImage(picture, x, y, width, height, left, top, rect.width, rect.height);
-    else drawHalved(this.context, picture, new RectF(x, y, width, height), rect);
+    else drawHalved(this.context, picture, new Rect(x, y, width, height), rect);
   }
 
   /** Drawing a broken picture would throw, and end the frame. */

@@ -22,7 +22,7 @@ const stacks = new Map<string, string>();
  * Canvases ignore a font whose name begins with a digit or contains special characters, and keep the previous one. In quotes,
  * they accept any name.
  */
-const asTaken = (font: string): string =>
+const asStored = (font: string): string =>
   CSS.supports('font', font) ? font : font.replace(/(?<=px ).*/s, (name) => JSON.stringify(name));
 
 /** Adds fallback fonts of the same kind to a CSS font text, for computers that lack the map's font. */
@@ -30,7 +30,7 @@ export function withStandIn(font: string): string {
   const known = stacks.get(font);
   if (known) return known;
   const kind = kindOfFont(font);
-  const stack = `${asTaken(font)}, ${STAND_INS[kind] ?? kind}`;
+  const stack = `${asStored(font)}, ${STAND_INS[kind] ?? kind}`;
   stacks.set(font, stack);
   return stack;
 }

@@ -1,4 +1,4 @@
-import type { RectF } from '../../foundation/geometry/rect.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
 
 /** The smaller copies of each picture, each half as large as the one before. */
 const copies = new WeakMap<HTMLImageElement, HTMLCanvasElement[]>();
@@ -10,8 +10,8 @@ const copies = new WeakMap<HTMLImageElement, HTMLCanvasElement[]>();
 export function drawHalved(
   context: CanvasRenderingContext2D,
   picture: HTMLImageElement,
-  part: RectF,
-  place: RectF,
+  part: Rect,
+  place: Rect,
 ): void {
   const { a, b, c, d } = context.getTransform();
   const across = (Math.hypot(a, b) * place.width) / part.width;

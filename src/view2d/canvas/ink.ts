@@ -1,4 +1,4 @@
-import { OVColor } from '../../foundation/colours/colors.ts';
+import { HexColor } from '../../foundation/colours/colors.ts';
 
 /** A map colour as the drawing surface wants it. */
 export interface Ink {
@@ -9,15 +9,15 @@ export interface Ink {
 }
 
 /** A map has few colours, but a colour animation makes new ones in every frame. */
-const MOST_INKS = 2000;
+const MAX_INKS = 2000;
 const inks = new Map<string, Ink>();
 
 /** Takes a colour text as maps hold it ("0xRRGGBBAA"). */
 export function inkOf(color: string): Ink {
   const known = inks.get(color);
   if (known) return known;
-  if (inks.size >= MOST_INKS) inks.clear();
-  const ink = { web: OVColor.convertOVColorToWebColor(color), alpha: OVColor.getOvColorAlpha(color) ?? 1 };
+  if (inks.size >= MAX_INKS) inks.clear();
+  const ink = { web: HexColor.toWeb(color), alpha: HexColor.getAlpha(color) ?? 1 };
   inks.set(color, ink);
   return ink;
 }

@@ -1,13 +1,13 @@
-import type { RectF } from '../../foundation/geometry/rect.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { Picture } from '../../model/live/ports.ts';
-import type { Alpha } from '../../presentation/liveliness/fades.ts';
-import type { BBPath } from '../../shapes/outlinePath.ts';
+import type { Opacity } from '../../presentation/liveliness/fades.ts';
+import type { OutlinePath } from '../../shapes/outlinePath.ts';
 
 /** Draws figures and lines. Implemented by all pens, and by the 3D scene, which gives them depth. */
 export interface FigureTarget {
   /** The figure is moved by (dx, dy). */
-  fillPath(path: BBPath, color: string, dx?: number, dy?: number): void;
-  strokePath(path: BBPath, color: string, width: number, dx?: number, dy?: number): void;
+  fillPath(path: OutlinePath, color: string, dx?: number, dy?: number): void;
+  strokePath(path: OutlinePath, color: string, width: number, dx?: number, dy?: number): void;
 }
 
 /**
@@ -19,19 +19,19 @@ export interface FigureTarget {
 export interface Pen extends FigureTarget {
   /** Fills the figure, then draws its outline on top; either is left out without a colour. */
   drawPath(
-    path: BBPath,
+    path: OutlinePath,
     fill: string | null,
     stroke: string | null,
     width: number,
     dx?: number,
     dy?: number,
   ): void;
-  fillRect(rect: RectF, color: string): void;
+  fillRect(rect: Rect, color: string): void;
   strokeLine(x1: number, y1: number, x2: number, y2: number, color: string, width: number): void;
   /** A line with a thin rim on both sides, which stays clearly visible when the map is zoomed out. */
-  mark(path: BBPath, color: string, rim: string, width: number): void;
+  mark(path: OutlinePath, color: string, rim: string, width: number): void;
   /** Such a line around a rectangle, with a gap. */
-  frame(rect: RectF, color: string, rim: string): void;
+  frame(rect: Rect, color: string, rim: string): void;
   fillCircle(x: number, y: number, radius: number, color: string): void;
   strokeCircle(x: number, y: number, radius: number, color: string, width: number): void;
 
@@ -43,15 +43,15 @@ export interface Pen extends FigureTarget {
    * Draws the picture into the rectangle. With `partX` or `partY` below 1, only its top left part is taken, which then fills the
    * whole rectangle. Does nothing while the picture is undefined.
    */
-  image(picture: Picture | undefined, rect: RectF, partX?: number, partY?: number): void;
+  image(picture: Picture | undefined, rect: Rect, partX?: number, partY?: number): void;
   /** Draws one cell of a sheet of pictures. */
-  sprite(sheet: Picture | undefined, cell: RectF, rect: RectF): void;
+  sprite(sheet: Picture | undefined, cell: Rect, rect: Rect): void;
 
   /** Replaces the opacity that was set before. */
   setAlpha(alpha: number): void;
   resetAlpha(): void;
   /** The opacity of one layer of an item: its running fade, if any, on top of the colour's own. */
-  fade(layer: Alpha | undefined, own?: number): void;
+  fade(layer: Opacity | undefined, own?: number): void;
 
   /** Takes alternating lengths of dashes and gaps. Without an argument, lines are solid again. */
   setDash(dash?: readonly number[]): void;
@@ -74,7 +74,7 @@ export interface Pen extends FigureTarget {
 const OPAQUE = 0.99;
 
 /** See `Pen.fade`. */
-export function opacityOf(layer: Alpha | undefined, own = 1): number {
+export function opacityOf(layer: Opacity | undefined, own = 1): number {
   const part = own < OPAQUE ? own : 1;
   return layer == null ? part : layer * part;
 }
@@ -84,11 +84,11 @@ export abstract class PenShorthands implements Pick<Pen, 'fillPath' | 'strokePat
   abstract drawPath(...args: Parameters<Pen['drawPath']>): void;
   abstract setAlpha(alpha: number): void;
 
-  fillPath(path: BBPath, color: string, dx = 0, dy = 0): void {
+  fillPath(path: OutlinePath, color: string, dx = 0, dy = 0): void {
     this.drawPath(path, color, null, 0, dx, dy);
   }
 
-  strokePath(path: BBPath, color: string, width: number, dx = 0, dy = 0): void {
+  strokePath(path: OutlinePath, color: string, width: number, dx = 0, dy = 0): void {
     this.drawPath(path, null, color, width, dx, dy);
   }
 
@@ -96,7 +96,7 @@ export abstract class PenShorthands implements Pick<Pen, 'fillPath' | 'strokePat
     this.setAlpha(1);
   }
 
-  fade(layer: Alpha | undefined, own?: number): void {
+  fade(layer: Opacity | undefined, own?: number): void {
     this.setAlpha(opacityOf(layer, own));
   }
 }

@@ -19,7 +19,7 @@ const SAMPLE = 16;
 export type PictureType = 'image' | 'icon';
 
 /** How long an item waits for its picture, in milliseconds. So long because it blocks nothing, and some networks are slow. */
-const PATIENCE = 300_000;
+const TIMEOUT = 300_000;
 
 /**
  * Loads the pictures on the map, each address once however many items show it. Only the items hold a reference to a loaded
@@ -38,7 +38,7 @@ export class PictureStore implements PictureLoader {
 
   constructor(
     private readonly sources: PictureSources,
-    private readonly patience = PATIENCE,
+    private readonly timeout = TIMEOUT,
   ) {}
 
   load(address: string, type: PictureType = 'image'): Promise<HTMLImageElement | undefined> {
@@ -145,11 +145,11 @@ export class PictureStore implements PictureLoader {
     return element;
   }
 
-  /** Resolves to undefined if a request takes longer than `patience`. A picture that arrives later is there for the next call. */
+  /** Resolves to undefined if a request takes longer than `timeout`. A picture that arrives later is there for the next call. */
   async #inTime<T>(request: Promise<T>): Promise<T | undefined> {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const tooLate = new Promise<undefined>((resolve) => {
-      timer = setTimeout(() => resolve(undefined), this.patience);
+      timer = setTimeout(() => resolve(undefined), this.timeout);
     });
     const answer = await Promise.race([request, tooLate]);
     clearTimeout(timer);

@@ -1,6 +1,6 @@
-import type { RectF } from '../../foundation/geometry/rect.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { Picture } from '../../model/live/ports.ts';
-import type { BBPath } from '../../shapes/outlinePath.ts';
+import type { OutlinePath } from '../../shapes/outlinePath.ts';
 import type { CanvasPen } from './canvasPen.ts';
 import { type Pen, PenShorthands } from './pen.ts';
 
@@ -26,7 +26,14 @@ export class RecordingPen extends PenShorthands implements Pen {
     for (const stroke of this.#strokes) stroke(pen);
   }
 
-  drawPath(path: BBPath, fill: string | null, stroke: string | null, width: number, dx = 0, dy = 0): void {
+  drawPath(
+    path: OutlinePath,
+    fill: string | null,
+    stroke: string | null,
+    width: number,
+    dx = 0,
+    dy = 0,
+  ): void {
     let figure = new Path2D();
     let detail = 0;
     this.#add((pen) => {
@@ -39,7 +46,7 @@ export class RecordingPen extends PenShorthands implements Pen {
     });
   }
 
-  fillRect(rect: RectF, color: string): void {
+  fillRect(rect: Rect, color: string): void {
     const copy = rect.getCopy();
     this.#add((pen) => pen.fillRect(copy, color));
   }
@@ -48,11 +55,11 @@ export class RecordingPen extends PenShorthands implements Pen {
     this.#add((pen) => pen.strokeLine(x1, y1, x2, y2, color, width));
   }
 
-  mark(path: BBPath, color: string, rim: string, width: number): void {
+  mark(path: OutlinePath, color: string, rim: string, width: number): void {
     this.#add((pen) => pen.mark(path, color, rim, width));
   }
 
-  frame(rect: RectF, color: string, rim: string): void {
+  frame(rect: Rect, color: string, rim: string): void {
     const copy = rect.getCopy();
     this.#add((pen) => pen.frame(copy, color, rim));
   }
@@ -78,12 +85,12 @@ export class RecordingPen extends PenShorthands implements Pen {
     });
   }
 
-  image(picture: Picture | undefined, rect: RectF, partX?: number, partY?: number): void {
+  image(picture: Picture | undefined, rect: Rect, partX?: number, partY?: number): void {
     const copy = rect.getCopy();
     this.#add((pen) => pen.image(picture, copy, partX, partY));
   }
 
-  sprite(sheet: Picture | undefined, cell: RectF, rect: RectF): void {
+  sprite(sheet: Picture | undefined, cell: Rect, rect: Rect): void {
     const [from, to] = [cell.getCopy(), rect.getCopy()];
     this.#add((pen) => pen.sprite(sheet, from, to));
   }

@@ -31,8 +31,8 @@ test.each(['8bit Wonder', 'Calibri (Body)', `Ada's "own"`, ''])(
   'a font is never taken for the one before it: %j',
   (name) => {
     const measurer = new TextMeasurer();
-    const usual = measurer.measureTextWithFont(TEXT, '12px Arial');
-    measurer.measureTextWithFont(TEXT, '80px Arial');
-    expect(measurer.measureTextWithFont(TEXT, `12px ${name}`)).toBe(usual);
+    const usual = measurer.measureWidth(TEXT, '12px Arial');
+    measurer.measureWidth(TEXT, '80px Arial');
+    expect(measurer.measureWidth(TEXT, `12px ${name}`)).toBe(usual);
   },
 );

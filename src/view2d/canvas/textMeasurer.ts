@@ -1,15 +1,15 @@
-import type { IMeasureText } from '../../model/live/ports.ts';
+import type { Measurer } from '../../model/live/ports.ts';
 import { withStandIn } from './fontStack.ts';
 import { originalWidth, SAMPLE_TEXT } from './fontWidths.ts';
 
 /** Enough for the words of a very large map. */
-const MOST_WIDTHS = 50_000;
+const MAX_WIDTHS = 50_000;
 
 /** The widths of the same font may differ this much between computers. Such differences aren't corrected. */
-const SAME = 0.02;
+const SAME_WIDTH = 0.02;
 
 /** Measures texts on a canvas of its own. Caches the widths, since every change of a topic needs those of the same words. */
-export class TextMeasurer implements IMeasureText {
+export class TextMeasurer implements Measurer {
   readonly #context = document.createElement('canvas').getContext('2d');
   readonly #widths = new Map<string, Map<string, number>>();
   readonly #widenings = new Map<string, number>();
@@ -29,13 +29,13 @@ export class TextMeasurer implements IMeasureText {
 
   /** For hosts and other programs that write beside the map. */
   measureText(text: string): number {
-    return this.measureTextWithFont(text, '16px Arial');
+    return this.measureWidth(text, '16px Arial');
   }
 
-  measureTextWithFont(text: string, font: string): number {
+  measureWidth(text: string, font: string): number {
     const known = this.#widths.get(font)?.get(text);
     if (known !== undefined) return known;
-    if (this.#count >= MOST_WIDTHS) this.#forget();
+    if (this.#count >= MAX_WIDTHS) this.#forget();
     const width = this.#measure(text, font);
     const widths = this.#widths.get(font) ?? new Map<string, number>();
     this.#widths.set(font, widths.set(text, width));
@@ -47,8 +47,8 @@ export class TextMeasurer implements IMeasureText {
     const known = this.#widenings.get(font);
     if (known !== undefined) return known;
     const own = originalWidth(font);
-    const exact = own ? this.measureTextWithFont(SAMPLE_TEXT, font) / own : 1;
-    const widening = Math.abs(exact - 1) < SAME ? 1 : exact;
+    const exact = own ? this.measureWidth(SAMPLE_TEXT, font) / own : 1;
+    const widening = Math.abs(exact - 1) < SAME_WIDTH ? 1 : exact;
     this.#widenings.set(font, widening);
     return widening;
   }

@@ -1,13 +1,13 @@
 /** What lies behind the map: its colour, a background picture, and a foreground picture on top of that. */
-import { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { Matrix } from '../../foundation/geometry/matrix.ts';
 import { type PagePoint, Point, Size } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import { transToAlpha } from '../../model/live/measures/penWidths.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import { opacityOfTransparency } from '../../model/live/measures/penWidths.ts';
 import type { Picture } from '../../model/live/ports.ts';
-import { EBackgroundPlacement, EBackgroundTransform } from '../../model/properties/enums.ts';
-import { type Alpha, MAP_LAYER } from '../../presentation/liveliness/fades.ts';
-import { extract, onlyScaleAndTrans, parallaxByFactor } from '../../presentation/liveliness/viewMatrix.ts';
+import { BackgroundPlacement, BackgroundTransform } from '../../model/properties/enums.ts';
+import { MAP_LAYER, type Opacity } from '../../presentation/liveliness/fades.ts';
+import { parallaxByFactor, scaledAndMoved, valuesOf } from '../../presentation/liveliness/viewMatrix.ts';
 import type { CanvasPen } from '../canvas/canvasPen.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { Pane } from '../canvas/surface.ts';
@@ -18,7 +18,7 @@ interface Ground {
   picture: Picture;
   pane: Pane;
   /** The view's matrix, without rotation and skew if the picture shall not follow these. */
-  matrix: MatrixF;
+  matrix: Matrix;
   /** The place of the map's origin on the page as long as the view hasn't been moved. */
   rest: PagePoint;
 }
@@ -31,7 +31,7 @@ const sizeOf = ({ naturalWidth, naturalHeight }: Picture) => new Size(naturalWid
 function drawAround({ pen, picture }: Ground, center: Point): void {
   const { width, height } = sizeOf(picture);
   const corner = new Point(center.x - Math.trunc(width / 2), center.y - Math.trunc(height / 2));
-  pen.image(picture, RectF.at(corner, sizeOf(picture)));
+  pen.image(picture, Rect.at(corner, sizeOf(picture)));
 }
 
 const onMap: Placement = (ground) => {
@@ -43,7 +43,7 @@ const onMap: Placement = (ground) => {
 const withParallax: Placement = (ground) => {
   const { pen, matrix, rest } = ground;
   pen.inMapBy(matrix);
-  drawAround(ground, parallaxByFactor(extract(matrix), rest));
+  drawAround(ground, parallaxByFactor(valuesOf(matrix), rest));
 };
 
 /** Tiles that begin at the map's origin. A mirrored grid of tiles covers the same places with mirrored pictures. */
@@ -52,7 +52,7 @@ const tiled =
   ({ pen, picture, pane, matrix }) =>
     pen.tiles(picture, matrix.getCopy().scalePrepend(flipX, flipY), pane);
 
-const onScreenTiled: Placement = ({ pen, picture, pane }) => pen.tiles(picture, MatrixF.identity, pane);
+const onScreenTiled: Placement = ({ pen, picture, pane }) => pen.tiles(picture, Matrix.identity, pane);
 
 const onScreenCenter: Placement = (ground) => {
   const { pen, pane } = ground;
@@ -65,10 +65,7 @@ const onScreenScaled =
   (choose: (a: number, b: number) => number): Placement =>
   ({ pen, picture, pane }) => {
     const size = sizeOf(picture);
-    const rect = RectF.at(
-      Point.empty,
-      size.times(choose(pane.width / size.width, pane.height / size.height)),
-    );
+    const rect = Rect.at(Point.empty, size.times(choose(pane.width / size.width, pane.height / size.height)));
     rect.setCenter(new Point(pane.width / 2, pane.height / 2));
     pen.inPage();
     pen.image(picture, rect);
@@ -76,37 +73,37 @@ const onScreenScaled =
 
 const onScreenStretched: Placement = ({ pen, picture, pane }) => {
   pen.inPage();
-  pen.image(picture, new RectF(0, 0, pane.width, pane.height));
+  pen.image(picture, new Rect(0, 0, pane.width, pane.height));
 };
 
-const BACKGROUND: Record<EBackgroundPlacement, Placement> = {
-  [EBackgroundPlacement.centerBackground]: onMap,
-  [EBackgroundPlacement.normalBackground]: tiled(1, 1),
-  [EBackgroundPlacement.flipBackgroundHorizontally]: tiled(-1, 1),
-  [EBackgroundPlacement.flipBackgroundVertically]: tiled(1, -1),
-  [EBackgroundPlacement.flipBackgroundHorizontallyAndVertically]: tiled(-1, -1),
-  [EBackgroundPlacement.fitBackground]: onScreenScaled(Math.min),
-  [EBackgroundPlacement.fillBackground]: onScreenScaled(Math.max),
-  [EBackgroundPlacement.stretchBackground]: onScreenStretched,
-  [EBackgroundPlacement.fixedOnScreen]: onScreenTiled,
+const BACKGROUND: Record<BackgroundPlacement, Placement> = {
+  [BackgroundPlacement.centerBackground]: onMap,
+  [BackgroundPlacement.normalBackground]: tiled(1, 1),
+  [BackgroundPlacement.flipBackgroundHorizontally]: tiled(-1, 1),
+  [BackgroundPlacement.flipBackgroundVertically]: tiled(1, -1),
+  [BackgroundPlacement.flipBackgroundHorizontallyAndVertically]: tiled(-1, -1),
+  [BackgroundPlacement.fitBackground]: onScreenScaled(Math.min),
+  [BackgroundPlacement.fillBackground]: onScreenScaled(Math.max),
+  [BackgroundPlacement.stretchBackground]: onScreenStretched,
+  [BackgroundPlacement.fixedOnScreen]: onScreenTiled,
 };
 
-const FOREGROUND: Record<EBackgroundTransform, Placement> = {
-  [EBackgroundTransform.fixedOnMap]: onMap,
-  [EBackgroundTransform.fixedOnMapSK]: onMap,
-  [EBackgroundTransform.fixedOnScreen]: onScreenCenter,
-  [EBackgroundTransform.parallax]: withParallax,
-  [EBackgroundTransform.parallaxSK]: withParallax,
+const FOREGROUND: Record<BackgroundTransform, Placement> = {
+  [BackgroundTransform.fixedOnMap]: onMap,
+  [BackgroundTransform.fixedOnMapSK]: onMap,
+  [BackgroundTransform.fixedOnScreen]: onScreenCenter,
+  [BackgroundTransform.parallax]: withParallax,
+  [BackgroundTransform.parallaxSK]: withParallax,
 };
 
 /** These always turn and skew with the map. */
-const ALWAYS_TURNS: ReadonlySet<EBackgroundTransform> = new Set([
-  EBackgroundTransform.fixedOnMapSK,
-  EBackgroundTransform.parallaxSK,
+const ALWAYS_TURNS: ReadonlySet<BackgroundTransform> = new Set([
+  BackgroundTransform.fixedOnMapSK,
+  BackgroundTransform.parallaxSK,
 ]);
 
 interface Layer {
-  strength: Alpha | undefined;
+  strength: Opacity | undefined;
   picture: Picture | undefined;
   placement: Placement | undefined;
   /** In percent. */
@@ -118,28 +115,28 @@ interface Layer {
 /** Everything needed to draw the background, as it is now. */
 export interface Background {
   readonly color: string;
-  readonly strength: Alpha | undefined;
+  readonly strength: Opacity | undefined;
   readonly layers: readonly Layer[];
 }
 
-export const backgroundOf = (map: PMapDocument): Background => ({
+export const backgroundOf = (map: MindMap): Background => ({
   color: inkOf(map.bgColor.getValue()).web,
-  strength: map.alphas[MAP_LAYER.color],
+  strength: map.opacities[MAP_LAYER.color],
   layers: layersOf(map),
 });
 
-function layersOf(map: PMapDocument): Layer[] {
+function layersOf(map: MindMap): Layer[] {
   const transform = map.fgImageTransform.getValue();
   return [
     {
-      strength: map.alphas[MAP_LAYER.background],
+      strength: map.opacities[MAP_LAYER.background],
       picture: map.backgroundImage.picture,
       placement: BACKGROUND[map.bgImagePlacement.getValue()],
       transparency: map.bgimageTransparency.getValue(),
       turns: map.bgIsTransformable.getValue(),
     },
     {
-      strength: map.alphas[MAP_LAYER.foreground],
+      strength: map.opacities[MAP_LAYER.foreground],
       picture: map.foregroundImage.picture,
       placement: FOREGROUND[transform],
       transparency: map.fgimageTransparency.getValue(),
@@ -153,11 +150,11 @@ export function drawBackground(pen: CanvasPen, background: Background, view: Vie
   const { matrix, pane, rest = new Point(pane.width / 2, pane.height / 2) } = view;
   pen.inPage();
   pen.fade(background.strength);
-  pen.fillRect(new RectF(0, 0, pane.width, pane.height), background.color);
+  pen.fillRect(new Rect(0, 0, pane.width, pane.height), background.color);
   for (const { strength, picture, placement, transparency, turns } of background.layers) {
     if (!placement || !picture || !pen.canDraw(picture)) continue;
-    pen.fade(strength, transToAlpha(transparency));
-    placement({ pen, picture, pane, rest, matrix: turns ? matrix : onlyScaleAndTrans(extract(matrix)) });
+    pen.fade(strength, opacityOfTransparency(transparency));
+    placement({ pen, picture, pane, rest, matrix: turns ? matrix : scaledAndMoved(valuesOf(matrix)) });
   }
   pen.resetAlpha();
   pen.inMap();

@@ -5,15 +5,15 @@ import { SeededRandom } from '../../history/testing/draw.ts';
 import { styledMap } from '../../history/testing/maps.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../../history/testing/randomGame.ts';
-import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
+import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { selectionAdd, selectionRemove } from '../../model/live/selection.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
-import { ETieShape } from '../../model/properties/enums.ts';
+import { TieShape } from '../../model/properties/enums.ts';
 import { Surface } from '../canvas/surface.ts';
 import { TextMeasurer } from '../canvas/textMeasurer.ts';
 import { MindMapView } from '../mapView.ts';
@@ -47,16 +47,16 @@ async function somePicture(): Promise<HTMLImageElement> {
 }
 
 /** Moves a topic as a drag does: there is no edit before it ends. */
-function drag(topic: PTopic | undefined, way: Point): void {
+function drag(topic: Topic | undefined, way: Point): void {
   if (!topic) return;
   const { overlays } = topic.map;
   if (!overlays.draggedTopics.has(topic)) overlays.draggedTopics = new Set([topic]);
-  overlays.dropTarget = way.x > 0 ? topic.pTarent : null;
+  overlays.dropTarget = way.x > 0 ? topic.parentTopic : null;
   topic.box.setCenter(topic.box.center.plus(way));
 }
 
 /** Each reading of the clock takes a millisecond, so that a frame has time for a few items only. */
-function slowDown({ ports: { surroundings } }: PMapDocument): void {
+function slowDown({ ports: { surroundings } }: MindMap): void {
   let time = 0;
   Object.assign(surroundings, { clock: { now: () => ++time } });
 }
@@ -71,7 +71,7 @@ async function openView(ratio: number) {
   const pane = { width: innerWidth, height: innerHeight, ratio };
   const whole = new Surface(document.createElement('canvas'));
   whole.resize(pane);
-  const expectSound = (map: PMapDocument) => {
+  const expectSound = (map: MindMap) => {
     const matrix = atWholePixels(view.viewportOf(map).getCurrentMatrix(), ratio);
     view.displayOf(map).draw(() => drawMap(whole.pen, map, { matrix, pane }));
     expect(wrongPixels(canvas, whole.canvas)).toBeLessThanOrEqual(TOLERATED * ratio ** 2);
@@ -138,7 +138,7 @@ test('nothing stays behind where a topic without ties has stood', async () => {
 test('straight ties leave elsewhere when one of the subtopics is dragged to the other side', async () => {
   const { view, expectSound } = await openView(1);
   const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
-  topic('C').tieShape.setValue(ETieShape.straightTieShape);
+  topic('C').tieShape.setValue(TieShape.straightTieShape);
   view.activate(map);
   for (const way of [0, -3, -3, -3, -400, -200, 500]) {
     drag(topic('D'), new Point(way, 0));
@@ -150,9 +150,9 @@ test('straight ties leave elsewhere when one of the subtopics is dragged to the 
 test('the elbow of a callout turns when a subtopic is dragged below their topic', async () => {
   const { view, expectSound } = await openView(1);
   const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
-  for (const name of ['A', 'A3']) topic(name).tieShape.setValue(ETieShape.elbowTieShape);
+  for (const name of ['A', 'A3']) topic(name).tieShape.setValue(TieShape.elbowTieShape);
   const { rect } = topic('A').box;
-  topic('A2').box.setPosition(rect.RB.plus(new Point(15, 80)));
+  topic('A2').box.setPosition(rect.bottomRight.plus(new Point(15, 80)));
   view.activate(map);
   for (const way of [0, -1, -1, -1, -20]) {
     drag(topic('A2'), new Point(way, 0));
@@ -164,7 +164,7 @@ test('the elbow of a callout turns when a subtopic is dragged below their topic'
 test('the sign of a closed topic changes sides when its parent passes by', async () => {
   const { view, expectSound } = await openView(1);
   const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
-  changeCollapseTopic(topic('A'));
+  toggleCollapsed(topic('A'));
   view.activate(map);
   for (const way of [0, 9, 9, 700, -700]) {
     drag(topic('C'), new Point(way, 0));
@@ -210,7 +210,7 @@ test('marks leave no trace in a map that is shown small', async () => {
   const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
   topic('D').box.setCenter(new Point(20_000, 0));
   view.activate(map);
-  view.viewportOf(map).fitTo();
+  view.viewportOf(map).fitWholeMap();
   frames.run(3000, 100);
   for (const mark of [selectionAdd, selectionRemove]) {
     mark(map, topic('F1'));
@@ -277,7 +277,7 @@ test('a glide outwards shows what comes into sight before it ends', async () => 
   viewport.zoomMap(9, topic('C').box.center);
   do frames.run(16);
   while (loop.isUnfinished);
-  viewport.fitTo();
+  viewport.fitWholeMap();
   frames.run(960, 16);
   const { x, y } = viewport.transform(box.center);
   const { data = [] } = view.canvas.getContext('2d')?.getImageData(x - 5, y - 5, 10, 10) ?? {};

@@ -1,5 +1,5 @@
-import type { MatrixF } from '../../foundation/geometry/matrix.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import type { Matrix } from '../../foundation/geometry/matrix.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import { type Clock, pageClock } from '../../foundation/timers.ts';
 import type { CanvasPen, PenView } from '../canvas/canvasPen.ts';
 import { type Pane, Surface } from '../canvas/surface.ts';
@@ -20,7 +20,7 @@ interface Draft extends Shown {
   /** The parts of the picture when the draft was begun. */
   readonly parts: MapPicture['parts'];
   /** The areas that have changed since then, in map units. */
-  readonly changed: RectF[];
+  readonly changed: Rect[];
   /** How long it has taken so far, in milliseconds. */
   spent: number;
 }
@@ -34,7 +34,7 @@ const SLICE = { ordinary: 12, moving: 2, resting: 5, awaited: 8 };
  * How many drafts in a row may be replaced by a newer one before they are shown. Then one is drawn at once: a map that changes
  * all the time would else never be updated on the screen.
  */
-const MOST_UNSEEN = 3;
+const MAX_UNSEEN = 3;
 /** A map that takes less time than this, in milliseconds, is drawn in one go, and so is sharp in every frame. */
 const ORDINARY_COST = 6;
 
@@ -87,7 +87,7 @@ export class ItemsLayer {
    * If the whole map looks different, draws it as a draft, which may take several frames. Returns undefined until that is
    * complete: the old look then has to stay, so that people never see half a map.
    */
-  whenReady(renewed: PictureUpdate, view: PenView, pane: Pane): PictureUpdate | undefined {
+  drawDraft(renewed: PictureUpdate, view: PenView, pane: Pane): PictureUpdate | undefined {
     const { picture, areas } = renewed;
     const shown = this.#shown;
     if (!shown || this.#pane !== pane || shown.picture === picture) return renewed;
@@ -95,7 +95,7 @@ export class ItemsLayer {
     const begun = this.#draft;
     const goesOn = begun?.picture === picture && begun.parts === picture.parts && areas !== undefined;
     if (goesOn) begun.changed.push(...areas);
-    else if (begun && ++this.#unseen > MOST_UNSEEN) return renewed;
+    else if (begun && ++this.#unseen > MAX_UNSEEN) return renewed;
     const draft = goesOn ? begun : newDraft(picture, view);
     this.#draft = draft;
     // The first slice counts from the start of the frame, as finding the changes may already have taken all its time.
@@ -122,7 +122,7 @@ export class ItemsLayer {
   }
 
   /** Updates the surface. Returns the matrix by which it has to be scaled as long as it isn't sharp. */
-  #renew({ picture, areas }: PictureUpdate, view: PenView, pane: Pane): MatrixF | undefined {
+  #renew({ picture, areas }: PictureUpdate, view: PenView, pane: Pane): Matrix | undefined {
     if (!this.#surfacesFor(pane)) return undefined;
     const isSame = this.#shown?.picture === picture && areas?.length === 0;
     const scaled = isSame ? this.#sharpen(view, pane) : undefined;
@@ -137,9 +137,9 @@ export class ItemsLayer {
    * draft is finished even if the view has changed again meanwhile: a long zoom would else show nothing new before its end. If
    * an animation zooms out, the draft shows its final view, since any other picture would soon be too small for the window.
    */
-  #sharpen(view: PenView, pane: Pane): MatrixF | undefined {
+  #sharpen(view: PenView, pane: Pane): Matrix | undefined {
     const isResting = this.isLastView(view);
-    while (this.#surfaces && this.#shown && !wayBetween(this.#shown.view, view)) {
+    while (this.#surfaces && this.#shown && !shiftBetween(this.#shown.view, view)) {
       const { picture, view: before } = this.#shown;
       const scaled = scaleBetween(before, view, pane);
       if (!scaled) return undefined;
@@ -169,14 +169,20 @@ export class ItemsLayer {
   #drawOn(slice: number, since = this.#clock.now()): boolean {
     const draft = this.#draft;
     if (!this.#surfaces || !draft) return true;
-    const [shown, spare] = this.#surfaces;
+    const [shown, remaining] = this.#surfaces;
     const clock = this.#clock;
     const start = clock.now();
-    const next = drawPart(spare, wholeOf(spare), draft, draft.next, () => clock.now() - since < slice);
+    const next = drawPart(
+      remaining,
+      wholeOf(remaining),
+      draft,
+      draft.next,
+      () => clock.now() - since < slice,
+    );
     draft.spent += clock.now() - start;
     draft.next = next ?? 0;
     if (next !== undefined) return false;
-    this.#surfaces = [spare, shown];
+    this.#surfaces = [remaining, shown];
     this.#shown = draft;
     this.#draft = undefined;
     this.#unseen = 0;
@@ -186,14 +192,15 @@ export class ItemsLayer {
   #drawSharp({ picture, areas }: PictureUpdate, view: PenView): void {
     const surfaces = this.#surfaces;
     if (!surfaces) return;
-    const whole = wholeOf(surfaces[0]);
-    const { width, height } = whole;
-    const way = this.#shown?.picture === picture ? wayBetween(this.#shown.view, view) : undefined;
-    const changed = areas && way && partsOf(whole, areas, view);
-    if (!changed || Math.abs(way.x) >= width || Math.abs(way.y) >= height) {
-      drawPart(surfaces[0], whole, { picture, view });
+    const fullArea = wholeOf(surfaces[0]);
+    const { width, height } = fullArea;
+    const shift = this.#shown?.picture === picture ? shiftBetween(this.#shown.view, view) : undefined;
+    const changed = areas && shift && partsOf(fullArea, areas, view);
+    if (!changed || Math.abs(shift.x) >= width || Math.abs(shift.y) >= height) {
+      drawPart(surfaces[0], fullArea, { picture, view });
     } else {
-      const surface = way.x === 0 && way.y === 0 ? surfaces[0] : this.#move(surfaces, way, picture, view);
+      const surface =
+        shift.x === 0 && shift.y === 0 ? surfaces[0] : this.#move(surfaces, shift, picture, view);
       for (const part of changed) {
         drawPart(surface, part, { picture: picture.excerpt(areaOf(part, view)), view });
       }
@@ -216,7 +223,12 @@ export class ItemsLayer {
     }
   }
 
-  #move([from, to]: readonly [Surface, Surface], { x, y }: Way, picture: MapPicture, view: PenView): Surface {
+  #move(
+    [from, to]: readonly [Surface, Surface],
+    { x, y }: Shift,
+    picture: MapPicture,
+    view: PenView,
+  ): Surface {
     const { context } = to.pen;
     const { width, height } = to.canvas;
     context.resetTransform();
@@ -227,10 +239,10 @@ export class ItemsLayer {
     context.imageSmoothingEnabled = false;
     context.drawImage(from.canvas, x, y);
     context.imageSmoothingEnabled = true;
-    const uncover = (strip: RectF) =>
+    const uncover = (strip: Rect) =>
       drawPart(to, strip, { picture: picture.excerpt(areaOf(strip, view)), view });
-    if (x !== 0) uncover(new RectF(x > 0 ? 0 : width + x, 0, Math.abs(x), height));
-    if (y !== 0) uncover(new RectF(0, y > 0 ? 0 : height + y, width, Math.abs(y)));
+    if (x !== 0) uncover(new Rect(x > 0 ? 0 : width + x, 0, Math.abs(x), height));
+    if (y !== 0) uncover(new Rect(0, y > 0 ? 0 : height + y, width, Math.abs(y)));
     this.#surfaces = [to, from];
     return to;
   }
@@ -253,16 +265,16 @@ function newSurface(pane: Pane): Surface {
   return surface;
 }
 
-const wholeOf = ({ canvas: { width, height } }: Surface) => new RectF(0, 0, width, height);
+const wholeOf = ({ canvas: { width, height } }: Surface) => new Rect(0, 0, width, height);
 
 /** An offset in surface pixels. */
-interface Way {
+interface Shift {
   readonly x: number;
   readonly y: number;
 }
 
 /** How far the picture has moved from one view to another; undefined if more than its place is different. */
-function wayBetween(before: PenView, now: PenView): Way | undefined {
+function shiftBetween(before: PenView, now: PenView): Shift | undefined {
   const [a, b] = [before.matrix, now.matrix];
   const isSame = a.m11 === b.m11 && a.m12 === b.m12 && a.m21 === b.m21 && a.m22 === b.m22;
   if (!isSame || (before.shadow === undefined) !== (now.shadow === undefined)) return undefined;
@@ -276,47 +288,47 @@ function wayBetween(before: PenView, now: PenView): Way | undefined {
  * The matrix that moves and scales the picture of one view to fit another. Undefined if the two views show no common area of
  * the map, or if the first one can't be inverted, which happens in the middle of a half turn.
  */
-function scaleBetween(before: PenView, now: PenView, pane: Pane): MatrixF | undefined {
+function scaleBetween(before: PenView, now: PenView, pane: Pane): Matrix | undefined {
   const isInSight = visibleArea(before.matrix, pane).isIntersecting(visibleArea(now.matrix, pane));
   if (!isInSight || !before.matrix.hasInverse) return undefined;
   return before.matrix.getCopy().invert().append(now.matrix);
 }
 
 /** If the changed parts cover more than this share of the surface, all of it is redrawn. */
-const MOST = 0.6;
+const MAX_REDRAWN = 0.6;
 /** Two parts are merged if the box around both exceeds their total area by at most this share of the smaller one. */
-const HARDLY_MORE = 0.6;
+const MAX_GROWTH = 0.6;
 
 /** How far selection marks may reach beyond the area of their item, in page pixels. Their width doesn't shrink with the map. */
-const MARK = 5;
+const MARK_MARGIN = 5;
 
 /** The parts of the surface that show these areas of the map, in whole surface pixels; undefined if they cover most of it. */
-function partsOf(whole: RectF, areas: readonly RectF[], { matrix, ratio }: PenView): RectF[] | undefined {
-  const parts: RectF[] = [];
-  const margin = Math.ceil(MARK * ratio);
-  for (const { allPoints } of areas) {
-    const corners = allPoints.map((point) => matrix.transform(point).times(ratio));
-    const { left, top, right, bottom } = RectF.around(...corners);
+function partsOf(fullArea: Rect, areas: readonly Rect[], { matrix, ratio }: PenView): Rect[] | undefined {
+  const parts: Rect[] = [];
+  const margin = Math.ceil(MARK_MARGIN * ratio);
+  for (const area of areas) {
+    const corners = area.corners.map((point) => matrix.transform(point).times(ratio));
+    const { left, top, right, bottom } = Rect.around(...corners);
     const [x, y] = [Math.max(0, Math.floor(left) - margin), Math.max(0, Math.floor(top) - margin)];
-    const width = Math.min(whole.right, Math.ceil(right) + margin) - x;
-    const height = Math.min(whole.bottom, Math.ceil(bottom) + margin) - y;
-    if (width > 0 && height > 0) addPart(parts, new RectF(x, y, width, height));
+    const width = Math.min(fullArea.right, Math.ceil(right) + margin) - x;
+    const height = Math.min(fullArea.bottom, Math.ceil(bottom) + margin) - y;
+    if (width > 0 && height > 0) addPart(parts, new Rect(x, y, width, height));
   }
   const covered = parts.reduce((sum, part) => sum + sizeOf(part), 0);
-  return covered > MOST * sizeOf(whole) ? undefined : parts;
+  return covered > MAX_REDRAWN * sizeOf(fullArea) ? undefined : parts;
 }
 
-const sizeOf = ({ width, height }: RectF) => width * height;
+const sizeOf = ({ width, height }: Rect) => width * height;
 
-function addPart(parts: RectF[], added: RectF): void {
+function addPart(parts: Rect[], added: Rect): void {
   let part = added;
   for (let i = 0; i < parts.length; i++) {
-    const other = parts[i] as RectF;
+    const other = parts[i] as Rect;
     const both = other.getCopy();
     both.union(part);
     const [size, otherSize] = [sizeOf(part), sizeOf(other)];
     // Compared with the larger part, the pieces along a slanting line would all merge, up to the box around the whole line.
-    if (sizeOf(both) > size + otherSize + HARDLY_MORE * Math.min(size, otherSize)) continue;
+    if (sizeOf(both) > size + otherSize + MAX_GROWTH * Math.min(size, otherSize)) continue;
     parts.splice(i, 1);
     part = both;
     // The merged part may now be close to earlier ones, so the loop starts again.
@@ -331,7 +343,7 @@ function addPart(parts: RectF[], added: RectF): void {
  */
 function drawPart(
   { pen }: Surface,
-  part: RectF,
+  part: Rect,
   { picture, view }: { picture: Excerpt; view: PenView },
   from = 0,
   hasTime = () => true,
@@ -351,13 +363,16 @@ function drawPart(
 }
 
 /** The area of the map from which something can reach into a part of the surface. */
-function areaOf({ left, top, width, height }: RectF, { matrix, ratio }: PenView): RectF {
-  const moved = matrix.getCopy().translate(MARK - left / ratio, MARK - top / ratio);
-  return visibleArea(moved, { width: width / ratio + 2 * MARK, height: height / ratio + 2 * MARK });
+function areaOf({ left, top, width, height }: Rect, { matrix, ratio }: PenView): Rect {
+  const moved = matrix.getCopy().translate(MARK_MARGIN - left / ratio, MARK_MARGIN - top / ratio);
+  return visibleArea(moved, {
+    width: width / ratio + 2 * MARK_MARGIN,
+    height: height / ratio + 2 * MARK_MARGIN,
+  });
 }
 
 /** The nearest view whose origin is at whole surface pixels, so that its picture stays sharp when it is moved. */
-export function atWholePixels(matrix: MatrixF, ratio: number): MatrixF {
+export function atWholePixels(matrix: Matrix, ratio: number): Matrix {
   const { offsetX, offsetY } = matrix;
   const [x, y] = [Math.round(offsetX * ratio) / ratio, Math.round(offsetY * ratio) / ratio];
   return matrix.getCopy().translate(x - offsetX, y - offsetY);

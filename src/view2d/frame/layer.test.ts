@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import { SeededRandom } from '../../history/testing/draw.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { Layer } from './layer.ts';
 import { type Part, Parts } from './pictureParts.ts';
@@ -9,16 +9,16 @@ import { type Part, Parts } from './pictureParts.ts';
 test('items that come, go and change places leave the others in order, and all are found where they are', () => {
   const outline = Array.from({ length: 150 }, (_, i) => `T${i}`).join('\n');
   const { topics } = openTestMap(outline).map;
-  const places = new Map(topics.map((topic, i) => [topic, new RectF(10 * i, 0, 8, 8)]));
-  const kind = new Parts<PTopic>({
-    area: (topic) => places.get(topic)?.getCopy() ?? new RectF(),
+  const places = new Map(topics.map((topic, i) => [topic, new Rect(10 * i, 0, 8, 8)]));
+  const kind = new Parts<Topic>({
+    area: (topic) => places.get(topic)?.getCopy() ?? new Rect(),
     draw: () => {},
   });
   const layer = new Layer(kind);
   const draw = new SeededRandom(1);
   const namesOf = (parts: readonly Part[]) =>
     parts.map((part) => topics.find((topic) => kind.known(topic) === part)?.text.getValue());
-  let shown: PTopic[] = [];
+  let shown: Topic[] = [];
   for (let turn = 0; turn < 200; turn++) {
     const [start, count] = [draw.below(shown.length + 1), draw.below(turn % 20 === 0 ? 100 : 3)];
     const hidden = topics.filter((topic) => !shown.includes(topic));
@@ -32,10 +32,10 @@ test('items that come, go and change places leave the others in order, and all a
 
     const moved = draw.oneOf(shown);
     if (moved) {
-      places.set(moved, new RectF(draw.below(1500), 0, 8, 8));
+      places.set(moved, new Rect(draw.below(1500), 0, 8, 8));
       kind.of(moved).renew();
     }
-    const area = new RectF(draw.below(1500), 0, 100, 10);
+    const area = new Rect(draw.below(1500), 0, 100, 10);
     const there = now.filter((part) => part.area.isIntersecting(area));
     expect(namesOf(layer.partsIn(area))).toEqual(namesOf(there));
   }

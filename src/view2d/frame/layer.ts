@@ -1,5 +1,5 @@
 import { differenceOf } from '../../foundation/difference.ts';
-import type { RectF } from '../../foundation/geometry/rect.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { Part, Parts } from './pictureParts.ts';
 
@@ -8,25 +8,25 @@ const GROUP_SIZE = 20;
 
 /** A few successive parts. They are searched one by one only if the area around them all is hit. */
 export class Group {
-  #area: RectF | undefined;
+  #area: Rect | undefined;
 
   constructor(readonly parts: readonly Part[]) {
     for (const part of parts) part.group = this;
   }
 
   /** Called when one of the parts has a new area. */
-  growTo(area: RectF): void {
+  growTo(area: Rect): void {
     this.#area?.union(area);
   }
 
-  partsIn(area: RectF): readonly Part[] {
+  partsIn(area: Rect): readonly Part[] {
     this.#area ??= areaAround(this.parts);
     if (!this.#area?.isIntersecting(area)) return [];
     return this.parts.filter((part) => part.area.isIntersecting(area));
   }
 }
 
-function areaAround(parts: readonly Part[]): RectF | undefined {
+function areaAround(parts: readonly Part[]): Rect | undefined {
   const area = parts[0]?.area.getCopy();
   for (const part of parts) area?.union(part.area);
   return area;
@@ -49,7 +49,7 @@ export class Layer<T extends MapItem> {
     return this.#groups.flatMap(({ parts }) => parts);
   }
 
-  partsIn(area: RectF): readonly Part[] {
+  partsIn(area: Rect): readonly Part[] {
     return this.#groups.flatMap((group) => group.partsIn(area));
   }
 

@@ -1,10 +1,10 @@
-import type { RectF } from '../../foundation/geometry/rect.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
 import { isAlive, isBoundary, isTopic, type MapItem } from '../../model/live/item.ts';
-import type { PBoundary } from '../../model/live/items/boundary.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import { stableOrderAllBoundariesByLevel } from '../../model/live/measures/boundaryOrder.ts';
+import type { Boundary } from '../../model/live/items/boundary.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import { boundariesFromInside } from '../../model/live/measures/boundaryOrder.ts';
 import { inDrawingOrder } from '../../model/live/relationships/relationshipOrder.ts';
 import { topicsFromBottom } from '../../model/live/walks.ts';
 import type { CanvasPen } from '../canvas/canvasPen.ts';
@@ -18,14 +18,14 @@ import { Part, Parts } from './pictureParts.ts';
 import { Touched } from './touched.ts';
 
 /** If more items than this have changed, the whole picture is rebuilt. */
-export const mostRenewed = ({ topics }: PMapDocument): number => 50 + topics.length / 4;
+export const mostRenewed = ({ topics }: MindMap): number => 50 + topics.length / 4;
 
 /** The opacity of a dragged topic over the one on which it would be dropped, whose text has to stay readable. */
-const OVER_TARGET = 0.3;
+const TARGET_OPACITY = 0.3;
 
 export interface Excerpt {
   /** Draws the parts from index `first` on while there is time. Returns the index to continue with, undefined at the end. */
-  drawFrom(first: number, pen: CanvasPen, seen: RectF, hasTime: () => boolean): number | undefined;
+  drawFrom(first: number, pen: CanvasPen, seen: Rect, hasTime: () => boolean): number | undefined;
 }
 
 /**
@@ -33,12 +33,12 @@ export interface Excerpt {
  * whose items have changed.
  */
 export class MapPicture implements Excerpt {
-  readonly #map: PMapDocument;
+  readonly #map: MindMap;
   readonly #castsShadows: boolean;
-  readonly #topics = new Parts<PTopic>(topicLook);
-  readonly #ties = new Parts<PTopic>(tieLook);
-  readonly #relationships = new Parts<PRelationship>(relationshipLook);
-  readonly #boundaries = new Parts<PBoundary>(boundaryLook);
+  readonly #topics = new Parts<Topic>(topicLook);
+  readonly #ties = new Parts<Topic>(tieLook);
+  readonly #relationships = new Parts<Relationship>(relationshipLook);
+  readonly #boundaries = new Parts<Boundary>(boundaryLook);
   /** From the bottom up. */
   readonly #layers = {
     boundaries: new Layer(this.#boundaries),
@@ -52,10 +52,10 @@ export class MapPicture implements Excerpt {
   #marks: Marks;
   #target: Part | undefined;
   /** Ties that have moved too little to be redrawn, with the distance (in map units) that counted as too little then. */
-  readonly #tiesNotRedrawn = new Map<PTopic, number>();
+  readonly #tiesNotRedrawn = new Map<Topic, number>();
 
   /** Boundaries and relationships have to be up to date. */
-  constructor(map: PMapDocument) {
+  constructor(map: MindMap) {
     this.#map = map;
     this.#castsShadows = !map.ports.frames.skipShadow;
     this.#marks = marksOn(map);
@@ -66,7 +66,7 @@ export class MapPicture implements Excerpt {
   /** Marks the topic on which the dragged ones would be dropped, and makes these transparent above it. */
   #markTarget(): void {
     const { inHand, dropTarget } = this.#marks;
-    for (const topic of inHand) this.#topics.of(topic).strength = dropTarget ? OVER_TARGET : 1;
+    for (const topic of inHand) this.#topics.of(topic).opacity = dropTarget ? TARGET_OPACITY : 1;
     // Another user may have deleted or hidden it meanwhile.
     const isThere = dropTarget?.isVisible && isAlive(dropTarget);
     this.#target = isThere ? new Part(dropTarget, targetLook) : undefined;
@@ -78,13 +78,13 @@ export class MapPicture implements Excerpt {
     const { draggedTopics: inHand } = map.overlays;
     const topics = topicsFromBottom(map);
     const relationships = inDrawingOrder(map.relationships.filter(({ isVisible }) => isVisible));
-    const { boundaries, ties, lines, topics: lying, selectedLines, topicsInHand } = this.#layers;
+    const { boundaries, ties, lines, topics: resting, selectedLines, topicsInHand } = this.#layers;
     this.#parts = undefined;
     return [
-      ...boundaries.arrange(stableOrderAllBoundariesByLevel(map).reverse()),
+      ...boundaries.arrange(boundariesFromInside(map).reverse()),
       ...ties.arrange(topics.filter(({ parent }) => parent !== null)),
       ...lines.arrange(relationships.filter((line) => !showsSelected(line))),
-      ...lying.arrange(inHand.size > 0 ? topics.filter((topic) => !inHand.has(topic)) : topics),
+      ...resting.arrange(inHand.size > 0 ? topics.filter((topic) => !inHand.has(topic)) : topics),
       ...selectedLines.arrange(relationships.filter(showsSelected)),
       ...topicsInHand.arrange(inHand.size > 0 ? topics.filter((topic) => inHand.has(topic)) : []),
     ];
@@ -100,7 +100,7 @@ export class MapPicture implements Excerpt {
   }
 
   /** Updates the picture to the map's current state. Returns the areas that look different; undefined if everything may. */
-  renew(touched: Touched, unseen: number): readonly RectF[] | undefined {
+  renew(touched: Touched, unseen: number): readonly Rect[] | undefined {
     this.renewMovedTies(unseen);
     const map = this.#map;
     const before = this.#marks;
@@ -111,14 +111,14 @@ export class MapPicture implements Excerpt {
     if (all.isAll || all.items.size > mostRenewed(map)) return undefined;
 
     const { items, ties } = findDependents(map, all.items, this.#drawn);
-    const areas: RectF[] = [];
+    const areas: Rect[] = [];
     const renew = (part: Part | undefined) => {
       if (!part) return;
       areas.push(part.area);
       part.renew();
       areas.push(part.area);
     };
-    const renewTie = (topic: PTopic) => {
+    const renewTie = (topic: Topic) => {
       const part = this.#ties.known(topic);
       if (!part) return;
       const before = (part.madeFrom ?? null) as TieDrawing | null;
@@ -137,7 +137,7 @@ export class MapPicture implements Excerpt {
     for (const topic of ties) renewTie(topic);
     for (const item of items) renew(this.#partsOf(item).known(item));
     if (all.isReordered) areas.push(...this.#arrange().flatMap((part) => part.areas));
-    for (const topic of before.inHand) this.#topics.of(topic).strength = 1;
+    for (const topic of before.inHand) this.#topics.of(topic).opacity = 1;
     this.#markTarget();
     return areas;
   }
@@ -157,13 +157,13 @@ export class MapPicture implements Excerpt {
   };
 
   /** The parts that can be seen in an area, to draw small pieces of it. */
-  excerpt(area: RectF): Excerpt {
+  excerpt(area: Rect): Excerpt {
     const parts = Object.values(this.#layers).flatMap((layer) => layer.partsIn(area));
     return { drawFrom: (...place) => this.#drawParts(parts, ...place) };
   }
 
   /** Draws what can be seen of an area of the map. */
-  draw(pen: CanvasPen, seen: RectF): void {
+  draw(pen: CanvasPen, seen: Rect): void {
     this.drawFrom(0, pen, seen, () => true);
   }
 
@@ -181,7 +181,7 @@ export class MapPicture implements Excerpt {
     parts: readonly Part[],
     first: number,
     pen: CanvasPen,
-    seen: RectF,
+    seen: Rect,
     hasTime: () => boolean,
   ): number | undefined {
     for (let i = first; i < parts.length; i++) {

@@ -1,21 +1,21 @@
 /** Marks on items that aren't changes of the map: selected, under the pointer, being dragged, target of a drop. */
-import type { IMapItem } from '../../model/live/item.ts';
+import type { MapObject } from '../../model/live/item.ts';
 import { isRelationship } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { Touched } from './touched.ts';
 
 export interface Marks {
-  readonly selected: readonly IMapItem[];
-  readonly hoveredTopic: PTopic | null;
-  readonly inHand: ReadonlySet<PTopic>;
-  readonly dropTarget: PTopic | null;
+  readonly selected: readonly MapObject[];
+  readonly hoveredTopic: Topic | null;
+  readonly inHand: ReadonlySet<Topic>;
+  readonly dropTarget: Topic | null;
 }
 
 export const marksOn = ({
   selectedItems,
   overlays: { hoveredTopic, draggedTopics: inHand, dropTarget, isPresented },
-}: PMapDocument): Marks => ({
+}: MindMap): Marks => ({
   selected: isPresented ? [] : [...selectedItems],
   hoveredTopic: isPresented ? null : hoveredTopic,
   inHand,
@@ -38,7 +38,7 @@ export function addNewMarks(touched: Touched, before: Marks, now: Marks): void {
   if (isOtherHand) touched.isReordered = true;
 }
 
-function addNewlySelected(touched: Touched, before: readonly IMapItem[], now: readonly IMapItem[]): void {
+function addNewlySelected(touched: Touched, before: readonly MapObject[], now: readonly MapObject[]): void {
   if (before.length === now.length && before.every((item, i) => item === now[i])) return;
   const gone = new Set(before);
   const come = now.filter((item) => !gone.delete(item));

@@ -1,13 +1,13 @@
 import { describe, expect, it } from 'vitest';
-import { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { Matrix } from '../../foundation/geometry/matrix.ts';
 import { Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import { PBoundary } from '../../model/live/items/boundary.ts';
-import { PRelationship } from '../../model/live/items/relationship.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import { Boundary } from '../../model/live/items/boundary.ts';
+import { Relationship } from '../../model/live/items/relationship.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { selectionAdd } from '../../model/live/selection.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
-import { EBackgroundPlacement, EBackgroundTransform } from '../../model/properties/enums.ts';
+import { BackgroundPlacement, BackgroundTransform } from '../../model/properties/enums.ts';
 import { type Pane, Surface } from '../canvas/surface.ts';
 import { renderPng } from '../png.ts';
 import { drawToolTip } from './overlays.ts';
@@ -50,17 +50,17 @@ function quarters(width = 20, height = 20): Promise<HTMLImageElement> {
   return load(canvas.toDataURL());
 }
 
-function emptyMap(): PMapDocument {
+function emptyMap(): MindMap {
   const { map } = openTestMap('');
   map.bgColor.setValue('0xffffffff');
   return map;
 }
 
 describe('backgrounds', () => {
-  const ORIGIN_AT_40_30 = MatrixF.identity.translate(40, 30);
-  const { centerBackground, normalBackground, flipBackgroundHorizontally } = EBackgroundPlacement;
-  const { flipBackgroundVertically, flipBackgroundHorizontallyAndVertically } = EBackgroundPlacement;
-  const { fitBackground, fillBackground, stretchBackground, fixedOnScreen } = EBackgroundPlacement;
+  const ORIGIN_AT_40_30 = Matrix.identity.translate(40, 30);
+  const { centerBackground, normalBackground, flipBackgroundHorizontally } = BackgroundPlacement;
+  const { flipBackgroundVertically, flipBackgroundHorizontallyAndVertically } = BackgroundPlacement;
+  const { fitBackground, fillBackground, stretchBackground, fixedOnScreen } = BackgroundPlacement;
 
   it.each([
     // The expected colours around the map's origin, and at the corner of the window.
@@ -87,9 +87,9 @@ describe('backgrounds', () => {
   it('turn with the map only when they shall', async () => {
     const map = emptyMap();
     map.foregroundImage.picture = await quarters();
-    const quarterTurn = MatrixF.identity.rotate(Math.PI / 2).translate(40, 30);
-    const { fixedOnMap, fixedOnMapSK } = EBackgroundTransform;
-    const topLeft = (transform: EBackgroundTransform) => {
+    const quarterTurn = Matrix.identity.rotate(Math.PI / 2).translate(40, 30);
+    const { fixedOnMap, fixedOnMapSK } = BackgroundTransform;
+    const topLeft = (transform: BackgroundTransform) => {
       map.fgImageTransform.setValue(transform);
       map.fgIsTransformable.setValue(false);
       const surface = surfaceOf(PANE);
@@ -114,9 +114,9 @@ it('draws pictures much smaller without jags also where the browser has no setti
     'imageSmoothingQuality',
   );
   Reflect.deleteProperty(CanvasRenderingContext2D.prototype, 'imageSmoothingQuality');
-  pen.begin({ matrix: MatrixF.identity, ratio: 1 });
-  pen.fillRect(new RectF(0, 0, 20, 20), 'white');
-  pen.image(stripes, new RectF(0, 0, 8, 8));
+  pen.begin({ matrix: Matrix.identity, ratio: 1 });
+  pen.fillRect(new Rect(0, 0, 20, 20), 'white');
+  pen.image(stripes, new Rect(0, 0, 8, 8));
   Object.defineProperty(CanvasRenderingContext2D.prototype, 'imageSmoothingQuality', setting ?? {});
   const { at } = pixelsOf(surface);
   for (const x of [0, 3, 7]) expect(Number.parseInt(at(x, 4), 10)).toBeCloseTo(127, -1);
@@ -125,8 +125,8 @@ it('draws pictures much smaller without jags also where the browser has no setti
 it('draws the same picture again without asking the items', () => {
   const { map, topic } = openTestMap('C\n  A\n    (note)\n  B\nF');
   topic('B').rotation.setValue(30);
-  new PBoundary(map, [topic('A')]);
-  const relationship = new PRelationship(map, topic('A'), topic('F'));
+  new Boundary(map, [topic('A')]);
+  const relationship = new Relationship(map, topic('A'), topic('F'));
   relationship.textNode.text.setValue('because');
   selectionAdd(map, topic('B'));
   selectionAdd(map, relationship);
@@ -134,7 +134,7 @@ it('draws the same picture again without asking the items', () => {
   const picture = pictureOf(map);
   const draw = () => {
     const surface = surfaceOf(pane);
-    drawMap(surface.pen, map, { matrix: MatrixF.identity.scale(0.8, 0.8), pane }, picture);
+    drawMap(surface.pen, map, { matrix: Matrix.identity.scale(0.8, 0.8), pane }, picture);
     return pixelsOf(surface).data;
   };
   const first = draw();
@@ -149,9 +149,9 @@ it('renders PNGs of the exact size with the whole map and the whole background, 
   const { map, topic } = openTestMap('C\n  A');
   map.bgColor.setValue('0xffffffff');
   map.backgroundImage.picture = await quarters(1000, 10);
-  map.bgImagePlacement.setValue(EBackgroundPlacement.stretchBackground);
+  map.bgImagePlacement.setValue(BackgroundPlacement.stretchBackground);
   topic('A').box.setPosition(topic('C').box.position.plus(topic('C').box.size.toPoint().times(20)));
-  map.overlays.selectionRectangle = new RectF(-9000, -9000, 20_000, 20_000);
+  map.overlays.selectionRectangle = new Rect(-9000, -9000, 20_000, 20_000);
   const unselected = renderPng(map, { width: 300.7, height: 200 });
   selectionAdd(map, topic('A'));
   // The collapse sign of a hovered topic must not be in the PNG.
@@ -170,7 +170,7 @@ it('shows the words beside the pointer whole, also in the corner of the window',
   const surface = surfaceOf({ width: 300, height: 100, ratio: 1 });
   const pane: Pane = { width: 300, height: 100, ratio: 1 };
   const map = emptyMap();
-  drawMap(surface.pen, map, { matrix: MatrixF.identity, pane });
+  drawMap(surface.pen, map, { matrix: Matrix.identity, pane });
   const tip = { label: 'Words', position: new Point(298, 98), block: false };
   drawToolTip(surface.pen, map, tip, pane);
   const { at } = pixelsOf(surface);

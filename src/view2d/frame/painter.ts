@@ -1,13 +1,13 @@
 /** Draws the map: first everything is brought up to date, then drawn layer by layer. */
-import type { MatrixF } from '../../foundation/geometry/matrix.ts';
+import type { Matrix } from '../../foundation/geometry/matrix.ts';
 import type { PagePoint } from '../../foundation/geometry/point.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import { calcBoundaries } from '../../model/live/measures/boundaryOrder.ts';
-import { calcRelationships } from '../../model/live/relationships/relationshipGeometry.ts';
-import { extract } from '../../presentation/liveliness/viewMatrix.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import { updateOutlines } from '../../model/live/measures/boundaryOrder.ts';
+import { updateRelationships } from '../../model/live/relationships/relationshipGeometry.ts';
+import { valuesOf } from '../../presentation/liveliness/viewMatrix.ts';
 import type { CanvasPen, PenView, Shadow } from '../canvas/canvasPen.ts';
 import type { Pane } from '../canvas/surface.ts';
-import { drawAlternateMenu } from '../menus/alternateMenu.ts';
+import { drawLookupMenu } from '../menus/lookupMenu.ts';
 import { drawQuickMenu } from '../menus/quickMenu.ts';
 import { drawReaderMenu } from '../menus/readerMenu.ts';
 import { drawReParentMenu } from '../menus/reParentMenu.ts';
@@ -31,10 +31,10 @@ import { visibleArea } from './sight.ts';
 
 export interface View {
   /** From map units to page pixels. */
-  readonly matrix: MatrixF;
+  readonly matrix: Matrix;
   readonly pane: Pane;
   /** The matrix at which a running animation of the view will end. */
-  readonly goal?: MatrixF | undefined;
+  readonly goal?: Matrix | undefined;
   /** Where the map's origin is as long as the view hasn't been moved. By default the middle; the page's tools may shift it. */
   readonly rest?: PagePoint;
   /** Leaves out pictures that would make the surface unreadable. */
@@ -42,14 +42,14 @@ export interface View {
 }
 
 /** Recalculates the boundaries and relationships, and creates a picture of the map. */
-export function pictureOf(map: PMapDocument): MapPicture {
-  calcBoundaries(map);
-  calcRelationships(map);
+export function pictureOf(map: MindMap): MapPicture {
+  updateOutlines(map);
+  updateRelationships(map);
   return new MapPicture(map);
 }
 
 /** Draws the map without its menus and other overlays. */
-export function drawMap(pen: CanvasPen, map: PMapDocument, view: View, picture = pictureOf(map)): void {
+export function drawMap(pen: CanvasPen, map: MindMap, view: View, picture = pictureOf(map)): void {
   pen.begin(penViewOf(map, view));
   drawBackground(pen, backgroundOf(map), view);
   picture.draw(pen, visibleArea(view.matrix, view.pane));
@@ -61,14 +61,14 @@ export function drawMap(pen: CanvasPen, map: PMapDocument, view: View, picture =
  */
 export function drawFrame(
   pen: CanvasPen,
-  map: PMapDocument,
+  map: MindMap,
   view: View,
   renewed: PictureUpdate,
   items: ItemsLayer,
   mayWait: boolean,
 ): boolean {
   const penView = penViewOf(map, view);
-  const ready = mayWait ? items.whenReady(renewed, penView, view.pane) : renewed;
+  const ready = mayWait ? items.drawDraft(renewed, penView, view.pane) : renewed;
   if (!ready && items.isLastView(penView)) return false;
   if (ready) items.background = backgroundOf(map);
   items.goal = view.goal && penViewOf(map, { ...view, matrix: view.goal });
@@ -79,11 +79,11 @@ export function drawFrame(
 }
 
 /** Draws menus, tips and previews of what the user is doing. To be called after the map was drawn. */
-export function drawOverlays(pen: CanvasPen, map: PMapDocument, { matrix, pane }: View, tip: Tip): void {
+export function drawOverlays(pen: CanvasPen, map: MindMap, { matrix, pane }: View, tip: Tip): void {
   drawRelationMover(pen, map);
   drawTieMenu(pen, map);
   drawQuickMenu(pen, map);
-  drawAlternateMenu(pen, map);
+  drawLookupMenu(pen, map);
   drawLineMover(pen, map);
   drawReParentMenu(pen, map);
   drawResizeImageMenu(pen, map);
@@ -94,7 +94,7 @@ export function drawOverlays(pen: CanvasPen, map: PMapDocument, { matrix, pane }
   drawToolTip(pen, map, tip, pane);
 }
 
-const penViewOf = (map: PMapDocument, view: View): PenView => ({
+const penViewOf = (map: MindMap, view: View): PenView => ({
   matrix: view.matrix,
   ratio: view.pane.ratio,
   shadow: shadowOf(map, view),
@@ -105,9 +105,9 @@ const penViewOf = (map: PMapDocument, view: View): PenView => ({
 const SHADE = '50';
 
 /** Shadows grow with the map. */
-function shadowOf(map: PMapDocument, { matrix, pane: { ratio } }: View): Shadow | undefined {
+function shadowOf(map: MindMap, { matrix, pane: { ratio } }: View): Shadow | undefined {
   if (map.ports.frames.skipShadow) return undefined;
-  const { scaleX, scaleY } = extract(matrix);
+  const { scaleX, scaleY } = valuesOf(matrix);
   return {
     color: contrastColor(map) + SHADE,
     blur: 10 * ratio * (scaleX + scaleY),

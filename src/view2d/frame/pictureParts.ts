@@ -1,6 +1,6 @@
-import type { RectF } from '../../foundation/geometry/rect.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import type { IAlphaville } from '../../presentation/liveliness/fades.ts';
+import type { Fadable } from '../../presentation/liveliness/fades.ts';
 import type { CanvasPen } from '../canvas/canvasPen.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { RecordingPen } from '../canvas/recordingPen.ts';
@@ -10,12 +10,12 @@ import type { Group } from './layer.ts';
 export class Part<T extends MapItem = MapItem> {
   /** The group that contains this part; its area has to include the part's. */
   group: Group | undefined;
-  strength = 1;
+  opacity = 1;
   /** The data from which the item was last drawn, to tell whether it has changed; undefined before that. */
   madeFrom: unknown;
   readonly #item: T;
   readonly #look: Look<T>;
-  #area: RectF | undefined;
+  #area: Rect | undefined;
   #sketch: RecordingPen | undefined;
   #isDrawn = false;
 
@@ -25,13 +25,13 @@ export class Part<T extends MapItem = MapItem> {
   }
 
   /** The area that the item covers. Calculated when first needed, since thousands of parts may be created in one frame. */
-  get area(): RectF {
+  get area(): Rect {
     this.#area ??= this.#look.area(this.#item);
     return this.#area;
   }
 
   /** The same in smaller pieces, as a line covers little of the box around it. */
-  get areas(): readonly RectF[] {
+  get areas(): readonly Rect[] {
     return this.#look.areas?.(this.#item, this.madeFrom) ?? [this.area];
   }
 
@@ -45,9 +45,9 @@ export class Part<T extends MapItem = MapItem> {
   }
 
   /** Draws the item. The second time, records how, and from then on repeats that without reading the item. */
-  draw(pen: CanvasPen, castsShadows: boolean, seen: RectF): void {
+  draw(pen: CanvasPen, castsShadows: boolean, seen: Rect): void {
     if (!canBeSeen(this.#item)) return;
-    pen.setStrength(this.strength);
+    pen.setStrength(this.opacity);
     if (this.#look.drawInside?.(pen, this.#item, seen)) {
       this.madeFrom = this.#look.madeFrom?.(this.#item);
       return;
@@ -71,12 +71,12 @@ export class Part<T extends MapItem = MapItem> {
 
 /** How items of one kind are drawn, and which area they cover. */
 export interface Look<T> {
-  area(item: T): RectF;
+  area(item: T): Rect;
   /** The same in smaller pieces, for an item that was drawn from `madeFrom`. */
-  areas?(item: T, madeFrom: unknown): readonly RectF[];
+  areas?(item: T, madeFrom: unknown): readonly Rect[];
   draw(pen: Pen, item: T): void;
   /** If the visible area lies completely inside the item, fills only that and returns true. */
-  drawInside?(pen: Pen, item: T, seen: RectF): boolean;
+  drawInside?(pen: Pen, item: T, seen: Rect): boolean;
   madeFrom?(item: T): unknown;
 }
 
@@ -98,4 +98,5 @@ export class Parts<T extends MapItem> {
 }
 
 /** During a replay, most items are still invisible, and needn't be drawn. */
-const canBeSeen = ({ alphas }: IAlphaville) => alphas.length === 0 || alphas.some((alpha) => alpha !== 0);
+const canBeSeen = ({ opacities }: Fadable) =>
+  opacities.length === 0 || opacities.some((alpha) => alpha !== 0);

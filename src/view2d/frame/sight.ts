@@ -1,20 +1,20 @@
 /** Calculates what an area of the page shows of the map, and how the view has to move or zoom to show something else. */
-import type { MatrixF } from '../../foundation/geometry/matrix.ts';
+import type { Matrix } from '../../foundation/geometry/matrix.ts';
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import { type PagePoint, Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import { getMapRect } from '../../model/live/hitTests.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import { extract, resetedAt, scaledAt } from '../../presentation/liveliness/viewMatrix.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import { mapExtent } from '../../model/live/hitTests.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import { resetAt, scaledAt, valuesOf } from '../../presentation/liveliness/viewMatrix.ts';
 import type { Area } from '../canvas/surface.ts';
 
 /** The box, in map units, around what an area of this size shows of the map with this matrix. */
-export function visibleArea(matrix: MatrixF, { width, height }: Area): RectF {
+export function visibleArea(matrix: Matrix, { width, height }: Area): Rect {
   // In the middle of a half turn, the map is flat for a moment and the matrix can't be inverted.
-  if (!matrix.hasInverse) return RectF.empty;
+  if (!matrix.hasInverse) return Rect.empty;
   const back = matrix.getCopy().invert();
   const corner = (x: number, y: number) => back.transform(new Point(x, y));
-  return RectF.around(corner(0, 0), corner(width, 0), corner(width, height), corner(0, height));
+  return Rect.around(corner(0, 0), corner(width, 0), corner(width, height), corner(0, height));
 }
 
 /** Free room around a map that is fitted into the window, in map units. */
@@ -22,14 +22,14 @@ const FIT_MARGIN = 100;
 
 /** Shows the whole map in the middle of an area, as large as it fits. */
 export function matrixToFit(
-  map: PMapDocument,
+  map: MindMap,
   { width, height }: Area,
   middle: PagePoint = new Point(width / 2, height / 2),
-): MatrixF {
-  const { rect, count } = getMapRect(map);
+): Matrix {
+  const { rect, count } = mapExtent(map);
   const area = count > 0 ? rect.grownBy(FIT_MARGIN) : rect;
   const scale = Math.min(width / area.width, height / area.height);
-  return resetedAt(middle, area.getCenter(), scale);
+  return resetAt(middle, area.getCenter(), scale);
 }
 
 /** Texts of the usual size can just be read at this scale. */
@@ -43,31 +43,35 @@ const ROUNDING = 0.01;
  * The view with which a map opens: the whole map, in its natural size if there is room. If it would be too small to read,
  * shows as much as possible around its first topic instead.
  */
-export function matrixToOpen(map: PMapDocument, area: RectF): MatrixF {
-  const { rect } = getMapRect(map);
+export function matrixToOpen(map: MindMap, area: Rect): Matrix {
+  const { rect } = mapExtent(map);
   const fitting = Math.min(1, area.width / rect.width, area.height / rect.height);
   const first = map.central ?? map.floats[0];
   if (fitting < READABLE && first) {
-    const around = resetedAt(area.getCenter(), first.box.center, READABLE);
+    const around = resetAt(area.getCenter(), first.box.center, READABLE);
     const { left, right, top, bottom } = boxOnPage(around, rect);
     return around.translate(
-      wayToFill(left, right, area.left, area.right),
-      wayToFill(top, bottom, area.top, area.bottom),
+      offsetToFill(left, right, area.left, area.right),
+      offsetToFill(top, bottom, area.top, area.bottom),
     );
   }
-  return resetedAt(area.getCenter(), rect.getCenter(), fitting);
+  return resetAt(area.getCenter(), rect.getCenter(), fitting);
 }
 
 /** The box on the page around an area of the map. */
-export const boxOnPage = (view: MatrixF, { LT, RT, RB, LB }: RectF): RectF =>
-  RectF.around(view.transform(LT), ...[RT, RB, LB].map((corner) => view.transform(corner)));
+export const boxOnPage = (view: Matrix, { topLeft, topRight, bottomRight, bottomLeft }: Rect): Rect =>
+  Rect.around(
+    view.transform(topLeft),
+    ...[topRight, bottomRight, bottomLeft].map((corner) => view.transform(corner)),
+  );
 
-export const isWithin = ({ LT, RB }: RectF, area: RectF): boolean => area.contains(LT) && area.contains(RB);
+export const isWithin = ({ topLeft, bottomRight }: Rect, area: Rect): boolean =>
+  area.contains(topLeft) && area.contains(bottomRight);
 
 /** The nearest view that shows a part of the map in an area. Zooms out if necessary, but not until texts are illegible. */
-export function matrixInto(view: MatrixF, part: RectF, area: RectF): MatrixF {
+export function matrixInto(view: Matrix, part: Rect, area: Rect): Matrix {
   const { width, height } = boxOnPage(view, part);
-  const least = SMALLEST / extract(view).scaleX;
+  const least = SMALLEST / valuesOf(view).scaleX;
   const fitting = Math.min(1, area.width / width, area.height / height);
   // If the view is already zoomed out further, texts are illegible anyway.
   const smaller = scaledAt(view, part.getCenter(), least > 1 ? fitting : Math.max(least, fitting));
@@ -76,20 +80,20 @@ export function matrixInto(view: MatrixF, part: RectF, area: RectF): MatrixF {
 }
 
 /** The same for an item together with the one that it belongs to. Undefined if texts would be illegible. */
-export function matrixToBoth(view: MatrixF, item: RectF, owner: RectF, area: RectF): MatrixF | undefined {
-  const both = RectF.around(item.LT, ...item.allPoints, ...owner.allPoints);
+export function matrixToBoth(view: Matrix, item: Rect, owner: Rect, area: Rect): Matrix | undefined {
+  const both = Rect.around(item.topLeft, ...item.corners, ...owner.corners);
   const matrix = matrixInto(view, both, area);
   return isWithin(boxOnPage(matrix, both), area.grownBy(ROUNDING)) ? matrix : undefined;
 }
 
 /** How far a map has to move on one axis so that no end of the area stays empty while the map extends beyond the other. */
-function wayToFill(start: number, end: number, first: number, last: number): number {
+function offsetToFill(start: number, end: number, first: number, last: number): number {
   if (start > first) return -clamp(end - last, 0, start - first);
   return clamp(first - start, 0, Math.max(last - end, 0));
 }
 
 /** How far something on the page has to move to lie in an area. */
-export const offsetInto = ({ left, right, top, bottom }: RectF, area: RectF): Point =>
+export const offsetInto = ({ left, right, top, bottom }: Rect, area: Rect): Point =>
   new Point(wayInto(left, right, area.left, area.right), wayInto(top, bottom, area.top, area.bottom));
 
 /** The same on one axis. Something that is too long begins where the area begins. */
@@ -99,21 +103,21 @@ function wayInto(start: number, end: number, first: number, last: number): numbe
 }
 
 /** The distance between something on the page and what must not cover it, in page pixels. */
-const BESIDE = 16;
+const GAP = 16;
 /** How much of its beginning is enough to recognise a long text, in page pixels. */
-const BEGINNING = 200;
+const MIN_BEGINNING = 200;
 
 /**
  * The shortest offset that moves an item within an area so that neither `cover` nor the edge of the free part of the window
  * hides it. Zero if there is no room, or if the item is out of sight: then the user has moved elsewhere.
  */
 export function offsetToUncover(
-  item: RectF,
-  { left, top, right, bottom }: RectF,
-  cover: RectF,
-  free: RectF,
+  item: Rect,
+  { left, top, right, bottom }: Rect,
+  cover: Rect,
+  free: Rect,
 ): Point {
-  const around = cover.grownBy(BESIDE);
+  const around = cover.grownBy(GAP);
   const isCut = item.isIntersecting(free) && offsetInto(item, free).length > 0;
   if (!isCut && !item.isIntersecting(around)) return new Point();
   const shortestWay = (width: number) => {
@@ -127,20 +131,20 @@ export function offsetToUncover(
     let shortest: Point | undefined;
     for (const [x1, y1, x2, y2, hasRoom] of sides) {
       if (!hasRoom) continue;
-      const way = offsetInto(item, RectF.ofEdges(x1, y1, x2, y2));
-      if (!shortest || way.length < shortest.length) shortest = way;
+      const offset = offsetInto(item, Rect.ofEdges(x1, y1, x2, y2));
+      if (!shortest || offset.length < shortest.length) shortest = offset;
     }
     return shortest;
   };
-  return shortestWay(item.width) ?? shortestWay(Math.min(item.width, BEGINNING)) ?? new Point();
+  return shortestWay(item.width) ?? shortestWay(Math.min(item.width, MIN_BEGINNING)) ?? new Point();
 }
 
 /** How close to an edge of the window a drag pans the map, in page pixels, and by how much each time, in map units. */
-const PAN_ZONE = 50;
+const PAN_MARGIN = 50;
 const PAN_STEP = 4;
 
 /** How far a drag at this position pans the map on one axis of a window of this length. */
 export function panStep(position: number, length: number): number {
-  if (position < PAN_ZONE) return PAN_STEP;
-  return position > length - PAN_ZONE ? -PAN_STEP : 0;
+  if (position < PAN_MARGIN) return PAN_STEP;
+  return position > length - PAN_MARGIN ? -PAN_STEP : 0;
 }

@@ -1,7 +1,7 @@
 import type { ChangeNotes } from '../../model/live/changeNotes.ts';
-import { IMapItem, isBoundary, type MapItem } from '../../model/live/item.ts';
-import type { PBoundary } from '../../model/live/items/boundary.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { isBoundary, type MapItem, MapObject } from '../../model/live/item.ts';
+import type { Boundary } from '../../model/live/items/boundary.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import type { CellOwner } from '../../model/properties/property.ts';
 
@@ -21,7 +21,7 @@ export class Touched {
   }
 
   add(item: object | null): void {
-    if (item instanceof IMapItem && isMapItem(item)) this.items.add(item);
+    if (item instanceof MapObject && isMapItem(item)) this.items.add(item);
   }
 
   join({ items, isReordered, isAll }: Touched): void {
@@ -32,7 +32,7 @@ export class Touched {
 
   addNotes(notes: ChangeNotes): void {
     for (const { owner, name } of notes.cells.keys()) {
-      this.#addOwner(owner.ancestor ?? owner, name);
+      this.#addOwner(owner.recordOwner ?? owner, name);
       if (name === 'visible') this.isReordered = true;
     }
     for (const topic of notes.boxes.keys()) this.items.add(topic);
@@ -46,22 +46,22 @@ export class Touched {
     }
     for (const owner of notes.changedObjects) {
       this.add(owner);
-      if (isBoundary(owner as IMapItem)) this.#addEnclosed(owner as PBoundary, notes);
+      if (isBoundary(owner as MapObject)) this.#addEnclosed(owner as Boundary, notes);
     }
     if (notes.lists.size + notes.parents.size + notes.created.size + notes.deleted.size > 0)
       this.isReordered = true;
   }
 
   /** Adds the topics that a boundary no longer or newly encloses, since other boundaries around these change too. */
-  #addEnclosed(boundary: PBoundary, notes: ChangeNotes): void {
+  #addEnclosed(boundary: Boundary, notes: ChangeNotes): void {
     this.isReordered = true;
-    const { parents = [] } = notes.formerFieldsOf(boundary);
-    if (parents === boundary.parents) return;
-    for (const topic of [...parents, ...boundary.parents]) this.items.add(topic);
+    const { enclosed = [] } = notes.formerFieldsOf(boundary);
+    if (enclosed === boundary.enclosed) return;
+    for (const topic of [...enclosed, ...boundary.enclosed]) this.items.add(topic);
   }
 
   #addOwner(owner: CellOwner, name: string): void {
-    if (owner instanceof IMapItem && isMapItem(owner)) {
+    if (owner instanceof MapObject && isMapItem(owner)) {
       this.items.add(owner);
       // Texts on the boundary may need another colour to stay readable.
       if (isBoundary(owner) && name === 'fillColor') this.isAll = true;
@@ -69,4 +69,4 @@ export class Touched {
   }
 }
 
-const isMap = (owner: CellOwner): owner is PMapDocument => 'journal' in owner;
+const isMap = (owner: CellOwner): owner is MindMap => 'journal' in owner;

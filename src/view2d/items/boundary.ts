@@ -1,5 +1,5 @@
-import type { RectF } from '../../foundation/geometry/rect.ts';
-import type { PBoundary } from '../../model/live/items/boundary.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
+import type { Boundary } from '../../model/live/items/boundary.ts';
 import { lineDash } from '../../model/live/measures/penWidths.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../canvas/ink.ts';
@@ -7,16 +7,16 @@ import type { FigureTarget, Pen } from '../canvas/pen.ts';
 import { markSelectedBoundary, showsSelected } from './selection.ts';
 
 /** The fill covers the inner half of the line. */
-export function drawBoundary(pen: Pen, boundary: PBoundary): void {
-  const { alphas, lineThick, figure: path } = boundary;
+export function drawBoundary(pen: Pen, boundary: Boundary): void {
+  const { opacities, lineThick, figure: path } = boundary;
   if (!path) return;
   if (showsSelected(boundary)) markSelectedBoundary(pen, boundary);
   // A boundary has no tie, so that layer fades only together with the whole boundary. The line casts the shadow then.
-  const lineCastsShadow = alphas[ITEM_LAYER.tie] != null;
+  const lineCastsShadow = opacities[ITEM_LAYER.tie] != null;
 
   const line = inkOf(boundary.lineColor.getValue());
   if (lineCastsShadow) pen.castShadow();
-  pen.fade(alphas[ITEM_LAYER.outline], line.alpha);
+  pen.fade(opacities[ITEM_LAYER.outline], line.alpha);
   pen.setDash(lineDash(boundary.linePattern.getValue()));
   pen.strokePath(path, line.web, 2 * lineThick);
   pen.setDash();
@@ -29,19 +29,19 @@ export function drawBoundary(pen: Pen, boundary: PBoundary): void {
 }
 
 /** Draws an area that lies inside a boundary. Faster than the whole figure, which may have thousands of corners. */
-export function drawInside(pen: Pen, boundary: PBoundary, area: RectF): void {
+export function drawInside(pen: Pen, boundary: Boundary, area: Rect): void {
   fill(pen, boundary, (color) => pen.fillRect(area, color));
 }
 
-function fill(pen: Pen, { alphas, fillColor }: PBoundary, paint: (color: string) => void): void {
+function fill(pen: Pen, { opacities, fillColor }: Boundary, paint: (color: string) => void): void {
   const { web, alpha } = inkOf(fillColor.getValue());
   if (alpha === 0) return;
-  pen.fade(alphas[ITEM_LAYER.fill], alpha);
+  pen.fade(opacities[ITEM_LAYER.fill], alpha);
   paint(web);
   pen.resetAlpha();
 }
 
 /** Fills the figure only, for the 3D scene, which gives it depth. */
-export function fillBoundary(target: FigureTarget, boundary: PBoundary, color: string): void {
+export function fillBoundary(target: FigureTarget, boundary: Boundary, color: string): void {
   if (boundary.figure) target.fillPath(boundary.figure, color);
 }

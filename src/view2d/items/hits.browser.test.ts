@@ -1,17 +1,17 @@
 import { expect, it } from 'vitest';
-import { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { Matrix } from '../../foundation/geometry/matrix.ts';
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
-import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
-import { PBoundary } from '../../model/live/items/boundary.ts';
-import { PRelationship } from '../../model/live/items/relationship.ts';
-import { calcBoundaries } from '../../model/live/measures/boundaryOrder.ts';
+import { topicAt } from '../../model/live/hitTests.ts';
+import { Boundary } from '../../model/live/items/boundary.ts';
+import { Relationship } from '../../model/live/items/relationship.ts';
+import { updateOutlines } from '../../model/live/measures/boundaryOrder.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import {
-  EBoundaryShape,
-  EPenWidth,
-  ERelationshipShape,
-  ETieShape,
-  ETopicShape,
+  BoundaryShape,
+  PenWidth,
+  RelationshipShape,
+  TieShape,
+  TopicShape,
 } from '../../model/properties/enums.ts';
 import { CanvasPen } from '../canvas/canvasPen.ts';
 import { drawBoundary } from './boundary.ts';
@@ -30,7 +30,7 @@ function pixelsOf(draw: (pen: CanvasPen) => void): (x: number, y: number) => boo
   const context = canvas.getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('No canvas');
   const pen = new CanvasPen(context);
-  pen.begin({ matrix: MatrixF.identity.translate(SIZE / 2, SIZE / 2), ratio: 1 });
+  pen.begin({ matrix: Matrix.identity.translate(SIZE / 2, SIZE / 2), ratio: 1 });
   draw(pen);
   const { data } = context.getImageData(0, 0, SIZE, SIZE);
   return (x, y) => (data[4 * ((y + SIZE / 2) * SIZE + x + SIZE / 2) + 3] ?? 0) > 127;
@@ -55,9 +55,9 @@ function differences(draw: (pen: CanvasPen) => void, isHit: (point: MapPoint) =>
 
 const numbersOf = (values: object) => Object.values(values).filter((value) => typeof value === 'number');
 
-it.each(numbersOf(ETopicShape))('topics of shape %i are hit where they are drawn', (shape) => {
+it.each(numbersOf(TopicShape))('topics of shape %i are hit where they are drawn', (shape) => {
   const { map, topic } = openTestMap('A topic with a longer text');
-  const { shape: cell, box, fillColor, lineColor, int_UID } = topic('A topic with a longer text');
+  const { shape: cell, box, fillColor, lineColor, sessionId } = topic('A topic with a longer text');
   cell.setValue(shape);
   fillColor.setValue('0x000000ff');
   lineColor.setValue('0x000000ff');
@@ -68,30 +68,30 @@ it.each(numbersOf(ETopicShape))('topics of shape %i are hit where they are drawn
   expect(
     differences(
       (pen) => drawTopic(pen, drawn),
-      (point) => getIntersectedPTopic(map, point)?.int_UID === int_UID,
+      (point) => topicAt(map, point)?.sessionId === sessionId,
     ),
   ).toEqual([]);
 });
 
-it.each(numbersOf(EBoundaryShape))('boundaries of shape %i are hit where they are drawn', (shape) => {
+it.each(numbersOf(BoundaryShape))('boundaries of shape %i are hit where they are drawn', (shape) => {
   const { map, topic } = openTestMap('C\n  One\n  Another');
   const [one, another] = [topic('One'), topic('Another')];
   one.box.setCenter(new Point(-60, -70));
   another.box.setCenter(new Point(40, 80));
-  const boundary = new PBoundary(map, [one, another]);
+  const boundary = new Boundary(map, [one, another]);
   boundary.boundaryShape.setValue(shape);
-  boundary.lineWidth.setValue(EPenWidth.threePenWidth);
+  boundary.lineWidth.setValue(PenWidth.threePenWidth);
   boundary.fillColor.setValue('0x000000ff');
-  calcBoundaries(map);
+  updateOutlines(map);
   expect(
     differences(
       (pen) => drawBoundary(pen, boundary),
-      (point) => boundary.isIntersected(point),
+      (point) => boundary.isHit(point),
     ),
   ).toEqual([]);
 });
 
-const SHOWN_TIES = numbersOf(ETieShape).filter((shape) => shape !== ETieShape.noTieShape);
+const SHOWN_TIES = numbersOf(TieShape).filter((shape) => shape !== TieShape.noTieShape);
 
 it.each(SHOWN_TIES)('ties of shape %i are hit where they are drawn', (shape) => {
   const { topic } = openTestMap('C\n  A');
@@ -100,7 +100,7 @@ it.each(SHOWN_TIES)('ties of shape %i are hit where they are drawn', (shape) => 
   child.box.setCenter(new Point(120, 70));
   parent.tieShape.setValue(shape);
   parent.box.markMoved();
-  child.tieWidth.setValue(EPenWidth.sixPenWidth);
+  child.tieWidth.setValue(PenWidth.sixPenWidth);
   const isCovered = (point: MapPoint) =>
     [parent, child].some(({ box }) => box.rect.grownBy(4).contains(point));
   const isDrawn = pixelsOf((pen) => drawTie(pen, child));
@@ -110,26 +110,26 @@ it.each(SHOWN_TIES)('ties of shape %i are hit where they are drawn', (shape) => 
       (point) =>
         isCovered(point)
           ? isDrawn(Math.floor(point.x), Math.floor(point.y))
-          : child.box.getIntersectedTie(point, 4) !== null,
+          : child.box.tieMiddleNear(point, 4) !== null,
     ),
   ).toEqual([]);
 });
 
-it.each(numbersOf(ERelationshipShape))('relationships of shape %i are hit where they are drawn', (shape) => {
+it.each(numbersOf(RelationshipShape))('relationships of shape %i are hit where they are drawn', (shape) => {
   const { map, topic } = openTestMap('C\n  A');
   topic('C').box.setCenter(new Point(-120, -60));
   topic('A').box.setCenter(new Point(120, 60));
-  const line = new PRelationship(map, topic('C'), topic('A'));
+  const line = new Relationship(map, topic('C'), topic('A'));
   line.relationshipShape.setValue(shape);
-  line.lineWidth.setValue(EPenWidth.eightPenWidth);
+  line.lineWidth.setValue(PenWidth.eightPenWidth);
   line.ref1PointShape.setValue(0);
   line.ref2PointShape.setValue(0);
   line.refreshAutomaticControlPoints();
-  line.reCalc();
+  line.recalculate();
   expect(
     differences(
       (pen) => drawRelationship(pen, line),
-      (point) => line.isIntersected(point),
+      (point) => line.isHit(point),
     ),
   ).toEqual([]);
 });

@@ -1,11 +1,11 @@
 /** The figures at the ends of a relationship: dots, diamonds and arrows. */
 import { Point } from '../../foundation/geometry/point.ts';
-import { ERelationshipEndpointShape } from '../../model/properties/enums.ts';
-import { type BBPath, circlePath, polygonPath, polylinePath } from '../../shapes/outlinePath.ts';
+import { EndpointShape } from '../../model/properties/enums.ts';
+import { circlePath, type OutlinePath, polygonPath, polylinePath } from '../../shapes/outlinePath.ts';
 import type { Pen } from '../canvas/pen.ts';
 
 /** The line ends in (0, 0) and comes from the right. The figures grow slower than its width. */
-type Figure = (width: number) => BBPath;
+type Figure = (width: number) => OutlinePath;
 
 const SIN60 = Math.sqrt(3) / 2;
 
@@ -51,21 +51,21 @@ const openTriangle: Figure = (width) => {
   return polylinePath([left, tip, right]);
 };
 
-const FIGURES: { readonly [S in ERelationshipEndpointShape]?: Figure } = {
-  [ERelationshipEndpointShape.dotRelationshipEndpoint]: dot,
-  [ERelationshipEndpointShape.diamondRelationshipEndpoint]: diamond,
-  [ERelationshipEndpointShape.arrowRelationshipEndpoint]: arrow,
-  [ERelationshipEndpointShape.shearedArrowRelationshipEndpoint]: shearedArrow,
-  [ERelationshipEndpointShape.triangleRelationshipEndpoint]: openTriangle,
+const FIGURES: { readonly [S in EndpointShape]?: Figure } = {
+  [EndpointShape.dotRelationshipEndpoint]: dot,
+  [EndpointShape.diamondRelationshipEndpoint]: diamond,
+  [EndpointShape.arrowRelationshipEndpoint]: arrow,
+  [EndpointShape.shearedArrowRelationshipEndpoint]: shearedArrow,
+  [EndpointShape.triangleRelationshipEndpoint]: openTriangle,
 };
 
 /** The cached figures by shape and width, of which there are only a few. */
-const made = new Map<ERelationshipEndpointShape, Map<number, BBPath>>();
+const made = new Map<EndpointShape, Map<number, OutlinePath>>();
 
-function figureOf(shape: ERelationshipEndpointShape, width: number): BBPath | undefined {
+function figureOf(shape: EndpointShape, width: number): OutlinePath | undefined {
   const figure = FIGURES[shape];
   if (!figure) return undefined;
-  const byWidth = made.get(shape) ?? new Map<number, BBPath>();
+  const byWidth = made.get(shape) ?? new Map<number, OutlinePath>();
   const path = byWidth.get(width) ?? figure(width);
   made.set(shape, byWidth.set(width, path));
   return path;
@@ -74,7 +74,7 @@ function figureOf(shape: ERelationshipEndpointShape, width: number): BBPath | un
 /** Draws the end of a line that comes from `towards`. */
 export function drawLineEnd(
   pen: Pen,
-  shape: ERelationshipEndpointShape,
+  shape: EndpointShape,
   { x, y }: Point,
   towards: Point,
   color: string,

@@ -1,12 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { fakePorts, openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { drawNotice } from './notice.ts';
@@ -14,8 +14,8 @@ import { drawNotice } from './notice.ts';
 afterEach(() => vi.unstubAllGlobals());
 
 /** The area of each text that is drawn. A letter is 6 units wide, and 10 high. */
-function textsOf(draw: (pen: Pen) => void): RectF[] {
-  const texts: RectF[] = [];
+function textsOf(draw: (pen: Pen) => void): Rect[] {
+  const texts: Rect[] = [];
   let align = '';
   const pen: Partial<Pen> = {
     fade() {},
@@ -25,7 +25,7 @@ function textsOf(draw: (pen: Pen) => void): RectF[] {
     },
     fillText(text, x, y) {
       const width = 6 * text.length;
-      texts.push(new RectF(align === 'end' ? x - width : x, y, width, 10));
+      texts.push(new Rect(align === 'end' ? x - width : x, y, width, 10));
     },
   };
   draw(pen as Pen);
@@ -38,9 +38,9 @@ const FRAME = 6;
 test('the sign of who has changed a topic covers no text, on either side of the map, and no frame covers it', () => {
   vi.stubGlobal('orvella', { global_CollaborationOngoing: true });
   const { map, topic } = openTestMap(mapOf('C', { mapStyles: fakePorts().ports.styles.startStyle() }));
-  const add = (host: PTopic) => {
+  const add = (host: Topic) => {
     select(map, host);
-    const added = createTopicByUser(map, PUserWantedTopicType.child) ?? host;
+    const added = createTopicForUser(map, NewTopicKind.child) ?? host;
     changeText(added, 'What to take along');
     return added;
   };
@@ -50,9 +50,9 @@ test('the sign of who has changed a topic covers no text, on either side of the 
   }
   const texts = map.topics.map(({ box }) => {
     const { x, y, width, height } = box.measures.text;
-    return new RectF(x + box.position.x, y + box.position.y, width, height);
+    return new Rect(x + box.position.x, y + box.position.y, width, height);
   });
-  const isCovered = (each: PTopic, others: readonly RectF[]) => {
+  const isCovered = (each: Topic, others: readonly Rect[]) => {
     const signs = textsOf((pen) => drawNotice(pen, each));
     return signs.length === 0 || signs.some((sign) => others.some((other) => other.isIntersecting(sign)));
   };

@@ -1,5 +1,5 @@
 import { readableOn, rgbOf } from '../../foundation/colours/contrast.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { Pen } from '../canvas/pen.ts';
@@ -18,22 +18,22 @@ export const isShared = () =>
     ?.global_CollaborationOngoing === true;
 
 /** Writes who changed the topic last, and how, in one line below the topic. */
-export function drawNotice(pen: Pen, topic: PTopic): void {
+export function drawNotice(pen: Pen, topic: Topic): void {
   if (!topic.showsNotice || !isShared()) return;
-  const { rect, tie, pinInLeft } = topic.box;
-  const x = pinInLeft ? rect.left : rect.right;
+  const { rect, tie, isTieOnLeft } = topic.box;
+  const x = isTieOnLeft ? rect.left : rect.right;
   const y = rect.bottom + (showsSelected(topic) ? GAP_SELECTED : GAP);
   const startX = tie ? tie.to.x : rect.left;
   const startY = tie ? tie.to.y : rect.bottom - 1;
-  pen.fade(topic.alphas[ITEM_LAYER.fill]);
+  pen.fade(topic.opacities[ITEM_LAYER.fill]);
   pen.strokeLine(startX, startY, x, y, 'gray', 1);
   pen.strokeLine(x, y, x, y + 10, 'gray', 1);
   // The text extends away from the parent, whose ties are on the other side.
-  pen.alignText(pinInLeft ? 'start' : 'end', 'top');
+  pen.alignText(isTieOnLeft ? 'start' : 'end', 'top');
   const color = readableOn(topic.lastUserColor || BLACK, rgbOf(topic.map.bgColor.getValue()));
   pen.fillText(
     `${topic.lastUser}: ${topic.lastUserAction}`,
-    pinInLeft ? x + 2 : x - 2,
+    isTieOnLeft ? x + 2 : x - 2,
     y,
     inkOf(color).web,
     FONT,

@@ -1,11 +1,11 @@
 import type { Bezier } from '../../foundation/geometry/bezier.ts';
 import type { Point } from '../../foundation/geometry/point.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
 import { lineDash, lineWidth } from '../../model/live/measures/penWidths.ts';
 import { cornersOf } from '../../model/live/relationships/relationshipLine.ts';
-import type { MRelationshipStyle } from '../../model/live/styles/nextRelationshipStyle.ts';
+import type { NextRelationshipStyle } from '../../model/live/styles/nextRelationshipStyle.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
-import { BBPath, polygonPath, polylinePath } from '../../shapes/outlinePath.ts';
+import { OutlinePath, polygonPath, polylinePath } from '../../shapes/outlinePath.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { FigureTarget, Pen } from '../canvas/pen.ts';
 import { drawLineEnd } from './lineEnds.ts';
@@ -14,14 +14,14 @@ import { showsSelected } from './selection.ts';
 /** The colour of everything that can be dragged. */
 const HANDLES = '#009444';
 
-export function drawRelationship(pen: Pen, relationship: PRelationship): void {
-  const { alphas, bezier, ref1, ref2, label } = relationship;
+export function drawRelationship(pen: Pen, relationship: Relationship): void {
+  const { opacities, bezier, ref1, ref2, label } = relationship;
   pen.castShadow();
-  pen.fade(alphas[ITEM_LAYER.outline], inkOf(relationship.lineColor.getValue()).alpha);
-  drawLine(pen, bezier, relationship, ref1.getYaspect(), ref2.getYaspect());
+  pen.fade(opacities[ITEM_LAYER.outline], inkOf(relationship.lineColor.getValue()).alpha);
+  drawLine(pen, bezier, relationship, ref1.getHeightRatio(), ref2.getHeightRatio());
   if (label.text !== '') drawLabel(pen, relationship);
   if (showsSelected(relationship)) {
-    pen.fade(alphas[ITEM_LAYER.selection]);
+    pen.fade(opacities[ITEM_LAYER.selection]);
     drawHandles(pen, bezier, HANDLES);
   }
   pen.resetAlpha();
@@ -29,7 +29,7 @@ export function drawRelationship(pen: Pen, relationship: PRelationship): void {
 }
 
 /** A relationship that is being dragged to its other end, in the look that it will have. */
-export function drawRelationshipPreview(pen: Pen, bezier: Bezier, style: MRelationshipStyle): void {
+export function drawRelationshipPreview(pen: Pen, bezier: Bezier, style: NextRelationshipStyle): void {
   pen.castShadow();
   drawLine(pen, bezier, style, 1, 1);
   pen.endShadow();
@@ -38,15 +38,20 @@ export function drawRelationshipPreview(pen: Pen, bezier: Bezier, style: MRelati
 /** Draws the line only, for the 3D scene, which gives it depth. */
 export function strokeRelationship(
   target: FigureTarget,
-  { bezier, ref1, ref2, relationshipShape, lineWidth: penWidth }: PRelationship,
+  { bezier, ref1, ref2, relationshipShape, lineWidth: penWidth }: Relationship,
   color: string,
 ): void {
-  const points = cornersOf(relationshipShape.getValue(), bezier, ref1.getYaspect(), ref2.getYaspect());
+  const points = cornersOf(
+    relationshipShape.getValue(),
+    bezier,
+    ref1.getHeightRatio(),
+    ref2.getHeightRatio(),
+  );
   target.strokePath(points ? polylinePath(points) : curvePath(bezier), color, lineWidth(penWidth.getValue()));
 }
 
 type LineLook = Pick<
-  PRelationship & MRelationshipStyle,
+  Relationship & NextRelationshipStyle,
   'lineColor' | 'lineWidth' | 'linePattern' | 'relationshipShape' | 'ref1PointShape' | 'ref2PointShape'
 >;
 
@@ -65,7 +70,7 @@ function drawLine(pen: Pen, bezier: Bezier, look: LineLook, slope1: number, slop
 }
 
 const curvePath = ({ startPoint, controlPoint1, controlPoint2, endPoint }: Bezier) =>
-  new BBPath()
+  new OutlinePath()
     .moveTo(startPoint.x, startPoint.y)
     .bezierCurveTo(
       controlPoint1.x,
@@ -86,32 +91,32 @@ function drawEnd(pen: Pen, shape: EndShape, points: readonly Point[], color: str
   if (towards) drawLineEnd(pen, shape, end, towards, color, width);
 }
 
-function drawLabel(pen: Pen, relationship: PRelationship): void {
-  const { label, labelSpot, alphas, map, textNode } = relationship;
+function drawLabel(pen: Pen, relationship: Relationship): void {
+  const { label, labelSpot, opacities, map, textNode } = relationship;
   if (labelSpot?.hasBackground) {
     const ground = inkOf(map.bgColor.getValue());
-    pen.fade(alphas[ITEM_LAYER.text], ground.alpha);
+    pen.fade(opacities[ITEM_LAYER.text], ground.alpha);
     pen.drawPath(polygonPath(label.area()), ground.web, null, 0);
   }
   if (showsSelected(relationship)) {
-    pen.fade(alphas[ITEM_LAYER.selection], 0.5);
+    pen.fade(opacities[ITEM_LAYER.selection], 0.5);
     pen.strokePath(polygonPath(label.area()), HANDLES, 1);
   }
   const { web, alpha } = inkOf(textNode.fontColor.getValue());
   const { font, characters } = label.measure();
-  const line = label.line();
+  const line = label.lineAt();
   const write = (text: string, { x, y }: Point, angle: number, lift = 0) => {
     pen.turnAt(x, y, angle);
     pen.fillText(text, x, y + lift, web, font);
     pen.inMap();
   };
-  pen.fade(alphas[ITEM_LAYER.text], alpha);
+  pen.fade(opacities[ITEM_LAYER.text], alpha);
   // Along a curve each character starts at its own point.
   const isCurved = label.isCurved && !labelSpot?.beside;
   pen.alignText(isCurved ? 'start' : line.align, line.baseline);
   if (isCurved) {
     const { points, angles } = label.curve();
-    const lift = line.baseline === 'top' ? label.lift : -label.lift;
+    const lift = line.baseline === 'top' ? label.distanceFromLine : -label.distanceFromLine;
     characters.forEach((character, i) => {
       const point = points[i];
       if (point) write(character, point, angles[i] ?? 0, lift);
@@ -133,7 +138,7 @@ function drawHandle(pen: Pen, end: Point, point: Point, color: string): void {
   pen.drawPath(HANDLE, 'white', color, 1, point.x, point.y);
 }
 
-const HANDLE = new BBPath()
+const HANDLE = new OutlinePath()
   .moveTo(HANDLE_SIZE, 0)
   .lineTo(0, -HANDLE_SIZE)
   .lineTo(-HANDLE_SIZE, 0)

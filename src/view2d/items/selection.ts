@@ -1,8 +1,8 @@
 import { contrast, rgbOf } from '../../foundation/colours/contrast.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import type { PBoundary } from '../../model/live/items/boundary.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Boundary } from '../../model/live/items/boundary.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { boundaryPath } from '../../shapes/boundaryOutlines.ts';
 import { inkOf } from '../canvas/ink.ts';
@@ -16,7 +16,7 @@ const VISIBLE = 3;
 const WHITE = '0xffffff';
 
 /** The colour of the line around a mark: the map's background colour, or white if the mark would be hard to see on that. */
-function rimOf(color: string, map: PMapDocument): string {
+function rimOf(color: string, map: MindMap): string {
   const behind = map.bgColor.getValue();
   return inkOf(contrast(rgbOf(color), rgbOf(behind)) >= VISIBLE ? behind : WHITE).web;
 }
@@ -24,23 +24,23 @@ function rimOf(color: string, map: PMapDocument): string {
 export const showsSelected = ({ isSelected, map }: MapItem): boolean =>
   isSelected && !map.overlays.isPresented;
 
-export function markSelected(pen: Pen, { map, box, alphas }: PTopic): void {
-  pen.fade(alphas[ITEM_LAYER.selection]);
+export function markSelected(pen: Pen, { map, box, opacities }: Topic): void {
+  pen.fade(opacities[ITEM_LAYER.selection]);
   pen.frame(box.rect, inkOf(SELECTED).web, rimOf(SELECTED, map));
 }
 
 /** How much wider the mark of a selected boundary is than its own line. */
 const EXTRA_WIDTH = 3;
 
-export function markSelectedBoundary(pen: Pen, { map, outline, lineThick, alphas }: PBoundary): void {
+export function markSelectedBoundary(pen: Pen, { map, outline, lineThick, opacities }: Boundary): void {
   const path = boundaryPath(outline, lineThick + 2 + EXTRA_WIDTH / 2);
   if (!path) return;
-  pen.fade(alphas[ITEM_LAYER.selection]);
+  pen.fade(opacities[ITEM_LAYER.selection]);
   pen.mark(path, inkOf(SELECTED).web, rimOf(SELECTED, map), 2 * lineThick + EXTRA_WIDTH);
 }
 
 /** Marks what a dragged topic would be dropped on. */
-export function markTarget(pen: Pen, { map, box }: PTopic): void {
+export function markTarget(pen: Pen, { map, box }: Topic): void {
   pen.resetAlpha();
   pen.frame(box.rect, inkOf(TARGET).web, rimOf(TARGET, map));
 }

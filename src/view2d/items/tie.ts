@@ -1,11 +1,11 @@
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import { PinSide } from '../../model/live/measures/commonPin.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
-import { QPinSideEnum } from '../../model/live/measures/quadrantPin.ts';
 import type { TopicTie } from '../../model/live/measures/tiePins.ts';
-import { ETieShape } from '../../model/properties/enums.ts';
-import { type Alpha, ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
-import type { BBPath } from '../../shapes/outlinePath.ts';
+import { TieShape } from '../../model/properties/enums.ts';
+import { ITEM_LAYER, type Opacity } from '../../presentation/liveliness/fades.ts';
+import type { OutlinePath } from '../../shapes/outlinePath.ts';
 import { tiePath } from '../../shapes/ties.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { FigureTarget, Pen } from '../canvas/pen.ts';
@@ -14,32 +14,33 @@ interface Band {
   readonly tie: TopicTie;
   readonly width: number;
   readonly startsHidden: boolean;
-  readonly path: BBPath | null;
+  readonly path: OutlinePath | null;
 }
 
 /** The cached figures of ties. They stay valid while the map is moved and zoomed, and while other topics are dragged. */
-const bands = new WeakMap<PTopic, Band>();
+const bands = new WeakMap<Topic, Band>();
 
 /** Everything on which the look of a tie depends. */
 export interface TieDrawing {
   readonly tie: TopicTie;
-  readonly path: BBPath | null;
+  readonly path: OutlinePath | null;
   readonly width: number;
   readonly color: string;
-  readonly strength: Alpha | undefined;
+  readonly opacity: Opacity | undefined;
 }
 
 /** Below this opacity, a tie changes no pixel. Not drawn, since each change of a tie redraws all the others that it crosses. */
-const FAINTEST = 1 / 512;
+const MIN_OPACITY = 1 / 512;
 
-const canBeSeen = ({ box, alphas }: PTopic) => box.tie !== null && (alphas[ITEM_LAYER.tie] ?? 1) > FAINTEST;
+const canBeSeen = ({ box, opacities }: Topic) =>
+  box.tie !== null && (opacities[ITEM_LAYER.tie] ?? 1) > MIN_OPACITY;
 
-export function tieDrawing(topic: PTopic): TieDrawing | null {
+export function tieDrawing(topic: Topic): TieDrawing | null {
   const { tie } = topic.box;
   if (!tie || !canBeSeen(topic)) return null;
   const width = lineWidth(topic.tieWidth.getValue());
-  const strength = topic.alphas[ITEM_LAYER.tie];
-  return { tie, path: pathOf(topic, tie, width), width, color: topic.lineColor.getValue(), strength };
+  const opacity = topic.opacities[ITEM_LAYER.tie];
+  return { tie, path: pathOf(topic, tie, width), width, color: topic.lineColor.getValue(), opacity };
 }
 
 /** Whether two ties look the same, if moves by no more than `unseen` don't count. */
@@ -49,14 +50,14 @@ export const isSameDrawing = (a: TieDrawing | null, b: TieDrawing | null, unseen
   (a.path === b.path || (a.path !== null && b.path !== null && a.path.isWithin(unseen, b.path))) &&
   a.width === b.width &&
   a.color === b.color &&
-  a.strength === b.strength;
+  a.opacity === b.opacity;
 
 /** The line from a topic to its parent. */
-export function drawTie(pen: Pen, topic: PTopic): void {
+export function drawTie(pen: Pen, topic: Topic): void {
   if (!canBeSeen(topic)) return;
   const { web, alpha } = inkOf(topic.lineColor.getValue());
   pen.castShadow();
-  pen.fade(topic.alphas[ITEM_LAYER.tie], alpha);
+  pen.fade(topic.opacities[ITEM_LAYER.tie], alpha);
   pen.setCap('round');
   fillTie(pen, topic, web);
   pen.setCap();
@@ -65,7 +66,7 @@ export function drawTie(pen: Pen, topic: PTopic): void {
 }
 
 /** Draws the figure only, also for the 3D scene. Thin ties, and those with round corners, are lines, others filled bands. */
-export function fillTie(target: FigureTarget, topic: PTopic, color: string): void {
+export function fillTie(target: FigureTarget, topic: Topic, color: string): void {
   const { tie } = topic.box;
   const width = lineWidth(topic.tieWidth.getValue());
   const path = tie && pathOf(topic, tie, width);
@@ -73,14 +74,14 @@ export function fillTie(target: FigureTarget, topic: PTopic, color: string): voi
   else if (path) target.strokePath(path, color, width);
 }
 
-function pathOf(topic: PTopic, tie: TopicTie, width: number): BBPath | null {
-  const startsHidden = comesFromBehind(topic, tie);
+function pathOf(topic: Topic, tie: TopicTie, width: number): OutlinePath | null {
+  const startsHidden = startsUnderParent(topic, tie);
   const known = bands.get(topic);
   if (known && known.width === width && known.startsHidden === startsHidden && isSameLine(known.tie, tie)) {
     return known.path;
   }
   const drawn =
-    verticalTie(topic, tie) ?? (startsHidden ? { ...tie, from: startUnderParent(tie, width, topic) } : tie);
+    verticalTieOf(topic, tie) ?? (startsHidden ? { ...tie, from: startUnderParent(tie, width, topic) } : tie);
   const path = tiePath(drawn.shape, drawn, width);
   bands.set(topic, { tie, width, startsHidden, path });
   return path;
@@ -94,28 +95,28 @@ export const isSameLine = (a: TopicTie, b: TopicTie) =>
     a.shape === b.shape &&
     a.vertical === b.vertical);
 
-const { curveTieShape, angleTieShape, straightTieShape, elbowTieShape, roundedElbowTieShape } = ETieShape;
-const SLANTED: ReadonlySet<ETieShape> = new Set([curveTieShape, angleTieShape, straightTieShape]);
-const ELBOWS: ReadonlySet<ETieShape> = new Set([elbowTieShape, roundedElbowTieShape]);
+const { curveTieShape, angleTieShape, straightTieShape, elbowTieShape, roundedElbowTieShape } = TieShape;
+const SLANTED: ReadonlySet<TieShape> = new Set([curveTieShape, angleTieShape, straightTieShape]);
+const ELBOWS: ReadonlySet<TieShape> = new Set([elbowTieShape, roundedElbowTieShape]);
 
 /** Whether the parent covers the part of the tie that lies inside it. */
-function comesFromBehind({ pTarent }: PTopic, { shape }: TopicTie): boolean {
-  if (!pTarent || !SLANTED.has(shape) || pTarent.box.outline.shape.unlined) return false;
-  return inkOf(pTarent.fillColor.getValue()).alpha === 1;
+function startsUnderParent({ parentTopic }: Topic, { shape }: TopicTie): boolean {
+  if (!parentTopic || !SLANTED.has(shape) || parentTopic.box.outline.shape.unlined) return false;
+  return inkOf(parentTopic.fillColor.getValue()).alpha === 1;
 }
 
 /**
  * A slanted band begins under the parent: its square end would leave a notch at the parent's line. One that comes
  * straight from the middle may leave at a flat angle, and so has to begin further in.
  */
-function startUnderParent({ from, angle, side }: TopicTie, width: number, { parent }: PTopic): MapPoint {
-  const room = side === QPinSideEnum.any && parent ? from.distanceTo(parent.getRefCenter()) : 0;
-  const way = Math.max(width, Math.min(3 * width, room));
-  return new Point(from.x - way * Math.cos(angle), from.y - way * Math.sin(angle));
+function startUnderParent({ from, angle, side }: TopicTie, width: number, { parent }: Topic): MapPoint {
+  const room = side === PinSide.any && parent ? from.distanceTo(parent.getAnchor()) : 0;
+  const direction = Math.max(width, Math.min(3 * width, room));
+  return new Point(from.x - direction * Math.cos(angle), from.y - direction * Math.sin(angle));
 }
 
 /** Makes a tie with an elbow straight if it starts right above or below the topic: its bend would lie on the topic's edge. */
-function verticalTie({ box }: PTopic, tie: TopicTie): TopicTie | null {
+function verticalTieOf({ box }: Topic, tie: TopicTie): TopicTie | null {
   const { from, to, shape, vertical } = tie;
   const { left, right, top, bottom } = box.rect;
   if (!vertical || !ELBOWS.has(shape) || from.x <= left || from.x >= right) return null;
@@ -124,6 +125,6 @@ function verticalTie({ box }: PTopic, tie: TopicTie): TopicTie | null {
   const nearSide = comesFromAbove ? top : bottom;
   const edge = box.getClosestPoint(box.center.angle(new Point(from.x, nearSide)));
   const angle = comesFromAbove ? Math.PI / 2 : -Math.PI / 2;
-  const end = (box.forcedTieMe ?? edge).y;
+  const end = (box.forcedTieEnd ?? edge).y;
   return { ...tie, shape: straightTieShape, to: new Point(from.x, end), angle };
 }

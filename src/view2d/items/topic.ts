@@ -1,5 +1,5 @@
-import { Math2 } from '../../foundation/geometry/numbers.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { MathUtils } from '../../foundation/geometry/numbers.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import type { TopicOutline } from '../../shapes/topicOutline.ts';
@@ -16,8 +16,8 @@ import { drawText } from './topicText.ts';
 const SOLID = 0.5;
 
 /** Draws everything but the tie, from the bottom up. The fill covers the inner half of the line. */
-export function drawTopic(pen: Pen, topic: PTopic): void {
-  const angle = Math2.degToRad(topic.rotation.getValue());
+export function drawTopic(pen: Pen, topic: Topic): void {
+  const angle = MathUtils.degToRad(topic.rotation.getValue());
   const isTurned = Math.abs(angle) > 0.001;
   if (isTurned) {
     const { x, y } = topic.box.center;
@@ -34,28 +34,28 @@ export function drawTopic(pen: Pen, topic: PTopic): void {
   if (isTurned) pen.inMap();
 }
 
-function drawFigure(pen: Pen, topic: PTopic): void {
-  const { alphas } = topic;
+function drawFigure(pen: Pen, topic: Topic): void {
+  const { opacities } = topic;
   const { outline, rect } = topic.box;
   const { path, lineThick, shape } = outline;
   const x = (rect.left + rect.right) / 2;
   const y = (rect.top + rect.bottom) / 2;
   const line = inkOf(topic.lineColor.getValue());
   const fill = inkOf(topic.fillColor.getValue());
-  const lineCastsShadow = alphas[ITEM_LAYER.fill] != null || fill.alpha < SOLID;
+  const lineCastsShadow = opacities[ITEM_LAYER.fill] != null || fill.alpha < SOLID;
 
   if (showsSelected(topic)) markSelected(pen, topic);
   if (!shape.unlined) {
     if (lineCastsShadow) pen.castShadow();
     if (shape.roundJoins) pen.setJoin('round');
-    pen.fade(alphas[ITEM_LAYER.outline], line.alpha);
+    pen.fade(opacities[ITEM_LAYER.outline], line.alpha);
     pen.strokePath(path, line.web, 2 * lineThick, x, y);
     if (shape.roundJoins) pen.setJoin();
     if (lineCastsShadow) pen.endShadow();
   }
   if (fill.alpha > 0) {
     if (!lineCastsShadow) pen.castShadow();
-    pen.fade(alphas[ITEM_LAYER.fill], fill.alpha);
+    pen.fade(opacities[ITEM_LAYER.fill], fill.alpha);
     pen.fillPath(path, fill.web, x, y);
     if (!lineCastsShadow) pen.endShadow();
   }
@@ -63,17 +63,17 @@ function drawFigure(pen: Pen, topic: PTopic): void {
 }
 
 /** Lines, bars and dots that some shapes have besides their outline. */
-function drawMarks(pen: Pen, topic: PTopic, castShadow: boolean): void {
+function drawMarks(pen: Pen, topic: Topic, castShadow: boolean): void {
   if (!topic.box.outline.shape.overStroke) return;
   const { web, alpha } = inkOf(topic.lineColor.getValue());
   if (castShadow) pen.castShadow();
-  pen.fade(topic.alphas[ITEM_LAYER.outline], alpha);
+  pen.fade(topic.opacities[ITEM_LAYER.outline], alpha);
   markTopic(pen, topic, web);
   if (castShadow) pen.endShadow();
 }
 
 /** Draws these lines, bars and dots only, also for the 3D scene. */
-export function markTopic(target: FigureTarget, topic: PTopic, color: string): void {
+export function markTopic(target: FigureTarget, topic: Topic, color: string): void {
   const { outline, center } = topic.box;
   const marks = outline.shape.overStroke ? marksOf(topic, outline) : null;
   if (!marks) return;
@@ -85,7 +85,7 @@ export function markTopic(target: FigureTarget, topic: PTopic, color: string): v
 /** The cached marks of each outline. A topic keeps its outline as long as its size doesn't change. */
 const knownMarks = new WeakMap<TopicOutline, { tieWidth: number; marks: OverStroke | null }>();
 
-function marksOf(topic: PTopic, outline: TopicOutline): OverStroke | null {
+function marksOf(topic: Topic, outline: TopicOutline): OverStroke | null {
   const tieWidth = lineWidth(topic.tieWidth.getValue());
   const known = knownMarks.get(outline);
   if (known?.tieWidth === tieWidth) return known.marks;
@@ -95,7 +95,7 @@ function marksOf(topic: PTopic, outline: TopicOutline): OverStroke | null {
 }
 
 /** Fills the figure only, for the 3D scene, which gives it depth. */
-export function fillTopic(target: FigureTarget, { box }: PTopic, color: string): void {
+export function fillTopic(target: FigureTarget, { box }: Topic, color: string): void {
   const { x, y } = box.center;
   target.fillPath(box.outline.path, color, x, y);
 }

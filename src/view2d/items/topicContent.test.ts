@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { PIcon, PImage } from '../../model/live/pictures/resources.ts';
+import { IconResource, ImageResource } from '../../model/live/pictures/resources.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { runImageRunner } from './topicPictures.ts';
 import { runTextRunner } from './topicText.ts';
@@ -18,11 +18,11 @@ it('hands a topic to the 3D scene line by line and picture by picture', () => {
   expect(width).toBe(6 * 8);
   expect(box.contains(start)).toBe(true);
 
-  const image = new PImage(map);
+  const image = new ImageResource(map);
   image.picture = { naturalWidth: 400, naturalHeight: 200 };
-  topic('C').imageLoadedAndReady(image);
+  topic('C').setImage(image);
   for (const size of [undefined, 48]) {
-    const icon = new PIcon(map);
+    const icon = new IconResource(map);
     icon.picture = size ? { naturalWidth: size, naturalHeight: size } : undefined;
     topic('C').addIcon(icon);
   }
@@ -33,7 +33,7 @@ it('hands a topic to the 3D scene line by line and picture by picture', () => {
     [100, 50],
     [20, 20],
   ]);
-  const iconPlace = (box.measures.icons?.LT ?? new Point()).plus(new Point(20, 2));
+  const iconPlace = (box.measures.icons?.topLeft ?? new Point()).plus(new Point(20, 2));
   expect(pictures[1]?.[0].equals(box.position.plus(iconPlace))).toBe(true);
   expect(icons).toHaveLength(2);
 });

@@ -1,27 +1,27 @@
 /** Draws the pictures beside a topic's text. The place of one that hasn't loaded yet stays empty. */
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { ELEMENT_MARGIN, ICON_SIZE, INDICATOR_SIZE } from '../../model/live/measures/topicMeasures.ts';
 import type { Picture } from '../../model/live/ports.ts';
-import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
+import { IndicatorType } from '../../model/properties/viewEnums.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { type CanvasPicture, canvasPicture } from '../canvas/sprites.ts';
 
-const INDICATORS: { readonly [K in PIndicatorTypeEnum]?: CanvasPicture } = {
-  [PIndicatorTypeEnum.link]: 'myInd_link',
-  [PIndicatorTypeEnum.note]: 'myInd_note',
-  [PIndicatorTypeEnum.customProperty]: 'myInd_cp',
+const INDICATORS: { readonly [K in IndicatorType]?: CanvasPicture } = {
+  [IndicatorType.link]: 'myInd_link',
+  [IndicatorType.note]: 'myInd_note',
+  [IndicatorType.customProperty]: 'myInd_cp',
 };
 
-function indicatorPicture(kind: PIndicatorTypeEnum): Picture | undefined {
+function indicatorPicture(kind: IndicatorType): Picture | undefined {
   const id = INDICATORS[kind];
   return id && canvasPicture(id);
 }
 
 /** The place of the next picture. One object is reused for all, as a frame may draw thousands. */
-const place = new RectF();
+const place = new Rect();
 
 function putPlace(left: number, top: number, width: number, height: number): void {
   place.x = left;
@@ -30,9 +30,9 @@ function putPlace(left: number, top: number, width: number, height: number): voi
   place.height = height;
 }
 
-export function drawImage(pen: Pen, { box, myIImage, alphas }: PTopic): void {
+export function drawImage(pen: Pen, { box, image: resource, opacities }: Topic): void {
   const { image } = box.measures;
-  if (!image || !myIImage?.picture) return;
+  if (!image || !resource?.picture) return;
   const { left, top } = box.rect;
   putPlace(
     left + image.left + ELEMENT_MARGIN,
@@ -40,27 +40,27 @@ export function drawImage(pen: Pen, { box, myIImage, alphas }: PTopic): void {
     image.width - 2 * ELEMENT_MARGIN,
     image.height - 2 * ELEMENT_MARGIN,
   );
-  pen.fade(alphas[ITEM_LAYER.image]);
-  pen.image(myIImage.picture, place);
+  pen.fade(opacities[ITEM_LAYER.image]);
+  pen.image(resource.picture, place);
 }
 
-export function drawIcons(pen: Pen, { box, icons, alphas }: PTopic): void {
+export function drawIcons(pen: Pen, { box, icons, opacities }: Topic): void {
   const area = box.measures.icons;
   if (!area) return;
   const { left, top } = box.rect;
-  pen.fade(alphas[ITEM_LAYER.icons]);
+  pen.fade(opacities[ITEM_LAYER.icons]);
   putPlace(left + area.left, top + area.top + ELEMENT_MARGIN, ICON_SIZE, ICON_SIZE);
-  for (const { picture, gammas } of icons) {
-    pen.image(picture, place, 1, gammas[0] ?? 1);
+  for (const { picture, visibleParts } of icons) {
+    pen.image(picture, place, 1, visibleParts[0] ?? 1);
     place.x += ICON_SIZE;
   }
 }
 
-export function drawIndicators(pen: Pen, { box, alphas }: PTopic): void {
+export function drawIndicators(pen: Pen, { box, opacities }: Topic): void {
   const { indicators, indicatorKinds } = box.measures;
   if (!indicators) return;
   const { left, top } = box.rect;
-  pen.fade(alphas[ITEM_LAYER.icons]);
+  pen.fade(opacities[ITEM_LAYER.icons]);
   putPlace(left + indicators.left, top + indicators.top, INDICATOR_SIZE, INDICATOR_SIZE);
   for (const kind of indicatorKinds) {
     pen.image(indicatorPicture(kind), place);
@@ -72,13 +72,13 @@ export function drawIndicators(pen: Pen, { box, alphas }: PTopic): void {
 export type ImageRunner = (picture: Picture, position: MapPoint, width: number, height: number) => void;
 
 /** Calls `runImage` for each picture of a topic. */
-export function runImageRunner({ box, icons, myIImage }: PTopic, runImage: ImageRunner): void {
+export function runImageRunner({ box, icons, image: resource }: Topic, runImage: ImageRunner): void {
   const { image, icons: iconArea, indicators, indicatorKinds } = box.measures;
-  const corner = box.rect.LT;
-  if (image && myIImage?.picture) {
+  const corner = box.rect.topLeft;
+  if (image && resource?.picture) {
     const { width, height } = image.getSize().grownBy(-ELEMENT_MARGIN);
-    const start = image.LT.plus(new Point(ELEMENT_MARGIN, ELEMENT_MARGIN));
-    runImage(myIImage.picture, corner.plus(start), width, height);
+    const start = image.topLeft.plus(new Point(ELEMENT_MARGIN, ELEMENT_MARGIN));
+    runImage(resource.picture, corner.plus(start), width, height);
   }
   const runRow = (pictures: readonly (Picture | undefined)[], start: MapPoint, size: number) => {
     pictures.forEach((picture, i) => {
@@ -87,7 +87,8 @@ export function runImageRunner({ box, icons, myIImage }: PTopic, runImage: Image
   };
   if (iconArea) {
     const pictures = icons.map(({ picture }) => picture);
-    runRow(pictures, corner.plus(iconArea.LT).plus(new Point(0, ELEMENT_MARGIN)), ICON_SIZE);
+    runRow(pictures, corner.plus(iconArea.topLeft).plus(new Point(0, ELEMENT_MARGIN)), ICON_SIZE);
   }
-  if (indicators) runRow(indicatorKinds.map(indicatorPicture), corner.plus(indicators.LT), INDICATOR_SIZE);
+  if (indicators)
+    runRow(indicatorKinds.map(indicatorPicture), corner.plus(indicators.topLeft), INDICATOR_SIZE);
 }

@@ -1,7 +1,7 @@
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
-import type { RectF } from '../../foundation/geometry/rect.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
 import { isRightToLeft } from '../../foundation/texts/textDirection.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import type { TextLine } from '../../model/live/measures/textLines.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../canvas/ink.ts';
@@ -11,19 +11,19 @@ import type { Pen } from '../canvas/pen.ts';
 const DROP = 0.05;
 
 /** The left top corner of the first line. */
-function textPosition({ box }: PTopic): MapPoint {
+function textPosition({ box }: Topic): MapPoint {
   const { text, lineHeight } = box.measures;
   return box.position.plus(new Point(text.left, text.top + DROP * lineHeight));
 }
 
 /** Right-to-left lines are aligned to the right. */
-const indentOf = ({ text, width }: TextLine, area: RectF) => (isRightToLeft(text) ? area.width - width : 0);
+const indentOf = ({ text, width }: TextLine, area: Rect) => (isRightToLeft(text) ? area.width - width : 0);
 
-export function drawText(pen: Pen, topic: PTopic): void {
+export function drawText(pen: Pen, topic: Topic): void {
   const { lines, lineStep, font, text: area } = topic.box.measures;
   const { web, alpha } = inkOf(topic.shownFontColor);
   const { x, y } = textPosition(topic);
-  pen.fade(topic.alphas[ITEM_LAYER.text], alpha);
+  pen.fade(topic.opacities[ITEM_LAYER.text], alpha);
   pen.alignText('start', 'top');
   let row = 0;
   for (const line of lines) {
@@ -36,7 +36,7 @@ export function drawText(pen: Pen, topic: PTopic): void {
 export type TextRunner = (offset: Point, text: string, width: number) => void;
 
 /** For the 3D scene. Returns the left top corner of the text, and the width of its widest line. */
-export function runTextRunner(topic: PTopic, runOne: TextRunner): { start: MapPoint; width: number } {
+export function runTextRunner(topic: Topic, runOne: TextRunner): { start: MapPoint; width: number } {
   const { lines, lineHeight, lineStep, text } = topic.box.measures;
   lines.forEach((line, row) => {
     runOne(new Point(indentOf(line, text), row * lineStep + lineHeight), line.text, line.width);

@@ -1,30 +1,30 @@
 import { expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import { PRelationship } from '../../model/live/items/relationship.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import { Relationship } from '../../model/live/items/relationship.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
-import { PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import { ToolTip } from '../tooltip.ts';
-import { hitTestAlternateMenu, maybePositionAlternateMenu } from './alternateMenu.ts';
-import { findInQuickMenuZone, forceQuickMenu, hitTestQuickMenu, maybeQuickMenuByHover } from './quickMenu.ts';
-import { hitTestReaderMenu, maybePositionReaderMenu } from './readerMenu.ts';
+import { hitTestLookupMenu, offerLookupMenu } from './lookupMenu.ts';
+import { findInQuickMenuZone, hitTestQuickMenu, showQuickMenuNear, showQuickMenuOf } from './quickMenu.ts';
+import { hitTestReaderMenu, offerReaderMenu } from './readerMenu.ts';
 import { hitTestReParentMenu, labelOfReParentMenu } from './reParentMenu.ts';
 import { hitTestResizeImageMenu } from './resizeImageMenu.ts';
-import { hitTestTieMenu, maybeTieMenuByHover } from './tieMenu.ts';
+import { hitTestTieMenu, showTieMenuNear } from './tieMenu.ts';
 
 const around = ({ x, y }: Point, distance: number, degrees: number) => {
   const angle = (degrees * Math.PI) / 180;
   return new Point(x + distance * Math.cos(angle), y + distance * Math.sin(angle));
 };
 
-const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuickMenuActionEnum;
+const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = QuickMenuAction;
 
 it('opens the quick menu above a corner, and keeps it open in the whole square', () => {
   const { map, topic } = openTestMap('C\nF');
-  const corner = topic('C').getQMenuPoint(true);
+  const corner = topic('C').getQuickMenuPoint(true);
   const hover = (dx: number, dy: number) => {
     const previous = map.overlays.quickMenu ? topic('C') : null;
-    const item = maybeQuickMenuByHover(map, corner.plus(new Point(dx, dy)), false, previous);
+    const item = showQuickMenuNear(map, corner.plus(new Point(dx, dy)), false, previous);
     return item === topic('C');
   };
   topic('F').box.setPosition(corner.minus(new Point(0, 20)));
@@ -63,7 +63,7 @@ it.each([
 it('takes the nearest corner, the central topic first and the right side, and offers menus on lines only when told', () => {
   const { map, topic, settings } = openTestMap('C\nF');
   topic('F').box.setPosition(topic('C').box.position);
-  const corner = topic('C').getQMenuPoint(true);
+  const corner = topic('C').getQuickMenuPoint(true);
   const found = findInQuickMenuZone(map, corner, 30, false);
   expect([found?.item === topic('C'), found?.right]).toEqual([true, true]);
   expect(findInQuickMenuZone(map, topic('C').box.center, 1, false)).toBeNull();
@@ -74,8 +74,8 @@ it('takes the nearest corner, the central topic first and the right side, and of
   expect(findInQuickMenuZone(map, corner.plus(below), 30, false)?.item === topic('F')).toBe(true);
 
   topic('F').box.setPosition(new Point(900, 0));
-  const line = new PRelationship(map, topic('C'), topic('F'));
-  const isOffered = () => findInQuickMenuZone(map, line.getQMenuPoint(), 22, false)?.item === line;
+  const line = new Relationship(map, topic('C'), topic('F'));
+  const isOffered = () => findInQuickMenuZone(map, line.getQuickMenuPoint(), 22, false)?.item === line;
   expect(isOffered()).toBe(false);
   settings.quickRB = true;
   expect(isOffered()).toBe(true);
@@ -83,14 +83,14 @@ it('takes the nearest corner, the central topic first and the right side, and of
 
 it('doubles the menus for fingers and keeps their size at every zoom', () => {
   const { map, topic, screen } = openTestMap('C');
-  forceQuickMenu(map, topic('C'));
+  showQuickMenuOf(map, topic('C'));
   const { quickMenu } = map.overlays;
   // The menu doesn't cover the topic, which a finger must reach too.
-  expect(quickMenu?.distanceTo(topic('C').getQMenuPoint(true))).toBeGreaterThan(44);
+  expect(quickMenu?.distanceTo(topic('C').getQuickMenuPoint(true))).toBeGreaterThan(44);
   const isHit = (distance: number) =>
     hitTestQuickMenu(map, around(quickMenu ?? new Point(), distance, 0)) !== none;
   expect([isHit(43), isHit(45)]).toEqual([true, false]);
-  screen.scaleXY = 2;
+  screen.scale = 2;
   expect([isHit(21), isHit(23)]).toEqual([true, false]);
 });
 
@@ -100,7 +100,7 @@ it.each([
 ])('opens the menu for fingers %s', (_where, y, side) => {
   const { map, topic } = openTestMap('C');
   topic('C').box.setCenter(new Point(300, y));
-  forceQuickMenu(map, topic('C'));
+  showQuickMenuOf(map, topic('C'));
   const { quickMenu } = map.overlays;
   expect(Math.sign((quickMenu?.y ?? y) - y)).toBe(side);
   expect(quickMenu?.x).toBeGreaterThan(topic('C').box.rect.right);
@@ -112,11 +112,11 @@ it('puts the dot on a tie, but not on topics and collapse signs', () => {
   const { tie } = topic('A').box;
   if (!tie) throw new Error('No tie');
   const middle = tie.from.plus(tie.to).dividedBy(2);
-  expect(maybeTieMenuByHover(map, middle, false) === topic('A')).toBe(true);
+  expect(showTieMenuNear(map, middle, false) === topic('A')).toBe(true);
   expect(hitTestTieMenu(map, middle.plus(new Point(12, 0)))).toBe(true);
   expect(hitTestTieMenu(map, middle.plus(new Point(13, 0)))).toBe(false);
   for (const covered of [tie.from.plus(new Point(5, 0)), topic('A').box.center, new Point(0, 900)]) {
-    expect(maybeTieMenuByHover(map, covered, false)).toBeNull();
+    expect(showTieMenuNear(map, covered, false)).toBeNull();
     expect(map.overlays.tieMenu).toBeNull();
   }
 });
@@ -130,7 +130,7 @@ it('hits the rings between their edges, and the frame of a picture where it can 
   const words = [0, 30, 50, 70].map((distance) => labelOfReParentMenu(map, new Point(distance, 0)));
   expect(words).toEqual(['', 'Make it a subtopic', 'Put it beside', '']);
 
-  map.overlays.resizeImageMenu = new RectF(0, 0, 100, 60);
+  map.overlays.resizeImageMenu = new Rect(0, 0, 100, 60);
   const isHit = (x: number, y: number) => hitTestResizeImageMenu(map, new Point(x, y));
   expect([isHit(105, -5), isHit(95, 65), isHit(-5, 62)]).toEqual([true, true, true]);
   expect([isHit(106, 30), isHit(0, 30), isHit(50, 0), isHit(50, 30)]).toEqual([false, false, false, false]);
@@ -139,13 +139,13 @@ it('hits the rings between their edges, and the frame of a picture where it can 
 it('offers web content to visitors only, and lights the button under the pointer', () => {
   const { map, topic, settings } = openTestMap('C');
   map.selectedItems.push(topic('C'));
-  expect(maybePositionAlternateMenu(map, 0)).toBeNull();
+  expect(offerLookupMenu(map, 0)).toBeNull();
   settings.isAnonymousUser = true;
   map.surroundings.enrichmentIsOn = () => true;
-  expect(maybePositionAlternateMenu(map, 0) === topic('C')).toBe(true);
+  expect(offerLookupMenu(map, 0) === topic('C')).toBe(true);
   const { box } = topic('C');
   const hit = (dx: number, dy: number) =>
-    hitTestAlternateMenu(map, new Point(box.center.x + dx, box.rect.top + dy));
+    hitTestLookupMenu(map, new Point(box.center.x + dx, box.rect.top + dy));
   expect([hit(-50, -60), hit(50, -20), hit(0, -40)]).toEqual([100, 1, 0]);
   // The menu follows the topic, which an undo may move.
   box.setPosition(new Point(300, 200));
@@ -160,10 +160,10 @@ it('shows the toolbar of the viewer, with words for its buttons', () => {
     tip.update(new Point(x, y), map, new Point(x, y));
     return [action, tip.label];
   };
-  maybePositionReaderMenu(map);
+  offerReaderMenu(map);
   expect(point(10, 50)).toEqual([0, '']);
   settings.glassen = 1;
-  maybePositionReaderMenu(map);
+  offerReaderMenu(map);
   expect(point(10, 0)).toEqual([1, 'back to UserSpace']);
   expect(point(10, 32)).toEqual([1, 'back to UserSpace']);
   expect(point(10, 50)).toEqual([2, 'Zoom In']);
@@ -177,7 +177,7 @@ it('shows the toolbar of the viewer, with words for its buttons', () => {
   }
   // On touch screens, the page has buttons of its own.
   vi.stubGlobal('matchMedia', () => ({ matches: true }));
-  maybePositionReaderMenu(map);
+  offerReaderMenu(map);
   vi.unstubAllGlobals();
   expect(map.overlays.readerMenu).toBe(false);
 });

@@ -1,27 +1,27 @@
 /** The round menu at a topic's corner: draw out a relationship, draw out a topic, or see the topic's options. */
-import { Math2 } from '../../foundation/geometry/numbers.ts';
+import { MathUtils } from '../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
-import type { IBalloonable } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import { topicAt } from '../../model/live/hitTests.ts';
+import type { TopicHost } from '../../model/live/item.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { topicsFromTop } from '../../model/live/walks.ts';
-import { PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { canvasPicture } from '../canvas/sprites.ts';
 import { onScreen, squareAround } from './menuScale.ts';
 
-const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuickMenuActionEnum;
+const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = QuickMenuAction;
 
 /** The gap between a touched topic and its menu, in map units. */
 const CLEARANCE = 4;
 /** What the page's tools take at the upper and left edges of the window, in page pixels. */
 const TOOLS = { height: 64, width: 60 };
 
-const radiusOf = (map: PMapDocument) => onScreen(map, map.ports.settings.quickMenuRadius);
+const radiusOf = (map: MindMap) => onScreen(map, map.ports.settings.quickMenuRadius);
 
 /** The angles of a button: above `from`, up to and including `to`. In degrees, clockwise from the left. */
-type Sector = readonly [action: PQuickMenuActionEnum, from: number, to: number];
+type Sector = readonly [action: QuickMenuAction, from: number, to: number];
 
 const SECTORS: Record<'right' | 'left', readonly Sector[]> = {
   right: [
@@ -35,17 +35,17 @@ const SECTORS: Record<'right' | 'left', readonly Sector[]> = {
 };
 
 /** The button under a point. */
-export function hitTestQuickMenu(map: PMapDocument, point: MapPoint): PQuickMenuActionEnum {
+export function hitTestQuickMenu(map: MindMap, point: MapPoint): QuickMenuAction {
   const { quickMenu: center, quickMenuRight } = map.overlays;
   if (!center || center.distanceTo(point) > radiusOf(map)) return none;
-  const angle = Math2.radToDeg(point.angle(center));
+  const angle = MathUtils.radToDeg(point.angle(center));
   const sectors = SECTORS[quickMenuRight ? 'right' : 'left'];
   const sector = sectors.find(([, from, to]) => angle > from && angle <= to);
   return sector ? sector[0] : createTopicByDrag;
 }
 
 /** Offsets of the buttons' centres from the menu's, in radii. */
-const BUTTONS: Partial<Record<PQuickMenuActionEnum, Point>> = {
+const BUTTONS: Partial<Record<QuickMenuAction, Point>> = {
   [createRelationshipByDrag]: new Point(-0.22, -0.5),
   [createTopicByDrag]: new Point(0.45, 0.19),
   [menuOptions]: new Point(-0.4, 0.4),
@@ -53,8 +53,8 @@ const BUTTONS: Partial<Record<PQuickMenuActionEnum, Point>> = {
 
 /** The circle around a button, for the guided tour; none while the menu is closed. */
 export function getQuickMenuActionGeometry(
-  map: PMapDocument,
-  action: PQuickMenuActionEnum,
+  map: MindMap,
+  action: QuickMenuAction,
 ): { center: MapPoint; radius: number } | null {
   const { quickMenu, quickMenuRight } = map.overlays;
   const offset = BUTTONS[action];
@@ -69,12 +69,12 @@ export function getQuickMenuActionGeometry(
  * Opens the menu when the pointer comes near the corner of an item, and closes it when the pointer leaves. Returns the item
  * whose menu is open; `previous` is the result of the last call.
  */
-export function maybeQuickMenuByHover(
-  map: PMapDocument,
+export function showQuickMenuNear(
+  map: MindMap,
   point: MapPoint,
   isTouch: boolean,
-  previous: IBalloonable | null,
-): IBalloonable | null {
+  previous: TopicHost | null,
+): TopicHost | null {
   const { overlays } = map;
   const radius = radiusOf(map);
   if (overlays.quickMenu) {
@@ -91,7 +91,7 @@ export function maybeQuickMenuByHover(
 
   const found = findInQuickMenuZone(map, point, radius, isTouch);
   if (!found) return null;
-  if (!isTouch && getIntersectedPTopic(map, point)) {
+  if (!isTouch && topicAt(map, point)) {
     close(map);
     return null;
   }
@@ -106,11 +106,12 @@ export function maybeQuickMenuByHover(
  * right upper one, unless the menu would leave the window there or lie beneath the page's tools. Where neither side has
  * room, it moves in over the topic.
  */
-export function forceQuickMenu<T extends IBalloonable>(map: PMapDocument, item: T): T {
+export function showQuickMenuOf<T extends TopicHost>(map: MindMap, item: T): T {
   const { screen } = map;
   const radius = radiusOf(map);
-  const way = Math.SQRT1_2 * radius + CLEARANCE;
-  const above = (right: boolean) => item.getQMenuPoint(right).plus(new Point(right ? way : -way, -way));
+  const direction = Math.SQRT1_2 * radius + CLEARANCE;
+  const above = (right: boolean) =>
+    item.getQuickMenuPoint(right).plus(new Point(right ? direction : -direction, -direction));
   const edgeOf = (side: boolean) =>
     screen.getCurrentMatrix().transform(above(side).plus(new Point(side ? radius : -radius, -radius)));
   const edge = edgeOf(true);
@@ -118,40 +119,40 @@ export function forceQuickMenu<T extends IBalloonable>(map: PMapDocument, item: 
   const right = beyond === 0 || edgeOf(false).x < TOOLS.width;
   open(map, { item, right }, true);
   // The lower corner lies opposite the upper one of the other side.
-  const below = () => item.getRefCenter().times(2).minus(above(!right));
+  const below = () => item.getAnchor().times(2).minus(above(!right));
   const place = edge.y >= TOOLS.height ? above(right) : below();
-  map.overlays.quickMenu = place.minus(new Point(right ? beyond / screen.scaleXY : 0, 0));
+  map.overlays.quickMenu = place.minus(new Point(right ? beyond / screen.scale : 0, 0));
   return item;
 }
 
 export interface MenuPlace {
-  item: IBalloonable;
+  item: TopicHost;
   /** At its right corner, else at the left one. */
   right: boolean;
 }
 
-function open(map: PMapDocument, { item, right }: MenuPlace, isTouch: boolean): void {
+function open(map: MindMap, { item, right }: MenuPlace, isTouch: boolean): void {
   map.ports.settings.actionWasFinger = isTouch;
-  map.overlays.quickMenu = item.getQMenuPoint(right);
+  map.overlays.quickMenu = item.getQuickMenuPoint(right);
   map.overlays.quickMenuRight = right;
   map.overlays.quickMenuAction = none;
 }
 
-function close(map: PMapDocument): void {
+function close(map: MindMap): void {
   map.overlays.quickMenu = null;
   map.overlays.quickMenuAction = none;
 }
 
 /** The item whose menu would open there. `extraArea` also takes the inside of topics. */
 export function findInQuickMenuZone(
-  map: PMapDocument,
+  map: MindMap,
   point: MapPoint,
   radius: number,
   extraArea: boolean,
 ): MenuPlace | null {
   const topic = findTopic(map, point, radius, extraArea);
   if (topic || !map.ports.settings.quickRB) return topic;
-  const isNear = (item: IBalloonable) => item.isVisible && item.isInQuickMenuZone(point, radius, true);
+  const isNear = (item: TopicHost) => item.isVisible && item.isInQuickMenuZone(point, radius, true);
   const line = map.relationships.find(isNear);
   if (line) return { item: line, right: true };
   for (const { boundaries } of topicsFromTop(map)) {
@@ -165,7 +166,7 @@ export function findInQuickMenuZone(
  * Runs at every move of the pointer, so topics that are further away are skipped quickly. If the map is zoomed out, many
  * corners are within reach: the nearest one counts.
  */
-function findTopic(map: PMapDocument, point: MapPoint, radius: number, extraArea: boolean): MenuPlace | null {
+function findTopic(map: MindMap, point: MapPoint, radius: number, extraArea: boolean): MenuPlace | null {
   let nearest: MenuPlace | null = null;
   let shortest = Number.POSITIVE_INFINITY;
   for (const topic of map.topics) {
@@ -177,7 +178,7 @@ function findTopic(map: PMapDocument, point: MapPoint, radius: number, extraArea
     const left = !right && topic.isInQuickMenuZone(point, radius, false);
     const isAtCorner = right || left;
     if (!isAtCorner && !(extraArea && rect.contains(point))) continue;
-    const distance = isAtCorner ? topic.getQMenuPoint(right).distanceTo(point) : Number.POSITIVE_INFINITY;
+    const distance = isAtCorner ? topic.getQuickMenuPoint(right).distanceTo(point) : Number.POSITIVE_INFINITY;
     if (nearest && distance >= shortest) continue;
     nearest = { item: topic, right: !left };
     shortest = distance;
@@ -192,13 +193,13 @@ const isInSquare = (point: Point, center: Point, half: number) =>
 const CELL = 88;
 const COLUMNS = [none, menuOptions, createRelationshipByDrag, createTopicByDrag];
 
-export function drawQuickMenu(pen: Pen, map: PMapDocument): void {
+export function drawQuickMenu(pen: Pen, map: MindMap): void {
   const { quickMenu, quickMenuRight, quickMenuAction } = map.overlays;
   if (!quickMenu) return;
   const radius = radiusOf(map);
   // The sheets are named after the side of the menu on which the topic lies.
   const sheet = canvasPicture(quickMenuRight ? 'mySprite_qmenuleft2x' : 'mySprite_qmenuright2x');
   const row = map.ports.settings.actionDown ? 1 : 0;
-  const cell = new RectF(COLUMNS.indexOf(quickMenuAction) * CELL, row * CELL, CELL, CELL);
+  const cell = new Rect(COLUMNS.indexOf(quickMenuAction) * CELL, row * CELL, CELL, CELL);
   pen.sprite(sheet, cell, squareAround(quickMenu, radius));
 }

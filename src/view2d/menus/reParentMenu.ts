@@ -1,30 +1,30 @@
 /** Two rings around the place where a topic was dropped on another. A tap on the inner one makes it a child of that topic. */
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { onScreen } from './menuScale.ts';
 import { BESIDE, drawSign, HANG } from './signs.ts';
 
 /** Width of each ring, and radius of the disc that they leave free. */
-const widthOf = (map: PMapDocument) => onScreen(map, map.ports.settings.reParentMenuRadius);
+const widthOf = (map: MindMap) => onScreen(map, map.ports.settings.reParentMenuRadius);
 
 /** The distance of a point from the middle, in widths of a ring. */
-const ringsTo = (map: PMapDocument, point: MapPoint): number =>
+const ringsTo = (map: MindMap, point: MapPoint): number =>
   (map.overlays.reParentMenu?.distanceTo(point) ?? 0) / widthOf(map);
 
-export function hitTestReParentMenu(map: PMapDocument, point: MapPoint): boolean {
+export function hitTestReParentMenu(map: MindMap, point: MapPoint): boolean {
   const rings = ringsTo(map, point);
   return rings > 1 && rings < 2;
 }
 
 /** The tip for a place in the menu: what a tap there does. */
-export function labelOfReParentMenu(map: PMapDocument, point: MapPoint): string {
+export function labelOfReParentMenu(map: MindMap, point: MapPoint): string {
   if (hitTestReParentMenu(map, point)) return 'Make it a subtopic';
   const rings = ringsTo(map, point);
   return rings > 1 && rings < 3 ? 'Put it beside' : '';
 }
 
-export function drawReParentMenu(pen: Pen, map: PMapDocument): void {
+export function drawReParentMenu(pen: Pen, map: MindMap): void {
   const { reParentMenu: center } = map.overlays;
   if (!center) return;
   const width = widthOf(map);

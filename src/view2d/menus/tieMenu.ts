@@ -1,21 +1,21 @@
 /** The red dot on the tie to a topic's parent: pressing it detaches the topic. */
 import type { MapPoint } from '../../foundation/geometry/point.ts';
-import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { topicAt } from '../../model/live/hitTests.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { onScreen } from './menuScale.ts';
 import { CUT, drawSign } from './signs.ts';
 
-const radiusOf = (map: PMapDocument) => onScreen(map, map.ports.settings.tieMenuRadius);
+const radiusOf = (map: MindMap) => onScreen(map, map.ports.settings.tieMenuRadius);
 
-export function hitTestTieMenu(map: PMapDocument, point: MapPoint): boolean {
+export function hitTestTieMenu(map: MindMap, point: MapPoint): boolean {
   const { tieMenu } = map.overlays;
   return tieMenu !== null && tieMenu.distanceTo(point) <= radiusOf(map);
 }
 
 /** If there is a tie at the point, shows the dot there and returns the tie's topic. Otherwise hides the dot. */
-export function maybeTieMenuByHover(map: PMapDocument, point: MapPoint, isTouch: boolean): PTopic | null {
+export function showTieMenuNear(map: MindMap, point: MapPoint, isTouch: boolean): Topic | null {
   const topic = findTie(map, point);
   map.overlays.tieMenu = topic && point.getCopy();
   if (topic) map.ports.settings.actionWasFinger = isTouch;
@@ -24,25 +24,25 @@ export function maybeTieMenuByHover(map: PMapDocument, point: MapPoint, isTouch:
 
 /** Finds a topic whose tie passes within this radius, and the place on the tie. Also for programs with a menu of their own. */
 export function findInTieMenuZone(
-  map: PMapDocument,
+  map: MindMap,
   point: MapPoint,
   radius: number,
-): { readonly topic: PTopic; readonly place: MapPoint } | null {
+): { readonly topic: Topic; readonly place: MapPoint } | null {
   for (const topic of map.topics) {
-    const place = topic.box.getIntersectedTie(point, radius);
+    const place = topic.box.tieMiddleNear(point, radius);
     if (place) return { topic, place };
   }
   return null;
 }
 
 /** Ignores ties that are covered by a topic or a collapse sign. */
-function findTie(map: PMapDocument, point: MapPoint): PTopic | null {
+function findTie(map: MindMap, point: MapPoint): Topic | null {
   const topic = findInTieMenuZone(map, point, radiusOf(map))?.topic;
-  if (!topic || topic.pTarent?.box.isIntersectedCollapsedElement(point)) return null;
-  return getIntersectedPTopic(map, point) ? null : topic;
+  if (!topic || topic.parentTopic?.box.isCollapseSignHit(point)) return null;
+  return topicAt(map, point) ? null : topic;
 }
 
-export function drawTieMenu(pen: Pen, map: PMapDocument): void {
+export function drawTieMenu(pen: Pen, map: MindMap): void {
   const { tieMenu } = map.overlays;
   if (!tieMenu) return;
   pen.setAlpha(0.8);

@@ -1,4 +1,4 @@
-import { IMapItem, type MapItem } from '../../model/live/item.ts';
+import { type MapItem, MapObject } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 
@@ -6,8 +6,8 @@ import { isMapItem } from '../../model/live/walks.ts';
 export function changedItems({ cells }: Changes): Set<MapItem> {
   const items = new Set<MapItem>();
   for (const { owner } of cells.keys()) {
-    const item = owner.ancestor ?? owner;
-    if (item instanceof IMapItem && isMapItem(item)) items.add(item);
+    const item = owner.recordOwner ?? owner;
+    if (item instanceof MapObject && isMapItem(item)) items.add(item);
   }
   return items;
 }

@@ -10,8 +10,8 @@ function fade(items: readonly MapItem[], opacitiesAt: typeof fadingIn): Stage[] 
     {
       duration: CHANGE_MS,
       show(values, elapsed) {
-        const opacities = opacitiesAt(elapsed, CHANGE_MS);
-        for (const item of items) values.fade(item, ...opacities);
+        const fading = opacitiesAt(elapsed, CHANGE_MS);
+        for (const item of items) values.fade(item, ...fading);
       },
     },
   ];

@@ -4,14 +4,14 @@ import { quadEaseInOut } from '../../foundation/easing.ts';
 import { Bezier } from '../../foundation/geometry/bezier.ts';
 import { type MapPoint, PolarPoint } from '../../foundation/geometry/point.ts';
 import { isRelationship } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import type { Property } from '../../model/properties/property.ts';
 import { interpolatedColor } from '../../presentation/liveliness/colorTween.ts';
 import {
   CHANGE_MS,
   interpolatedNumber,
-  interpolatedPP,
+  interpolatedPolar,
   pointBy,
 } from '../../presentation/liveliness/tweens.ts';
 import { changedItems } from './changedItems.ts';
@@ -37,10 +37,10 @@ const allTogether = (steps: readonly Step[], inAll = duration): readonly Stage[]
 
 /** Moves topics and control points to their new places. After a swipe, `flight` says how. */
 export const glide: Motion = (changes, map) => {
-  const way = changes.flight ?? { ease: quadEaseInOut, duration };
-  const between: Between = (from, to, elapsed) => pointBy(way.ease)(from, to, elapsed, way.duration);
+  const path = changes.flight ?? { ease: quadEaseInOut, duration };
+  const between: Between = (from, to, elapsed) => pointBy(path.ease)(from, to, elapsed, path.duration);
   const steps = [...topicSteps(changes, between), ...handleSteps(changes, between)];
-  return allTogether([...steps, ...transparencySteps(changes, map)], way.duration);
+  return allTogether([...steps, ...transparencySteps(changes, map)], path.duration);
 };
 
 type Between = (from: MapPoint, to: MapPoint, elapsed: number) => MapPoint;
@@ -70,15 +70,17 @@ function handleSteps(changes: NotedChanges, between: Between): Step[] {
       const before = changes.cells.get(cell);
       // The value may be the same, and only no longer automatic.
       if (!before || before.value === cell.getValue()) return [];
-      const from = before.isAutomatic ? null : PolarPoint.parseN(String(before.value));
-      const way = line.getLine(cp, from ?? null, line.bezier.getCPP(cp));
+      const from = before.isAutomatic ? null : PolarPoint.parseOptional(String(before.value));
+      const way = line.getControlPointPath(cp, from ?? null, line.bezier.getOffset(cp));
       const end = cell.getValue();
-      return [(_, elapsed) => cell.getValue() === end && line.setCP(cp, between(way.p1, way.p2, elapsed))];
+      return [
+        (_, elapsed) => cell.getValue() === end && line.setControlPoint(cp, between(way.p1, way.p2, elapsed)),
+      ];
     });
   });
 }
 
-function transparencySteps({ cells }: NotedChanges, map: PMapDocument): Step[] {
+function transparencySteps({ cells }: NotedChanges, map: MindMap): Step[] {
   return [map.bgimageTransparency, map.fgimageTransparency].flatMap((cell): Step[] => {
     const before = Number(cells.get(cell as Property<unknown>)?.value);
     if (Number.isNaN(before)) return [];
@@ -93,24 +95,24 @@ const COLORS: ReadonlySet<string> = new Set(['fillColor', 'lineColor', 'fontColo
 /** Blends changed colours, also of items that follow the colour of another one. */
 export const blend: Motion = ({ cells }) => {
   /** Cells by their old and new colour, since most change from the same colour to the same other one. */
-  const ways = new Map<string, { from: HSLColor; to: HSLColor; cells: Property<unknown>[] }>();
+  const paths = new Map<string, { from: HSLColor; to: HSLColor; cells: Property<unknown>[] }>();
   for (const [cell, { value }] of cells) {
     if (!COLORS.has(cell.name)) continue;
     const [from, to] = [String(value), String(cell.getValue())];
-    const way = ways.get(`${from} ${to}`) ?? {
-      from: HSLColor.fromOVColor(from),
-      to: HSLColor.fromOVColor(to),
+    const way = paths.get(`${from} ${to}`) ?? {
+      from: HSLColor.fromHex(from),
+      to: HSLColor.fromHex(to),
       cells: [],
     };
-    ways.set(`${from} ${to}`, way);
+    paths.set(`${from} ${to}`, way);
     way.cells.push(cell);
   }
   return allTogether(
     Array.from(
-      ways.values(),
+      paths.values(),
       ({ from, to, cells: colored }): Step =>
         (values, elapsed) => {
-          const color = interpolatedColor(from, to, elapsed, duration).toOVColor();
+          const color = interpolatedColor(from, to, elapsed, duration).toHex();
           for (const cell of colored) values.value(cell, color);
         },
     ),
@@ -121,16 +123,16 @@ export const blend: Motion = ({ cells }) => {
 export const grow: Motion = ({ created }) =>
   allTogether(
     [...created].filter(isRelationship).map((line): Step => {
-      const [start1, start2] = [Bezier.forMoverControlPPoint(), Bezier.forMoverControlPPoint()];
+      const [start1, start2] = [Bezier.previewOffset(), Bezier.previewOffset()];
       // A relationship from an item to itself is an open loop from the beginning.
-      if (line.isReflection) start2.thisAddAngle(-Math.PI / 2);
-      const end1 = turnedLeast(line.bezier.getCPP(1), start1);
-      const end2 = turnedLeast(line.bezier.getCPP(2), start2);
+      if (line.isLoop) start2.turnBy(-Math.PI / 2);
+      const end1 = nearestTurn(line.bezier.getOffset(1), start1);
+      const end2 = nearestTurn(line.bezier.getOffset(2), start2);
       return (values, elapsed) =>
         values.bend(
           line,
-          interpolatedPP(start1, end1, elapsed, duration),
-          interpolatedPP(start2, end2, elapsed, duration),
+          interpolatedPolar(start1, end1, elapsed, duration),
+          interpolatedPolar(start2, end2, elapsed, duration),
         );
     }),
   );
@@ -138,5 +140,5 @@ export const grow: Motion = ({ created }) =>
 const ROUND = 2 * Math.PI;
 
 /** The same offset, with its angle changed by full turns until it is nearest to that of `from`. */
-export const turnedLeast = ({ angle, distance }: PolarPoint, from: PolarPoint): PolarPoint =>
+export const nearestTurn = ({ angle, distance }: PolarPoint, from: PolarPoint): PolarPoint =>
   new PolarPoint(angle - ROUND * Math.round((angle - from.angle) / ROUND), distance);

@@ -1,10 +1,10 @@
 /** Moves topics that make room for others, and relationships that take another route, during the animation of an edit. */
 import { clamp } from '../../foundation/geometry/numbers.ts';
-import type { RectF } from '../../foundation/geometry/rect.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { haveSameSize } from '../../model/live/measures/boxOf.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import { CHANGE_MS, interpolatedP } from '../../presentation/liveliness/tweens.ts';
+import { CHANGE_MS, interpolatedPoint } from '../../presentation/liveliness/tweens.ts';
 import type { Stage } from './motion.ts';
 import { isStillAt } from './overtaken.ts';
 import type { PassingValues } from './passingValues.ts';
@@ -27,14 +27,14 @@ function moveDisplacedTopics({ boxes, parents }: NotedChanges): Transition | und
     for (const { topic, from, to } of moves) {
       // If it is anywhere else, the user has started to drag it meanwhile.
       if (isStillAt(topic, from) || isStillAt(topic, to)) {
-        values.place(topic, interpolatedP(from, to, part, 1));
+        values.place(topic, interpolatedPoint(from, to, part, 1));
       }
     }
   };
 }
 
 const lengthOf = (stages: readonly Stage[]) => stages.reduce((sum, { duration }) => sum + duration, 0);
-const sizeOf = ({ width, height }: RectF) => width * height;
+const sizeOf = ({ width, height }: Rect) => width * height;
 
 /** Whether any topic takes less room than before. */
 const isShrinking = ({ boxes }: NotedChanges) =>
@@ -61,11 +61,11 @@ export function withMoves(
   };
   if (stages.length === 0)
     return [{ duration: CHANGE_MS, show: (values, elapsed) => move(values, elapsed / CHANGE_MS) }];
-  const oldLook = lengthOf(stages.filter(({ isBefore }) => isBefore));
-  const newLook = lengthOf(stages) - oldLook;
-  const wait = isShrinking(changes) && newLook > 0 ? oldLook : 0;
-  const duration = Math.min(CHANGE_MS, wait > 0 ? newLook : oldLook || newLook);
-  let start = -wait;
+  const stagesBefore = lengthOf(stages.filter(({ isBefore }) => isBefore));
+  const stagesAfter = lengthOf(stages) - stagesBefore;
+  const delay = isShrinking(changes) && stagesAfter > 0 ? stagesBefore : 0;
+  const duration = Math.min(CHANGE_MS, delay > 0 ? stagesAfter : stagesBefore || stagesAfter);
+  let start = -delay;
   return stages.map((stage) => {
     const before = start;
     start += stage.duration;

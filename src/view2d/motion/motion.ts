@@ -1,4 +1,4 @@
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import type { PassingValues } from './passingValues.ts';
 
@@ -16,4 +16,4 @@ export interface Stage {
  * Returns the animation for a change that was made: stages, which run one after the other. Then the map's real state is shown;
  * without any stage, at once.
  */
-export type Motion = (changes: NotedChanges, map: PMapDocument) => readonly Stage[];
+export type Motion = (changes: NotedChanges, map: MindMap) => readonly Stage[];

@@ -2,19 +2,19 @@ import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
-import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
+import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { fontCommands } from '../../model/live/formats/formats.ts';
-import { calcRelationships } from '../../model/live/relationships/relationshipGeometry.ts';
+import { updateRelationships } from '../../model/live/relationships/relationshipGeometry.ts';
 import { select } from '../../model/live/testing/commands.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { shownOf } from '../testing/shownOf.ts';
 
 test('topics glide aside for one that grows, and back with undo', () => {
   const { map, frames, stack, comeToRest } = openWithHistory('C');
   const topics = [1, 2, 3].map(() => {
     select(map, 'C');
-    return createTopicByUser(map, PUserWantedTopicType.child);
+    return createTopicForUser(map, NewTopicKind.child);
   });
   comeToRest();
   const shown = shownOf(map);
@@ -41,7 +41,7 @@ test('no topic is seen to cover another while one grows and shrinks', () => {
   const { map, frames, stack, comeToRest } = openWithHistory('C');
   const topics = [1, 2, 3, 4, 5, 6, 7].flatMap(() => {
     select(map, 'C');
-    return createTopicByUser(map, PUserWantedTopicType.child) ?? [];
+    return createTopicForUser(map, NewTopicKind.child) ?? [];
   });
   comeToRest();
   const shown = shownOf(map);
@@ -62,11 +62,11 @@ test('no topic is seen to cover another while one grows and shrinks', () => {
 test('a line that is led another way swings over to it, and back with undo', () => {
   const { map, topic, frames, stack, comeToRest } = openWithHistory('C\nA\nB\nD');
   for (const [i, name] of ['A', 'B', 'D'].entries()) topic(name).box.setCenter(new Point(300 * i, 1000));
-  const line = createRelation(map, topic('D'), topic('A'));
+  const line = createRelationship(map, topic('D'), topic('A'));
   comeToRest();
   const shown = shownOf(map);
   const height = () => {
-    calcRelationships(map);
+    updateRelationships(map);
     return line?.getPoint50().y ?? Number.NaN;
   };
   for (const change of [() => changeText(topic('B'), 'line\n'.repeat(12)), () => stack.undo()]) {

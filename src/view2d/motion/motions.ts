@@ -1,4 +1,4 @@
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import type { AnimationName } from '../../model/properties/editEnums.ts';
 import { animationNameOf } from '../../model/properties/edits.ts';
@@ -25,7 +25,7 @@ const MOTIONS: Readonly<Record<AnimationName, Motion>> = {
   exchangeForeground,
 };
 
-export function stagesOf(changes: NotedChanges, map: PMapDocument): readonly Stage[] {
+export function stagesOf(changes: NotedChanges, map: MindMap): readonly Stage[] {
   const showing = animationNameOf(changes.kind, changes.cause);
   const stages = MOTIONS[showing](changes, map);
   // Other users' changes without an animation are shown at once.

@@ -5,7 +5,7 @@ import {
   crossFadingIn,
   crossFadingOut,
   FADING_LAYERS,
-  type IAlphaville,
+  type Fadable,
   ITEM_LAYER,
   MAP_LAYER,
 } from '../../presentation/liveliness/fades.ts';
@@ -13,7 +13,7 @@ import { CHANGE_MS } from '../../presentation/liveliness/tweens.ts';
 import { changedItems } from './changedItems.ts';
 import type { Motion, Stage } from './motion.ts';
 
-function inTurn(fading: Iterable<IAlphaville>, layers: readonly number[]): readonly Stage[] {
+function inTurn(fading: Iterable<Fadable>, layers: readonly number[]): readonly Stage[] {
   const items = [...new Set(fading)];
   if (items.length === 0) return [];
   const duration = CHANGE_MS / 2;
@@ -56,9 +56,9 @@ export const fadeMovedBranches: Motion = ({ parents }) =>
 /** For boundaries that enclose other topics than before. */
 export const fadeBoundaries: Motion = ({ changeNotes }, { boundaries }) => {
   const before = changeNotes.asBefore(
-    () => new Map(boundaries.map((boundary) => [boundary, boundary.parents])),
+    () => new Map(boundaries.map((boundary) => [boundary, boundary.enclosed])),
   );
-  const isChanged = (item: MapItem) => isBoundary(item) && before.get(item) !== item.parents;
+  const isChanged = (item: MapItem) => isBoundary(item) && before.get(item) !== item.enclosed;
   return inTurn(boundaries.filter(isChanged), FADING_LAYERS.all);
 };
 

@@ -1,15 +1,15 @@
 /** The animations for replaced pictures and icons: the old ones fade out, and then the new ones fade in. */
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import type { PIcon } from '../../model/live/pictures/resources.ts';
+import type { IconResource } from '../../model/live/pictures/resources.ts';
 import {
-  type Alpha,
+  type Fadable,
   fadingIn,
   fadingOut,
-  type IAlphaville,
   ITEM_LAYER,
   MAP_LAYER,
+  type Opacity,
 } from '../../presentation/liveliness/fades.ts';
 import { CHANGE_MS } from '../../presentation/liveliness/tweens.ts';
 import type { Motion, Stage } from './motion.ts';
@@ -17,35 +17,35 @@ import type { PassingValues } from './passingValues.ts';
 
 const duration = CHANGE_MS;
 /** The pause between old and new icons, in milliseconds. Undo and redo have none. */
-const PAUSE = 50;
+const DELAY = 50;
 
 export const exchangeIcons: Motion = ({ changeNotes, cause }) => {
-  const [gone, come]: [PIcon[], PIcon[]] = [[], []];
+  const [leaving, arriving]: [IconResource[], IconResource[]] = [[], []];
   for (const { icons } of changeNotes.boxes.keys()) {
-    const before = changeNotes.lists.get(icons) as readonly PIcon[] | undefined;
+    const before = changeNotes.lists.get(icons) as readonly IconResource[] | undefined;
     if (!before) continue;
-    gone.push(...before.filter((icon) => !icons.includes(icon)));
-    come.push(...icons.filter((icon) => !before.includes(icon)));
+    leaving.push(...before.filter((icon) => !icons.includes(icon)));
+    arriving.push(...icons.filter((icon) => !before.includes(icon)));
   }
-  const show = (values: PassingValues, icons: readonly PIcon[], alpha: Alpha) => {
+  const show = (values: PassingValues, icons: readonly IconResource[], alpha: Opacity) => {
     for (const icon of icons) values.revealIcon(icon, alpha);
   };
   const out: Stage = {
     duration,
     isBefore: true,
-    show: (values, elapsed) => show(values, gone, fadingOut(elapsed, duration)[0]),
+    show: (values, elapsed) => show(values, leaving, fadingOut(elapsed, duration)[0]),
   };
-  const pause: Stage = { duration: PAUSE, show: (values) => show(values, come, 0) };
+  const pause: Stage = { duration: DELAY, show: (values) => show(values, arriving, 0) };
   const back: Stage = {
     duration,
-    show: (values, elapsed) => show(values, come, fadingIn(elapsed, duration)[0]),
+    show: (values, elapsed) => show(values, arriving, fadingIn(elapsed, duration)[0]),
   };
   const arrival = cause === 'edit' ? [pause, back] : [back];
-  return [...(gone.length > 0 ? [out] : []), ...(come.length > 0 ? arrival : [])];
+  return [...(leaving.length > 0 ? [out] : []), ...(arriving.length > 0 ? arrival : [])];
 };
 
 const fade = (
-  items: readonly IAlphaville[],
+  items: readonly Fadable[],
   layer: number,
   opacities: typeof fadingIn,
   isBefore = false,
@@ -59,19 +59,19 @@ const fade = (
   },
 });
 
-export const fadeInPictures = (owners: readonly IAlphaville[], layer: number): readonly Stage[] => [
+export const fadeInPictures = (owners: readonly Fadable[], layer: number): readonly Stage[] => [
   fade(owners, layer, fadingIn),
 ];
 
 /** The old images fade out while the new ones load. */
 export const exchangeImages: Motion = ({ changeNotes, cells }) => {
-  const topics: PTopic[] = [...changeNotes.boxes.keys()].filter(({ imageId }) => cells.has(imageId));
+  const topics: Topic[] = [...changeNotes.boxes.keys()].filter(({ imageId }) => cells.has(imageId));
   if (topics.length === 0) return [];
   return [fade(topics, ITEM_LAYER.image, fadingOut, true), fade(topics, ITEM_LAYER.image, fadingIn)];
 };
 
 const exchangeBehindMap =
-  (layer: number, pictureOf: (map: PMapDocument) => unknown): Motion =>
+  (layer: number, pictureOf: (map: MindMap) => unknown): Motion =>
   ({ changeNotes }: NotedChanges, map) => {
     const hadPicture = changeNotes.asBefore(() => pictureOf(map) !== undefined);
     return [...(hadPicture ? [fade([map], layer, fadingOut, true)] : []), fade([map], layer, fadingIn)];

@@ -1,14 +1,14 @@
 /** Tells whether something that is being animated has been changed again: by an edit, another user or a drag. */
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { ChangeNotes } from '../../model/live/changeNotes.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { haveSameSize } from '../../model/live/measures/boxOf.ts';
 
 /** In map units. Shared maps move topics by less than this after each step, so that all pages agree on their places. */
 const UNSEEN = 0.05;
 
-export const isStillAt = ({ box }: PTopic, place: MapPoint): boolean =>
+export const isStillAt = ({ box }: Topic, place: MapPoint): boolean =>
   box.center.minus(place).length < UNSEEN;
 
 /** Whether a later change affects what is still being animated for an earlier one (`moving`). */
@@ -20,7 +20,7 @@ export function isOvertaken(moving: ChangeNotes, { cells, boxes, changeNotes }: 
   );
 }
 
-const hasChanged = (topic: PTopic, before: PTopic['box']['rect']) =>
+const hasChanged = (topic: Topic, before: Topic['box']['rect']) =>
   !isStillAt(topic, before.getCenter()) || !haveSameSize(before, topic.box.rect);
 
 function holdsOthers(list: readonly unknown[], before: readonly unknown[]): boolean {

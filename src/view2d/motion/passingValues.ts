@@ -1,10 +1,10 @@
 import type { MapPoint, PolarPoint } from '../../foundation/geometry/point.ts';
 import { isTopic, type MapItem } from '../../model/live/item.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PIcon } from '../../model/live/pictures/resources.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { IconResource } from '../../model/live/pictures/resources.ts';
 import type { Property } from '../../model/properties/property.ts';
-import { type Alpha, type IAlphaville, setAlphas } from '../../presentation/liveliness/fades.ts';
+import { type Fadable, type Opacity, setOpacities } from '../../presentation/liveliness/fades.ts';
 import type { PassingFrame } from '../passing.ts';
 
 /**
@@ -16,45 +16,45 @@ export class PassingValues implements PassingFrame {
   readonly shown = new Set<object>();
   /** Those of them that are faded out completely. */
   readonly unseen = new Set<object>();
-  readonly #faded = new Set<Alpha[]>();
-  readonly #growing = new Set<PRelationship | PTopic>();
+  readonly #faded = new Set<Opacity[]>();
+  readonly #growing = new Set<Relationship | Topic>();
 
-  place(topic: PTopic, center: MapPoint): void {
+  place(topic: Topic, center: MapPoint): void {
     topic.box.setCenter(center);
   }
 
-  fade(item: IAlphaville, rest: Alpha, tie: Alpha): void {
-    setAlphas(item, rest, tie);
+  fade(item: Fadable, rest: Opacity, tie: Opacity): void {
+    setOpacities(item, rest, tie);
     this.shown.add(item);
     if (rest === 0 && tie === 0) this.unseen.add(item);
     else this.unseen.delete(item);
-    this.#faded.add(item.alphas);
+    this.#faded.add(item.opacities);
   }
 
-  fadeLayer(item: IAlphaville, layer: number, alpha: Alpha): void {
-    const { alphas } = item;
+  fadeLayer(item: Fadable, layer: number, alpha: Opacity): void {
+    const { opacities } = item;
     this.shown.add(item);
     this.unseen.delete(item);
-    alphas[layer] = alpha;
-    this.#faded.add(alphas);
+    opacities[layer] = alpha;
+    this.#faded.add(opacities);
   }
 
   /** How much of the icon shows, from 0 to 1. */
-  revealIcon({ gammas }: PIcon, alpha: Alpha): void {
-    gammas[0] = alpha;
-    this.#faded.add(gammas);
+  revealIcon({ visibleParts }: IconResource, alpha: Opacity): void {
+    visibleParts[0] = alpha;
+    this.#faded.add(visibleParts);
   }
 
   hide(item: MapItem): void {
     this.value(item.visible, false);
   }
 
-  bend(relationship: PRelationship, point1: PolarPoint, point2: PolarPoint): void {
-    relationship.setCPP(1, point1);
-    relationship.setCPP(2, point2);
+  bend(relationship: Relationship, point1: PolarPoint, point2: PolarPoint): void {
+    relationship.setControlOffset(1, point1);
+    relationship.setControlOffset(2, point2);
   }
 
-  reach(item: PRelationship | PTopic, end: MapPoint): void {
+  reach(item: Relationship | Topic, end: MapPoint): void {
     setEnd(item, end);
     this.#growing.add(item);
     this.shown.add(item);
@@ -72,7 +72,7 @@ export class PassingValues implements PassingFrame {
   }
 }
 
-function setEnd(item: PRelationship | PTopic, end: MapPoint | null): void {
-  if (isTopic(item)) item.box.forcedTieMe = end;
+function setEnd(item: Relationship | Topic, end: MapPoint | null): void {
+  if (isTopic(item)) item.box.forcedTieEnd = end;
   else item.forcedEndPoint = end;
 }

@@ -1,12 +1,12 @@
 /** Animates relationships that are led another way because something near them has changed. */
 import type { PolarPoint } from '../../foundation/geometry/point.ts';
-import { IMapItem, isAlive, isRelationship, type MapItem } from '../../model/live/item.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
+import { isAlive, isRelationship, type MapItem, MapObject } from '../../model/live/item.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { offsetsOn } from '../../model/live/relationships/relationshipRoute.ts';
 import { isMapItem } from '../../model/live/walks.ts';
-import { interpolatedPP } from '../../presentation/liveliness/tweens.ts';
-import { turnedLeast } from './gliding.ts';
+import { interpolatedPolar } from '../../presentation/liveliness/tweens.ts';
+import { nearestTurn } from './gliding.ts';
 import type { Transition } from './makingRoom.ts';
 
 export function moveReroutedLines({ changeNotes, created }: NotedChanges): Transition | undefined {
@@ -24,13 +24,13 @@ export function moveReroutedLines({ changeNotes, created }: NotedChanges): Trans
       const [start1, start2] = offsetsOn(from, line, shape);
       const [end1, end2] = offsetsOn(to, line, shape);
       const handle = (cp: 1 | 2, start: PolarPoint, end: PolarPoint) => {
-        if (!line[`control${cp}polar`].isAutomatic()) return line.bezier.getCPP(cp);
-        return interpolatedPP(turnedLeast(start, end), end, part, 1);
+        if (!line[`control${cp}polar`].isAutomatic()) return line.bezier.getOffset(cp);
+        return interpolatedPolar(nearestTurn(start, end), end, part, 1);
       };
       values.bend(line, handle(1, start1, end1), handle(2, start2, end2));
     }
   };
 }
 
-const isLine = (owner: object): owner is PRelationship =>
-  owner instanceof IMapItem && isMapItem(owner) && isRelationship(owner as MapItem);
+const isLine = (owner: object): owner is Relationship =>
+  owner instanceof MapObject && isMapItem(owner) && isRelationship(owner as MapItem);

@@ -1,8 +1,8 @@
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { MapDisplay } from '../mapDisplay.ts';
 
 /** Watches a map from now on. The returned function reads a value as a frame shows it: `shown(() => topic.box.center)`. */
-export function shownOf(map: PMapDocument): <T>(ask: () => T) => T {
+export function shownOf(map: MindMap): <T>(ask: () => T) => T {
   const display = new MapDisplay(map);
   return <T>(ask: () => T) => {
     const answers: T[] = [];

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import { type Hole, placeBalloon } from './balloon.ts';
 
-const PAGE = new RectF(0, 0, 1000, 700);
-const EXIT = new RectF(900, 656, 87, 31);
-const TEXT = new RectF(0, 0, 100, 42);
+const PAGE = new Rect(0, 0, 1000, 700);
+const EXIT = new Rect(900, 656, 87, 31);
+const TEXT = new Rect(0, 0, 100, 42);
 
 const rect = (x: number, y: number, width: number, height: number): Hole => ({
-  rect: new RectF(x, y, width, height),
+  rect: new Rect(x, y, width, height),
   center: null,
   radius: 10,
 });

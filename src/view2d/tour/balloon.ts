@@ -1,7 +1,7 @@
 /** Calculates the place of the guided tour's balloon, in page pixels. */
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import { Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 
 /** The padding around the text, and half the width of the arrow's base. */
 export const INSET = 5;
@@ -11,24 +11,24 @@ export interface Balloon {
   readonly tip: Point;
   /** The ends of the arrow's base, on the edge of the box. */
   readonly base: readonly [Point, Point];
-  readonly box: RectF;
+  readonly box: Rect;
 }
 
 /** A rectangle, a circle, both, or none. */
 export interface Hole {
-  readonly rect: RectF | null;
+  readonly rect: Rect | null;
   readonly center: Point | null;
   readonly radius: number;
 }
 
 /** The rectangle of a hole, or the box around its circle. */
-export const frameOf = ({ rect, center, radius }: Hole): RectF | null =>
-  rect?.getCopy() ?? (center && RectF.around(center).grownBy(radius));
+export const frameOf = ({ rect, center, radius }: Hole): Rect | null =>
+  rect?.getCopy() ?? (center && Rect.around(center).grownBy(radius));
 
 type Side = 'up' | 'down' | 'left' | 'right';
 
 /** The direction from the hole to the balloon. */
-const WAYS: Readonly<Record<Side, Point>> = {
+const DIRECTIONS: Readonly<Record<Side, Point>> = {
   up: new Point(0, -1),
   down: new Point(0, 1),
   left: new Point(-1, 0),
@@ -43,23 +43,23 @@ const OTHERS: Readonly<Record<Side, readonly Side[]>> = {
   right: ['right', 'left', 'up', 'down'],
 };
 
-const isSide = (direction: string): direction is Side => direction in WAYS;
+const isSide = (direction: string): direction is Side => direction in DIRECTIONS;
 
 /** The middle of one side of a rectangle. */
-const edge = ({ width, height }: RectF, center: Point, { x, y }: Point) =>
+const edge = ({ width, height }: Rect, center: Point, { x, y }: Point) =>
   center.plus(new Point((x * width) / 2, (y * height) / 2));
 
-function at(tip: Point, side: Side, text: RectF): Balloon {
-  const way = WAYS[side];
-  const foot = tip.plus(way.times(ARROW));
-  const across = new Point(Math.abs(way.y) * INSET, Math.abs(way.x) * INSET);
-  const box = new RectF(0, 0, text.width + 2 * INSET, text.height + 2 * INSET);
-  box.setCenter(edge(box, foot, way));
+function at(tip: Point, side: Side, text: Rect): Balloon {
+  const direction = DIRECTIONS[side];
+  const foot = tip.plus(direction.times(ARROW));
+  const across = new Point(Math.abs(direction.y) * INSET, Math.abs(direction.x) * INSET);
+  const box = new Rect(0, 0, text.width + 2 * INSET, text.height + 2 * INSET);
+  box.setCenter(edge(box, foot, direction));
   return { tip, base: [foot.minus(across), foot.plus(across)], box };
 }
 
 /** Moves the box into the window. */
-function pushed({ box, ...arrow }: Balloon, page: RectF): Balloon {
+function movedInto({ box, ...arrow }: Balloon, page: Rect): Balloon {
   const inside = box.getCopy();
   inside.setPosition(
     new Point(clamp(box.x, 0, page.width - box.width), clamp(box.y, 0, page.height - box.height)),
@@ -68,7 +68,7 @@ function pushed({ box, ...arrow }: Balloon, page: RectF): Balloon {
 }
 
 /** Whether the arrow still touches the box, and the box covers nothing that must stay visible. */
-const isSound = ({ base, box }: Balloon, keepClear: readonly RectF[]) =>
+const isUsable = ({ base, box }: Balloon, keepClear: readonly Rect[]) =>
   base.every((end) => box.contains(end)) && !keepClear.some((place) => box.isIntersecting(place));
 
 /**
@@ -78,17 +78,17 @@ const isSound = ({ base, box }: Balloon, keepClear: readonly RectF[]) =>
 export function placeBalloon(
   direction: string,
   hole: Hole,
-  text: RectF,
-  page: RectF,
-  exit: RectF,
+  text: Rect,
+  page: Rect,
+  exit: Rect,
 ): Balloon | null {
   if (direction === 'center-up') {
-    return pushed(at(new Point(page.width / 2, (page.height / 2) * 0.4), 'up', text), page);
+    return movedInto(at(new Point(page.width / 2, (page.height / 2) * 0.4), 'up', text), page);
   }
   if (direction === 'center') {
     if (!hole.rect) return null;
     const { x, y } = hole.rect.getCenter();
-    return pushed(at(new Point(x, y * 0.4), 'up', text), page);
+    return movedInto(at(new Point(x, y * 0.4), 'up', text), page);
   }
   const frame = frameOf(hole);
   if (!frame) return null;
@@ -96,7 +96,7 @@ export function placeBalloon(
   if (frame.isIntersecting(page)) frame.intersect(page);
   const told = isSide(direction) ? direction : 'up';
   const tries = OTHERS[told].map((side) =>
-    pushed(at(edge(frame, frame.getCenter(), WAYS[side]), side, text), page),
+    movedInto(at(edge(frame, frame.getCenter(), DIRECTIONS[side]), side, text), page),
   );
-  return tries.find((balloon) => isSound(balloon, [exit, frame])) ?? tries[0] ?? null;
+  return tries.find((balloon) => isUsable(balloon, [exit, frame])) ?? tries[0] ?? null;
 }

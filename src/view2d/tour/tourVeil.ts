@@ -1,5 +1,5 @@
 import type { Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import { withStandIn } from '../canvas/fontStack.ts';
 import { type Area, type Pane, resizeCanvas } from '../canvas/surface.ts';
 import { frameOf, type Hole, INSET, placeBalloon } from './balloon.ts';
@@ -44,30 +44,30 @@ export class TourVeil {
   }
 
   /** Each ";" begins a new line. */
-  qT_SetText(text: string | null, direction: string, fontSize: number): void {
+  setText(text: string | null, direction: string, fontSize: number): void {
     this.#lines = text?.split(';') ?? [];
     this.#direction = direction;
     this.#fontSize = fontSize;
   }
 
   /** There may be both holes, or none. */
-  qT_SetHoles(rect: RectF | null, center: Point | null, radius: number): void {
+  setHole(rect: Rect | null, center: Point | null, radius: number): void {
     this.#hole = { rect, center, radius };
   }
 
   /** Without a hole, the whole page counts as one. */
-  qT_HitTestHoles(point: Point): boolean {
+  isInHole(point: Point): boolean {
     const { rect, center, radius } = this.#hole;
     if (!rect && !center) return true;
     return (rect?.contains(point) ?? false) || (center !== null && center.distanceTo(point) <= radius);
   }
 
-  qT_HitTestExit(point: Point): boolean {
+  isOnExit(point: Point): boolean {
     return this.#exit().contains(point);
   }
 
   /** Draws only when something has changed. */
-  qT_RedrawAll(): void {
+  redraw(): void {
     const { rect, center, radius } = this.#hole;
     const picture = [rect, center, radius, this.#direction, this.#fontSize, ...this.#lines].join('|');
     const context = this.#context;
@@ -101,8 +101,8 @@ export class TourVeil {
     const size = this.#fontSize;
     context.font = fontOf(size, 'bold ');
     const width = Math.max(...this.#lines.map((line) => context.measureText(line).width));
-    const text = new RectF(0, 0, width, this.#lines.length * size * LINE);
-    const page = new RectF(0, 0, this.#pane.width, this.#pane.height);
+    const text = new Rect(0, 0, width, this.#lines.length * size * LINE);
+    const page = new Rect(0, 0, this.#pane.width, this.#pane.height);
     const balloon = placeBalloon(this.#direction, this.#hole, text, page, this.#exit());
     if (!balloon) return;
     const { tip, base, box } = balloon;
@@ -118,7 +118,7 @@ export class TourVeil {
   }
 
   /** The label at the right bottom, or in another corner when something is to be pressed there. */
-  #exit(): RectF {
+  #exit(): Rect {
     const { toEdge, clear } = LABEL;
     const { left, top, width, height } = labelArea(this.#context, this.#pane, EXIT);
     const corners = [
@@ -126,23 +126,23 @@ export class TourVeil {
       [toEdge, top],
       [left, toEdge],
       [toEdge, toEdge],
-    ].map(([x, y]) => new RectF(x, y, width, height));
+    ].map(([x, y]) => new Rect(x, y, width, height));
     const offered = frameOf(this.#hole);
-    const isFree = (corner: RectF) => !offered?.isIntersecting(corner.grownBy(clear));
-    return corners.find(isFree) ?? corners[0] ?? RectF.empty;
+    const isFree = (corner: Rect) => !offered?.isIntersecting(corner.grownBy(clear));
+    return corners.find(isFree) ?? corners[0] ?? Rect.empty;
   }
 }
 
 /** The place of a label at the right bottom of an area. */
-function labelArea(context: CanvasRenderingContext2D | null, area: Area, text: string): RectF {
+function labelArea(context: CanvasRenderingContext2D | null, area: Area, text: string): Rect {
   const { size, aside, above, toEdge } = LABEL;
   if (context) context.font = fontOf(size);
   const width = (context?.measureText(text).width ?? 0) + 2 * aside;
   const height = size * LINE + 2 * above;
-  return new RectF(area.width - width - toEdge, area.height - height - toEdge, width, height);
+  return new Rect(area.width - width - toEdge, area.height - height - toEdge, width, height);
 }
 
-function drawLabel(context: CanvasRenderingContext2D, label: RectF, text: string): void {
+function drawLabel(context: CanvasRenderingContext2D, label: Rect, text: string): void {
   const { size, aside, above } = LABEL;
   context.fillStyle = '#fff';
   fillRounded(context, label);
@@ -167,7 +167,7 @@ export function drawInfo(
   return hit !== null && label.contains(hit);
 }
 
-function fillRounded(context: CanvasRenderingContext2D, { x, y, width, height }: RectF): void {
+function fillRounded(context: CanvasRenderingContext2D, { x, y, width, height }: Rect): void {
   context.beginPath();
   context.roundRect(x, y, width, height, CORNER);
   context.fill();

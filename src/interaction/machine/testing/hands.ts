@@ -1,11 +1,11 @@
 import { ChangeSignal } from '../../../foundation/changeSignal.ts';
-import { MatrixF } from '../../../foundation/geometry/matrix.ts';
+import { Matrix } from '../../../foundation/geometry/matrix.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import type { SharingChannel } from '../../../history/channel.ts';
 import { createHistory } from '../../../history/history.ts';
 import type { UndoRedoStack } from '../../../history/undoRedoStack.ts';
 import { openTestMap } from '../../../model/live/testing/openTestMap.ts';
-import type { DMapDocument } from '../../../model/records/mapDocument.ts';
+import type { MapRecord } from '../../../model/records/mapDocument.ts';
 import { createCommands } from '../../../view2d/commands.ts';
 import type { ModeParts } from '../../../view2d/modes.ts';
 import { ToolTip } from '../../../view2d/tooltip.ts';
@@ -21,12 +21,12 @@ import {
   type KeyEventName,
   ShortcutArgs,
 } from '../events.ts';
-import { Machina } from '../machina.ts';
-import type { MachinaParts } from '../parts.ts';
-import { AState } from '../state.ts';
+import type { StateMachineParts } from '../parts.ts';
+import { InteractionState } from '../state.ts';
+import { StateMachine } from '../stateMachine.ts';
 
 /** An idle state that handles only what every state handles. */
-export class RestingState extends AState {
+export class RestingState extends InteractionState {
   readonly item: unknown;
 
   constructor(item?: unknown) {
@@ -43,8 +43,8 @@ const nothing = () => {};
  * lists what the machine has called of the view, the page and the host.
  */
 export function createHands(
-  parts: Partial<MachinaParts> = {},
-  stored: DMapDocument | string = '',
+  parts: Partial<StateMachineParts> = {},
+  stored: MapRecord | string = '',
   replays: ModeParts['replays'] = { stop: nothing, creation: nothing },
 ) {
   const log: string[] = [];
@@ -70,7 +70,7 @@ export function createHands(
       const stack = createHistory(map, alert);
       stack.channel = channel;
       made = { stack, screen: new Viewport(map, () => pane) };
-      made.screen.setMatrix(MatrixF.identity);
+      made.screen.setMatrix(Matrix.identity);
       return made;
     },
   });
@@ -79,13 +79,13 @@ export function createHands(
   const { map, frames, settings } = opened;
 
   const commands = createCommands(
-    { p: map, ratio: 1, toolTip: new ToolTip(), viewportOf: () => viewport },
+    { map: map, ratio: 1, toolTip: new ToolTip(), viewportOf: () => viewport },
     {
       machine: {
-        quit: () => machina.quit(),
-        setStateIdle: () => machina.setStateIdle(),
-        isPanning: () => machina.isIt('PanMapState'),
-        go: (state, ...args) => machina.go(state, ...args),
+        quit: () => machine.quit(),
+        setStateIdle: () => machine.setStateIdle(),
+        isPanning: () => machine.isInState('PanMapState'),
+        go: (state, ...args) => machine.go(state, ...args),
       },
       replays,
     },
@@ -95,8 +95,8 @@ export function createHands(
     log.push(`zoom ${steps} at ${at}`);
     zoomMap(steps, at);
   };
-  const machina: Machina = new Machina({
-    mapVC: commands,
+  const machine: StateMachine = new StateMachine({
+    view: commands,
     keys,
     settings,
     activitySignal: new ChangeSignal(),
@@ -132,20 +132,20 @@ export function createHands(
 
   const gesture = (name: GestureName, x = 0, y = 0, more: Partial<Gesture> = {}): GestureArgs => {
     const args = gestureArgs(name, x, y, more);
-    machina.process(name, args);
+    machine.process(name, args);
     return args;
   };
   const hover = (x: number, y: number) => {
     const event = Object.assign(cancelable('pointermove'), { pageX: x, pageY: y });
-    machina.process('hovermove', new HoverArgs(event as unknown as MouseEvent, 1));
+    machine.process('hovermove', new HoverArgs(event as unknown as MouseEvent, 1));
   };
-  const key = (name: KeyEventName) => machina.process<KeyEventName>(name, new KeyArgs(cancelable('key')));
+  const key = (name: KeyEventName) => machine.process<KeyEventName>(name, new KeyArgs(cancelable('key')));
   /** Presses keys of `KEY_TABLE`, now or at `timeStamp`. Returns whether the browser's own action was prevented. */
   const type = (keys: (typeof KEY_TABLE)[number]['keys'], timeStamp?: number): boolean => {
     const shortcut = KEY_TABLE.find((row) => row.keys === keys) as Shortcut;
     const event = cancelable('keydown');
     if (timeStamp !== undefined) Object.defineProperty(event, 'timeStamp', { value: timeStamp });
-    machina.process('shortcut', new ShortcutArgs(shortcut, event));
+    machine.process('shortcut', new ShortcutArgs(shortcut, event));
     return event.defaultPrevented;
   };
   /** Runs all animations to their end. */
@@ -153,7 +153,7 @@ export function createHands(
 
   return {
     ...opened,
-    machina,
+    machine,
     keys,
     held,
     log,

@@ -1,7 +1,7 @@
 import { Point } from '../../../foundation/geometry/point.ts';
 import { isRelationship, isTopic } from '../../../model/live/item.ts';
 import type { Gesture, GestureName } from '../../input/gesture.ts';
-import type { MachinaParts } from '../../machine/parts.ts';
+import type { StateMachineParts } from '../../machine/parts.ts';
 import { createHands } from '../../machine/testing/hands.ts';
 import { IdleState } from '../idleState.ts';
 
@@ -9,7 +9,7 @@ import { IdleState } from '../idleState.ts';
 export const NOWHERE = new Point(700, 650);
 
 /** A state machine in the idle state, with functions that press on a topic (given by its name in the outline) or a point. */
-export function openIdle(outline: string, idle: MachinaParts['idle'] = (item) => new IdleState(item)) {
+export function openIdle(outline: string, idle: StateMachineParts['idle'] = (item) => new IdleState(item)) {
   const hands = createHands({ idle }, outline);
   const { gesture, map, topic, viewport } = hands;
   const placeOf = (target: string | Point) =>

@@ -1,95 +1,100 @@
-import type { RectF } from '../../../foundation/geometry/rect.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
-import { INSIDE, tieBox } from '../measures/tieBox.ts';
+import { TIE_INSET, tieBox } from '../measures/tieBox.ts';
 import { directlyBelow } from '../walks.ts';
-import { type Change, roomOf, Space, type Unopened } from './space.ts';
+import { type Change, type LazyBranch, Space, spaceWithoutText } from './space.ts';
 
 /** Branches keep more room to others than single topics, so that there can be a boundary between them. */
 export const MARGIN = { branch: 24, topic: 12 };
 
 export const NOW = {
   boxOf,
-  childrenOf: ({ children }: PTopic): readonly PTopic[] => children,
-  calloutsOf: ({ callouts }: PTopic): readonly PTopic[] => callouts,
+  childrenOf: ({ children }: Topic): readonly Topic[] => children,
+  calloutsOf: ({ callouts }: Topic): readonly Topic[] => callouts,
   // In a branch that is hidden as a whole, a folded topic hides nothing more.
-  isFolded: ({ isVisible, isFolded }: PTopic): boolean => isVisible && isFolded,
-  isBounded: ({ boundaries }: PTopic): boolean => boundaries.length > 0,
+  isFolded: ({ isVisible, isFolded }: Topic): boolean => isVisible && isFolded,
+  isBounded: ({ boundaries }: Topic): boolean => boundaries.length > 0,
 };
 
 /** How a map is now, or was before it changed. */
 export type TreeState = typeof NOW;
 
-export const marginOf = (topic: PTopic, at = NOW): number =>
-  at.isBounded(topic) || at.childrenOf(topic).length > 0 ? MARGIN.branch : MARGIN.topic;
+export const marginOf = (topic: Topic, state = NOW): number =>
+  state.isBounded(topic) || state.childrenOf(topic).length > 0 ? MARGIN.branch : MARGIN.topic;
 
 /** The room that each branch of a map takes. */
 export class Branches {
-  private readonly spaces = new Map<PTopic, Space>();
+  private readonly spaces = new Map<Topic, Space>();
 
   constructor(
-    private readonly at = NOW,
+    private readonly state = NOW,
     /** Changed topics and their ancestors. The caller assembles their branches from the leaves up, by `assemble`. */
-    private readonly concerned: ReadonlyMap<PTopic, Change> = new Map(),
+    private readonly affected: ReadonlyMap<Topic, Change> = new Map(),
     /** Has the branches of all other topics, which are reused. */
-    private readonly rest?: Branches,
+    private readonly fallback?: Branches,
   ) {}
 
   /** The room of a topic's branch. Its parts are added only when something comes near: most of a map is far from any change. */
-  readonly spaceOf = (topic: PTopic): Space => {
+  readonly spaceOf = (topic: Topic): Space => {
     const known = this.spaces.get(topic);
     if (known) return known;
-    if (this.rest && !this.concerned.has(topic)) return this.rest.spaceOf(topic);
-    const { at } = this;
-    const isOpen = this.concerned.has(topic) || directlyBelow(topic).length === 0;
-    const unopened = isOpen ? undefined : this.unopened(topic);
-    const branch = new Space(at.boxOf(topic), this.concerned.get(topic), marginOf(topic, at), unopened);
+    if (this.fallback && !this.affected.has(topic)) return this.fallback.spaceOf(topic);
+    const { state } = this;
+    const isComplete = this.affected.has(topic) || directlyBelow(topic).length === 0;
+    const lazyBranch = isComplete ? undefined : this.unopened(topic);
+    const branch = new Space(
+      state.boxOf(topic),
+      this.affected.get(topic),
+      marginOf(topic, state),
+      lazyBranch,
+    );
     this.spaces.set(topic, branch);
     return branch;
   };
 
   /** Where the topic itself stands. */
-  readonly boxOf = (topic: PTopic): RectF => this.spaceOf(topic).first;
+  readonly boxOf = (topic: Topic): Rect => this.spaceOf(topic).mainBox;
 
-  private unopened(topic: PTopic): Unopened {
+  private unopened(topic: Topic): LazyBranch {
     return {
-      around: topic.box.branchArea(boxOf).grownBy(INSIDE),
-      open: (space) => {
+      bounds: topic.box.branchArea(boxOf).grownBy(TIE_INSET),
+      addParts: (space) => {
         // The branch may have been moved since, so its parts have to follow.
-        const way = space.first.LT.minus(this.at.boxOf(topic).LT);
-        for (const part of directlyBelow(topic)) this.spaceOf(part).moveBy(way);
+        const offset = space.mainBox.topLeft.minus(this.state.boxOf(topic).topLeft);
+        for (const part of directlyBelow(topic)) this.spaceOf(part).moveBy(offset);
         this.assemble(topic, space);
       },
     };
   }
 
   /** The room of a topic's branch, if `spaceOf` was called for it before. */
-  known(topic: PTopic): Space | undefined {
+  knownSpaceOf(topic: Topic): Space | undefined {
     return this.spaces.get(topic);
   }
 
   /** The topic itself, and those branches of its other side that reach across its middle. */
-  othersAt(host: Space, across: readonly PTopic[]): [Space, ...Space[]] {
-    const { x } = host.first.getCenter();
-    return [host, ...across.map(this.spaceOf).filter(({ around }) => around.left < x && around.right > x)];
+  othersAt(host: Space, across: readonly Topic[]): [Space, ...Space[]] {
+    const { x } = host.mainBox.getCenter();
+    return [host, ...across.map(this.spaceOf).filter(({ bounds }) => bounds.left < x && bounds.right > x)];
   }
 
   /** The branches of the subtopics and the lines to them. What a collapsed topic hides is kept in order, but takes no room. */
-  partsOf(topic: PTopic, branch = this.spaceOf(topic)): Space[] {
-    if (this.at.isFolded(topic)) return [];
-    const parts = this.at.childrenOf(topic).map(this.spaceOf);
-    const lineTo = ({ first }: Space) => tieBox(topic, branch.first, first);
-    if (this.concerned.has(topic))
-      return [...parts, ...parts.map((part) => roomOf(lineTo(part), part.ownChange))];
+  partsOf(topic: Topic, branch = this.spaceOf(topic)): Space[] {
+    if (this.state.isFolded(topic)) return [];
+    const parts = this.state.childrenOf(topic).map(this.spaceOf);
+    const lineTo = ({ mainBox }: Space) => tieBox(topic, branch.mainBox, mainBox);
+    if (this.affected.has(topic))
+      return [...parts, ...parts.map((part) => spaceWithoutText(lineTo(part), part.ownChange))];
     // These parts are never compared without their lines, so each takes in its own.
     for (const part of parts) part.add(lineTo(part));
     return parts;
   }
 
-  assemble(topic: PTopic, branch = this.spaceOf(topic), parts = this.partsOf(topic, branch)): void {
-    const callouts = this.at.calloutsOf(topic).map(this.spaceOf);
+  assemble(topic: Topic, branch = this.spaceOf(topic), parts = this.partsOf(topic, branch)): void {
+    const callouts = this.state.calloutsOf(topic).map(this.spaceOf);
     for (const part of [...parts, ...callouts]) branch.addPart(part);
     // A boundary takes the whole area: its line would cross a topic that stands in a free corner.
-    if (parts.length > 0 && this.at.isBounded(topic)) branch.fill();
+    if (parts.length > 0 && this.state.isBounded(topic)) branch.fillGaps();
   }
 }

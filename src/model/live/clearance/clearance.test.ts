@@ -1,31 +1,31 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
-import { ETopicType } from '../../properties/enums.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { TopicType } from '../../properties/enums.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { mapSchema } from '../../records/mapDocument.ts';
 import { newRecord } from '../../records/schema.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { changeText } from '../commands/changeText.ts';
-import { createBoundary, createRelation } from '../commands/createLines.ts';
-import { createFloatingU, createSubtopic, createTopicByUser } from '../commands/createTopics.ts';
+import { createBoundary, createRelationship } from '../commands/createLines.ts';
+import { createFloatingTopic, createSubtopic, createTopicForUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
-import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
+import { reparentInPlace } from '../commands/reparent.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import { group } from '../edit.ts';
-import { PTopic } from '../items/topic.ts';
-import { calcBoundaries } from '../measures/boundaryOrder.ts';
-import { PImage } from '../pictures/resources.ts';
+import { Topic } from '../items/topic.ts';
+import { updateOutlines } from '../measures/boundaryOrder.ts';
+import { ImageResource } from '../pictures/resources.ts';
 import { shiftSelected } from '../placement/shiftSelected.ts';
 import { routeRelationships } from '../relationships/routeRelationships.ts';
 import { select } from '../testing/commands.ts';
 import { coveredTopics, enclosedTexts } from '../testing/tidiness.ts';
 
 const LONG = 'a text that needs far more room than there is beside it';
-const { callout, child } = PUserWantedTopicType;
+const { callout, child } = NewTopicKind;
 
-const placesOf = (topics: readonly PTopic[]) => topics.map(({ box }) => String(box.position));
+const placesOf = (topics: readonly Topic[]) => topics.map(({ box }) => String(box.position));
 
 test('a topic on the left grows to the left, and its subtopics go aside', () => {
   const { topic } = openWithHistory('C\n  A\n    A1');
@@ -44,7 +44,7 @@ test('a place that somebody gives holds, and moves nothing else', () => {
   const { map, topic } = openWithHistory('C\n  A\nF');
   const others = [...map.topics];
   const before = placesOf(others);
-  const made = createFloatingU(map, topic('A').box.center);
+  const made = createFloatingTopic(map, topic('A').box.center);
   expect(made.box.center.equals(topic('A').box.center)).toBe(true);
   expect(placesOf(others)).toEqual(before);
 });
@@ -65,10 +65,10 @@ test.each(['a floating tree', 'the callout of a relationship', 'the callout of a
   '%s goes aside for a long text, and comes back when that is short again',
   (what) => {
     const { map, topic } = openWithHistory('C\n  A\n  B\n  D\nF\n  F1');
-    const line = what.includes('relationship') ? createRelation(map, topic('A'), topic('D')) : null;
+    const line = what.includes('relationship') ? createRelationship(map, topic('A'), topic('D')) : null;
     const host = what.includes('boundary') ? createBoundary(map, [topic('D')]) : line;
     select(map, host ?? topic('F'));
-    const loose = host ? createTopicByUser(map, callout) : topic('F');
+    const loose = host ? createTopicForUser(map, callout) : topic('F');
     if (!loose) throw new Error('No callout');
     const { right, top } = topic('B').box.rect;
     select(map, loose);
@@ -93,7 +93,7 @@ test('a callout of a boundary on the left comes back when what is inside is as b
   const boundary = createBoundary(map, [host]);
   if (!boundary) throw new Error('No boundary');
   select(map, boundary);
-  createTopicByUser(map, callout);
+  createTopicForUser(map, callout);
   changeText(inside, 'A');
   const before = placesOf(map.topics);
   for (const text of [LONG, 'A']) changeText(inside, text);
@@ -106,14 +106,14 @@ test('a callout of a boundary on the left comes back when what is inside is as b
 
 test('without a central topic, a remark gives way to the list beside which it is written', () => {
   const { map } = openWithHistory(newRecord(mapSchema, { hasCentral: false }));
-  const list = createFloatingU(map, new Point(0, 0));
+  const list = createFloatingTopic(map, new Point(0, 0));
   group(map, () => {
     for (let i = 0; i < 12; i++) changeText(createSubtopic(list), 'milk and honey');
   });
   const topics = [...map.topics];
   const before = placesOf(topics);
   const first = Math.min(...list.children.map(({ box }) => box.rect.top));
-  const remark = createFloatingU(map, new Point(list.children[0]?.box.center.x, first - 8));
+  const remark = createFloatingTopic(map, new Point(list.children[0]?.box.center.x, first - 8));
   changeText(remark, LONG);
   expect(placesOf(topics)).toEqual(before);
   expect(coveredTopics(map)).toEqual([]);
@@ -121,8 +121,8 @@ test('without a central topic, a remark gives way to the list beside which it is
 
 test('what somebody has put among the lines of a tree stays there until a text grows over it', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    far\n  B\n    B1\nF');
-  const line = createRelation(map, topic('A1'), topic('B1'));
-  const remark = line && new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+  const line = createRelationship(map, topic('A1'), topic('B1'));
+  const remark = line && new Topic(map, { topicType: TopicType.calloutElement }, line);
   if (!remark) throw new Error('No callout');
   for (const [{ box }, x, y] of [
     [topic('C'), 0, 0],
@@ -161,7 +161,7 @@ test('a boundary that grows sends away floating topics beside it, but none that 
   ] as const)
     topic(name).box.setCenter(new Point(x, y));
   for (const name of ['A', 'enclosed']) createBoundary(map, [topic(name)]);
-  calcBoundaries(map);
+  updateOutlines(map);
   const floats = ['inside', 'beside', 'enclosed'];
   const before = placesOf(floats.map(topic));
   changeText(topic('inside'), 'its own text');
@@ -173,8 +173,8 @@ test('a boundary that grows sends away floating topics beside it, but none that 
 test('a callout that somebody has put into a boundary stays there when a text inside changes', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\n    a longer text\n    A4\n    A5');
   createBoundary(map, [topic('A')]);
-  const line = createRelation(map, topic('A1'), topic('A5'));
-  const remark = line && new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+  const line = createRelationship(map, topic('A1'), topic('A5'));
+  const remark = line && new Topic(map, { topicType: TopicType.calloutElement }, line);
   if (!remark) throw new Error('No callout');
   remark.box.setCenter(topic('A2').box.center.minus(new Point(60, 0)));
   const before = placesOf([remark]);
@@ -187,7 +187,7 @@ test('callouts of boundaries keep off the topics inside', () => {
   const boundary = createBoundary(map, [topic('A')]);
   if (!boundary) throw new Error('No boundary');
   select(map, boundary);
-  for (let i = 0; i < 3; i++) createTopicByUser(map, callout);
+  for (let i = 0; i < 3; i++) createTopicForUser(map, callout);
   expect(coveredTopics(map)).toEqual([]);
 });
 
@@ -196,7 +196,7 @@ test('a boundary that grows with a text inside pushes its own callout away, but 
   const boundary = createBoundary(map, [topic('A')]);
   if (!boundary) throw new Error('No boundary');
   select(map, boundary);
-  const [beside, inside] = [createTopicByUser(map, callout), createTopicByUser(map, callout)];
+  const [beside, inside] = [createTopicForUser(map, callout), createTopicForUser(map, callout)];
   if (!beside || !inside) throw new Error('No callouts');
   const { left, right, top, bottom } = topic('A').box.rect;
   beside.box.setPosition(new Point(right + 40, top));
@@ -204,7 +204,7 @@ test('a boundary that grows with a text inside pushes its own callout away, but 
   const before = placesOf([inside]);
   // Grows by about the width of an icon.
   changeText(topic('A'), 'A and');
-  calcBoundaries(map);
+  updateOutlines(map);
   const edge = Math.max(...boundary.outline.outer.map(({ x }) => x));
   expect(edge).toBeGreaterThan(right + 40);
   expect(beside.box.rect.left).toBeGreaterThan(edge);
@@ -213,12 +213,12 @@ test('a boundary that grows with a text inside pushes its own callout away, but 
 
 test('a boundary runs through no text beside it, also where its topic goes', () => {
   const { map, topic, stack } = openWithHistory('C');
-  const type = (parent: PTopic) => {
+  const type = (parent: Topic) => {
     const made = createSubtopic(parent);
     changeText(made, 'some text');
     return made;
   };
-  const typeThree = (parent: PTopic) => [type(parent), type(parent), type(parent)] as const;
+  const typeThree = (parent: Topic) => [type(parent), type(parent), type(parent)] as const;
   const [one, other] = typeThree(topic('C'));
   const [, middle] = typeThree(one);
   const [above, leaf] = typeThree(other);
@@ -229,7 +229,7 @@ test('a boundary runs through no text beside it, also where its topic goes', () 
   expect(enclosedTexts(map)).toEqual([]);
   // The lines of some boundary shapes swing far out, and need room.
   expect(leaf.box.rect.top - above.box.rect.bottom).toBeGreaterThan(20);
-  full_Switch_Topic_Parent(middle, other);
+  reparentInPlace(middle, other);
   expect(enclosedTexts(map)).toEqual([]);
   for (let i = 0; i < 3; i++) stack.undo();
   expect(placesOf(map.topics)).toEqual(before);
@@ -269,10 +269,10 @@ function typedBranch(letters: string) {
   const opened = openWithHistory('C');
   const { map, topic, stack } = opened;
   select(map, topic('C'));
-  const main = createTopicByUser(map, child) ?? topic('C');
+  const main = createTopicForUser(map, child) ?? topic('C');
   const subtopics = [...letters].map((letter) => {
     select(map, main);
-    const made = createTopicByUser(map, child) ?? main;
+    const made = createTopicForUser(map, child) ?? main;
     changeText(made, letter);
     return made;
   });
@@ -288,7 +288,7 @@ test('subtopics close up when one of them goes, and stand around their topic aga
   select(map, b ?? main);
   deleteSelected(map);
   expect(heights()).toEqual([-40, 0, 40]);
-  if (d) full_Switch_Topic_Parent(d, main.children[0] ?? main);
+  if (d) reparentInPlace(d, main.children[0] ?? main);
   expect(heights()).toEqual([-24, 24]);
   stack.undo();
   stack.undo();
@@ -301,7 +301,7 @@ test('subtopics that somebody has arranged stay where they are', () => {
   if (!a || !b || !c || !d) throw new Error('No subtopics');
   // Nearer to each other than typed ones, with a branch among them.
   select(map, b);
-  createTopicByUser(map, child);
+  createTopicForUser(map, child);
   for (const [i, { box }] of [a, b, c, d].entries())
     box.setCenter(new Point(box.center.x, main.box.center.y - 100 + 34 * i));
   for (const { box } of b.children) box.setCenter(new Point(box.center.x, b.box.center.y));
@@ -309,7 +309,7 @@ test('subtopics that somebody has arranged stay where they are', () => {
   changeText(c, 'other');
   expect(heights()).toEqual(arranged);
   select(map, main);
-  createTopicByUser(map, child);
+  createTopicForUser(map, child);
   expect(heights().slice(0, 4)).toEqual(arranged);
   select(map, c);
   deleteSelected(map);
@@ -320,17 +320,17 @@ test('where a picture has gone, the neighbours come together again', async () =>
   const { map, topic, pictures, frames } = openWithHistory('C\n  T');
   select(map, 'T');
   const [, b] = ['a', 'b', 'c'].map((text) => {
-    const made = createTopicByUser(map, child);
+    const made = createTopicForUser(map, child);
     if (made) changeText(made, text);
     return made;
   });
   const before = placesOf(topic('T').children);
   select(map, b ?? 'T');
-  changeTopicImage(map, new PImage(map, { guid: idOf('upload') }));
+  changeTopicImage(map, new ImageResource(map, { guid: idOf('upload') }));
   await pictures.arrive();
   frames.run(700);
   expect(placesOf(topic('T').children)).not.toEqual(before);
-  changeTopicImage(map, GuidD.empty);
+  changeTopicImage(map, Guid.empty);
   expect(placesOf(topic('T').children)).toEqual(before);
 });
 
@@ -340,11 +340,11 @@ test('subtopics that went aside for the picture of their topic come back when th
   const gap = () => A.rect.left - T.rect.right;
   A.setPosition(new Point(T.rect.right + 36, T.position.y));
   select(map, 'T');
-  changeTopicImage(map, new PImage(map, { guid: idOf('upload') }));
+  changeTopicImage(map, new ImageResource(map, { guid: idOf('upload') }));
   await pictures.arrive();
   frames.run(700);
   expect(gap()).toBeGreaterThanOrEqual(30);
-  changeTopicImage(map, GuidD.empty);
+  changeTopicImage(map, Guid.empty);
   expect(gap()).toBeGreaterThanOrEqual(30);
   expect(gap()).toBeLessThan(40);
 });
@@ -352,18 +352,18 @@ test('subtopics that went aside for the picture of their topic come back when th
 test('a main topic that went up for its picture comes down when that has gone', async () => {
   const { map, topic, pictures, frames } = openWithHistory('C');
   pictures.picture = { naturalWidth: 100, naturalHeight: 100 };
-  const typeOn = (parent: PTopic, count: number) => {
+  const typeOn = (parent: Topic, count: number) => {
     select(map, parent);
-    return Array.from({ length: count }, () => createTopicByUser(map, child));
+    return Array.from({ length: count }, () => createTopicForUser(map, child));
   };
   const [first] = typeOn(topic('C'), 3).map((main) => main && [main, ...typeOn(main, 4)][0]);
   if (!first) throw new Error('No main topic');
   const before = first.box.rect.getCenter().y;
   select(map, first);
-  changeTopicImage(map, new PImage(map, { guid: idOf('upload') }));
+  changeTopicImage(map, new ImageResource(map, { guid: idOf('upload') }));
   await pictures.arrive();
   frames.run(700);
   expect(first.box.rect.height).toBeGreaterThan(100);
-  changeTopicImage(map, GuidD.empty);
+  changeTopicImage(map, Guid.empty);
   expect(Math.abs(first.box.center.y - before)).toBeLessThan(10);
 });

@@ -1,9 +1,9 @@
-import { GuidD } from '../../../foundation/guid.ts';
-import { IMapItem, isAlive, isBoundary, isTopic } from '../item.ts';
-import type { PMapDocument } from '../map.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import { isAlive, isBoundary, isTopic, MapObject } from '../item.ts';
+import type { MindMap } from '../map.ts';
 import type { NotedChanges } from '../mapJournal.ts';
 import { boxOf, haveSameSize, sizeWithImage, withComingImage } from '../measures/boxOf.ts';
-import { shiftAll } from '../placement/moveBranch.ts';
+import { moveAllAndRecord } from '../placement/moveBranch.ts';
 import { moveCalloutsAlong } from '../placement/moveCalloutsAlong.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
@@ -18,40 +18,40 @@ import { Change } from './space.ts';
 export class Clearance {
   /** Commands add here what the journal does not know about the edit under way. */
   past = new Past();
-  #isTogether = false;
+  #isGrouped = false;
   readonly #spotsByTree: SpotsByTree = new Map();
 
-  constructor(private readonly map: PMapDocument) {}
+  constructor(private readonly map: MindMap) {}
 
   /** Called last in an edit, so that the moves are recorded after the changes that caused them. */
   makeRoomFor(step: OpenStep): void {
-    this.#note();
-    if (!this.#isTogether) this.#findMoves()?.(step);
+    this.#noteChanges();
+    if (!this.#isGrouped) this.#findMoves()?.(step);
   }
 
   /** Runs the work, and makes room for all its edits together, in one more edit at the end. */
   makeRoomOnce<T>(work: () => T, edit: (move: (step: OpenStep) => void) => void): T {
-    const isPart = this.#isTogether;
-    this.#isTogether = true;
+    const isPart = this.#isGrouped;
+    this.#isGrouped = true;
     try {
       return work();
     } finally {
-      this.#isTogether = isPart;
+      this.#isGrouped = isPart;
       // A group that counts as one edit has its own notes, which are gone after it.
-      this.#note();
+      this.#noteChanges();
       const move = isPart ? undefined : this.#findMoves();
       if (move) edit(move);
     }
   }
 
   /** Takes from the journal which topics take more or less room than before. */
-  #note(): void {
-    const changes = this.map.journal.open;
+  #noteChanges(): void {
+    const changes = this.map.journal.changesSoFar;
     if (!changes) return;
     const { past } = this;
     past.noteTree(changes.changeNotes);
     for (const item of changes.created) if (isTopic(item) && !past.changes.has(item)) past.addNew(item);
-    noteRehung(past, changes);
+    noteReparented(past, changes);
     noteEnclosed(past, changes);
     for (const item of changes.revealed) if (isTopic(item)) past.noteHidden(item);
     noteImages(past, changes);
@@ -66,18 +66,20 @@ export class Clearance {
     const hasCallouts = [...map.boundaries, ...map.relationships].some(({ callouts }) => callouts.length > 0);
     if (moves.size === 0 && !hasCallouts) return undefined;
     return (step) => {
-      const ways = shiftAll(step, moves);
+      const offsets = moveAllAndRecord(step, moves);
       if (!hasCallouts) return;
       const changed = [...past.changes.keys()].filter((topic) => past.changeOf(topic) !== Change.none);
       // Callouts of lines are in `moves` only because they have grown, so `moveCalloutsAlong` still has to place them.
-      const moved = [...ways].filter(([topic]) => !moves.has(topic) || !topic.isCallout || topic.pTarent);
-      const before = new Map(moved.map(([topic, way]) => [topic, past.centerOf(topic).minus(way)]));
-      moveCalloutsAlong(step, map, before, [...changed, ...ways.keys()]);
+      const moved = [...offsets].filter(
+        ([topic]) => !moves.has(topic) || !topic.isCallout || topic.parentTopic,
+      );
+      const before = new Map(moved.map(([topic, offset]) => [topic, past.centerOf(topic).minus(offset)]));
+      moveCalloutsAlong(step, map, before, [...changed, ...offsets.keys()]);
     };
   }
 }
 
-function noteRehung(past: Past, { created, changeNotes: { parents, boxes } }: NotedChanges): void {
+function noteReparented(past: Past, { created, changeNotes: { parents, boxes } }: NotedChanges): void {
   for (const [topic, parent] of parents) {
     if (created.has(topic)) continue;
     // A topic that was taken off its parent stays where it is.
@@ -94,18 +96,18 @@ function noteRehung(past: Past, { created, changeNotes: { parents, boxes } }: No
 /** Topics whose boundary has come, gone or taken in others. */
 function noteEnclosed(past: Past, { changeNotes }: NotedChanges): void {
   for (const owner of changeNotes.changedObjects) {
-    if (!(owner instanceof IMapItem) || !isBoundary(owner)) continue;
-    for (const topic of [...owner.parents, ...(changeNotes.formerFieldsOf(owner).parents ?? [])])
+    if (!(owner instanceof MapObject) || !isBoundary(owner)) continue;
+    for (const topic of [...owner.enclosed, ...(changeNotes.formerFieldsOf(owner).enclosed ?? [])])
       past.note(topic, Change.changed);
   }
 }
 
 function noteImages(past: Past, { cells, boxes }: NotedChanges): void {
   for (const { owner, name } of cells.keys()) {
-    if (name !== 'imageId' || !(owner instanceof IMapItem) || !isTopic(owner)) continue;
-    const before = (boxes.get(owner) ?? owner.getRefRect()).getCopy();
+    if (name !== 'imageId' || !(owner instanceof MapObject) || !isTopic(owner)) continue;
+    const before = (boxes.get(owner) ?? owner.getAnchorRect()).getCopy();
     // The image was taken away. Its neighbours had made room for it, perhaps before its size was known.
-    if (GuidD.isEmpty(owner.imageId.getValue())) before.setSize(sizeWithImage(owner));
+    if (Guid.isEmpty(owner.imageId.getValue())) before.setSize(sizeWithImage(owner));
     past.note(owner, Change.changed, before);
   }
 }

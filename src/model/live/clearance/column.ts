@@ -1,18 +1,18 @@
 /** How the subtopics on one side of a topic stand when nobody has arranged them. */
-import type { RectF } from '../../../foundation/geometry/rect.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import type { Topic } from '../items/topic.ts';
 import { MARGIN } from './branchSpaces.ts';
 
 /** From the middle of a topic to that of the next one: of main topics, of those below them, and of callouts to their host. */
 export const STEP = { main: 60, sub: 40, callout: 60 };
 
-/** From the edge of a topic to branches that are attached to it: about as far away as typed subtopics. */
+/** From the edge of a topic to branches that are attached to it: about as far away as new subtopics. */
 export const FROM_PARENT = 36;
 
-export const isRoot = (topic: PTopic): boolean => topic.isCentral || topic.isFloat;
+export const isRoot = (topic: Topic): boolean => topic.isCentral || topic.isFloating;
 
 /** The height of a topic's middle when it is placed right below its sibling. */
-export const middleYBelow = (parent: PTopic, above: RectF, height: number): number =>
+export const middleYBelow = (parent: Topic, above: Rect, height: number): number =>
   above.getCenter().y + stepBetween(parent, above.height, height);
 
 /** Height of a topic with a single line of text: of main topics, and of those below them. */
@@ -22,7 +22,7 @@ const LINE = { main: 35, sub: 22 };
  * From the middle of a topic to that of the next one in its column, for topics of these heights. Beside a longer text the gap
  * is as wide as between single lines.
  */
-export function stepBetween(parent: PTopic, ...[one, other]: readonly [number, number]): number {
+export function stepBetween(parent: Topic, ...[one, other]: readonly [number, number]): number {
   const kind = isRoot(parent) ? 'main' : 'sub';
   const isLong = Math.max(one, other) > 1.5 * LINE[kind];
   const gap = isLong ? STEP[kind] - LINE[kind] : MARGIN.topic;
@@ -30,32 +30,32 @@ export function stepBetween(parent: PTopic, ...[one, other]: readonly [number, n
 }
 
 /** How far the middle of a column belongs below that of the parent. The first main topic is one step above the parent's. */
-export const columnMiddleOffset = (parent: PTopic, count: number): number =>
+export const columnMiddleOffset = (parent: Topic, count: number): number =>
   isRoot(parent) ? STEP.main * ((count - 1) / 2 - 1) : 0;
 
 /**
- * A single subtopic is level with its topic when their underlines are at the same height: otherwise the line between them would
+ * A single subtopic is centred on its topic when their underlines are at the same height: otherwise the line between them would
  * have a kink. But their middles must not differ by more than this then, in map units.
  */
-const KINK = 2;
+const MAX_KINK = 2;
 
-const isUnderlined = ({ box }: PTopic) => box.outline.shape.tiesMeet === 'bottomCorners';
+const isUnderlined = ({ box }: Topic) => box.outline.shape.tiesMeet === 'bottomCorners';
 
-type BoxAt = (topic: PTopic) => RectF;
+type BoxAt = (topic: Topic) => Rect;
 
 /** How far the middle of a side is below where it belongs. The boxes are given, as they may move. */
-export function sideOffset(topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): number {
+export function sideOffset(topic: Topic, side: readonly Topic[], boxAt: BoxAt): number {
   const host = boxAt(topic);
   const heights = side.map((child) => boxAt(child).getCenter().y);
   const middle = (Math.min(...heights) + Math.max(...heights)) / 2;
   const offset = middle - host.getCenter().y - columnMiddleOffset(topic, side.length);
   const [only] = side.length === 1 ? side : [];
   const kink = only ? (boxAt(only).height - host.height) / 2 : 0;
-  return only && Math.abs(kink) <= KINK && [topic, only].every(isUnderlined) ? offset + kink : offset;
+  return only && Math.abs(kink) <= MAX_KINK && [topic, only].every(isUnderlined) ? offset + kink : offset;
 }
 
-/** A side that is off by no more than this counts as level with its topic. */
-const LEVEL = 3;
+/** A side that is off by no more than this counts as centred on its topic. */
+const CENTER_TOLERANCE = 3;
 
-export const isSideLevel = (topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): boolean =>
-  Math.abs(sideOffset(topic, side, boxAt)) <= LEVEL;
+export const isSideCentered = (topic: Topic, side: readonly Topic[], boxAt: BoxAt): boolean =>
+  Math.abs(sideOffset(topic, side, boxAt)) <= CENTER_TOLERANCE;

@@ -1,31 +1,31 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { cutSelected } from '../clipboard/copyTree.ts';
 import { pasteSelected } from '../clipboard/paste.ts';
 import { changeText } from '../commands/changeText.ts';
-import { changeCollapseTopic } from '../commands/collapse.ts';
+import { toggleCollapsed } from '../commands/collapse.ts';
 import { createBoundary } from '../commands/createLines.ts';
-import { createTopicByUser } from '../commands/createTopics.ts';
+import { createTopicForUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
-import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
+import { reparentInPlace } from '../commands/reparent.ts';
 import { group } from '../edit.ts';
 import { fontCommands } from '../formats/formats.ts';
 import { changeMapStyle } from '../formats/mapStyle.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { shiftSelected } from '../placement/shiftSelected.ts';
 import { selectOnly } from '../selection.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
 
-const { child, callout } = PUserWantedTopicType;
+const { child, callout } = NewTopicKind;
 const NAMES = ['Templates', 'Search', 'Migration', 'Accessibility'];
 
-function typeBelow(map: PMapDocument, parent: PTopic, names: readonly string[]): PTopic[] {
+function typeBelow(map: MindMap, parent: Topic, names: readonly string[]): Topic[] {
   return names.map((name) => {
     selectOnly(map, parent);
-    const made = createTopicByUser(map, child) ?? parent;
+    const made = createTopicForUser(map, child) ?? parent;
     // On a page the first subtopic ends up 36 from its topic. Texts have other widths in tests.
     if (parent.children.length === 1) {
       const { right, top } = parent.box.rect;
@@ -44,16 +44,15 @@ function typed() {
   return { ...opened, main, column: typeBelow(map, main, NAMES) };
 }
 
-const stepsOf = (column: readonly PTopic[]) =>
+const stepsOf = (column: readonly Topic[]) =>
   column.slice(1).map(({ box }, i) => Math.round(box.center.y - (column[i]?.box.center.y ?? 0)));
-const gapsOf = (column: readonly PTopic[]) =>
-  column.map(({ box, pTarent }) => {
-    const host = pTarent?.box.rect ?? box.rect;
+const gapsOf = (column: readonly Topic[]) =>
+  column.map(({ box, parentTopic }) => {
+    const host = parentTopic?.box.rect ?? box.rect;
     const isLeft = box.center.x < host.getCenter().x;
     return Math.round(isLeft ? host.left - box.rect.right : box.rect.left - host.right);
   });
-const placesOf = ({ topics }: PMapDocument) =>
-  topics.map(({ text, box }) => `${text.getValue()} ${box.position}`);
+const placesOf = ({ topics }: MindMap) => topics.map(({ text, box }) => `${text.getValue()} ${box.position}`);
 
 const EVEN = [40, 40, 40];
 
@@ -133,8 +132,8 @@ test('an only subtopic has a straight line again when a theme with lines below i
   expect(placesOf(map)).toEqual(before);
 });
 
-const MOVES: Readonly<Record<string, (map: PMapDocument, topic: PTopic, parent: PTopic) => void>> = {
-  'hung elsewhere': (_, topic, parent) => full_Switch_Topic_Parent(topic, parent),
+const MOVES: Readonly<Record<string, (map: MindMap, topic: Topic, parent: Topic) => void>> = {
+  'hung elsewhere': (_, topic, parent) => reparentInPlace(topic, parent),
   'cut and pasted': (map, topic, parent) => {
     selectOnly(map, topic);
     cutSelected(map);
@@ -146,7 +145,7 @@ const MOVES: Readonly<Record<string, (map: PMapDocument, topic: PTopic, parent: 
 // In these styles, texts at another depth have very different sizes.
 const CASES = [2, 7, 27].flatMap((style) => Object.keys(MOVES).map((how) => ({ style, how })));
 
-test.each(CASES)('a branch that is $how stands as typed there: style $style', ({ style, how }) => {
+test.each(CASES)('a branch that is $how is at its default place there: style $style', ({ style, how }) => {
   const { map, topic, main, column, stack } = typed();
   const [other = main] = typeBelow(map, topic('C'), ['Other']);
   typeBelow(map, column[1] ?? main, ['a', 'a longer text', 'b']);
@@ -170,14 +169,14 @@ test('a subtopic that is hung beside its parent leaves no hole there when the ot
   const [main = topic('C')] = typeBelow(map, topic('C'), ['M']);
   const [first = main, wider = main] = typeBelow(map, main, ['a', 'wider']);
   const [, , last = main] = typeBelow(map, first, ['b', 'c', 'd']);
-  full_Switch_Topic_Parent(last, main);
+  reparentInPlace(last, main);
   expect(stepsOf([wider, last])).toEqual([40]);
 });
 
 test('a subtopic that is hung on its own parent again comes last there, and leaves no hole', () => {
   const { main, column } = typed();
   const [first = main, second = main, ...others] = column;
-  full_Switch_Topic_Parent(second, main);
+  reparentInPlace(second, main);
   expect(stepsOf([first, ...others, second])).toEqual(EVEN);
 });
 
@@ -187,16 +186,16 @@ test('a text that gets long and is hung elsewhere in one go leaves no hole', () 
   const [, second = main] = column;
   group(map, () => {
     changeText(second, 'three\nlines\nhere');
-    full_Switch_Topic_Parent(second, other);
+    reparentInPlace(second, other);
   });
   expect(stepsOf(main.children)).toEqual([40, 40]);
 });
 
-const COMING_AND_GOING: Readonly<Record<string, (map: PMapDocument, one: PTopic, three: PTopic) => void>> = {
+const COMING_AND_GOING: Readonly<Record<string, (map: MindMap, one: Topic, three: Topic) => void>> = {
   'hangs elsewhere for a while': (_, one, three) => {
     const topic = three.children.at(-1) ?? three;
-    full_Switch_Topic_Parent(topic, one);
-    full_Switch_Topic_Parent(topic, three);
+    reparentInPlace(topic, one);
+    reparentInPlace(topic, three);
   },
   'is typed and deleted': (map, one) => {
     const [more = one] = typeBelow(map, one, ['more']);
@@ -206,13 +205,13 @@ const COMING_AND_GOING: Readonly<Record<string, (map: PMapDocument, one: PTopic,
   },
   'is said beside a subtopic and deleted': (map, one) => {
     selectOnly(map, one.children[1] ?? one);
-    selectOnly(map, createTopicByUser(map, callout));
+    selectOnly(map, createTopicForUser(map, callout));
     deleteSelected(map);
   },
   'is folded when it gets long, and gets short again': (_, one) => {
-    changeCollapseTopic(one);
+    toggleCollapsed(one);
     changeText(one, 'three\nlines\nhere');
-    changeCollapseTopic(one);
+    toggleCollapsed(one);
     changeText(one, 'One');
   },
   'is enclosed for a while': (map, one) => {
@@ -238,7 +237,7 @@ test('a callout that gets long and short again comes back to its topic, and the 
   const { 1: two = topic('C') } = mains;
   for (const host of [two, two.children[1] ?? two]) {
     selectOnly(map, host);
-    const said = createTopicByUser(map, callout) ?? two;
+    const said = createTopicForUser(map, callout) ?? two;
     changeText(said, 'short');
     const before = placesOf(map);
     for (const text of ['three\nlines\nwhich are as wide as all that stands beside them', 'short'])
@@ -254,8 +253,8 @@ test('what a hand has put close together stands so again after its topic was fol
   selectOnly(map, first);
   shiftSelected(map, new Point(0, 20));
   const before = placesOf(map);
-  changeCollapseTopic(main);
-  changeCollapseTopic(main);
+  toggleCollapsed(main);
+  toggleCollapsed(main);
   expect(placesOf(map)).toEqual(before);
 });
 
@@ -265,9 +264,9 @@ test('what a folded topic on the left hides stays beside it when its text change
   shiftSelected(map, new Point(-2 * main.box.center.x, 0));
   typeBelow(map, main, NAMES);
   const before = gapsOf(main.children);
-  changeCollapseTopic(main);
+  toggleCollapsed(main);
   changeText(main, 'Build and much more than that');
-  changeCollapseTopic(main);
+  toggleCollapsed(main);
   expect(gapsOf(main.children)).toEqual(before);
 });
 
@@ -310,9 +309,9 @@ test.each([
   { drawn: 2, down: 90, gone: 3 },
 ])('main branches close a gap, also where a hand has drawn a subtopic among those across: %o', (step) => {
   const { map, topic } = openWithHistory('C');
-  const type = (parent: PTopic, text: string) => {
+  const type = (parent: Topic, text: string) => {
     selectOnly(map, parent);
-    const made = createTopicByUser(map, child) ?? parent;
+    const made = createTopicForUser(map, child) ?? parent;
     changeText(made, text);
     return made;
   };

@@ -1,13 +1,15 @@
 import { Point } from '../../../foundation/geometry/point.ts';
-import type { RectF } from '../../../foundation/geometry/rect.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import type { Topic } from '../items/topic.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
 import { MARGIN } from './branchSpaces.ts';
 import { STEP, stepBetween } from './column.ts';
 import type { Space } from './space.ts';
 
-/** A topic stands as typed when it is no further than this from where the editor would place it. Stored places are rounded. */
-export const TYPED_TOLERANCE = 3;
+/**
+ * A topic is at its default place when it is no further than this from where the editor would put it. Stored places are rounded.
+ */
+export const DEFAULT_TOLERANCE = 3;
 
 /** Smaller distances are rounding errors. */
 export const NOISE = 0.001;
@@ -16,16 +18,16 @@ type Direction = 'up' | 'down';
 
 /** How a branch stood in its column. */
 export interface Step {
-  /** Map units by which it stood nearer to the middle branch than as typed; negative if it stood further out. */
+  /** By how many map units it was nearer to the middle branch than its default place; negative if it was further out. */
   readonly nearer: number;
   /** It kept its distance to the others. */
   readonly hadRoom: boolean;
 }
 
-export const TYPED: Step = { nearer: 0, hadRoom: true };
+export const DEFAULT_STEP: Step = { nearer: 0, hadRoom: true };
 
 /** A branch on one side of its parent. */
-interface Standing {
+interface ColumnEntry {
   readonly branch: Space;
   /** Undefined for a branch that is new there. */
   readonly step: Step | undefined;
@@ -38,53 +40,53 @@ export type Others = readonly [Space, ...Space[]];
 class Column {
   private readonly branches: PlaceIndex<Space>;
   /** The branch in the middle, from which both directions start. */
-  private first: Standing | undefined;
-  private readonly last: Partial<Record<Direction, Standing>> = {};
+  private first: ColumnEntry | undefined;
+  private readonly last: Partial<Record<Direction, ColumnEntry>> = {};
 
   constructor(
-    private readonly parent: PTopic,
+    private readonly parent: Topic,
     others: Others,
   ) {
     this.branches = new PlaceIndex(others);
   }
 
-  add(standing: Standing, direction: Direction): void {
-    this.branches.add(standing.branch);
-    this.first ??= standing;
-    this.last[direction] = standing;
+  add(entry: ColumnEntry, direction: Direction): void {
+    this.branches.add(entry.branch);
+    this.first ??= entry;
+    this.last[direction] = entry;
   }
 
-  isUnder(branch: Space): boolean {
-    const { top, bottom } = branch.around;
+  overlaps(branch: Space): boolean {
+    const { top, bottom } = branch.bounds;
     const beside = this.branches.candidates((area) => area.top <= bottom && area.bottom >= top);
     return beside.some((other) => branch.isNear(other, 0));
   }
 
-  /** How far out the branch has to go to stand as typed after the last one there; negative when it stands further out. */
-  wayToTyped({ branch, step }: Standing, direction: Direction): number {
+  /** How far out the branch has to go to its default place after the last one there; negative when it is further out. */
+  distanceToDefault({ branch, step }: ColumnEntry, direction: Direction): number {
     const last = this.last[direction] ?? this.first;
     if (!last) return Number.NEGATIVE_INFINITY;
-    const [box, inner] = [branch.first, last.branch.first];
+    const [box, inner] = [branch.mainBox, last.branch.mainBox];
     const down = middleY(box) - middleY(inner);
     // Two new neighbours were placed together by one command, so they only keep the smallest step.
-    const apart = step || last.step ? stepBetween(this.parent, inner.height, box.height) : STEP.sub;
-    return apart - (direction === 'down' ? down : -down);
+    const gap = step || last.step ? stepBetween(this.parent, inner.height, box.height) : STEP.sub;
+    return gap - (direction === 'down' ? down : -down);
   }
 
   /** How far out it has to go to have room: at least as far as `start`. */
-  wayBeyond(branch: Space, direction: Direction, start = 0): number {
-    const { top, bottom } = branch.around;
-    const reach = (area: RectF) => (direction === 'up' ? bottom - area.top : area.bottom - top);
+  distanceBeyond(branch: Space, direction: Direction, start = 0): number {
+    const { top, bottom } = branch.bounds;
+    const reach = (area: Rect) => (direction === 'up' ? bottom - area.top : area.bottom - top);
     const ahead = this.branches.candidates((area) => reach(area) + MARGIN.branch > start);
-    return branch.wayBeyond(ahead, direction, start);
+    return branch.distanceBeyond(ahead, direction, start);
   }
 }
 
-export const middleY = (box: RectF) => box.getCenter().y;
+export const middleY = (box: Rect) => box.getCenter().y;
 
 /** From the middle branch outwards, each with its direction from there. */
-function outwards<T extends Standing>(side: readonly T[]): (readonly [T, Direction])[] {
-  const column = side.toSorted((a, b) => a.branch.first.top - b.branch.first.top);
+function outwards<T extends ColumnEntry>(side: readonly T[]): (readonly [T, Direction])[] {
+  const column = side.toSorted((a, b) => a.branch.mainBox.top - b.branch.mainBox.top);
   // Only the branch that was the middle one before has this value, as it had no neighbour towards the middle.
   const before = column.findIndex(({ step }) => step?.nearer === Number.NEGATIVE_INFINITY);
   const middle = before < 0 ? (column.length - 1) >> 1 : before;
@@ -96,22 +98,26 @@ function outwards<T extends Standing>(side: readonly T[]): (readonly [T, Directi
 
 /** How the branches of a side stand. */
 export function stepsOf(
-  parent: PTopic,
+  parent: Topic,
   others: Others,
-  side: readonly PTopic[],
-  branchOf: (topic: PTopic) => Space,
-): Map<PTopic, Step> {
+  side: readonly Topic[],
+  branchOf: (topic: Topic) => Space,
+): Map<Topic, Step> {
   const column = new Column(parent, others);
-  const standing = side.map((topic) => ({ topic, branch: branchOf(topic), step: TYPED }));
-  const steps = new Map<PTopic, Step>();
-  for (const [each, direction] of outwards(standing)) {
+  const entry = side.map((topic) => ({ topic, branch: branchOf(topic), step: DEFAULT_STEP }));
+  const steps = new Map<Topic, Step>();
+  for (const [each, direction] of outwards(entry)) {
     const { topic, branch } = each;
-    const way = column.wayToTyped(each, direction);
+    const distance = column.distanceToDefault(each, direction);
     // It only matters whether it had room, not how much, so the search needs to start only just below zero.
-    const room = column.wayBeyond(branch, direction, Number.isFinite(way) ? -2 * TYPED_TOLERANCE : way);
+    const room = column.distanceBeyond(
+      branch,
+      direction,
+      Number.isFinite(distance) ? -2 * DEFAULT_TOLERANCE : distance,
+    );
     const hadRoom = room <= NOISE;
-    // A branch that covered others was not put there on purpose, so it counts as standing as typed.
-    const nearer = !hadRoom && column.isUnder(branch) ? 0 : Math.max(way, room);
+    // A branch that covered others was not put there on purpose, so it counts as being at its default place.
+    const nearer = !hadRoom && column.overlaps(branch) ? 0 : Math.max(distance, room);
     steps.set(topic, { nearer, hadRoom });
     column.add(each, direction);
   }
@@ -119,29 +125,30 @@ export function stepsOf(
 }
 
 /** How far out a branch has to go to stand as it did before the change. */
-function wayBack(now: Column, standing: Standing, direction: Direction): number {
-  const { branch, step } = standing;
-  // New branches were placed by a command, and those further out than as typed by a user.
-  const isPlaced = !step || step.nearer < -TYPED_TOLERANCE;
-  if (isPlaced && now.wayBeyond(branch, direction) <= NOISE) return 0;
-  const way = now.wayBeyond(branch, direction, now.wayToTyped(standing, direction));
+function distanceBack(now: Column, entry: ColumnEntry, direction: Direction): number {
+  const { branch, step } = entry;
+  // New branches were placed by a command, and those further out than their default places by a user.
+  const isPlaced = !step || step.nearer < -DEFAULT_TOLERANCE;
+  if (isPlaced && now.distanceBeyond(branch, direction) <= NOISE) return 0;
+  const distance = now.distanceBeyond(branch, direction, now.distanceToDefault(entry, direction));
   // Nothing is above or below it.
-  if (!Number.isFinite(way)) return 0;
-  if (isPlaced) return way;
+  if (!Number.isFinite(distance)) return 0;
+  if (isPlaced) return distance;
   // What stood nearer does so again, unless it would lose the room that it had.
-  const back = way - step.nearer;
-  return step.hadRoom && step.nearer > NOISE ? now.wayBeyond(branch, direction, back) : back;
+  const restored = distance - step.nearer;
+  return step.hadRoom && step.nearer > NOISE ? now.distanceBeyond(branch, direction, restored) : restored;
 }
 
 /**
- * Moves the branches of a column after a change. Those that stood as typed do so again, counted from the middle branch, which
- * stays. Those that a user has put further out stay there as long as they have room.
+ * Moves the branches of a column after a change. Those that were at their default places return there, counted from the middle
+ * branch, which stays. Those that a user has put further out stay there as long as they have room.
  */
-export function keepSteps(parent: PTopic, others: Others, side: readonly Standing[]): void {
+export function keepSteps(parent: Topic, others: Others, side: readonly ColumnEntry[]): void {
   const column = new Column(parent, others);
-  for (const [standing, direction] of outwards(side)) {
-    const way = wayBack(column, standing, direction);
-    if (Math.abs(way) > NOISE) standing.branch.moveBy(new Point(0, direction === 'up' ? -way : way));
-    column.add(standing, direction);
+  for (const [entry, direction] of outwards(side)) {
+    const distance = distanceBack(column, entry, direction);
+    if (Math.abs(distance) > NOISE)
+      entry.branch.moveBy(new Point(0, direction === 'up' ? -distance : distance));
+    column.add(entry, direction);
   }
 }

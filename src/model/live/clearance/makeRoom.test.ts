@@ -1,23 +1,23 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { SeededRandom } from '../../../history/testing/draw.ts';
 import { differences, stateOf } from '../../../history/testing/mapState.ts';
 import { type MapWithHistory, openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { pictureLibraries } from '../../properties/library/libraries.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { copySelected } from '../clipboard/copyTree.ts';
 import { pasteSelected } from '../clipboard/paste.ts';
 import { changeText } from '../commands/changeText.ts';
-import { changeCollapseTopic } from '../commands/collapse.ts';
+import { toggleCollapsed } from '../commands/collapse.ts';
 import { createBoundary } from '../commands/createLines.ts';
-import { createFloatingInMiddle, createTopicByUser } from '../commands/createTopics.ts';
+import { createFloatingInMiddle, createTopicForUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
-import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
+import { reparentInPlace } from '../commands/reparent.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import * as formats from '../formats/formats.ts';
 import { changeMapStyle } from '../formats/mapStyle.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { selectOnly } from '../selection.ts';
 import { mapOf } from '../testing/outline.ts';
 import {
@@ -31,7 +31,7 @@ import {
 import { makeRoom } from './makeRoom.ts';
 import { Past } from './past.ts';
 
-const { sibling, child, callout } = PUserWantedTopicType;
+const { sibling, child, callout } = NewTopicKind;
 
 const WORDS =
   'a trip to the old town where we eat grilled sardines at the river before ten in the morning'.split(' ');
@@ -43,20 +43,20 @@ function phrase(draw: SeededRandom): string {
 }
 
 /** Mostly goes on beside the last topic, as people do who write down what comes to their mind. */
-function nextTopic(map: PMapDocument, draw: SeededRandom): PTopic | null {
-  const isShallow = ({ level }: PTopic) => level < 5;
+function nextTopic(map: MindMap, draw: SeededRandom): Topic | null {
+  const isShallow = ({ depth }: Topic) => depth < 5;
   if (draw.below(4) === 0) selectOnly(map, draw.oneOf(map.topics.filter(isShallow)) ?? null);
   const boundary = draw.below(30) === 0 && draw.oneOf(map.boundaries);
   if (boundary) {
     selectOnly(map, boundary);
-    return createTopicByUser(map, callout);
+    return createTopicForUser(map, callout);
   }
   const selected = map.lastSelectedTopic;
   if (!selected || draw.below(40) === 0) return createFloatingInMiddle(map);
-  const { level, callouts, isNormalTopic } = selected;
+  const { depth, callouts, isSubtopic } = selected;
   if (draw.below(12) === 0 && callouts.length < 2 && !selected.isCallout)
-    return createTopicByUser(map, callout);
-  return createTopicByUser(map, !isNormalTopic || (level < 4 && draw.below(3) === 0) ? child : sibling);
+    return createTopicForUser(map, callout);
+  return createTopicForUser(map, !isSubtopic || (depth < 4 && draw.below(3) === 0) ? child : sibling);
 }
 
 /** Types a map, and calls `afterEach` after each topic. */
@@ -100,8 +100,8 @@ test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
   expectTidy();
   const typed = stateOf(map);
   for (const folded of map.topics.filter(({ children }) => children.length > 1).slice(0, 5)) {
-    changeCollapseTopic(folded);
-    changeCollapseTopic(folded);
+    toggleCollapsed(folded);
+    toggleCollapsed(folded);
   }
   // Topics that were only folded and unfolded are at their old places again.
   expect(differences(typed, stateOf(map), 0.001).filter((line) => / [xy]: /.test(line))).toEqual([]);
@@ -120,23 +120,23 @@ test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
   expect(differences(before, stateOf(map), 0.001)).toEqual([]);
 });
 
-const IMAGES = pictureLibraries().ovglobal_ImagesLibrary.images.map(({ guid }) => GuidD.from(guid));
+const IMAGES = pictureLibraries().ovglobal_ImagesLibrary.images.map(({ guid }) => Guid.from(guid));
 
-type MapChange = (map: PMapDocument, draw: SeededRandom) => unknown;
+type MapChange = (map: MindMap, draw: SeededRandom) => unknown;
 
 const SIZES: readonly MapChange[] = [
   (map, draw) => formats.fontCommands.changeFontSize(map, 8 + draw.below(30)),
   (map, draw) => formats.changeTopicShape(map, draw.below(27)),
-  (map, draw) => changeTopicImage(map, draw.oneOf(IMAGES) ?? GuidD.empty),
+  (map, draw) => changeTopicImage(map, draw.oneOf(IMAGES) ?? Guid.empty),
 ];
 
 /** Changes that enlarge, move or show topics. */
 const CHANGES: readonly MapChange[] = [
   ...SIZES,
-  ({ lastSelectedTopic }) => lastSelectedTopic && changeCollapseTopic(lastSelectedTopic),
+  ({ lastSelectedTopic }) => lastSelectedTopic && toggleCollapsed(lastSelectedTopic),
   ({ lastSelectedTopic, topics }, draw) => {
     const parent = draw.oneOf(topics.filter(({ isVisible }) => isVisible));
-    if (lastSelectedTopic && parent) full_Switch_Topic_Parent(lastSelectedTopic, parent);
+    if (lastSelectedTopic && parent) reparentInPlace(lastSelectedTopic, parent);
   },
   (map) => deleteSelected(map),
   (map, draw) => {
@@ -189,8 +189,8 @@ test.each([5, 21, 25, 26, 32])(
     const draw = new SeededRandom(seed);
     const { map } = openWithHistory(mapOf('C'));
     for (let count = 20; count > 0; count--) {
-      selectOnly(map, draw.oneOf(map.topics.filter(({ level }) => level < 4)) ?? null);
-      const topic = createTopicByUser(map, child);
+      selectOnly(map, draw.oneOf(map.topics.filter(({ depth }) => depth < 4)) ?? null);
+      const topic = createTopicForUser(map, child);
       if (topic) changeText(topic, phrase(draw));
     }
     const typed = map.topics.map(({ box }) => box.position);

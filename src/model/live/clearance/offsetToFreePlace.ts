@@ -1,57 +1,57 @@
 import { Point } from '../../../foundation/geometry/point.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import type { PTopic } from '../items/topic.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { tieBox } from '../measures/tieBox.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { MARGIN, marginOf } from './branchSpaces.ts';
 import { Change, type Direction, Space } from './space.ts';
 
-/** Whether a topic or its branch covers other visible topics, or would do so after moving by `way`. */
-export function coversOthers(topic: PTopic, way = Point.empty): boolean {
+/** Whether a topic or its branch covers other visible topics, or would do so after moving by `offset`. */
+export function coversOthers(topic: Topic, offset = Point.empty): boolean {
   const branch = new Set(branchWithCallouts(topic));
   const boxes = [...branch]
     .filter(({ isVisible }) => isVisible)
-    .map(({ box }) => RectF.at(box.position.plus(way), box.size));
+    .map(({ box }) => Rect.at(box.position.plus(offset), box.size));
   return topic.map.topics.some(
     (other) =>
       other.isVisible && !branch.has(other) && boxes.some((box) => other.box.rect.isIntersecting(box)),
   );
 }
 
-/** How far topics that cover others have to move as one piece to the nearest free place. In `laid`, the root comes first. */
+/** How far topics that cover others have to move as one piece to the nearest free place. In `moving`, the root comes first. */
 export function offsetToFreePlace(
-  laid: readonly PTopic[],
+  moving: readonly Topic[],
   directions: readonly Direction[] = ['down', 'up', 'right', 'left'],
 ): Point {
-  const shown = laid.filter(({ isVisible }) => isVisible);
+  const shown = moving.filter(({ isVisible }) => isVisible);
   const [first] = shown;
   if (!first) return new Point();
-  const isLaid = new Set(laid);
-  const isBranch = shown.some(({ pTarent, isNormalTopic }) => isNormalTopic && pTarent === first);
+  const isMoving = new Set(moving);
+  const isBranch = shown.some(({ parentTopic, isSubtopic }) => isSubtopic && parentTopic === first);
   const piece = new Space(boxOf(first), Change.none, isBranch ? MARGIN.branch : MARGIN.topic);
-  for (const topic of shown) piece.addPart(spaceWithTie(topic, (host) => isLaid.has(host)));
+  for (const topic of shown) piece.addPart(spaceWithTie(topic, (host) => isMoving.has(host)));
   const others = first.map.topics
-    .filter((topic) => topic.isVisible && !isLaid.has(topic))
-    .map((topic) => spaceWithTie(topic, (host) => !isLaid.has(host)));
-  return piece.nearestWayOut(others, directions);
+    .filter((topic) => topic.isVisible && !isMoving.has(topic))
+    .map((topic) => spaceWithTie(topic, (host) => !isMoving.has(host)));
+  return piece.shortestOffsetToClear(others, directions);
 }
 
 /** The same for a single topic that may stand on lines: between the topics of a branch there is much free room. */
-export function offsetClearOfTopics(topic: PTopic): Point {
+export function offsetClearOfTopics(topic: Topic): Point {
   const others = topic.map.topics.filter((other) => other.isVisible && other !== topic);
   const piece = new Space(boxOf(topic), Change.none, MARGIN.topic);
-  return piece.nearestWayOut(
+  return piece.shortestOffsetToClear(
     others.map((other) => new Space(boxOf(other))),
     ['down', 'up', 'right', 'left'],
   );
 }
 
-/** The room of a topic alone, with the line to its parent if `counts` holds for the parent. */
-export function spaceWithTie(topic: PTopic, counts = (_host: PTopic) => true): Space {
-  const { pTarent: host, isNormalTopic } = topic;
+/** The room of a topic alone, with the line to its parent if `includesTieTo` holds for the parent. */
+export function spaceWithTie(topic: Topic, includesTieTo = (_host: Topic) => true): Space {
+  const { parentTopic: host, isSubtopic } = topic;
   const box = boxOf(topic);
   const space = new Space(box, Change.none, marginOf(topic));
-  if (host && isNormalTopic && counts(host)) space.add(tieBox(host, boxOf(host), box));
+  if (host && isSubtopic && includesTieTo(host)) space.add(tieBox(host, boxOf(host), box));
   return space;
 }

@@ -1,8 +1,8 @@
 import type { MapPoint, Point } from '../../../foundation/geometry/point.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import type { ChangeNotes } from '../changeNotes.ts';
-import type { IBalloonable } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { TopicHost } from '../item.ts';
+import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import type { FormerBoxes } from '../placement/placement.ts';
 import { branchWithCallouts } from '../walks.ts';
@@ -12,36 +12,36 @@ import { Change } from './space.ts';
 /** The map as it was before an edit, or before several that belong together. Only the first note of each box or list counts. */
 export class Past implements TreeState {
   /** Topics that take more or less room now, or were moved. */
-  readonly changes = new Map<PTopic, Change>();
-  private readonly boxes = new Map<PTopic, RectF>();
-  private readonly parents = new Map<PTopic, IBalloonable | null>();
+  readonly changes = new Map<Topic, Change>();
+  private readonly boxes = new Map<Topic, Rect>();
+  private readonly parents = new Map<Topic, TopicHost | null>();
   /** Former contents of lists of subtopics, callouts and boundaries. The key is the list itself, as it is now. */
   private readonly lists = new Map<unknown, readonly unknown[]>();
-  private readonly wasHidden = new Set<PTopic>();
-  private readonly newTopics = new Set<PTopic>();
-  private readonly arrived = new Set<PTopic>();
+  private readonly wasHidden = new Set<Topic>();
+  private readonly newTopics = new Set<Topic>();
+  private readonly pastedRoots = new Set<Topic>();
 
   /** The former state of these topics is unknown, so they count as new. */
-  constructor(newTopics: Iterable<PTopic> = []) {
+  constructor(newTopics: Iterable<Topic> = []) {
     for (const topic of newTopics) this.addNew(topic);
   }
 
-  addNew(topic: PTopic): void {
+  addNew(topic: Topic): void {
     this.newTopics.add(topic);
     this.note(topic, Change.changed);
   }
 
-  note(topic: PTopic, change: Change, box?: RectF): void {
+  note(topic: Topic, change: Change, box?: Rect): void {
     this.changes.set(topic, Math.max(change, this.changeOf(topic)));
     if (box && !this.isNew(topic)) noteFirst(this.boxes, topic, box);
   }
 
   /** For a new topic whose place was chosen by the user: it stays there, and moves nothing else. */
-  keepPlace(topic: PTopic): void {
+  keepPlace(topic: Topic): void {
     this.note(topic, Change.none);
   }
 
-  noteHidden(topic: PTopic): void {
+  noteHidden(topic: Topic): void {
     this.wasHidden.add(topic);
     this.note(topic, Change.shown);
   }
@@ -52,15 +52,15 @@ export class Past implements TreeState {
   }
 
   /** For a branch that was moved here, as by a drag. `before` holds the former centres of its topics. */
-  noteMoved(topic: PTopic, before: ReadonlyMap<PTopic, MapPoint>): void {
+  noteMoved(topic: Topic, before: ReadonlyMap<Topic, MapPoint>): void {
     const { center } = topic.box;
-    const way = center.minus(before.get(topic) ?? center);
+    const offset = center.minus(before.get(topic) ?? center);
     for (const each of branchWithCallouts(topic)) {
       const box = boxOf(each);
       // Topics of a branch may move differently, since it is mirrored on the other side of its parent. Those that were attached
       // meanwhile have no former centre, and have moved as far as the topic.
-      const from = before.get(each) ?? each.box.center.minus(way);
-      box.setPosition(box.LT.minus(each.box.center.minus(from)));
+      const from = before.get(each) ?? each.box.center.minus(offset);
+      box.setPosition(box.topLeft.minus(each.box.center.minus(from)));
       this.note(each, Change.shown, box);
     }
     this.addNew(topic);
@@ -69,74 +69,74 @@ export class Past implements TreeState {
   /** For topics that were pasted together, with their boxes from where they were copied: texts may have another size here. */
   notePasted(formerBoxes: FormerBoxes): void {
     for (const [topic, box] of formerBoxes) {
-      const { pTarent: parent, children, callouts } = topic;
+      const { parentTopic: parent, children, callouts } = topic;
       const isBelow = parent && formerBoxes.has(parent);
       if (isBelow) this.parents.set(topic, parent);
-      else this.arrived.add(topic);
+      else this.pastedRoots.add(topic);
       for (const list of [children, callouts]) this.lists.set(list, [...list]);
       this.note(topic, isBelow ? Change.shown : Change.changed, box);
     }
   }
 
-  isNew(topic: PTopic): boolean {
+  isNew(topic: Topic): boolean {
     return this.newTopics.has(topic);
   }
 
   /** The program has found its place, not the user: the topic is new, or was pasted. */
-  isPlaced(topic: PTopic): boolean {
-    return this.isNew(topic) || this.arrived.has(topic);
+  isPlacedByProgram(topic: Topic): boolean {
+    return this.isNew(topic) || this.pastedRoots.has(topic);
   }
 
-  parentOf(topic: PTopic): IBalloonable | null {
+  parentOf(topic: Topic): TopicHost | null {
     const before = this.parents.get(topic);
     return before === undefined ? topic.parent : before;
   }
 
   /** The topic has the same parent as before. It may have been hidden. */
-  wasThere(topic: PTopic): boolean {
+  hadSameParent(topic: Topic): boolean {
     return !this.isNew(topic) && this.parentOf(topic) === topic.parent;
   }
 
   /** The topic was moved here from elsewhere on the map, and needs a place. */
-  hasArrived(topic: PTopic): boolean {
-    return !this.wasThere(topic) && this.stoodSomewhere(topic);
+  hasMovedHere(topic: Topic): boolean {
+    return !this.hadSameParent(topic) && this.hasFormerPlace(topic);
   }
 
   /** A topic that was dragged here counts as new, but has a former box. */
-  private stoodSomewhere(topic: PTopic): boolean {
+  private hasFormerPlace(topic: Topic): boolean {
     return !this.isNew(topic) || this.boxes.has(topic);
   }
 
-  readonly changeOf = (topic: PTopic): Change => this.changes.get(topic) ?? Change.none;
+  readonly changeOf = (topic: Topic): Change => this.changes.get(topic) ?? Change.none;
 
-  readonly boxOf = (topic: PTopic): RectF => this.boxes.get(topic)?.getCopy() ?? boxOf(topic);
+  readonly boxOf = (topic: Topic): Rect => this.boxes.get(topic)?.getCopy() ?? boxOf(topic);
 
   /** The former box of a topic that has only changed its size, else the present one. Callers must not change it. */
-  readonly boxBeforeGrowth = (topic: PTopic): RectF => {
+  readonly boxBeforeGrowth = (topic: Topic): Rect => {
     const before = this.boxes.get(topic);
-    return before?.LT.equals(topic.box.position) ? before : boxOf(topic);
+    return before?.topLeft.equals(topic.box.position) ? before : boxOf(topic);
   };
 
   /** The middle of the topic if it still had its former size at its present place. */
-  centerOf(topic: PTopic): Point {
-    return RectF.at(topic.box.position, this.boxOf(topic).getSize()).getCenter();
+  centerOf(topic: Topic): Point {
+    return Rect.at(topic.box.position, this.boxOf(topic).getSize()).getCenter();
   }
 
-  readonly childrenOf = ({ children }: PTopic): readonly PTopic[] => this.listed(children);
+  readonly childrenOf = ({ children }: Topic): readonly Topic[] => this.formerList(children);
 
-  readonly calloutsOf = ({ callouts }: PTopic): readonly PTopic[] => this.listed(callouts);
+  readonly calloutsOf = ({ callouts }: Topic): readonly Topic[] => this.formerList(callouts);
 
-  readonly isBounded = ({ boundaries }: PTopic): boolean =>
+  readonly isBounded = ({ boundaries }: Topic): boolean =>
     (this.lists.get(boundaries) ?? boundaries).length > 0;
 
-  readonly isFolded = (topic: PTopic): boolean =>
+  readonly isFolded = (topic: Topic): boolean =>
     NOW.isFolded(topic) ||
     (!this.wasHidden.has(topic) && topic.children.some((child) => this.wasHidden.has(child)));
 
-  private listed(list: readonly PTopic[]): readonly PTopic[] {
-    const before = (this.lists.get(list) ?? list) as readonly PTopic[];
+  private formerList(list: readonly Topic[]): readonly Topic[] {
+    const before = (this.lists.get(list) ?? list) as readonly Topic[];
     if (before === list && this.newTopics.size === 0) return list;
-    return before.filter((topic) => this.stoodSomewhere(topic));
+    return before.filter((topic) => this.hasFormerPlace(topic));
   }
 }
 

@@ -1,22 +1,22 @@
 import { expect, test } from 'vitest';
-import { RectF } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { Change, Space } from './space.ts';
 
 test('a branch is opened only for what comes near, and then moves as a whole', () => {
-  const part = new RectF(0, 100, 50, 20);
+  const part = new Rect(0, 100, 50, 20);
   let opened = 0;
-  const branch = new Space(new RectF(0, 0, 50, 20), Change.none, 12, {
-    around: new RectF(0, 0, 50, 120),
-    open(space) {
+  const branch = new Space(new Rect(0, 0, 50, 20), Change.none, 12, {
+    bounds: new Rect(0, 0, 50, 120),
+    addParts(space) {
       opened++;
       space.addPart(new Space(part));
     },
   });
-  const at = (y: number) => new Space(new RectF(10, y, 50, 20), Change.changed, 12);
-  expect([branch.isInTheWayOf(at(300)), opened]).toEqual([false, 0]);
+  const at = (y: number) => new Space(new Rect(10, y, 50, 20), Change.changed, 12);
+  expect([branch.collidesWith(at(300)), opened]).toEqual([false, 0]);
   // Between the two boxes.
-  expect([branch.isInTheWayOf(at(50)), opened]).toEqual([false, 1]);
-  expect([branch.isInTheWayOf(at(110)), opened]).toEqual([true, 1]);
-  branch.moveBy(branch.wayOut([at(110)], 'down'));
-  expect([branch.first.y, part.y]).toEqual([42, 142]);
+  expect([branch.collidesWith(at(50)), opened]).toEqual([false, 1]);
+  expect([branch.collidesWith(at(110)), opened]).toEqual([true, 1]);
+  branch.moveBy(branch.offsetToClear([at(110)], 'down'));
+  expect([branch.mainBox.y, part.y]).toEqual([42, 142]);
 });

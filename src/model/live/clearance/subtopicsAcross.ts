@@ -2,66 +2,66 @@
  * Users may drag a subtopic to the opposite side of the topic on which its branch hangs, among the branches there. It is then
  * treated like a callout: it stays when its own branch makes room, and moves aside by itself.
  */
-import type { RectF } from '../../../foundation/geometry/rect.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
-import { joined, walkDown } from '../walks.ts';
+import { concat, preOrder } from '../walks.ts';
 import type { TreeState } from './branchSpaces.ts';
 
-const NONE: readonly PTopic[] = [];
+const NONE: readonly Topic[] = [];
 
 export class SubtopicsAcross {
-  private readonly byHost = new Map<PTopic, readonly PTopic[]>();
-  private readonly all = new Set<PTopic>();
+  private readonly byHost = new Map<Topic, readonly Topic[]>();
+  private readonly all = new Set<Topic>();
 
   /** Looks for such subtopics in the branches of the hosts. `boxAt` has to give the boxes from before any has grown. */
-  constructor(hosts: Iterable<PTopic>, boxAt: (topic: PTopic) => RectF) {
+  constructor(hosts: Iterable<Topic>, boxAt: (topic: Topic) => Rect) {
     for (const host of hosts) {
-      const found = beyond(host, boxAt).filter((topic) => !this.all.has(topic));
+      const found = findAcross(host, boxAt).filter((topic) => !this.all.has(topic));
       if (found.length > 0) this.byHost.set(host, found);
       for (const topic of found) this.all.add(topic);
     }
   }
 
-  get topics(): Iterable<PTopic> {
+  get topics(): Iterable<Topic> {
     return this.all;
   }
 
   /** Such subtopics beside a host, if visible. Those that a collapsed topic hides take no room. */
-  readonly besideHost = (host: PTopic): readonly PTopic[] =>
+  readonly besideHost = (host: Topic): readonly Topic[] =>
     this.byHost.get(host)?.filter(({ isVisible }) => isVisible) ?? NONE;
 
   /** The map as if such subtopics were callouts of the topics beside which they stand. */
-  asCallouts(at: TreeState): TreeState {
+  asCallouts(state: TreeState): TreeState {
     const { all, besideHost } = this;
-    if (all.size === 0) return at;
-    const withoutThem = (topics: readonly PTopic[]) => topics.filter((topic) => !all.has(topic));
+    if (all.size === 0) return state;
+    const withoutThem = (topics: readonly Topic[]) => topics.filter((topic) => !all.has(topic));
     return {
-      boxOf: at.boxOf,
-      isFolded: at.isFolded,
-      isBounded: at.isBounded,
-      childrenOf: (topic) => withoutThem(at.childrenOf(topic)),
-      calloutsOf: (topic) => joined(at.calloutsOf(topic), besideHost(topic)),
+      boxOf: state.boxOf,
+      isFolded: state.isFolded,
+      isBounded: state.isBounded,
+      childrenOf: (topic) => withoutThem(state.childrenOf(topic)),
+      calloutsOf: (topic) => concat(state.calloutsOf(topic), besideHost(topic)),
     };
   }
 }
 
 /** Topics that are wholly on one side of the host, while the subtopic at the start of their branch is on the other. */
-function beyond(host: PTopic, boxAt: (topic: PTopic) => RectF): PTopic[] {
+function findAcross(host: Topic, boxAt: (topic: Topic) => Rect): Topic[] {
   const { left, right } = boxAt(host);
-  const found: PTopic[] = [];
+  const found: Topic[] = [];
   for (const child of host.children) {
     const area = child.box.branchArea(boxOf);
     // Hardly any branch reaches beyond both edges of the host.
     if (area.left >= left || area.right <= right) continue;
     const isOnLeft = boxAt(child).right <= left;
-    const goesOn = (topic: PTopic) => {
-      const [box, before] = [boxAt(topic), boxAt(topic.pTarent ?? host)];
+    const continues = (topic: Topic) => {
+      const [box, before] = [boxAt(topic), boxAt(topic.parentTopic ?? host)];
       if (isOnLeft ? box.left >= right : box.right <= left) found.push(topic);
       // Goes on only while each topic is further out than its parent: a branch that turns back to the host stays in one piece.
       return isOnLeft ? box.right <= before.left : box.left >= before.right;
     };
-    walkDown([child], ({ children }) => children, goesOn);
+    preOrder([child], ({ children }) => children, continues);
   }
   return found;
 }

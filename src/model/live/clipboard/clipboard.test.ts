@@ -1,6 +1,6 @@
 import { DOMParser } from '@xmldom/xmldom';
 import { expect, onTestFinished, test } from 'vitest';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { fromXml, toXmlText } from '../../records/schema.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import { parseXml } from '../../records/xml.ts';
@@ -15,14 +15,14 @@ import {
   dataItemsSchema,
   newClipboardData,
 } from './clipboard.ts';
-import { copyOfItems, getADataCopyOfTree } from './copyTree.ts';
-import { DataCopyOfTree } from './pastePreparation.ts';
+import { copyOfItems, copySelection } from './copyTree.ts';
+import { PASTE_DEFAULTS } from './pastePreparation.ts';
 
 const parser = new DOMParser({ onError: () => {} });
 const read = (xml: string) => clipboardFromXml(xml, parser);
 
-function copyOf(map: Parameters<typeof getADataCopyOfTree>[0]) {
-  const data = getADataCopyOfTree(map);
+function copyOf(map: Parameters<typeof copySelection>[0]) {
+  const data = copySelection(map);
   if (!data) throw new Error('Nothing was copied');
   return data;
 }
@@ -52,7 +52,7 @@ test('copied records tell which item each was copied from, as long as they are n
   const data = copyOf(map);
   const originals = (from: ClipboardData | null) =>
     from?.topicStartingData[0]?.items.map(({ record }) => record.oGuid);
-  expect(originals(data)).toEqual([topic('A').guID, topic('B').guID]);
+  expect(originals(data)).toEqual([topic('A').id, topic('B').id]);
   expect(originals(read(clipboardToXml(data)))).toEqual([undefined, undefined]);
 });
 
@@ -64,17 +64,17 @@ test('references that lead out of a copy are empty when it is to stand alone', (
     const groups = [boundaryStartingData, topicStartingData, relationStartingData];
     return groups.map(([group]) => group?.items[0]?.record);
   };
-  const leadingTo = (a: GuidD, b: GuidD, f: GuidD) => [
+  const leadingTo = (a: Guid, b: Guid, f: Guid) => [
     { parents: [a, b] },
     { refId: b },
     { ref1Id: a, ref2Id: f },
   ];
   expect(starts()).toMatchObject(leadingTo(idOf('A'), idOf('B'), idOf('F')));
   onTestFinished(() => {
-    DataCopyOfTree.selfContained = false;
+    PASTE_DEFAULTS.selfContained = false;
   });
-  DataCopyOfTree.selfContained = true;
-  expect(starts()).toMatchObject(leadingTo(GuidD.empty, GuidD.empty, GuidD.empty));
+  PASTE_DEFAULTS.selfContained = true;
+  expect(starts()).toMatchObject(leadingTo(Guid.empty, Guid.empty, Guid.empty));
 });
 
 test('only content of this editor is read', () => {
@@ -106,7 +106,7 @@ test('as plain text it is an outline, each topic once, with the labels of relati
   select(map, 'D', 'A', 'X');
   expect(clipboardToText(copyOf(map))).toBe('A\r\n\tB\r\n\t\tD\r\n\ttwo lines\r\n\tE');
   select(map);
-  expect(getADataCopyOfTree(map)).toBeNull();
+  expect(copySelection(map)).toBeNull();
   expect(copyOfItems(map, [topic('B')])?.topicStartingData[0]?.text).toBe('B\r\n\tD');
 });
 

@@ -2,7 +2,7 @@
  * What copy and cut take along. It stays in the page, also when another map is opened, and travels to other pages as XML
  * and to other programs as plain text.
  */
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { type MapItemRecord, mapItemList } from '../../records/mapItems.ts';
 import { guid, listOf, withDefault, withInitial } from '../../records/members.ts';
 import { fromXml, type Member, newRecord, schemaOf, toXmlText } from '../../records/schema.ts';
@@ -11,7 +11,7 @@ import { PICTURE_LISTS, type Pictures } from '../pictures/pastedPictures.ts';
 
 /** One copied item and all that hangs on it, in an order in which a map can take them in one by one. */
 export interface DataItems {
-  guid: GuidD;
+  guid: Guid;
   /** For other programs: outlines of topics and labels of relationships. Not part of the XML. */
   text: string | undefined;
   items: MapItemRecord[];
@@ -20,30 +20,30 @@ export interface DataItems {
 /** The copied items by their kind, in the order in which they were selected. */
 export interface ClipboardData extends Pictures {
   /** Tells content of this editor from that of others. */
-  app: GuidD;
-  guid: GuidD;
+  app: Guid;
+  guid: Guid;
   /** Always empty; readers of other editions expect it. */
-  boundaryForDeleteId: GuidD;
+  boundaryForDeleteId: Guid;
   boundaryStartingData: DataItems[];
   topicStartingData: DataItems[];
   relationStartingData: DataItems[];
 }
 
-const APP = GuidD.from('F2CEFA6C-893B-4C8F-99EF-6FF770766469');
+const APP = Guid.from('F2CEFA6C-893B-4C8F-99EF-6FF770766469');
 
 const notStored: Member<string | undefined> = { initial: () => undefined };
 /** Exported for other programs, which read and write single groups. */
 export const dataItemsSchema = schemaOf<DataItems>('dataItems', {
-  guid: withDefault(guid, GuidD.empty),
+  guid: withDefault(guid, Guid.empty),
   text: notStored,
   items: mapItemList,
 });
 const groups = listOf(dataItemsSchema);
 
 const clipboardSchema = schemaOf<ClipboardData>('clipboardData', {
-  app: withInitial(withDefault(guid, GuidD.empty), APP),
-  guid: withDefault(guid, GuidD.empty),
-  boundaryForDeleteId: withDefault(guid, GuidD.empty),
+  app: withInitial(withDefault(guid, Guid.empty), APP),
+  guid: withDefault(guid, Guid.empty),
+  boundaryForDeleteId: withDefault(guid, Guid.empty),
   boundaryStartingData: groups,
   topicStartingData: groups,
   relationStartingData: groups,
@@ -51,12 +51,12 @@ const clipboardSchema = schemaOf<ClipboardData>('clipboardData', {
 });
 
 export const newClipboardData = (content: Partial<ClipboardData>): ClipboardData =>
-  newRecord(clipboardSchema, { guid: GuidD.create(), ...content });
+  newRecord(clipboardSchema, { guid: Guid.create(), ...content });
 
 interface Cut {
   readonly object: ClipboardData | null;
   /** The map from which it was cut. */
-  readonly map: GuidD;
+  readonly map: Guid;
   /** The map was reopened since. If it has any of the cut items again, others have brought them back. */
   readonly isFromEarlierPage?: boolean;
 }
@@ -83,10 +83,10 @@ export function clipboardFromXml(source: string | XmlElement, parser?: XmlParser
 
 /** Outlines of higher topics come first. */
 export function clipboardToText(data: ClipboardData): string {
-  const outlines = data.topicStartingData.toSorted((a, b) => levelOf(a) - levelOf(b));
+  const outlines = data.topicStartingData.toSorted((a, b) => depthOf(a) - depthOf(b));
   return [...outlines, ...data.boundaryStartingData, ...data.relationStartingData]
     .flatMap(({ text }) => text || [])
     .join('\r\n');
 }
 
-const levelOf = ({ items: [first] }: DataItems) => (first?.kind === 'topic' ? first.record._level : 0);
+const depthOf = ({ items: [first] }: DataItems) => (first?.kind === 'topic' ? first.record._level : 0);

@@ -1,40 +1,36 @@
 /** Copies the selected items, each with everything that hangs on it. */
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { recordOf } from '../commands/itemRecords.ts';
 import { isBoundary, isRelationship, isTopic, type MapItem } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { picturesOf } from '../pictures/pastedPictures.ts';
 import { branchWithCallouts, dependenciesOf, itemsBelow, withDependencies } from '../walks.ts';
 import { type ClipboardData, clipboard, type DataItems, newClipboardData } from './clipboard.ts';
 import { newIdsFor, sameIdsFor, withIds } from './pastePreparation.ts';
 
 /** With nothing selected the clipboard is empty afterwards. */
-export function copySelected(map: PMapDocument): void {
-  clipboard.object = getADataCopyOfTree(map);
+export function copySelected(map: MindMap): void {
+  clipboard.object = copySelection(map);
   clipboard.lastActionWasCut = false;
 }
 
-export function cutSelected(map: PMapDocument): void {
-  const object = getADataCopyOfTree(map, true);
-  Object.assign(clipboard, { object, lastActionWasCut: true, cut: { object, map: map.guID } });
+export function cutSelected(map: MindMap): void {
+  const object = copySelection(map, true);
+  Object.assign(clipboard, { object, lastActionWasCut: true, cut: { object, map: map.id } });
   deleteSelected(map, true);
 }
 
 /** A copy of the selected items; null when nothing is selected. Items that are cut keep their identifiers. */
-export function getADataCopyOfTree(map: PMapDocument, isCut = false): ClipboardData | null {
+export function copySelection(map: MindMap, isCut = false): ClipboardData | null {
   const { selectedTopics, selectedRelationships, selectedBoundaries } = map;
   return copyOfItems(map, [...selectedBoundaries, ...selectedTopics, ...selectedRelationships], isCut);
 }
 
 /** The same for any items, selected or not: for hosts and other programs. */
-export function copyOfItems(
-  map: PMapDocument,
-  items: readonly MapItem[],
-  isCut = false,
-): ClipboardData | null {
+export function copyOfItems(map: MindMap, items: readonly MapItem[], isCut = false): ClipboardData | null {
   const starts = startsAmong(items);
   if (starts.length === 0) return null;
   const groups = groupsOf(starts, new Set(items), isCut);
@@ -67,7 +63,7 @@ function startsAmong(selected: readonly MapItem[]): MapItem[] {
 }
 
 const copyOf = (item: MapItem): MapItemRecord =>
-  isTopic(item) ? { kind: 'topic', record: item.getDB(), box: item.box.rect.getCopy() } : recordOf(item);
+  isTopic(item) ? { kind: 'topic', record: item.toRecord(), box: item.box.rect.getCopy() } : recordOf(item);
 
 /** A group for each start. What hangs on several groups comes once, at the end of the last of them. */
 function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>, isCut: boolean): DataItems[] {
@@ -85,12 +81,12 @@ function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>, is
     groupAt.set(item, index);
     const copy = records[row];
     if (!copy) return;
-    copy.record.oGuid = item.guID;
+    copy.record.oGuid = item.id;
     members[index]?.items.push(item);
     members[index]?.records.push(copy);
   });
   return members.map(({ items, records }) => ({
-    guid: GuidD.create(),
+    guid: Guid.create(),
     text: textOf(items, selected),
     items: records,
   }));
@@ -98,14 +94,14 @@ function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>, is
 
 /** The outlines and labels of what was selected. A boundary has no text: if nothing else has one, that of its callout is used. */
 function textOf(copied: readonly MapItem[], selected: ReadonlySet<MapItem>): string {
-  const told = new Set<MapItem>();
+  const included = new Set<MapItem>();
   const texts: string[] = [];
   for (const item of copied) {
-    if (!selected.has(item) || told.has(item)) continue;
+    if (!selected.has(item) || included.has(item)) continue;
     if (isRelationship(item)) texts.push(inOneLine(item.textNode.text.getValue()));
     if (!isTopic(item)) continue;
     const branch = branchWithCallouts(item);
-    for (const topic of branch) told.add(topic);
+    for (const topic of branch) included.add(topic);
     texts.push(outlineOf(branch));
   }
   const text = texts.filter((text) => text !== '').join(LINE_BREAK);
@@ -123,12 +119,12 @@ const LINE_BREAK = '\r\n';
 export const inOneLine = (text: string) => text.replace(/\r\n|\r|\n/g, ' ');
 
 /** A line for each topic, with a tab for each level below the first one. */
-function outlineOf(branch: readonly PTopic[]): string {
-  const levels = new Map<PTopic | null, number>();
+function outlineOf(branch: readonly Topic[]): string {
+  const depths = new Map<Topic | null, number>();
   const lines = branch.map((topic) => {
-    const level = (levels.get(topic.pTarent) ?? -1) + 1;
-    levels.set(topic, level);
-    return '\t'.repeat(level) + inOneLine(topic.text.getValue());
+    const depth = (depths.get(topic.parentTopic) ?? -1) + 1;
+    depths.set(topic, depth);
+    return '\t'.repeat(depth) + inOneLine(topic.text.getValue());
   });
   return lines.join(LINE_BREAK);
 }

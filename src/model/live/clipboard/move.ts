@@ -2,11 +2,11 @@
  * The first paste after a cut moves the items instead of copying them. What others have changed in them since comes along. If
  * such a change has brought items back to their old place, they are deleted there.
  */
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import { recordOf } from '../commands/itemRecords.ts';
 import type { MapItem } from '../item.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { isMapItem, itemsBelow } from '../walks.ts';
 import { type ClipboardData, clipboard, type DataItems } from './clipboard.ts';
 
@@ -17,9 +17,9 @@ interface Move {
 }
 
 /** Undefined when the paste has to make new items. */
-export function moveOf(map: PMapDocument, data: ClipboardData, target: MapItem | null): Move | undefined {
+export function moveOf(map: MindMap, data: ClipboardData, target: MapItem | null): Move | undefined {
   const { cut } = clipboard;
-  if (cut?.object !== data || cut.map !== map.guID) return undefined;
+  if (cut?.object !== data || cut.map !== map.id) return undefined;
   const { boundaryStartingData, topicStartingData, relationStartingData } = data;
   const back = groupsOf(data).flatMap(({ items }) => itemsIn(map, items));
   // Items that others have not brought back are there because this user has undone the cut.
@@ -44,19 +44,19 @@ const groupsOf = (data: ClipboardData): DataItems[] => [
   ...data.relationStartingData,
 ];
 
-export const idsIn = (data: ClipboardData): ReadonlySet<GuidD | undefined> =>
+export const idsIn = (data: ClipboardData): ReadonlySet<Guid | undefined> =>
   new Set(groupsOf(data).flatMap(({ items }) => items.map(({ record }) => record.guid)));
 
-const itemsIn = (map: PMapDocument, items: readonly MapItemRecord[]): MapItem[] =>
-  items.map(({ record }) => map.getMapItemByUID(record.guid ?? GuidD.empty)).filter(isMapItem);
+const itemsIn = (map: MindMap, items: readonly MapItemRecord[]): MapItem[] =>
+  items.map(({ record }) => map.getItem(record.guid ?? Guid.empty)).filter(isMapItem);
 
 /** The group with what others have changed in its items since, and have added to them. */
-function withPresent(map: PMapDocument, group: DataItems, cutIds: ReadonlySet<GuidD | undefined>): DataItems {
+function withPresent(map: MindMap, group: DataItems, cutIds: ReadonlySet<Guid | undefined>): DataItems {
   const back = itemsIn(map, group.items);
   if (back.length === 0) return group;
-  const present = new Map(back.map((item) => [item.guID, recordOf(item)]));
-  const items = group.items.map((item) => whereCut(present.get(item.record.guid ?? GuidD.empty), item));
-  const added = itemsBelow(back).filter(({ guID }) => !cutIds.has(guID));
+  const present = new Map(back.map((item) => [item.id, recordOf(item)]));
+  const items = group.items.map((item) => whereCut(present.get(item.record.guid ?? Guid.empty), item));
+  const added = itemsBelow(back).filter(({ id }) => !cutIds.has(id));
   return { ...group, items: [...items, ...added.map(recordOf)] };
 }
 

@@ -1,18 +1,18 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { imageSchema } from '../../records/pictureRecords.ts';
 import { newRecord } from '../../records/schema.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
-import { changeCollapseTopic } from '../commands/collapse.ts';
-import { createBoundary, createRelation } from '../commands/createLines.ts';
-import { createTopicByUser } from '../commands/createTopics.ts';
+import { toggleCollapsed } from '../commands/collapse.ts';
+import { createBoundary, createRelationship } from '../commands/createLines.ts';
+import { createTopicForUser } from '../commands/createTopics.ts';
 import { changeMapStyle } from '../formats/mapStyle.ts';
-import type { IMapItem } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
-import { setPlaceHolder } from '../overlays.ts';
+import type { MapObject } from '../item.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
+import { setPlaceMark } from '../overlays.ts';
 import { select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { clipboard } from './clipboard.ts';
@@ -26,7 +26,7 @@ beforeEach(() => {
 });
 
 /** What the work adds to the map. */
-function added(map: PMapDocument, work: () => void) {
+function added(map: MindMap, work: () => void) {
   const [topics, lines, boundaries] = [map.topics.length, map.relationships.length, map.boundaries.length];
   work();
   return {
@@ -37,7 +37,7 @@ function added(map: PMapDocument, work: () => void) {
 }
 
 /** As an outline; a star marks callouts. */
-const outline = (topic: PTopic | undefined): string =>
+const outline = (topic: Topic | undefined): string =>
   topic
     ? `${topic.text.getValue()}${topic.isCallout ? '*' : ''}(${[...topic.children, ...topic.callouts].map(outline).join(' ')})`
     : '';
@@ -62,14 +62,14 @@ test.each([
 
 test('a pasted branch keeps its shape, and several ones stand below each other', () => {
   const { map, topic } = openTestMap(MAP);
-  setPlaceHolder(map, RectF.around(new Point(1000, 500)));
+  setPlaceMark(map, Rect.around(new Point(1000, 500)));
   select(map, 'A', 'F');
   copySelected(map);
   select(map);
   const { topics } = added(map, () => pasteSelected(map));
   const [A, A1] = topics;
   expect([A, topics.at(-1)].map((root) => String(root?.box.center))).toEqual(['1000,420', '1000,528']);
-  const shape = (root?: PTopic, below?: PTopic) =>
+  const shape = (root?: Topic, below?: Topic) =>
     root && below && String(below.box.center.minus(root.box.center));
   expect(shape(A, A1)).toBe(shape(topic('A'), topic('A1')));
 });
@@ -78,12 +78,12 @@ test('a pasted topic stands as far from its topic as a typed one', () => {
   const { map, topic } = openTestMap('C\n  A\n  B');
   changeMapStyle(map, 27);
   select(map, 'A');
-  const typed = createTopicByUser(map, PUserWantedTopicType.child);
+  const typed = createTopicForUser(map, NewTopicKind.child);
   copySelected(map);
   select(map, 'B');
   const [pasted] = added(map, () => pasteSelected(map)).topics;
   const gaps = [typed, pasted].map(
-    (each) => (each?.box.rect.left ?? 0) - (each?.pTarent?.box.rect.right ?? 0),
+    (each) => (each?.box.rect.left ?? 0) - (each?.parentTopic?.box.rect.right ?? 0),
   );
   expect(pasted?.parent).toBe(topic('B'));
   expect(Math.abs((gaps[0] ?? 0) - (gaps[1] ?? 0)), String(gaps)).toBeLessThan(5);
@@ -91,8 +91,8 @@ test('a pasted topic stands as far from its topic as a typed one', () => {
 
 test('lines between copied topics join the copies, lines to others keep their other end', () => {
   const { map, topic, frames, stack } = openTestMap(MAP);
-  createRelation(map, topic('A1'), topic('A2'));
-  createRelation(map, topic('A2'), topic('B'));
+  createRelationship(map, topic('A1'), topic('A2'));
+  createRelationship(map, topic('A2'), topic('B'));
   createBoundary(map, [topic('A1')]);
   select(map, 'A');
   cutSelected(map);
@@ -101,20 +101,20 @@ test('lines between copied topics join the copies, lines to others keep their ot
   for (const copies of [1, 2]) {
     const { topics, relationships, boundaries } = added(map, () => pasteSelected(map));
     // In the order of the outline, the outside end last.
-    const known: IMapItem[] = [...topics, topic('B')];
-    const placeOf = (item: IMapItem) => known.indexOf(item);
+    const known: MapObject[] = [...topics, topic('B')];
+    const placeOf = (item: MapObject) => known.indexOf(item);
     expect(relationships.map(({ ref1, ref2 }) => [placeOf(ref1), placeOf(ref2)])).toEqual([
       [1, 2],
       [2, 4],
     ]);
-    expect(boundaries.map(({ parents }) => parents.map(placeOf))).toEqual([[1]]);
+    expect(boundaries.map(({ enclosed }) => enclosed.map(placeOf))).toEqual([[1]]);
     expect([stack.last?.kind, topic('F').children.length]).toEqual([185, copies]);
   }
 });
 
 test('what was selected is one piece: each item comes once, with the lines and boundaries in between', () => {
   const { map, topic, frames } = openTestMap('C\n  A\n    A1\n  B\n  D\nF');
-  const line = createRelation(map, topic('A1'), topic('B'));
+  const line = createRelationship(map, topic('A1'), topic('B'));
   const boundary = createBoundary(map, [topic('A'), topic('B')]);
   if (!line || !boundary) throw new Error('No lines were made');
   select(map, 'B', line, 'A1', 'A', boundary);
@@ -124,16 +124,16 @@ test('what was selected is one piece: each item comes once, with the lines and b
   for (const target of [['F'], []]) {
     select(map, ...target);
     const { topics, relationships, boundaries } = added(map, () => pasteSelected(map));
-    const name = (item: IMapItem) => topics.find((made) => made === item)?.text.getValue();
+    const name = (item: MapObject) => topics.find((made) => made === item)?.text.getValue();
     expect(topics.map(outline)).toEqual(['B()', 'A(A1())', 'A1()']);
     expect(relationships.map(({ ref1, ref2 }) => [name(ref1), name(ref2)])).toEqual([['A1', 'B']]);
-    expect(boundaries.map(({ parents }) => parents.map(name))).toEqual([['A', 'B']]);
+    expect(boundaries.map(({ enclosed }) => enclosed.map(name))).toEqual([['A', 'B']]);
   }
 });
 
 test('links between copied topics lead to their copies, all others stay', () => {
   const { map, topic } = openTestMap('C\n  A\n    A1\n  B');
-  const linkTo = ({ guID }: IMapItem | undefined = map) => `topic:${guID.toUpperCase()}#t;`;
+  const linkTo = ({ id }: MapObject | undefined = map) => `topic:${id.toUpperCase()}#t;`;
   const others = `mailto:a@b.example;file://f;${linkTo(topic('B'))}http://a`;
   topic('A').link.setValue(linkTo(topic('A1')) + others);
   select(map, 'A');
@@ -151,15 +151,15 @@ test('a pasted boundary takes the place of one, which goes with all that hung on
   if (!copied || !replaced) throw new Error('No boundary was made');
   copied.lineColor.setValue('0x123456');
   select(map, replaced);
-  createTopicByUser(map, 3);
-  createRelation(map, replaced, topic('F'));
+  createTopicForUser(map, 3);
+  createRelationship(map, replaced, topic('F'));
   select(map, copied, 'F');
   copySelected(map);
   select(map, replaced);
   const { topics } = added(map, () => pasteSelected(map));
   const [, pasted] = map.boundaries;
   expect(map.boundaries).toEqual([copied, pasted]);
-  expect([pasted?.lineColor.getValue(), pasted?.parents]).toEqual(['0x123456', [topic('B'), topic('A')]]);
+  expect([pasted?.lineColor.getValue(), pasted?.enclosed]).toEqual(['0x123456', [topic('B'), topic('A')]]);
   expect(topics).toEqual([]);
   expect(pasted?.callouts.map(outline)).toEqual(['F*()']);
   expect([map.relationships, map.selectedItems]).toEqual([[], []]);
@@ -185,14 +185,14 @@ test('a boundary around several topics can be cut and pasted elsewhere', () => {
   expect(map.boundaries).toEqual([]);
   select(map, 'F');
   pasteSelected(map);
-  expect(map.boundaries.map(({ parents }) => parents)).toEqual([[topic('F')]]);
+  expect(map.boundaries.map(({ enclosed }) => enclosed)).toEqual([[topic('F')]]);
 });
 
 test('the callout of a boundary turns round with the branch that is pasted on the other side', () => {
   const { map, topic } = openTestMap('C\n  A\n    A1\n    A2\n  B\n  D');
   const boundary = createBoundary(map, [topic('A')]);
   if (boundary) select(map, boundary);
-  const former = createTopicByUser(map, PUserWantedTopicType.callout);
+  const former = createTopicForUser(map, NewTopicKind.callout);
   former?.box.setCenter(topic('A2').box.center.plus(new Point(60, 60)));
   select(map, 'A');
   copySelected(map);
@@ -208,7 +208,7 @@ test('the callout of a boundary turns round with the branch that is pasted on th
 
 test('a copied relationship becomes a loop on the topic that it is pasted onto', () => {
   const { map, topic } = openTestMap(MAP);
-  const copied = createRelation(map, topic('A'), topic('B'));
+  const copied = createRelationship(map, topic('A'), topic('B'));
   if (copied) select(map, copied);
   copySelected(map);
   select(map);
@@ -222,8 +222,8 @@ test('a copied relationship becomes a loop on the topic that it is pasted onto',
 
 test('what was hidden when it was copied is seen where it is pasted', () => {
   const { map, topic, frames } = openTestMap(MAP);
-  createRelation(map, topic('A1'), topic('A2'));
-  changeCollapseTopic(topic('A'));
+  createRelationship(map, topic('A1'), topic('A2'));
+  toggleCollapsed(topic('A'));
   frames.run(400);
   select(map, 'A1');
   copySelected(map);
@@ -236,7 +236,7 @@ test('what is pasted onto a collapsed topic is seen', () => {
   const { map, topic, frames } = openTestMap(MAP);
   select(map, 'F');
   copySelected(map);
-  changeCollapseTopic(topic('A'));
+  toggleCollapsed(topic('A'));
   frames.run(400);
   select(map, 'A');
   const { topics } = added(map, () => pasteSelected(map));
@@ -249,18 +249,18 @@ test('pictures and custom properties come along into another map', () => {
   copySelected(source);
   const { map } = openTestMap(MAP);
   const [pasted, again] = [0, 1].map(() => added(map, () => pasteSelected(map)).topics[0]);
-  expect(pasted?.icons.map(({ guID }) => guID)).toEqual([idOf('number 1'), idOf('loose icon')]);
-  expect(map.mapImages.getImageByID(pasted?.imageId.getValue() ?? idOf('none')).guID).toBe(idOf('picture'));
+  expect(pasted?.icons.map(({ id }) => id)).toEqual([idOf('number 1'), idOf('loose icon')]);
+  expect(map.mapImages.getImage(pasted?.imageId.getValue() ?? idOf('none')).id).toBe(idOf('picture'));
   expect(map.mapIcons.icons).toHaveLength(2);
   const [property, other] = [pasted, again].map((topic) => topic?.customProperties[0]);
   expect(property?.name.getValue()).toBe(other?.name.getValue());
-  expect(property?.guID).not.toBe(other?.guID);
+  expect(property?.id).not.toBe(other?.id);
 });
 
 test('pictures that only a note shows come along where the map carries them', () => {
   const base64 = 'data:image/png;base64,AA';
   const { map: source, topic } = openTestMap(MAP);
-  source.mapImages.takeImage(newRecord(imageSchema, { guid: idOf('drawn'), base64 }));
+  source.mapImages.addRecord(newRecord(imageSchema, { guid: idOf('drawn'), base64 }));
   const note = `<p>Look</p><img src="${base64}">`;
   topic('A').note.html.setValue(note);
   select(source, 'A');
@@ -268,7 +268,7 @@ test('pictures that only a note shows come along where the map carries them', ()
   const { map } = openTestMap(MAP);
   const { topics } = added(map, () => pasteSelected(map));
   expect(topics[0]?.note.html.getValue()).toBe(note);
-  expect(map.mapImages.dictImages.get(idOf('drawn'))?.base64.getValue()).toBe(base64);
+  expect(map.mapImages.imagesById.get(idOf('drawn'))?.base64.getValue()).toBe(base64);
 });
 
 test('copying nothing empties the clipboard', () => {

@@ -1,15 +1,15 @@
-import type { RectF } from '../../../foundation/geometry/rect.ts';
-import { GuidD } from '../../../foundation/guid.ts';
-import { TRMainNameEnum } from '../../properties/edits.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import { EditKind } from '../../properties/edits.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import { changeCollapsed } from '../commands/collapse.ts';
 import { leaveSharedBoundaries } from '../commands/createLines.ts';
 import { deleteItems, recordArrival } from '../commands/itemRecords.ts';
 import { edit } from '../edit.ts';
-import { mayBeChangeLineColorByRainbow } from '../formats/rainbow.ts';
+import { updateRainbowColor } from '../formats/rainbow.ts';
 import { isTopic, type MapItem } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { countPictures, pictureImporter, picturesOf } from '../pictures/pastedPictures.ts';
 import { type PastedGroup, placePasted } from '../placement/placement.ts';
 import { createItemFromData } from '../storage/itemsFromData.ts';
@@ -19,26 +19,26 @@ import { type ClipboardData, clipboard } from './clipboard.ts';
 import { moveOf } from './move.ts';
 import { prepareForPaste } from './pastePreparation.ts';
 
-const { method_Create_CutPaste, method_Create_CopyPaste } = TRMainNameEnum;
+const { method_Create_CutPaste, method_Create_CopyPaste } = EditKind;
 
 /** Pastes onto the last selected item what was copied last. */
-export function pasteSelected(map: PMapDocument): void {
+export function pasteSelected(map: MindMap): void {
   if (clipboard.object) applyPaste(map, clipboard.object, clipboard.lastActionWasCut);
 }
 
-const isSubtopicOf = (parent: PTopic) => (item: MapItem) =>
-  isTopic(item) && item.pTarent === parent && !item.isCallout;
+const isSubtopicOf = (parent: Topic) => (item: MapItem) =>
+  isTopic(item) && item.parentTopic === parent && !item.isCallout;
 
 interface Made {
   item: MapItem;
   /** Its box where it was copied. */
-  box: RectF | undefined;
+  box: Rect | undefined;
   hasNewPictures: boolean;
 }
 
 /** Pastes the content as new items, or brings back the ones that were cut. The content itself is not changed. */
-export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boolean): void {
-  const target = map.lastSelectedBalloonable;
+export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): void {
+  const target = map.lastSelectedItem;
   const move = moveOf(map, data, target);
   const paste = prepareForPaste(move?.data ?? data, target, {
     advancedRelationships: map.ports.settings.advancedRelationships,
@@ -52,7 +52,7 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
     const keepPictures = pictureImporter(map, data);
     const make = (item: MapItemRecord): Made[] => {
       // Content from elsewhere may name an item twice.
-      if (map.getMapItemByUID(item.record.guid ?? GuidD.empty)) return [];
+      if (map.getItem(item.record.guid ?? Guid.empty)) return [];
       const before = countPictures(map);
       const own = item.kind === 'topic' ? { ...item, record: keepPictures(item.record) } : item;
       const made = createItemFromData(map, own);
@@ -70,7 +70,7 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
       for (const { item, hasNewPictures } of made) {
         initVisibility(item);
         // The colour has to be there when the item is recorded: undo would take a later change for that of another user.
-        if (isTopic(item)) mayBeChangeLineColorByRainbow(item);
+        if (isTopic(item)) updateRainbowColor(item);
         recordArrival(step, item, isTopic(item) && hasNewPictures ? picturesOf(map, [item]) : undefined);
       }
       map.clearance.past.notePasted(formerBoxes);

@@ -1,36 +1,36 @@
 /** Makes copied records ready for the map: under their identifiers there, and hung on the item that the user selected. */
-import { GuidD } from '../../../foundation/guid.ts';
-import { ETopicType } from '../../properties/enums.ts';
-import type { DBoundary } from '../../records/lineRecords.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import { TopicType } from '../../properties/enums.ts';
+import type { BoundaryRecord } from '../../records/lineRecords.ts';
 import { linksToCopies } from '../../records/links.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import { isBoundary, isTopic, type MapItem } from '../item.ts';
-import type { PBoundary } from '../items/boundary.ts';
+import type { Boundary } from '../items/boundary.ts';
 import type { ClipboardData, DataItems } from './clipboard.ts';
 
-const { topicElement, calloutElement, floatingElement } = ETopicType;
+const { topicElement, calloutElement, floatingElement } = TopicType;
 
-type Ids = ReadonlyMap<GuidD | undefined, GuidD>;
+type Ids = ReadonlyMap<Guid | undefined, Guid>;
 
 /** Includes custom properties, since changes refer to them by their own identifiers. */
-const idsIn = (items: readonly MapItemRecord[]): GuidD[] =>
+const idsIn = (items: readonly MapItemRecord[]): Guid[] =>
   items
     .flatMap(({ kind, record }) => (kind === 'topic' ? [record, ...record.customProperties] : [record]))
     .flatMap(({ guid }) => guid ?? []);
 
 export const newIdsFor = (items: readonly MapItemRecord[]): Ids =>
-  new Map(idsIn(items).map((id) => [id, GuidD.create()]));
+  new Map(idsIn(items).map((id) => [id, Guid.create()]));
 
 export const sameIdsFor = (items: readonly MapItemRecord[]): Ids =>
   new Map(idsIn(items).map((id) => [id, id]));
 
 /** For hosts and other programs: while this is on, references that lead out of a copy are empty. */
-export const DataCopyOfTree = { selfContained: false };
+export const PASTE_DEFAULTS = { selfContained: false };
 
 /** Copies the records with other identifiers, also in their references to each other. Those to other items usually stay. */
 export function withIds(items: readonly MapItemRecord[], ids: Ids): MapItemRecord[] {
-  const renew = <I extends GuidD | undefined>(id: I): GuidD | I =>
-    ids.get(id) ?? (DataCopyOfTree.selfContained ? GuidD.empty : id);
+  const renew = <I extends Guid | undefined>(id: I): Guid | I =>
+    ids.get(id) ?? (PASTE_DEFAULTS.selfContained ? Guid.empty : id);
   return items.map((item) => {
     // Whether it is visible depends on what it will hang on.
     const fresh = { guid: ids.get(item.record.guid), visible: undefined, oGuid: undefined };
@@ -38,7 +38,7 @@ export function withIds(items: readonly MapItemRecord[], ids: Ids): MapItemRecor
       const { record } = item;
       const customProperties = record.customProperties.map((property) => ({
         ...property,
-        guid: ids.get(property.guid) ?? GuidD.create(),
+        guid: ids.get(property.guid) ?? Guid.create(),
       }));
       // The desired place of a callout may be relative to a line on which the copy does not hang.
       const { posReal: posDesired } = record;
@@ -57,7 +57,7 @@ export function withIds(items: readonly MapItemRecord[], ids: Ids): MapItemRecor
 
 /** The groups that a paste creates, in this order, and the boundary whose place the first one takes. */
 export interface Paste {
-  replaced: PBoundary | null;
+  replaced: Boundary | null;
   boundary: readonly MapItemRecord[];
   topics: readonly (readonly MapItemRecord[])[];
   relationships: readonly (readonly MapItemRecord[])[];
@@ -85,7 +85,7 @@ export function prepareForPaste(
   ];
   const { boundary, replaced, isHung } = placeBoundary(boundaries.at(-1), target);
   // What was to hang on a boundary hangs on the one that takes its place.
-  const host = target && replaced === target ? boundary[0]?.record.guid : target?.guID;
+  const host = target && replaced === target ? boundary[0]?.record.guid : target?.id;
   const takesLines = target !== null && (isTopic(target) || advancedRelationships);
   if (!isHung && topics.length === 0 && !(takesLines && relationships.length > 0)) return null;
   return {
@@ -117,21 +117,21 @@ function beginsWith<K extends MapItemRecord['kind']>(
 
 interface PlacedBoundary {
   boundary: Paste['boundary'];
-  replaced: PBoundary | null;
+  replaced: Boundary | null;
   isHung: boolean;
 }
 
 function placeBoundary(group: Group<'boundary'> | undefined, target: MapItem | null): PlacedBoundary {
   const [first, ...rest] = group ?? [];
   if (!first) return { boundary: [], replaced: null, isHung: false };
-  const around = (parents: DBoundary['parents'], replaced: PBoundary | null) => ({
+  const around = (parents: BoundaryRecord['parents'], replaced: Boundary | null) => ({
     boundary: [{ ...first, record: { ...first.record, parents } }, ...rest],
     replaced,
     isHung: true,
   });
-  if (isTopic(target)) return around([target.guID], target.boundaries[0] ?? null);
+  if (isTopic(target)) return around([target.id], target.boundaries[0] ?? null);
   if (isBoundary(target)) {
-    const parents = target.parents.map(({ guID }) => guID);
+    const parents = target.enclosed.map(({ id }) => id);
     return around(parents, target);
   }
   // A boundary around several topics would get an identical second one around the same topics.
@@ -139,12 +139,12 @@ function placeBoundary(group: Group<'boundary'> | undefined, target: MapItem | n
   return { boundary, replaced: null, isHung: false };
 }
 
-function hangTopic(root: Of<'topic'>, host: GuidD | undefined, target: MapItem | null): MapItemRecord {
+function hangTopic(root: Of<'topic'>, host: Guid | undefined, target: MapItem | null): MapItemRecord {
   const topicType = typeBelow(target, root.record.topicType);
-  return { ...root, record: { ...root.record, refId: host ?? GuidD.empty, topicType } };
+  return { ...root, record: { ...root.record, refId: host ?? Guid.empty, topicType } };
 }
 
-function typeBelow(target: MapItem | null, copied: ETopicType | undefined): ETopicType {
+function typeBelow(target: MapItem | null, copied: TopicType | undefined): TopicType {
   if (!target) return floatingElement;
   return isTopic(target) && copied !== calloutElement ? topicElement : calloutElement;
 }

@@ -1,17 +1,17 @@
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
-import { TRMainNameEnum } from '../../properties/edits.ts';
-import { TRPropertyTypeEnum } from '../../properties/fieldKinds.ts';
+import { EditKind } from '../../properties/edits.ts';
+import { ValueType } from '../../properties/fieldKinds.ts';
 import { edit } from '../edit.ts';
 import type { RelationshipHandle } from '../hitTests.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 
 type ControlPoint = RelationshipHandle['controlPoint'];
 
 /** The kind of edit that moves each control point. */
 export const BEND_KINDS: Readonly<Record<ControlPoint, number>> = {
-  1: TRMainNameEnum.property_Change_Relation_ControlPoint1,
-  2: TRMainNameEnum.property_Change_Relation_ControlPoint2,
+  1: EditKind.property_Change_Relation_ControlPoint1,
+  2: EditKind.property_Change_Relation_ControlPoint2,
 };
 
 const BOTH: readonly ControlPoint[] = [1, 2];
@@ -22,9 +22,9 @@ export interface Bend {
   readonly isAuto: boolean;
 }
 
-export function bendOf({ relationship, controlPoint }: RelationshipHandle): Bend {
+export function readBend({ relationship, controlPoint }: RelationshipHandle): Bend {
   const cell = controlPoint === 1 ? relationship.control1polar : relationship.control2polar;
-  return { value: String(relationship.bezier.getCPP(controlPoint)), isAuto: cell.isAutomatic() };
+  return { value: String(relationship.bezier.getOffset(controlPoint)), isAuto: cell.isAutomatic() };
 }
 
 /**
@@ -38,32 +38,32 @@ export const handlesFixedWith = ({ relationship, controlPoint }: RelationshipHan
 export function recordBend(step: OpenStep, handle: RelationshipHandle, before: Bend): void {
   step.addProperty(handle.relationship, {
     propertyName: BEND_KINDS[handle.controlPoint],
-    propertyType: TRPropertyTypeEnum.complex,
+    propertyType: ValueType.complex,
     oldIsAuto: before.isAuto,
     oldValue: before.value,
-    ...bendOf(handle),
+    ...readBend(handle),
   });
 }
 
 /** Moves control points of the selected relationships by keyboard: both together bend a line to a bow, one alone to an S. */
-export function bendSelected(map: PMapDocument, way: MapPoint, which: readonly ControlPoint[]): void {
+export function bendSelected(map: MindMap, offset: MapPoint, which: readonly ControlPoint[]): void {
   const handles = map.selectedRelationships.flatMap((relationship) => {
     // The line may be out of date, since several keys may be pressed between two frames.
-    relationship.reCalc();
+    relationship.recalculate();
     // All places are read first, since moving one control point also moves the other.
     const taken = relationship.route ? BOTH : which;
     return taken.map((controlPoint) => {
-      const place = relationship.bezier.getCP(controlPoint);
-      return { relationship, controlPoint, place: which.includes(controlPoint) ? place.plus(way) : place };
+      const place = relationship.bezier.getControlPoint(controlPoint);
+      return { relationship, controlPoint, place: which.includes(controlPoint) ? place.plus(offset) : place };
     });
   });
   const [first] = handles;
   if (!first) return;
   edit(map, BEND_KINDS[first.controlPoint], (step) => {
     for (const { place, ...handle } of handles) {
-      const before = bendOf(handle);
-      handle.relationship.setCP(handle.controlPoint, place);
-      handle.relationship.setCPAutomatic(handle.controlPoint, false);
+      const before = readBend(handle);
+      handle.relationship.setControlPoint(handle.controlPoint, place);
+      handle.relationship.setControlPointAutomatic(handle.controlPoint, false);
       recordBend(step, handle, before);
     }
   });

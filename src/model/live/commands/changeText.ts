@@ -1,8 +1,8 @@
-import { TRMainNameEnum } from '../../properties/edits.ts';
+import { EditKind } from '../../properties/edits.ts';
 import { edit } from '../edit.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Topic } from '../items/topic.ts';
 
 /** Gives a topic the text that the user has typed. */
-export function changeText(topic: PTopic, text: string): void {
-  edit(topic.map, TRMainNameEnum.property_Change_Topic_Text, () => topic.text.changeValue(text));
+export function changeText(topic: Topic, text: string): void {
+  edit(topic.map, EditKind.property_Change_Topic_Text, () => topic.text.changeValue(text));
 }

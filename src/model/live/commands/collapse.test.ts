@@ -4,13 +4,13 @@ import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { lastStep, select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import {
-  changeCollapseSelected,
-  changeCollapseTopic,
+  changedLayouts,
   changeTopicStructure,
-  getLayoutState,
-  layoutStateDiff,
+  layoutsOf,
+  toggleCollapsed,
+  toggleCollapsedSelected,
 } from './collapse.ts';
-import { createBoundary, createRelation } from './createLines.ts';
+import { createBoundary, createRelationship } from './createLines.ts';
 
 const MAP = 'C\n  A\n    (K)\n    A1\n      A2\n    B1\n  B';
 
@@ -18,41 +18,41 @@ test('a collapsed topic keeps what hangs on itself, and brings everything else b
   const { map, topic, frames } = openTestMap(MAP);
   const [A, A1, B1, B] = ['A', 'A1', 'B1', 'B'].map(topic);
   if (!A || !A1 || !B1 || !B) throw new Error('The test map is incomplete');
-  const own = [createBoundary(map, [A]), createRelation(map, A, B), topic('K')];
+  const own = [createBoundary(map, [A]), createRelationship(map, A, B), topic('K')];
   const below = [
     createBoundary(map, [A1, B1]),
-    createRelation(map, A1, B1),
-    createRelation(map, B, A1),
+    createRelationship(map, A1, B1),
+    createRelationship(map, B, A1),
     A1,
     B1,
   ];
   const areVisible = (items: readonly ({ isVisible: boolean } | null)[]) =>
     items.map((item) => item?.isVisible);
   const shown = shownOf(map);
-  changeCollapseTopic(A);
+  toggleCollapsed(A);
   for (const [isSeen, ms] of [
     [true, 200],
     [false, 200],
   ] as const) {
     frames.run(ms);
     expect(shown(() => A1.isVisible)).toBe(isSeen);
-    expect(shown(() => A1.alphas[0])).toEqual(isSeen ? expect.closeTo(0.2, 1) : null);
+    expect(shown(() => A1.opacities[0])).toEqual(isSeen ? expect.closeTo(0.2, 1) : null);
   }
   expect(areVisible(below)).toEqual([false, false, false, false, false]);
   expect(areVisible(own)).toEqual([true, true, true]);
 
-  changeCollapseTopic(A1);
-  changeCollapseTopic(A);
+  toggleCollapsed(A1);
+  toggleCollapsed(A);
   expect(areVisible(below)).toEqual([true, true, true, true, true]);
   expect(topic('A2').isVisible).toBe(false);
 });
 
 test('a second click during the fade opens the topic again', () => {
   const { topic, frames, stack } = openTestMap(MAP);
-  changeCollapseTopic(topic('A'));
+  toggleCollapsed(topic('A'));
   expect(lastStep(stack)).toEqual([1002, [1002, 'false', 'true']]);
   frames.run(100);
-  changeCollapseTopic(topic('A'));
+  toggleCollapsed(topic('A'));
   expect(lastStep(stack)).toEqual([1002, [1002, 'true', 'false']]);
   frames.run(400);
   expect([topic('A').collapsed.getValue(), topic('A1').isVisible]).toEqual([false, true]);
@@ -61,11 +61,11 @@ test('a second click during the fade opens the topic again', () => {
 test('all selected branches do what the last one does, as one step; what goes along stays as it is', () => {
   const { map, topic, stack } = openWithHistory('C\n  A\n    A1\n      A2\n  B\n    B1\n  D\n    D1\n  E');
   const folded = () => map.topics.filter(({ isFolded }) => isFolded).map(({ text }) => text.getValue());
-  changeCollapseTopic(topic('B'));
+  toggleCollapsed(topic('B'));
   select(map, 'B', 'A', 'A1', 'D', 'E');
-  changeCollapseSelected(map);
+  toggleCollapsedSelected(map);
   expect(folded()).toEqual(['A', 'B', 'D']);
-  changeCollapseSelected(map);
+  toggleCollapsedSelected(map);
   expect(folded()).toEqual([]);
   stack.undo();
   stack.undo();
@@ -81,8 +81,8 @@ test('a layout is recorded when it changes; none at all is automatic', () => {
   expect(steps).toEqual([[1003, [1003, '11', '4']], [1003], [1003, [1003, '4', '0']]]);
   expect(topic('A').layout.isAutomatic()).toBe(true);
 
-  const before = getLayoutState(topic('C'));
+  const before = layoutsOf(topic('C'));
   topic('A1').layout.setValue(3);
-  const changed = layoutStateDiff(before, getLayoutState(topic('C')));
+  const changed = changedLayouts(before, layoutsOf(topic('C')));
   expect([...changed]).toEqual([[topic('A1'), { value: 11, isAutomatic: false }]]);
 });

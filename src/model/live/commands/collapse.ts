@@ -1,58 +1,58 @@
-import { TRMainNameEnum } from '../../properties/edits.ts';
-import { ELayoutType } from '../../properties/enums.ts';
+import { EditKind } from '../../properties/edits.ts';
+import { LayoutType } from '../../properties/enums.ts';
 import type { Property } from '../../properties/property.ts';
 import { edit, group } from '../edit.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { foldHere, setIsCollapsed } from '../visibility.ts';
 import { branchOf, withoutDescendants } from '../walks.ts';
 
 /** Hides the subtopics, or shows them again. */
-export function changeCollapseTopic(topic: PTopic): void {
-  if (topic.map.openHere.has(topic)) foldHere(topic);
+export function toggleCollapsed(topic: Topic): void {
+  if (topic.map.unfoldedHere.has(topic)) foldHere(topic);
   else toggle(topic);
 }
 
 /** Folds the selected branches, or unfolds them: all do what the last one does. */
-export function changeCollapseSelected(map: PMapDocument): void {
+export function toggleCollapsedSelected(map: MindMap): void {
   const topics = withoutDescendants(map.selectedTopics).filter(({ children }) => children.length > 0);
   const isFolded = topics.at(-1)?.isFolded;
   const changed = topics.filter((topic) => topic.isFolded === isFolded);
-  group(map, () => changed.forEach(changeCollapseTopic), TRMainNameEnum.property_Change_Topic_IsCollapsed);
+  group(map, () => changed.forEach(toggleCollapsed), EditKind.property_Change_Topic_IsCollapsed);
 }
 
-function toggle(topic: PTopic): void {
-  edit(topic.map, TRMainNameEnum.property_Change_Topic_IsCollapsed, (step) =>
+function toggle(topic: Topic): void {
+  edit(topic.map, EditKind.property_Change_Topic_IsCollapsed, (step) =>
     changeCollapsed(step, topic, !topic.collapsed.getValue()),
   );
 }
 
 /** As a part of the open step. */
-export function changeCollapsed(step: OpenStep, topic: PTopic, isCollapsed: boolean): void {
+export function changeCollapsed(step: OpenStep, topic: Topic, isCollapsed: boolean): void {
   const before = stateOf(topic.collapsed);
   setIsCollapsed(topic, isCollapsed);
   recordChange(step, topic, topic.collapsed, before);
 }
 
 /** For hosts and other programs, which arrange a topic's branch by its layout. Here topics stand where they are put. */
-export function changeTopicStructure(topic: PTopic, layout: ELayoutType): void {
-  edit(topic.map, TRMainNameEnum.property_Change_Topic_LayoutStructure, (step) => {
-    const before = getLayoutState(topic);
-    topic.layout.setValue(layout, layout === ELayoutType.noMapLayout);
-    for (const [each, old] of layoutStateDiff(before, getLayoutState(topic)))
+export function changeTopicStructure(topic: Topic, layout: LayoutType): void {
+  edit(topic.map, EditKind.property_Change_Topic_LayoutStructure, (step) => {
+    const before = layoutsOf(topic);
+    topic.layout.setValue(layout, layout === LayoutType.noMapLayout);
+    for (const [each, old] of changedLayouts(before, layoutsOf(topic)))
       recordChange(step, each, each.layout, old);
   });
 }
 
-type LayoutState = ReadonlyMap<PTopic, State<ELayoutType>>;
+type LayoutState = ReadonlyMap<Topic, State<LayoutType>>;
 
 /** The layout of each topic in a branch, for callers that set several and then ask what has changed. */
-export const getLayoutState = (branch: PTopic): LayoutState =>
+export const layoutsOf = (branch: Topic): LayoutState =>
   new Map(branchOf(branch).map((topic) => [topic, stateOf(topic.layout)]));
 
 /** The former layouts of the topics whose layout has changed. */
-export const layoutStateDiff = (before: LayoutState, now: LayoutState): LayoutState =>
+export const changedLayouts = (before: LayoutState, now: LayoutState): LayoutState =>
   new Map(
     [...before].filter(([topic, { value, isAutomatic }]) => {
       const state = now.get(topic);
@@ -71,7 +71,7 @@ const stateOf = <T>(cell: Property<T>): State<T> => ({
 });
 
 /** Records a change that was made without a record, since it took more than a new value of the cell. */
-function recordChange<T>(step: OpenStep, topic: PTopic, cell: Property<T>, before: State<T>): void {
+function recordChange<T>(step: OpenStep, topic: Topic, cell: Property<T>, before: State<T>): void {
   const now = stateOf(cell);
   step.addProperty(topic, {
     propertyName: cell.field.id,

@@ -1,38 +1,38 @@
 /** New relationships and boundaries at a user's request. */
-import { TRMainNameEnum, TRMethodAliasEnum } from '../../properties/edits.ts';
+import { EditKind, MethodId } from '../../properties/edits.ts';
 import { edit } from '../edit.ts';
 import { isAlive, type MapItem } from '../item.ts';
-import { canCreateBoundary, PBoundary } from '../items/boundary.ts';
-import { PRelationship } from '../items/relationship.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import { Boundary, canCreateBoundary } from '../items/boundary.ts';
+import { Relationship } from '../items/relationship.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { selectOnly } from '../selection.ts';
-import { MRelationshipStyle } from '../styles/nextRelationshipStyle.ts';
+import { NextRelationshipStyle } from '../styles/nextRelationshipStyle.ts';
 import { initVisibility } from '../visibility.ts';
 
 /** The new relationship looks like the one that was formatted last. Null unless both ends exist. */
-export function createRelation(
-  map: PMapDocument,
+export function createRelationship(
+  map: MindMap,
   ref1: MapItem | null | undefined,
   ref2: MapItem | null | undefined,
-): PRelationship | null {
+): Relationship | null {
   if (!ref1 || !ref2 || !isAlive(ref1) || !isAlive(ref2)) return null;
-  return edit(map, TRMainNameEnum.method_Create_Relation, (step) => {
-    const relationship = new PRelationship(map, ref1, ref2);
-    map.mementoRelationshipStyle.setValuesIn(relationship);
+  return edit(map, EditKind.method_Create_Relation, (step) => {
+    const relationship = new Relationship(map, ref1, ref2);
+    map.nextRelationshipStyle.applyTo(relationship);
     relationship.refreshAutomaticControlPoints();
     initVisibility(relationship);
-    step.addMethod(relationship, MRelationshipStyle.asValues(relationship));
+    step.addMethod(relationship, NextRelationshipStyle.toTexts(relationship));
     return relationship;
   });
 }
 
 /** A boundary around one topic or around siblings; null for other topics. */
-export function createBoundary(map: PMapDocument, topics: readonly PTopic[]): PBoundary | null {
+export function createBoundary(map: MindMap, topics: readonly Topic[]): Boundary | null {
   if (!topics.every(isAlive) || !canCreateBoundary(topics)) return null;
-  return edit(map, TRMainNameEnum.method_Create_Boundary, (step) => {
-    const boundary = new PBoundary(map, topics);
+  return edit(map, EditKind.method_Create_Boundary, (step) => {
+    const boundary = new Boundary(map, topics);
     initVisibility(boundary);
     step.addMethod(boundary, [idsOf(topics)]);
     return boundary;
@@ -40,24 +40,24 @@ export function createBoundary(map: PMapDocument, topics: readonly PTopic[]): PB
 }
 
 /** Creates a boundary around the selected topics and selects it. Clears the selection when none is possible. */
-export const addBoundary = (map: PMapDocument) => selectOnly(map, createBoundary(map, map.selectedTopics));
+export const addBoundary = (map: MindMap) => selectOnly(map, createBoundary(map, map.selectedTopics));
 
-const idsOf = (topics: readonly PTopic[]) => topics.map(({ guID }) => guID).join(',');
+const idsOf = (topics: readonly Topic[]) => topics.map(({ id }) => id).join(',');
 
 /**
  * Takes a topic that is about to leave out of every boundary that it shares with siblings. A boundary of its own stays
  * with it.
  */
-export function leaveSharedBoundaries(step: OpenStep, topic: PTopic): void {
+export function leaveSharedBoundaries(step: OpenStep, topic: Topic): void {
   for (const boundary of [...topic.boundaries]) {
-    if (boundary.parents.length > 1) leaveBoundary(step, boundary, topic);
+    if (boundary.enclosed.length > 1) leaveBoundary(step, boundary, topic);
   }
 }
 
 /** The topic has to be one of several in the boundary. */
-export function leaveBoundary(step: OpenStep, boundary: PBoundary, topic: PTopic): void {
-  const { parents } = boundary;
-  const others = parents.filter((parent) => parent !== topic);
-  boundary.setParentsP(others);
-  step.addMethod(boundary, [idsOf(parents), idsOf(others)], TRMethodAliasEnum.method_Switch_Boundary_Parents);
+export function leaveBoundary(step: OpenStep, boundary: Boundary, topic: Topic): void {
+  const { enclosed } = boundary;
+  const others = enclosed.filter((parent) => parent !== topic);
+  boundary.enclose(others);
+  step.addMethod(boundary, [idsOf(enclosed), idsOf(others)], MethodId.method_Switch_Boundary_Parents);
 }

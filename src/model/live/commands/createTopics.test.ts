@@ -1,21 +1,21 @@
 import { expect, test } from 'vitest';
 import { RAINBOW } from '../../../foundation/colours/colors.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { mapSchema } from '../../records/mapDocument.ts';
 import { newRecord } from '../../records/schema.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
-import { getDB } from '../storage/saveMap.ts';
+import { mapRecord } from '../storage/saveMap.ts';
 import { lastStep, select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
-import { changeCollapseTopic } from './collapse.ts';
+import { toggleCollapsed } from './collapse.ts';
 import { createBoundary } from './createLines.ts';
-import { createCentralU, createTopicByUser } from './createTopics.ts';
+import { createCentralTopic, createTopicForUser } from './createTopics.ts';
 
-const { sibling, child, callout } = PUserWantedTopicType;
+const { sibling, child, callout } = NewTopicKind;
 
 test.each([
   ['a subtopic', 'A', child, 'A', 2, 2],
@@ -28,14 +28,14 @@ test.each([
 ])('%s', (_, selected, kind, parent, type, recordedKind) => {
   const { map, topic, stack } = openTestMap('C\n  A\n    A1\n    (K)\nF');
   select(map, selected);
-  const made = createTopicByUser(map, kind, new Point(500, 400));
+  const made = createTopicForUser(map, kind, new Point(500, 400));
   expect(made?.parent ?? null).toBe(parent && topic(parent));
   expect(made?.box.center).toEqual(parent ? new Point(500, 400) : new Point(300, 200));
   expect(lastStep(stack)).toEqual([
     101,
     [
       101,
-      parent ? idOf(parent) : GuidD.empty,
+      parent ? idOf(parent) : Guid.empty,
       String(type),
       String(recordedKind),
       made?.box.position.toString(),
@@ -48,18 +48,18 @@ test('lines and boundaries get callouts, whatever is asked for', () => {
   const { map, topic } = openTestMap('C\n  A');
   const boundary = createBoundary(map, [topic('A')]);
   if (boundary) select(map, boundary);
-  for (const kind of [sibling, child, callout]) expect(createTopicByUser(map, kind)?.isCallout).toBe(true);
+  for (const kind of [sibling, child, callout]) expect(createTopicForUser(map, kind)?.isCallout).toBe(true);
   expect(boundary?.callouts).toHaveLength(3);
   select(map);
-  expect(createTopicByUser(map, child)).toBeNull();
+  expect(createTopicForUser(map, child)).toBeNull();
 });
 
 test('each of several selected topics gets its own, in one step', () => {
   const { map, topic, frames, stack } = openTestMap('C\n  A\n    A1\n  B');
-  changeCollapseTopic(topic('A'));
+  toggleCollapsed(topic('A'));
   frames.run(400);
   select(map, 'A', 'B');
-  const last = createTopicByUser(map, child);
+  const last = createTopicForUser(map, child);
   expect(last?.parent).toBe(topic('B'));
   expect(lastStep(stack)).toEqual([
     104,
@@ -74,10 +74,10 @@ test('each of several selected topics gets its own, in one step', () => {
 
 test('a subtopic opens its collapsed parent and comes into view with all that was hidden', () => {
   const { map, topic, frames, stack } = openTestMap('C\n  A\n    A1\n      A2');
-  changeCollapseTopic(topic('A'));
+  toggleCollapsed(topic('A'));
   select(map, 'A');
   const shownNow = shownOf(map);
-  const made = createTopicByUser(map, child);
+  const made = createTopicForUser(map, child);
   expect(lastStep(stack)).toEqual([
     101,
     [101, idOf('A'), '2', '2', expect.any(String)],
@@ -88,7 +88,7 @@ test('a subtopic opens its collapsed parent and comes into view with all that wa
   frames.run(100);
   const shown = [made, topic('A1'), topic('A2')];
   expect(shown.map((item) => item?.isVisible)).toEqual([true, true, true]);
-  const opacities = () => shownNow(() => shown.map((item) => item?.alphas[0]));
+  const opacities = () => shownNow(() => shown.map((item) => item?.opacities[0]));
   for (const opacity of opacities()) expect(opacity).toBeLessThan(1);
   frames.run(300);
   expect(opacities()).toEqual([null, null, null]);
@@ -98,11 +98,11 @@ test('on a rainbow map each main topic takes a colour, its subtopics show it', (
   const rainbow = newRecord(mapSchema, { ...mapOf('C'), hasRainbowStyle: true });
   const { map, stack } = openTestMap(rainbow);
   select(map, 'C');
-  const main = createTopicByUser(map, child);
+  const main = createTopicForUser(map, child);
   const color = main?.lineColor.getValue();
   expect(lastStep(stack)[2]).toEqual([1006, expect.anything(), color]);
   if (main) select(map, main);
-  createTopicByUser(map, child);
+  createTopicForUser(map, child);
   expect(lastStep(stack)).toHaveLength(2);
 });
 
@@ -113,15 +113,15 @@ test('a new main topic takes a colour that no other has, whoever has made those'
   topic('A').lineColor.setValue(RAINBOW[4]);
   topic('B').lineColor.setValue(RAINBOW[7]);
   select(map, 'C');
-  for (let made = 0; made < 8; made++) createTopicByUser(map, child);
+  for (let made = 0; made < 8; made++) createTopicForUser(map, child);
   const colors = map.central?.children.map(({ lineColor }) => lineColor.getValue());
   expect(new Set(colors).size).toBe(10);
 });
 
 test('a map that was stored without a central topic gets one, and keeps it', () => {
   const { map } = openTestMap(newRecord(mapSchema, { hasCentral: false }));
-  const central = createCentralU(map, new Point(10, 20));
+  const central = createCentralTopic(map, new Point(10, 20));
   expect(map.central).toBe(central);
   expect(central.box.center).toEqual(new Point(10, 20));
-  expect(openTestMap(getDB(map)).map.central?.guID).toBe(central.guID);
+  expect(openTestMap(mapRecord(map)).map.central?.id).toBe(central.id);
 });

@@ -1,19 +1,19 @@
 /** New topics at a user's request. The caller selects what it gets back. */
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
-import type { GuidD } from '../../../foundation/guid.ts';
-import { TRMainNameEnum, TRMethodAliasEnum } from '../../properties/edits.ts';
-import { ETopicType } from '../../properties/enums.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import type { Guid } from '../../../foundation/guid.ts';
+import { EditKind, MethodId } from '../../properties/edits.ts';
+import { TopicType } from '../../properties/enums.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { offsetClearOfTopics } from '../clearance/offsetToFreePlace.ts';
 import { edit } from '../edit.ts';
-import { mayBeChangeLineColorByRainbow } from '../formats/rainbow.ts';
-import { type IBalloonable, isTopic, type MapItem } from '../item.ts';
-import { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import { updateRainbowColor } from '../formats/rainbow.ts';
+import { isTopic, type MapItem, type TopicHost } from '../item.ts';
+import { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { hasNextSibling, placeBelow } from '../placement/placeBelow.ts';
 import {
-  afterTopicCreated,
-  placeForNow,
+  placeNewTopic,
+  placeRoughly,
   positionByUser,
   positionFloating,
   positionInMiddle,
@@ -24,56 +24,52 @@ import { isMapItem } from '../walks.ts';
 import { changeCollapsed } from './collapse.ts';
 import { idOfParent } from './reparent.ts';
 
-const { floating, sibling, child, callout } = PUserWantedTopicType;
-const { centralElement, topicElement, calloutElement, floatingElement } = ETopicType;
+const { floating, sibling, child, callout } = NewTopicKind;
+const { centralElement, topicElement, calloutElement, floatingElement } = TopicType;
 
-const TYPES: { readonly [K in PUserWantedTopicType]?: ETopicType } = {
+const TYPES: { readonly [K in NewTopicKind]?: TopicType } = {
   [floating]: floatingElement,
   [callout]: calloutElement,
 };
 
 /** The type of the topic that the user asks for, unless its parent only takes another type. */
-export const toETopicType = (kind: PUserWantedTopicType): ETopicType => TYPES[kind] ?? topicElement;
+export const topicTypeOf = (kind: NewTopicKind): TopicType => TYPES[kind] ?? topicElement;
 
 /**
  * Creates a topic beside or on the last selected item. Of several selected items each gets its own, and the last new topic is
  * returned. Null when nothing is selected.
  */
-export function createTopicByUser(
-  map: PMapDocument,
-  kind: PUserWantedTopicType,
-  point?: MapPoint | null,
-): PTopic | null {
-  const { lastSelectedBalloonable: lastSelected, selectedItems, selectedTopics } = map;
+export function createTopicForUser(map: MindMap, kind: NewTopicKind, point?: MapPoint | null): Topic | null {
+  const { lastSelectedItem: lastSelected, selectedItems, selectedTopics } = map;
   if (kind === callout && selectedItems.length > 1)
     return createMultiTopics(map, selectedItems.filter(isMapItem), kind);
   if (kind === child && selectedTopics.length > 1) return createMultiTopics(map, selectedTopics, kind);
   if (!lastSelected) return null;
-  if (kind === sibling && lastSelected.isFloat) return createFloatingU(map);
+  if (kind === sibling && lastSelected.isFloating) return createFloatingTopic(map);
   const place = kind === sibling && lastSelected.isCentral ? child : kind;
   const above =
     kind === sibling && isTopic(lastSelected) && hasNextSibling(lastSelected) ? lastSelected : null;
   return create(map, kind, hostOf(place, lastSelected), (topic) => {
     if (above) placeBelow(topic, above);
-    else afterTopicCreated(topic);
+    else placeNewTopic(topic);
     if (point) positionByUser(topic, point);
   });
 }
 
 /** A floating topic at the point, or without one somewhere on the screen. */
-export function createFloatingU(map: PMapDocument, point?: MapPoint | null): PTopic {
+export function createFloatingTopic(map: MindMap, point?: MapPoint | null): Topic {
   return create(map, floating, { type: floatingElement, parent: null }, (topic) =>
     positionFloating(topic, point),
   );
 }
 
 /** For when the user has not chosen a place. With `guid`, a deleted topic is created again under its old identifier. */
-export function createFloatingInMiddle(map: PMapDocument, guid?: GuidD): PTopic {
+export function createFloatingInMiddle(map: MindMap, guid?: Guid): Topic {
   return create(map, floating, { type: floatingElement, parent: null, guid }, positionInMiddle);
 }
 
 /** A floating topic at the point, or just beside the topics that are there. */
-export function createFloatingNear(map: PMapDocument, point: MapPoint): PTopic {
+export function createFloatingNear(map: MindMap, point: MapPoint): Topic {
   return create(map, floating, { type: floatingElement, parent: null }, (topic) => {
     positionByUser(topic, point);
     topic.box.setCenter(point.plus(offsetClearOfTopics(topic)));
@@ -81,76 +77,72 @@ export function createFloatingNear(map: PMapDocument, point: MapPoint): PTopic {
 }
 
 /** For a map that has no central topic. */
-export function createCentralU(map: PMapDocument, point?: MapPoint | null): PTopic {
+export function createCentralTopic(map: MindMap, point?: MapPoint | null): Topic {
   return create(map, floating, { type: centralElement, parent: null }, (topic) =>
     positionFloating(topic, point),
   );
 }
 
 /** A subtopic of the given topic, whatever is selected. Callers that create many arrange them themselves. */
-export function createSubtopic(parent: PTopic): PTopic {
-  return create(parent.map, child, { type: topicElement, parent }, placeForNow);
+export function createSubtopic(parent: Topic): Topic {
+  return create(parent.map, child, { type: topicElement, parent }, placeRoughly);
 }
 
 interface NewTopic {
-  type: ETopicType;
-  parent: IBalloonable | null;
-  guid?: GuidD | undefined;
+  type: TopicType;
+  parent: TopicHost | null;
+  guid?: Guid | undefined;
 }
 
 /** Relationships and boundaries carry callouts only, whatever is asked for; the sibling of a callout is another one. */
-function hostOf(kind: PUserWantedTopicType, selected: MapItem): NewTopic {
+function hostOf(kind: NewTopicKind, selected: MapItem): NewTopic {
   const parent = kind === sibling && isTopic(selected) ? selected.parent : selected;
-  const isCallout = kind === callout || parent?.mustHostCallouts || (kind === sibling && selected.isCallout);
+  const isCallout = kind === callout || parent?.hostsOnlyCallouts || (kind === sibling && selected.isCallout);
   return { type: isCallout ? calloutElement : topicElement, parent };
 }
 
 function create(
-  map: PMapDocument,
-  kind: PUserWantedTopicType,
+  map: MindMap,
+  kind: NewTopicKind,
   { type, parent, guid }: NewTopic,
-  place: (topic: PTopic) => void,
-): PTopic {
-  return edit(map, TRMainNameEnum.method_Create_Topic, (step) => {
-    const topic = new PTopic(map, { guid, topicType: type }, parent);
+  place: (topic: Topic) => void,
+): Topic {
+  return edit(map, EditKind.method_Create_Topic, (step) => {
+    const topic = new Topic(map, { guid, topicType: type }, parent);
     place(topic);
     initVisibility(topic);
     recordCreation(step, topic, kind);
-    maybeExpandParent(step, topic, kind);
-    mayBeChangeLineColorByRainbow(topic);
+    expandParent(step, topic, kind);
+    updateRainbowColor(topic);
     return topic;
   });
 }
 
-function createMultiTopics(
-  map: PMapDocument,
-  hosts: readonly MapItem[],
-  kind: PUserWantedTopicType,
-): PTopic | null {
-  return edit(map, TRMainNameEnum.method_Create_MultiTopics, (step) => {
-    const topicType = toETopicType(kind);
+function createMultiTopics(map: MindMap, hosts: readonly MapItem[], kind: NewTopicKind): Topic | null {
+  return edit(map, EditKind.method_Create_MultiTopics, (step) => {
+    const topicType = topicTypeOf(kind);
     const topics = hosts.map((host) => {
-      const topic = new PTopic(map, { topicType }, host);
-      afterTopicCreated(topic);
+      const topic = new Topic(map, { topicType }, host);
+      placeNewTopic(topic);
       initVisibility(topic);
       return topic;
     });
-    for (const topic of topics) maybeExpandParent(step, topic, kind);
+    for (const topic of topics) expandParent(step, topic, kind);
     for (const topic of topics) {
       recordCreation(step, topic, kind);
-      mayBeChangeLineColorByRainbow(topic);
+      updateRainbowColor(topic);
     }
     return topics.at(-1) ?? null;
   });
 }
 
-function recordCreation(step: OpenStep, topic: PTopic, kind: PUserWantedTopicType): void {
+function recordCreation(step: OpenStep, topic: Topic, kind: NewTopicKind): void {
   const values = [idOfParent(topic), String(topic.topicType.getValue()), String(kind)];
-  step.addMethod(topic, [...values, topic.box.position], TRMethodAliasEnum.method_Create_Topic);
+  step.addMethod(topic, [...values, topic.box.position], MethodId.method_Create_Topic);
 }
 
 /** Unfolds the parent of a new subtopic, so that the user sees it. */
-function maybeExpandParent(step: OpenStep, topic: PTopic, kind: PUserWantedTopicType): void {
-  const parent = kind === child && !topic.isCallout ? topic.pTarent : null;
+function expandParent(step: OpenStep, topic: Topic, kind: NewTopicKind): void {
+  const parent = kind === child && !topic.isCallout ? topic.parentTopic : null;
   if (parent?.isFolded) changeCollapsed(step, parent, false);
 }

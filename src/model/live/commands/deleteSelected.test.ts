@@ -4,14 +4,14 @@ import { idOf } from '../../records/testing/fullMap.ts';
 import { lastStep, select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { topicsFromBottom } from '../walks.ts';
-import { createBoundary, createRelation } from './createLines.ts';
+import { createBoundary, createRelationship } from './createLines.ts';
 import { deleteSelected } from './deleteSelected.ts';
 
 const MAP = 'C\n  A\n    A1\n    (K)\n  B\n  D';
 
 test('what hangs on an item goes before it, when all has faded out', () => {
   const { map, topic, frames, stack } = openTestMap(MAP);
-  const relationship = createRelation(map, topic('B'), topic('A'));
+  const relationship = createRelationship(map, topic('B'), topic('A'));
   select(map, 'A');
   const [A, shown] = [topic('A'), shownOf(map)];
   deleteSelected(map);
@@ -20,8 +20,8 @@ test('what hangs on an item goes before it, when all has faded out', () => {
     frames.run(200);
     expect(shown(() => topicsFromBottom(map).includes(A))).toBe(isSeen);
   }
-  const gone = stack.last?.actions.map(({ item }) => item.guID);
-  expect(gone).toEqual([idOf('A1'), idOf('K'), relationship?.guID, idOf('A')]);
+  const gone = stack.last?.actions.map(({ item }) => item.id);
+  expect(gone).toEqual([idOf('A1'), idOf('K'), relationship?.id, idOf('A')]);
   expect(stack.last?.isOpen).toBe(false);
   expect([map.topics.length, map.relationships.length, map.selectedItems.length]).toEqual([3, 0, 0]);
 });

@@ -1,15 +1,15 @@
-import { TRMainNameEnum } from '../../properties/edits.ts';
+import { EditKind } from '../../properties/edits.ts';
 import { edit } from '../edit.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { selectionClear } from '../selection.ts';
 import { inDeletionOrder } from '../walks.ts';
 import { leaveSharedBoundaries } from './createLines.ts';
 import { deleteItems } from './itemRecords.ts';
 
-const { method_Delete_Selected, method_Delete_Cut } = TRMainNameEnum;
+const { method_Delete_Selected, method_Delete_Cut } = EditKind;
 
 /** Deletes the selected items, with everything that hangs on them. */
-export function deleteSelected(map: PMapDocument, isCut = false): void {
+export function deleteSelected(map: MindMap, isCut = false): void {
   const { selectedTopics, selectedRelationships, selectedBoundaries } = map;
   const selected = [...selectedRelationships, ...selectedBoundaries, ...selectedTopics];
   if (selected.length === 0) return;

@@ -1,23 +1,21 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { selectAll, selectOnly } from '../selection.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { addIcon, removeAllIcons, removeOneIcon } from './icons.ts';
 
 /** A built-in icon by its name. */
-function iconNamed(map: PMapDocument, name: string): GuidD {
+function iconNamed(map: MindMap, name: string): Guid {
   const icons = map.ports.library.getGroupedIcons().flatMap(({ items }) => items);
-  return GuidD.from(icons.find((icon) => icon.name === name)?.value ?? '');
+  return Guid.from(icons.find((icon) => icon.name === name)?.value ?? '');
 }
 
 test('icons of a marker replace each other, and others come and go', () => {
   const { map, topic, frames, stack } = openTestMap('C\n  A\n  B');
   const names = () =>
-    map.topics.map(({ icons }) =>
-      icons.map(({ guID }) => map.ports.library.icon(guID, map)?.name.getValue()),
-    );
+    map.topics.map(({ icons }) => icons.map(({ id }) => map.ports.library.icon(id, map)?.name.getValue()));
   const add = (name: string) => {
     addIcon(map, iconNamed(map, name));
     frames.run(1000);
@@ -35,7 +33,7 @@ test('icons come with a pause after those that go, and all of them can go at onc
   const { map, topic, frames, stack } = openTestMap('C');
   const { icons } = topic('C');
   const shown = shownOf(map);
-  const gammas = () => shown(() => icons.map((icon) => icon.gammas[0]));
+  const gammas = () => shown(() => icons.map((icon) => icon.visibleParts[0]));
   selectOnly(map, topic('C'));
   for (const name of ['1', 'black1', 'black2']) {
     addIcon(map, iconNamed(map, name));
@@ -50,7 +48,7 @@ test('icons come with a pause after those that go, and all of them can go at onc
   frames.run(400);
   expect(gammas()).toEqual([null, null, null]);
 
-  const left = icons.map(({ guID }) => guID);
+  const left = icons.map(({ id }) => id);
   removeOneIcon(map);
   removeAllIcons(map);
   frames.run(400);

@@ -1,11 +1,11 @@
-import type { GuidD } from '../../../foundation/guid.ts';
-import { TRMainNameEnum } from '../../properties/edits.ts';
+import type { Guid } from '../../../foundation/guid.ts';
+import { EditKind } from '../../properties/edits.ts';
 import { iconSchema } from '../../records/pictureRecords.ts';
 import { toJsonText } from '../../records/schema.ts';
 import { edit } from '../edit.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
-import { noIcon, type PIcon } from '../pictures/resources.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
+import { type IconResource, noIcon } from '../pictures/resources.ts';
 import { loadTopicIcon } from '../pictures/topicPictures.ts';
 import type { OpenStep } from '../ports.ts';
 import { type BuiltIn, chooseOnce, chosenPicture } from './chosenPicture.ts';
@@ -16,18 +16,18 @@ const {
   method_Add_Selected_Icon,
   method_Remove_One_Icon,
   method_Remove_All_Icons,
-} = TRMainNameEnum;
+} = EditKind;
 
-type TopicIcon = readonly [topic: PTopic, icon: PIcon];
+type TopicIcon = readonly [topic: Topic, icon: IconResource];
 
-const ICONS: BuiltIn<PIcon> = {
+const ICONS: BuiltIn<IconResource> = {
   none: noIcon,
   any: (map) => map.ports.library.randomIcon(map),
   byId: (id, map) => map.ports.library.icon(id, map),
 };
 
 /** Puts an icon on the selected topics. One that a topic has is taken off, unless it belongs to a marker. */
-export function addIcon(map: PMapDocument, choice: GuidD | PIcon): void {
+export function addIcon(map: MindMap, choice: Guid | IconResource): void {
   const icon = chosenPicture(map, choice, ICONS);
   const { selectedTopics } = map;
   if (!icon || selectedTopics.length === 0) return;
@@ -48,9 +48,9 @@ export function addIcon(map: PMapDocument, choice: GuidD | PIcon): void {
 }
 
 /** What a click on this icon changes. A topic shows one icon of each marker, so a new one replaces the old one. */
-function changeOf(topic: PTopic, icon: PIcon): { removing: TopicIcon[]; adding: TopicIcon[] } {
+function changeOf(topic: Topic, icon: IconResource): { removing: TopicIcon[]; adding: TopicIcon[] } {
   const belongsToMarker = !icon.markerOrder.isAutomatic();
-  const same = topic.icons.find(({ guID }) => guID === icon.guID);
+  const same = topic.icons.find(({ id }) => id === icon.id);
   if (same) return { removing: belongsToMarker ? [] : [[topic, same]], adding: [] };
   const replaced = belongsToMarker && topic.icons.find(({ markerName }) => markerName === icon.markerName);
   return { removing: replaced ? [[topic, replaced]] : [], adding: [[topic, icon.clone()]] };
@@ -74,16 +74,16 @@ export function removeIcons(step: OpenStep, icons: readonly TopicIcon[]): void {
 }
 
 /** Removes the last icon of the topic that was selected last. */
-export function removeOneIcon(map: PMapDocument): void {
+export function removeOneIcon(map: MindMap): void {
   const topic = map.lastSelectedTopic;
   const icon = topic?.icons.at(-1);
   if (topic && icon) edit(map, method_Remove_One_Icon, (step) => removeIcons(step, [[topic, icon]]));
 }
 
-export function removeAllIcons(map: PMapDocument): void {
+export function removeAllIcons(map: MindMap): void {
   const { selectedTopics } = map;
   const icons = selectedTopics.flatMap((topic) => topic.icons.map((icon): TopicIcon => [topic, icon]));
   if (selectedTopics.length > 0) edit(map, method_Remove_All_Icons, (step) => removeIcons(step, icons));
 }
 
-const textOf = (icon: PIcon) => toJsonText(iconSchema, icon.getDB());
+const textOf = (icon: IconResource) => toJsonText(iconSchema, icon.toRecord());

@@ -1,5 +1,5 @@
 /** Live items as records: in change records, and on the clipboard. */
-import { TRMethodAliasEnum, toDeleteEnum } from '../../properties/edits.ts';
+import { deletionKindOf, MethodId } from '../../properties/edits.ts';
 import { boundarySchema, relationshipSchema } from '../../records/lineRecords.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import { toJsonText } from '../../records/schema.ts';
@@ -10,9 +10,9 @@ import type { OpenStep } from '../ports.ts';
 import { selectionRemove } from '../selection.ts';
 
 export function recordOf(item: MapItem): MapItemRecord {
-  if (isTopic(item)) return { kind: 'topic', record: item.getDB() };
-  if (isBoundary(item)) return { kind: 'boundary', record: item.getDB() };
-  return { kind: 'relationship', record: item.getDB() };
+  if (isTopic(item)) return { kind: 'topic', record: item.toRecord() };
+  if (isBoundary(item)) return { kind: 'boundary', record: item.toRecord() };
+  return { kind: 'relationship', record: item.toRecord() };
 }
 
 export function jsonOf(item: MapItemRecord): string {
@@ -22,9 +22,9 @@ export function jsonOf(item: MapItemRecord): string {
 }
 
 const RESTORE_KINDS = {
-  topic: TRMethodAliasEnum.method_Restore_Topic,
-  relationship: TRMethodAliasEnum.method_Restore_Relation,
-  boundary: TRMethodAliasEnum.method_Restore_Boundary,
+  topic: MethodId.method_Restore_Topic,
+  relationship: MethodId.method_Restore_Relation,
+  boundary: MethodId.method_Restore_Boundary,
 } as const;
 
 /** Records that an item has come into the map as it stands now, perhaps with pictures that were new there. */
@@ -47,7 +47,7 @@ export function deleteItems(
 ): void {
   for (const item of items) {
     const json = jsonOf(recordOf(item));
-    step.addMethod(item, isWithoutFade ? [json, 'true'] : [json], toDeleteEnum(item.itemType));
+    step.addMethod(item, isWithoutFade ? [json, 'true'] : [json], deletionKindOf(item.itemType));
     if (item.isSelected) selectionRemove(item.map, item);
     item.delete();
   }

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
-import { PImage } from '../pictures/resources.ts';
+import { ImageResource } from '../pictures/resources.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import {
   changeBgImage,
@@ -17,11 +17,11 @@ test('the old background stays in sight until it has faded out', async () => {
   const shown = shownOf(map);
   const choose = async (name: string) => {
     pictures.picture = { naturalWidth: name.length, naturalHeight: 1 };
-    changeBgImage(map, name ? new PImage(map, { guid: idOf(name), name }) : GuidD.empty);
+    changeBgImage(map, name ? new ImageResource(map, { guid: idOf(name), name }) : Guid.empty);
     await pictures.arrive();
   };
   const width = () => map.backgroundImage.picture?.naturalWidth;
-  const opacity = () => map.alphas[1];
+  const opacity = () => map.opacities[1];
   await choose('one');
   expect([shown(width), shown(opacity)]).toEqual([3, 0]);
   frames.run(350);
@@ -46,14 +46,14 @@ test('a late foreground does not replace the one that came after it, and fades i
   const shown = shownOf(map);
   pictures.onDemand = true;
   for (const name of ['first', 'second']) {
-    changeFgImage(map, new PImage(map, { guid: idOf(name), name }));
+    changeFgImage(map, new ImageResource(map, { guid: idOf(name), name }));
     frames.run(400);
   }
   await pictures.arrive();
-  expect(map.foregroundImage.guID).toBe(idOf('second'));
-  expect([map.foregroundImage.picture, shown(() => map.alphas[2])]).toEqual([pictures.picture, 0]);
+  expect(map.foregroundImage.id).toBe(idOf('second'));
+  expect([map.foregroundImage.picture, shown(() => map.opacities[2])]).toEqual([pictures.picture, 0]);
   frames.run(350);
-  expect(shown(() => map.alphas[2])).toBeNull();
+  expect(shown(() => map.opacities[2])).toBeNull();
 });
 
 test('a slider leaves one step, from where it stood at first', () => {

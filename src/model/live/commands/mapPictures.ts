@@ -1,29 +1,29 @@
 /** The two pictures behind the map, and their transparency. */
-import type { GuidD } from '../../../foundation/guid.ts';
+import type { Guid } from '../../../foundation/guid.ts';
 import { MAP_LAYER } from '../../../presentation/liveliness/fades.ts';
-import { TRMainNameEnum } from '../../properties/edits.ts';
+import { EditKind } from '../../properties/edits.ts';
 import type { Property } from '../../properties/property.ts';
-import { backgroundImageSchema, type DBackgroundImage } from '../../records/pictureRecords.ts';
+import { type BackgroundImageRecord, backgroundImageSchema } from '../../records/pictureRecords.ts';
 import { edit } from '../edit.ts';
 import { addReplacedPart } from '../items/replacedPart.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { loadPicture } from '../pictures/loadPicture.ts';
-import { noImage, PBackgroundImage, PForegroundImage, type PImage } from '../pictures/resources.ts';
+import { BackgroundImage, ForegroundImage, type ImageResource, noImage } from '../pictures/resources.ts';
 import { type BuiltIn, chosenPicture } from './chosenPicture.ts';
 
-type MapPicture = PBackgroundImage | PForegroundImage;
+type MapPicture = BackgroundImage | ForegroundImage;
 
 interface Place {
   /** The kind of edit. */
   readonly kind: number;
   readonly layer: number;
-  readonly builtIn: BuiltIn<PImage>;
-  current(map: PMapDocument): MapPicture;
-  put(map: PMapDocument, record: DBackgroundImage): void;
+  readonly builtIn: BuiltIn<ImageResource>;
+  current(map: MindMap): MapPicture;
+  put(map: MindMap, record: BackgroundImageRecord): void;
 }
 
 const BACKGROUND: Place = {
-  kind: TRMainNameEnum.property_Change_Map_backgroundImage,
+  kind: EditKind.property_Change_Map_backgroundImage,
   layer: MAP_LAYER.background,
   builtIn: {
     none: noImage,
@@ -32,36 +32,36 @@ const BACKGROUND: Place = {
   },
   current: (map) => map.backgroundImage,
   put(map, record) {
-    map.backgroundImage = new PBackgroundImage(map, record);
-    map.bgImage.setValue(map.backgroundImage.guID);
-    map.bgImageId.setValue(map.backgroundImage.guID);
+    map.backgroundImage = new BackgroundImage(map, record);
+    map.bgImage.setValue(map.backgroundImage.id);
+    map.bgImageId.setValue(map.backgroundImage.id);
   },
 };
 
 const FOREGROUND: Place = {
-  kind: TRMainNameEnum.property_Change_Map_foregroundImage,
+  kind: EditKind.property_Change_Map_foregroundImage,
   layer: MAP_LAYER.foreground,
   // The same pictures as for topics.
   builtIn: {
     none: noImage,
-    any: (map) => map.ports.library.someWebImage(map),
+    any: (map) => map.ports.library.randomWebImage(map),
     byId: (id, map) => map.ports.library.image(id, map),
   },
   current: (map) => map.foregroundImage,
   put(map, record) {
-    map.foregroundImage = new PForegroundImage(map, record);
+    map.foregroundImage = new ForegroundImage(map, record);
   },
 };
 
 const change =
   (place: Place) =>
-  (map: PMapDocument, choice: GuidD | PImage): void => {
+  (map: MindMap, choice: Guid | ImageResource): void => {
     const image = chosenPicture(map, choice, place.builtIn);
     if (!image) return;
     edit(map, place.kind, (step) => {
-      const before = place.current(map).getDB();
+      const before = place.current(map).toRecord();
       putPicture(map, place, image);
-      const after = place.current(map).getDB();
+      const after = place.current(map).toRecord();
       addReplacedPart(step, map, { id: place.kind, schema: backgroundImageSchema, before, after });
     });
   };
@@ -70,16 +70,16 @@ export const changeBgImage = change(BACKGROUND);
 export const changeFgImage = change(FOREGROUND);
 
 /** As `changeBgImage`, without a trace in the history. */
-export const replaceBgImage = (map: PMapDocument, image: PImage) => putPicture(map, BACKGROUND, image);
+export const replaceBgImage = (map: MindMap, image: ImageResource) => putPicture(map, BACKGROUND, image);
 /** As `changeFgImage`, without a trace in the history. */
-export const replaceFgImage = (map: PMapDocument, image: PImage) => putPicture(map, FOREGROUND, image);
+export const replaceFgImage = (map: MindMap, image: ImageResource) => putPicture(map, FOREGROUND, image);
 
-function putPicture(map: PMapDocument, place: Place, image: PImage): void {
+function putPicture(map: MindMap, place: Place, image: ImageResource): void {
   map.noteFields();
-  place.put(map, map.mapImages.addImage(image).getDB());
+  place.put(map, map.mapImages.addImage(image).toRecord());
   const next = place.current(map);
   void loadMapPicture(next).then(() => {
-    if (next.picture && place.current(map) === next) map.pictureCame(map, place.layer);
+    if (next.picture && place.current(map) === next) map.notifyPictureLoaded(map, place.layer);
   });
 }
 
@@ -102,7 +102,7 @@ function startSliding(cell: Property<number>): void {
 }
 
 /** Records a single step, from the value before the slider was moved. */
-function endSliding(map: PMapDocument, cell: Property<number>, percent: number): void {
+function endSliding(map: MindMap, cell: Property<number>, percent: number): void {
   const before = beforeSliding.get(cell);
   beforeSliding.delete(cell);
   edit(map, cell.field.id, () => {
@@ -111,9 +111,9 @@ function endSliding(map: PMapDocument, cell: Property<number>, percent: number):
   });
 }
 
-type Start = (map: PMapDocument) => void;
+type Start = (map: MindMap) => void;
 /** In percent, from 0 to 100. */
-type Slide = (map: PMapDocument, percent: number) => void;
+type Slide = (map: MindMap, percent: number) => void;
 
 export const startBgImageTransparency: Start = (map) => startSliding(map.bgimageTransparency);
 /** Leaves no trace in the history. */

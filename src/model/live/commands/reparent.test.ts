@@ -1,24 +1,19 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { mapSchema } from '../../records/mapDocument.ts';
 import { newRecord } from '../../records/schema.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import type { MapItem } from '../item.ts';
-import { backupBeforeMove } from '../placement/moveBranch.ts';
+import { offsetsFromRoot } from '../placement/moveBranch.ts';
 import { lastStep, select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
-import { changeCollapseTopic } from './collapse.ts';
-import { createBoundary, createRelation } from './createLines.ts';
-import { createFloatingU, createTopicByUser } from './createTopics.ts';
-import {
-  canHangOn,
-  detachSelectedTopics,
-  full_Switch_Topic_Parent,
-  switch_Topic_Parent,
-} from './reparent.ts';
+import { toggleCollapsed } from './collapse.ts';
+import { createBoundary, createRelationship } from './createLines.ts';
+import { createFloatingTopic, createTopicForUser } from './createTopics.ts';
+import { canHangOn, detachSelectedTopics, reparentDragged, reparentInPlace } from './reparent.ts';
 
 const MAP = 'C\n  A\n    A1\n      A2\n    (K)\n  B\n  D\nF';
 
@@ -37,22 +32,22 @@ test('detached topics float where they were, out of the boundaries that they sha
   expect(shown(() => topic('A').parent)).toBe(null);
   expect(map.floats).toEqual([topic('F'), topic('A'), topic('K')]);
   expect(topic('A').box.center).toEqual(place);
-  expect(shared.map((boundary) => boundary?.parents)).toEqual([[topic('B')], [topic('D')]]);
+  expect(shared.map((boundary) => boundary?.enclosed)).toEqual([[topic('B')], [topic('D')]]);
   expect(lastStep(stack)).toEqual([
     193,
     [187, `${idOf('A')},${idOf('B')}`, idOf('B')],
     [187, `${idOf('A')},${idOf('D')}`, idOf('D')],
-    [193, idOf('C'), '2', '4', GuidD.empty],
-    [193, idOf('A'), '3', '4', GuidD.empty],
+    [193, idOf('C'), '2', '4', Guid.empty],
+    [193, idOf('A'), '3', '4', Guid.empty],
   ]);
 });
 
 test('a hidden topic comes to light when it is detached', () => {
   const { map, topic } = openTestMap(MAP);
   select(map, 'A1');
-  changeCollapseTopic(topic('A'));
+  toggleCollapsed(topic('A'));
   detachSelectedTopics(map);
-  createFloatingU(map);
+  createFloatingTopic(map);
   expect([topic('A1').isVisible, topic('A2').isVisible]).toEqual([true, true]);
 });
 
@@ -70,10 +65,13 @@ test('a main topic that leaves a rainbow map gives its colour back', () => {
 
 test('a topic cannot hang on what hangs on it', () => {
   const { map, topic } = openTestMap(MAP);
-  const hosts = [createBoundary(map, [topic('A'), topic('B')]), createRelation(map, topic('D'), topic('A1'))];
+  const hosts = [
+    createBoundary(map, [topic('A'), topic('B')]),
+    createRelationship(map, topic('D'), topic('A1')),
+  ];
   const callouts = hosts.map((host) => {
     if (host) select(map, host);
-    return createTopicByUser(map, 3);
+    return createTopicForUser(map, 3);
   });
   const answers = (items: readonly (MapItem | null)[]) =>
     items.map((item) => item && canHangOn(topic('A'), item));
@@ -85,19 +83,19 @@ test('a topic cannot hang on what hangs on it', () => {
     false,
   ]);
   expect(answers([topic('C'), topic('B'), topic('F')])).toEqual([true, true, true]);
-  expect(full_Switch_Topic_Parent(topic('A'), topic('A2'))).toBe(false);
+  expect(reparentInPlace(topic('A'), topic('A2'))).toBe(false);
 });
 
 test('a topic goes to the next place of its new parent, and brings its branch along', () => {
   const { topic, stack } = openTestMap(MAP);
   const places = ['B', 'A', 'A1'].map((name) => topic(name).box.center);
   const [F, B] = [topic('F'), topic('B')];
-  expect(full_Switch_Topic_Parent(B, F)).toBe(true);
+  expect(reparentInPlace(B, F)).toBe(true);
   expect(Math.abs(B.box.rect.left - F.box.rect.right - 36)).toBeLessThan(1);
   expect(Math.abs(B.box.center.y - F.box.center.y + 60)).toBeLessThan(1);
   const values = [idOf('C'), '2', String(places[0]), expect.any(String), '2', idOf('F')];
   expect(lastStep(stack).slice(0, 2)).toEqual([191, [191, ...values]]);
-  full_Switch_Topic_Parent(topic('A'), F);
+  reparentInPlace(topic('A'), F);
   expect(Math.abs(topic('A').box.rect.left - B.box.rect.left)).toBeLessThan(1);
   const [moved, movedBelow] = ['A', 'A1'].map((name, i) =>
     topic(name).box.center.minus(places[i + 1] ?? Point.empty),
@@ -109,15 +107,15 @@ test('a topic goes to the next place of its new parent, and brings its branch al
 test('a dropped topic glides to its place; another edit meanwhile finds it there', () => {
   const { map, topic, frames, stack } = openTestMap(MAP);
   const A1 = topic('A1');
-  const [oldPoint, deltas] = [A1.box.center, backupBeforeMove(A1)];
+  const [oldPoint, deltas] = [A1.box.center, offsetsFromRoot(A1)];
   const shown = shownOf(map);
   const way = () => A1.box.center.x - oldPoint.x;
-  switch_Topic_Parent({ lastSelected: A1, oldPoint, moveType: 0, deltas }, topic('F'));
+  reparentDragged({ root: A1, oldCenter: oldPoint, moveType: 0, offsets: deltas }, topic('F'));
   frames.run(150);
   const whole = way();
   expect(Math.abs(whole)).toBeGreaterThan(100);
   expect(shown(way) / whole).toBeCloseTo(0.5);
-  createFloatingU(map, new Point(2000, 0));
+  createFloatingTopic(map, new Point(2000, 0));
   expect(shown(way)).toBe(whole);
   expect(stack.steps.map(({ kind }) => kind)).toEqual([191, 101]);
 });

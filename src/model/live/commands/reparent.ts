@@ -1,19 +1,19 @@
 /** Takes topics off their parents, or hangs them on others. */
-import { GuidD } from '../../../foundation/guid.ts';
-import { TRMainNameEnum } from '../../properties/edits.ts';
-import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import { EditKind } from '../../properties/edits.ts';
+import { MoveType } from '../../properties/viewEnums.ts';
 import { edit } from '../edit.ts';
-import { mayBeChangeLineColorByRainbow, startsSpectrum } from '../formats/rainbow.ts';
+import { startsRainbow, updateRainbowColor } from '../formats/rainbow.ts';
 import { isAlive, type MapItem } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Topic } from '../items/topic.ts';
 import { setParent } from '../items/topicTree.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import {
-  backupBeforeMove,
+  type BranchMove,
   centersBefore,
-  type DragTopicValues,
+  offsetsFromRoot,
   positionUnderNewParent,
-  recordShift,
+  recordOwnMove,
 } from '../placement/moveBranch.ts';
 import { moveCalloutsAlong } from '../placement/moveCalloutsAlong.ts';
 import type { OpenStep } from '../ports.ts';
@@ -23,64 +23,64 @@ import { changeCollapsed } from './collapse.ts';
 import { leaveSharedBoundaries } from './createLines.ts';
 
 /** The parent as change records name it: the empty identifier for none. */
-export const idOfParent = ({ parent }: PTopic): GuidD => parent?.guID ?? GuidD.empty;
-const typeOf = ({ topicType }: PTopic) => String(topicType.getValue());
+export const idOfParent = ({ parent }: Topic): Guid => parent?.id ?? Guid.empty;
+const typeOf = ({ topicType }: Topic) => String(topicType.getValue());
 
 /** The selected topics float from now on, where they are. */
-export function detachSelectedTopics(map: PMapDocument): void {
+export function detachSelectedTopics(map: MindMap): void {
   const topics = map.selectedTopics;
   if (topics.length === 0) return;
-  edit(map, TRMainNameEnum.method_Switch_Topic_Detach, (step) => {
+  edit(map, EditKind.method_Switch_Topic_Detach, (step) => {
     for (const topic of topics) detach(step, topic);
   });
 }
 
 /** As a part of the open step. Hosts and other programs may take off a topic that is not selected. */
-export function detach(step: OpenStep, topic: PTopic): void {
+export function detach(step: OpenStep, topic: Topic): void {
   leaveSharedBoundaries(step, topic);
   const before = [idOfParent(topic), typeOf(topic)];
-  const startedBefore = startsSpectrum(topic);
+  const startedRainbow = startsRainbow(topic);
   setParent(topic, null);
   refreshVisibility(topic);
   step.addMethod(topic, [...before, typeOf(topic), idOfParent(topic)]);
-  mayBeChangeLineColorByRainbow(topic, startedBefore);
+  updateRainbowColor(topic, startedRainbow);
 }
 
 /** Whether a topic can hang there: not on itself, nor on anything that hangs on it at any distance. */
-export const canHangOn = (topic: PTopic, parent: MapItem): boolean =>
+export const canHangOn = (topic: Topic, parent: MapItem): boolean =>
   isAlive(topic) && isAlive(parent) && !withDependencies([parent]).has(topic);
 
 /** Hangs a topic on another one, where it has been dropped; ask `canHangOn` before. */
-export function switch_Topic_Parent(values: DragTopicValues, parent: PTopic): void {
-  const { lastSelected: topic, oldPoint, deltas } = values;
-  edit(topic.map, TRMainNameEnum.method_Switch_Topic_Parent, (step) => {
+export function reparentDragged(values: BranchMove, parent: Topic): void {
+  const { root: topic, oldCenter, offsets } = values;
+  edit(topic.map, EditKind.method_Switch_Topic_Parent, (step) => {
     leaveSharedBoundaries(step, topic);
     const before = [idOfParent(topic), typeOf(topic)];
-    const startedBefore = startsSpectrum(topic);
+    const startedRainbow = startsRainbow(topic);
     topic.map.clearance.past.noteMoved(topic, centersBefore(values));
     const formerBoxes = new Map(branchWithCallouts(topic).map((each) => [each, each.box.rect.getCopy()]));
     setParent(topic, parent);
-    positionUnderNewParent(topic, deltas, formerBoxes);
+    positionUnderNewParent(topic, offsets, formerBoxes);
     refreshVisibility(topic);
-    step.addMethod(topic, [...before, oldPoint, topic.box.center, typeOf(topic), idOfParent(topic)]);
+    step.addMethod(topic, [...before, oldCenter, topic.box.center, typeOf(topic), idOfParent(topic)]);
     // That record moves the branch in its former shape, so topics that were mirrored are recorded one by one.
-    for (const [below, delta] of deltas) recordShift(step, below, topic.box.center.plus(delta));
+    for (const [below, offset] of offsets) recordOwnMove(step, below, topic.box.center.plus(offset));
     moveCalloutsAlong(step, topic.map, centersBefore(values));
     // The user wants to see the dropped topic.
     if (parent.isFolded) changeCollapsed(step, parent, false);
-    mayBeChangeLineColorByRainbow(topic, startedBefore);
+    updateRainbowColor(topic, startedRainbow);
   });
 }
 
 /** Hangs a topic on another one, from where it stands; false when it cannot hang there. */
-export function full_Switch_Topic_Parent(topic: PTopic, parent: PTopic): boolean {
+export function reparentInPlace(topic: Topic, parent: Topic): boolean {
   if (!canHangOn(topic, parent)) return false;
-  const values: DragTopicValues = {
-    lastSelected: topic,
-    oldPoint: topic.box.center,
-    moveType: PMoveTypeEnum.withCallouts,
-    deltas: backupBeforeMove(topic),
+  const values: BranchMove = {
+    root: topic,
+    oldCenter: topic.box.center,
+    moveType: MoveType.withCallouts,
+    offsets: offsetsFromRoot(topic),
   };
-  switch_Topic_Parent(values, parent);
+  reparentDragged(values, parent);
   return true;
 }

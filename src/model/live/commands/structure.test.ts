@@ -1,18 +1,18 @@
 import { beforeEach, expect, test } from 'vitest';
 import { EditCheck } from '../../../history/testing/checkEdit.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { fullMap } from '../../records/testing/fullMap.ts';
 import { clipboard } from '../clipboard/clipboard.ts';
 import { copySelected } from '../clipboard/copyTree.ts';
 import { pasteSelected } from '../clipboard/paste.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { select } from '../testing/commands.ts';
 import { openTestMap, type TestMap } from '../testing/openTestMap.ts';
-import { createTopicByUser } from './createTopics.ts';
+import { createTopicForUser } from './createTopics.ts';
 import { deleteSelected } from './deleteSelected.ts';
-import { full_Switch_Topic_Parent } from './reparent.ts';
+import { reparentInPlace } from './reparent.ts';
 
-const { child, callout } = PUserWantedTopicType;
+const { child, callout } = NewTopicKind;
 
 beforeEach(() => {
   clipboard.object = null;
@@ -20,11 +20,11 @@ beforeEach(() => {
 
 type Edit = (opened: Pick<TestMap, 'map' | 'topic'>) => void;
 
-const selectNamed = (map: PMapDocument, names: string) => select(map, ...names.split(', ').filter(Boolean));
+const selectNamed = (map: MindMap, names: string) => select(map, ...names.split(', ').filter(Boolean));
 
 /** Works on these items, selected in this order. */
 const on =
-  (names: string, work: (map: PMapDocument) => void): Edit =>
+  (names: string, work: (map: MindMap) => void): Edit =>
   ({ map }) => {
     selectNamed(map, names);
     work(map);
@@ -41,12 +41,12 @@ const copied = (names: string, onto: string): Edit =>
 const hung =
   (name: string, parent: string): Edit =>
   ({ topic }) =>
-    full_Switch_Topic_Parent(topic(name), topic(parent));
+    reparentInPlace(topic(name), topic(parent));
 
 test.each<[string, Edit]>([
-  ['a subtopic of a collapsed topic', on('B', (map) => createTopicByUser(map, child))],
-  ['subtopics of open and collapsed topics', on('B, A', (map) => createTopicByUser(map, child))],
-  ['callouts of lines', on('B, boundary, relationship', (map) => createTopicByUser(map, callout))],
+  ['a subtopic of a collapsed topic', on('B', (map) => createTopicForUser(map, child))],
+  ['subtopics of open and collapsed topics', on('B, A', (map) => createTopicForUser(map, child))],
+  ['callouts of lines', on('B, boundary, relationship', (map) => createTopicForUser(map, callout))],
   ['a topic under a collapsed one', hung('F1', 'B')],
   ['the central topic under another one', hung('C', 'F1')],
   ['deleting all ends of a line', on('A, F, relationship', deleteSelected)],

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { fontCommands } from '../formats/formats.ts';
-import type { PMapDocument } from '../map.ts';
-import { PImage } from '../pictures/resources.ts';
+import type { MindMap } from '../map.ts';
+import { ImageResource } from '../pictures/resources.ts';
 import { selectAll, selectOnly } from '../selection.ts';
 import { openTestMap, type TestMap } from '../testing/openTestMap.ts';
 import { changeTopicImage } from './topicImages.ts';
 
-const upload = (map: PMapDocument, name = 'upload') => new PImage(map, { guid: idOf(name), name });
+const upload = (map: MindMap, name = 'upload') => new ImageResource(map, { guid: idOf(name), name });
 
 /** What the last step tells: each changed property, with its new value unless that is a whole record. */
 const told = ({ stack }: TestMap) =>
@@ -24,7 +24,7 @@ test('the old image fades out while the new one loads, then that one fades in', 
   const { map, topic, frames, pictures } = opened;
   selectAll(map, true, false, false);
   const shown = shownOf(map);
-  const seen = () => shown(() => [topic('A').myIImage?.guID, Number(topic('A').alphas[5])]);
+  const seen = () => shown(() => [topic('A').image?.id, Number(topic('A').opacities[5])]);
   changeTopicImage(map, upload(map, 'first'));
   // The others make room at once, though nobody knows yet how large the pictures are.
   expect(told(opened)).toEqual([1018, 1018, 1018, ...Array(3).fill('1023 automatic'), 195, 195]);
@@ -32,7 +32,7 @@ test('the old image fades out while the new one loads, then that one fades in', 
   frames.run(700);
   changeTopicImage(map, upload(map, 'second'));
   await pictures.arrive();
-  expect(map.topics.map(({ myIImage }) => myIImage?.guID)).toEqual(Array(3).fill(idOf('second')));
+  expect(map.topics.map(({ image }) => image?.id)).toEqual(Array(3).fill(idOf('second')));
   for (const name of ['first', 'second']) {
     frames.run(200);
     expect(seen()).toEqual([idOf(name), expect.closeTo(0.1, 0)]);
@@ -50,13 +50,13 @@ test('neither the step nor the next change waits for a slow picture, which fades
   pictures.onDemand = true;
   selectAll(map, true, false, false);
   const shown = shownOf(map);
-  const alphas = () => shown(() => map.topics.map((each) => each.alphas[5]));
+  const alphas = () => shown(() => map.topics.map((each) => each.opacities[5]));
   changeTopicImage(map, upload(map));
   expect(told(opened)).toEqual([1018, 1018, '1023 automatic', '1023 automatic', 195]);
   fontCommands.changeFontSize(map, 20);
   frames.run(700);
   await pictures.arrive();
-  expect(topic('A').myIImage?.guID).toBe(idOf('upload'));
+  expect(topic('A').image?.id).toBe(idOf('upload'));
   expect(alphas()).toEqual([0, 0]);
   frames.run(350);
   expect(alphas()).toEqual([null, null]);
@@ -83,11 +83,11 @@ test('a late picture that is no longer wanted does not show', async () => {
   changeTopicImage(map, upload(map, 'second'));
   frames.run(700);
   await pictures.arrive();
-  expect(map.topics.map(({ myIImage }) => myIImage?.guID)).toEqual([idOf('first'), idOf('second')]);
-  changeTopicImage(map, GuidD.empty);
+  expect(map.topics.map(({ image }) => image?.id)).toEqual([idOf('first'), idOf('second')]);
+  changeTopicImage(map, Guid.empty);
   frames.run(700);
-  expect([topic('A').myIImage, topic('A').imageId.isAutomatic()]).toEqual([null, true]);
-  expect(topic('C').myIImage?.picture).toBeDefined();
+  expect([topic('A').image, topic('A').imageId.isAutomatic()]).toEqual([null, true]);
+  expect(topic('C').image?.picture).toBeDefined();
 });
 
 test('the same image again for the same topics is a double click, anything else counts', () => {
@@ -110,7 +110,7 @@ test('an unknown built-in image changes nothing', () => {
   selectOnly(map, topic('C'));
   changeTopicImage(map, idOf('nowhere'));
   expect(stack.steps).toEqual([]);
-  changeTopicImage(map, GuidD.from('{A41A4863-557C-468C-B4E4-49D15A23E29B}'));
+  changeTopicImage(map, Guid.from('{A41A4863-557C-468C-B4E4-49D15A23E29B}'));
   expect(map.ports.library.isTopicImage(topic('C').imageId.getValue())).toBe(true);
 });
 
@@ -118,7 +118,7 @@ test('topics that are not selected can get an image, too', () => {
   const { map, topic } = openTestMap('C\n  A\n  B');
   selectOnly(map, topic('C'));
   changeTopicImage(map, upload(map), [topic('A'), topic('B')]);
-  expect(map.topics.map(({ imageId }) => imageId.getNullableValue())).toEqual([
+  expect(map.topics.map(({ imageId }) => imageId.getUserValue())).toEqual([
     undefined,
     idOf('upload'),
     idOf('upload'),

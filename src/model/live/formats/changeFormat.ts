@@ -2,8 +2,8 @@
 import type { Property } from '../../properties/property.ts';
 import { edit } from '../edit.ts';
 import { isRelationship, type MapItem } from '../item.ts';
-import type { PMapDocument } from '../map.ts';
-import type { MRelationshipStyle } from '../styles/nextRelationshipStyle.ts';
+import type { MindMap } from '../map.ts';
+import type { NextRelationshipStyle } from '../styles/nextRelationshipStyle.ts';
 import { chooseValue } from './chooseValue.ts';
 import { updateDependentValues } from './dependentValues.ts';
 
@@ -11,10 +11,10 @@ export interface Format<T, Item extends MapItem> {
   /** The kind of edit. */
   readonly kind: number;
   /** The items that take the value, in the order in which they are recorded. */
-  readonly items: (map: PMapDocument) => readonly Item[];
+  readonly items: (map: MindMap) => readonly Item[];
   readonly cell: (item: Item) => Property<T>;
   /** Where the next new relationship finds the value, once a relationship was changed. */
-  readonly remembered?: (style: MRelationshipStyle) => Property<T>;
+  readonly remembered?: (style: NextRelationshipStyle) => Property<T>;
   /** The next new relationship takes the value also when none is selected. */
   readonly forNextAnyway?: true;
 }
@@ -28,7 +28,7 @@ interface Change<T> {
 }
 
 export function changeFormat<T, Item extends MapItem>(
-  map: PMapDocument,
+  map: MindMap,
   { kind, items, cell: cellOf, remembered, forNextAnyway }: Format<T, Item>,
   value: T,
 ): void {
@@ -39,7 +39,7 @@ export function changeFormat<T, Item extends MapItem>(
     });
     for (const change of changes) recordChange(change, value);
     if (forNextAnyway || changes.some(({ item }) => isRelationship(item)))
-      remembered?.(map.mementoRelationshipStyle).setValue(value);
+      remembered?.(map.nextRelationshipStyle).setValue(value);
   });
 }
 

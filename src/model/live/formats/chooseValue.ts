@@ -10,7 +10,7 @@ export function chooseValue<T>(cell: Property<T>, value: T): void {
   cell.changeValue(value);
   if (isNoticed) return;
   const text = String(value);
-  owner.recorder?.addProperty(owner.ancestor ?? owner, {
+  owner.recorder?.addProperty(owner.recordOwner ?? owner, {
     propertyName: field.id,
     propertyType: field.code,
     oldValue: text,

@@ -1,14 +1,14 @@
 /** Brings the selected items back to the look that the map's style says. */
-import { TRMainNameEnum, TRPropertyNameEnum } from '../../properties/edits.ts';
+import { EditKind, PropertyId } from '../../properties/edits.ts';
 import { edit } from '../edit.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { updateDependentValues } from './dependentValues.ts';
 
-const { property_Change_Topic_lineColor, property_Change_Topic_tieWidth } = TRPropertyNameEnum;
+const { property_Change_Topic_lineColor, property_Change_Topic_tieWidth } = PropertyId;
 
-export function clearSelectedFormats(map: PMapDocument): void {
+export function clearSelectedFormats(map: MindMap): void {
   const { selectedTopics, selectedRelationships, selectedBoundaries } = map;
-  edit(map, TRMainNameEnum.method_Clear_Selected_Formats, () => {
+  edit(map, EditKind.method_Clear_Selected_Formats, () => {
     for (const item of [...selectedTopics, ...selectedRelationships, ...selectedBoundaries]) {
       item.clearFormats();
     }
@@ -20,9 +20,9 @@ export function clearSelectedFormats(map: PMapDocument): void {
 }
 
 /** Fonts and text colours only. */
-export function clearTextFormating(map: PMapDocument): void {
+export function clearTextFormating(map: MindMap): void {
   const relationships = map.selectedRelationships.filter(({ hasText }) => hasText);
-  edit(map, TRMainNameEnum.method_Clear_TextNode_TextFormating, () => {
-    for (const item of [...map.selectedTopics, ...relationships]) item.clearTextFormating();
+  edit(map, EditKind.method_Clear_TextNode_TextFormating, () => {
+    for (const item of [...map.selectedTopics, ...relationships]) item.clearTextFormats();
   });
 }

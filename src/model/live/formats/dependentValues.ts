@@ -1,6 +1,6 @@
-import { TRPropertyNameEnum } from '../../properties/edits.ts';
-import { type IMapItem, isRelationship, isTopic } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
+import { PropertyId } from '../../properties/edits.ts';
+import { isRelationship, isTopic, type MapObject } from '../item.ts';
+import type { Topic } from '../items/topic.ts';
 import { allItems } from '../walks.ts';
 
 const {
@@ -8,7 +8,7 @@ const {
   property_Change_Topic_tieWidth: TIE_WIDTH,
   property_Change_Relation_relationshipShape: RELATIONSHIP_SHAPE,
   property_Change_Map_hasRainbowStyle: HAS_RAINBOW,
-} = TRPropertyNameEnum;
+} = PropertyId;
 
 /** Properties that subtopics take from their parent. They also depend on whether the parent's value is automatic. */
 const INHERITED: Readonly<Record<number, 'lineColor' | 'tieWidth'>> = {
@@ -17,25 +17,25 @@ const INHERITED: Readonly<Record<number, 'lineColor' | 'tieWidth'>> = {
 };
 
 /** Computes anew what is automatic and depends on a changed property of an item. The property itself stays. */
-export function updateDependentValues(item: IMapItem, id: number): void {
+export function updateDependentValues(item: MapObject, id: number): void {
   const inherited = INHERITED[id];
   if (isTopic(item) && inherited) updateInheritedBelow(item, inherited);
   if (isRelationship(item) && id === RELATIONSHIP_SHAPE) item.refreshAutomaticControlPoints();
   // On a rainbow map subtopics take their colour from their branch, and floating topics have ties like the central one.
   if (item.map && id === HAS_RAINBOW) {
     for (const topic of allItems(item.map).filter(isTopic)) {
-      topic.lineColor.polish();
-      topic.tieShape.polish();
+      topic.lineColor.recompute();
+      topic.tieShape.recompute();
     }
   }
 }
 
 /** A subtopic with a value of its own hands that down, so nothing changes below it. */
-function updateInheritedBelow(topic: PTopic, name: 'lineColor' | 'tieWidth'): void {
+function updateInheritedBelow(topic: Topic, name: 'lineColor' | 'tieWidth'): void {
   const waiting = [...topic.children];
   for (let next = waiting.pop(); next; next = waiting.pop()) {
     if (!next[name].isAutomatic()) continue;
-    next[name].polish();
+    next[name].recompute();
     for (const child of next.children) waiting.push(child);
   }
 }

@@ -4,25 +4,25 @@ import { EditCheck } from '../../../history/testing/checkEdit.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import {
-  EBoundaryShape,
-  EImagePosition,
-  EPenPattern,
-  EPenWidth,
-  ERelationshipEndpointShape,
-  ERelationshipShape,
-  ETieShape,
-  ETopicShape,
+  BoundaryShape,
+  EndpointShape,
+  ImagePosition,
+  PenPattern,
+  PenWidth,
+  RelationshipShape,
+  TieShape,
+  TopicShape,
 } from '../../properties/enums.ts';
 import { FONT_FORMAT_NAMES } from '../../properties/fontFormats.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { selectionAdd, selectionClear, selectOnly } from '../selection.ts';
-import { MRelationshipStyle } from '../styles/nextRelationshipStyle.ts';
+import { NextRelationshipStyle } from '../styles/nextRelationshipStyle.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { selectEverything, styledMap } from '../testing/styledMap.ts';
 import { clearSelectedFormats, clearTextFormating } from './clearFormats.ts';
 import * as formats from './formats.ts';
 
-type Command = (map: PMapDocument) => void;
+type Command = (map: MindMap) => void;
 
 /** Each with its kind of edit, and the properties that it records on topics, relationships and boundaries. */
 const COMMANDS: readonly [name: string, command: Command, kind: number, properties: readonly number[]][] = [
@@ -34,39 +34,34 @@ const COMMANDS: readonly [name: string, command: Command, kind: number, properti
   ['fill colour', (map) => formats.changeFillColor(map, '0x123456'), 5001, [2006, 1009]],
   ['line colour', (map) => formats.changeLineColor(map, '0x123456'), 4001, [3003, 1006, 2003]],
   ['random colour', (map) => formats.changeLineColor(map), 4001, [3003, 1006, 2003]],
-  ['line width', (map) => formats.changeLineWidth(map, EPenWidth.twelvePenWidth), 4002, [3004, 2004, 1007]],
-  [
-    'line pattern',
-    (map) => formats.changeLinePattern(map, EPenPattern.dashDotPenPattern),
-    4003,
-    [3005, 2005],
-  ],
-  ['topic shape', (map) => formats.changeTopicShape(map, ETopicShape.ovalShape), 1005, [1005]],
+  ['line width', (map) => formats.changeLineWidth(map, PenWidth.twelvePenWidth), 4002, [3004, 2004, 1007]],
+  ['line pattern', (map) => formats.changeLinePattern(map, PenPattern.dashDotPenPattern), 4003, [3005, 2005]],
+  ['topic shape', (map) => formats.changeTopicShape(map, TopicShape.ovalShape), 1005, [1005]],
   [
     'boundary shape',
-    (map) => formats.changeBoundaryShape(map, EBoundaryShape.wavesBoundaryShape),
+    (map) => formats.changeBoundaryShape(map, BoundaryShape.wavesBoundaryShape),
     2002,
     [2002],
   ],
   [
     'relationship shape',
-    (map) => formats.changeRelationshipShape(map, ERelationshipShape.straightLineShape),
+    (map) => formats.changeRelationshipShape(map, RelationshipShape.straightLineShape),
     3007,
     [3007],
   ],
   ...([formats.changeRelationshipRef1PointShape, formats.changeRelationshipRef2PointShape] as const).map(
     (command, i): (typeof COMMANDS)[number] => [
       `end ${i + 1}`,
-      (map) => command(map, ERelationshipEndpointShape.dotRelationshipEndpoint),
+      (map) => command(map, EndpointShape.dotRelationshipEndpoint),
       3008 + i,
       [3008 + i],
     ],
   ),
-  ['tie width', (map) => formats.changeTieWidth(map, EPenWidth.twelvePenWidth), 1010, [1010]],
-  ['tie shape', (map) => formats.changeTieShape(map, ETieShape.straightTieShape), 1017, [1017]],
+  ['tie width', (map) => formats.changeTieWidth(map, PenWidth.twelvePenWidth), 1010, [1010]],
+  ['tie shape', (map) => formats.changeTieShape(map, TieShape.straightTieShape), 1017, [1017]],
   ['link', (map) => formats.changeLink(map, 'example.org'), 1020, [1020]],
-  ['icon position', (map) => formats.changeIconPosition(map, EImagePosition.imageTop), 1021, [1021]],
-  ['image position', (map) => formats.changeImagePosition(map, EImagePosition.imageTop), 1022, [1022]],
+  ['icon position', (map) => formats.changeIconPosition(map, ImagePosition.imageTop), 1021, [1021]],
+  ['image position', (map) => formats.changeImagePosition(map, ImagePosition.imageTop), 1022, [1022]],
   ['image size', (map) => formats.changeImageSize(map, new Size(50, 20)), 1023, [1023]],
   ['notes', (map) => formats.writeNote(map, '<p>!</p>'), 1019, [1019]],
 ];
@@ -100,16 +95,16 @@ test('a new look is there at once, but shows only when the old one has faded out
   const widths = () => [parent, child].map(({ tieWidth }) => tieWidth.getValue());
   const shown = shownOf(map);
   const before = widths();
-  formats.changeTieWidth(map, EPenWidth.twelvePenWidth);
+  formats.changeTieWidth(map, PenWidth.twelvePenWidth);
   const after = widths();
-  expect(after).toEqual([EPenWidth.twelvePenWidth, EPenWidth.twelvePenWidth - 1]);
+  expect(after).toEqual([PenWidth.twelvePenWidth, PenWidth.twelvePenWidth - 1]);
   frames.run(100);
   expect(shown(widths)).toEqual(before);
-  expect(shown(() => child.alphas[1])).toBeLessThan(1);
+  expect(shown(() => child.opacities[1])).toBeLessThan(1);
   frames.run(100);
   expect(shown(widths)).toEqual(after);
   frames.run(200);
-  expect(shown(() => child.alphas[1])).toBeNull();
+  expect(shown(() => child.opacities[1])).toBeNull();
 });
 
 test('colours blend, and the branches below follow on the way', () => {
@@ -133,8 +128,8 @@ test('commands in quick succession leave clean steps', () => {
   const look = () => [lineColor.getValue(), shape.getValue()];
   const looks = [look()];
   for (const [color, figure] of [
-    ['0x111111', ETopicShape.ovalShape],
-    ['0x222222', ETopicShape.hexagonShape],
+    ['0x111111', TopicShape.ovalShape],
+    ['0x222222', TopicShape.hexagonShape],
   ] as const) {
     formats.changeLineColor(map, color);
     frames.run(50);
@@ -156,7 +151,7 @@ test('the next new relationship takes over what relationships were given last', 
   const [labelled, plain] = map.relationships;
   if (!labelled || !plain) throw new Error('The map has two relationships');
   const changed = () => {
-    const { lineColor, size, relationshipShape } = map.mementoRelationshipStyle;
+    const { lineColor, size, relationshipShape } = map.nextRelationshipStyle;
     return [lineColor, size, relationshipShape].map((cell) => !cell.isAutomatic());
   };
   const formatAll = () => {
@@ -172,9 +167,9 @@ test('the next new relationship takes over what relationships were given last', 
   selectionAdd(map, labelled);
   formatAll();
   selectionClear(map);
-  formats.changeRelationshipShape(map, ERelationshipShape.straightLineShape);
+  formats.changeRelationshipShape(map, RelationshipShape.straightLineShape);
   expect(changed()).toEqual([true, true, true]);
-  expect(MRelationshipStyle.asValues(plain)[12]).toBe('0');
+  expect(NextRelationshipStyle.toTexts(plain)[12]).toBe('0');
 });
 
 test('links get a web address unless they have another', () => {

@@ -2,20 +2,20 @@
  * The commands that change how the selected items look: mostly a row each, with the kind of edit, what it takes when
  * no value is given, and the items in their order. How a change is animated is in the table of edits (`properties/edits.ts`).
  */
-import { OVColor } from '../../../foundation/colours/colors.ts';
+import { HexColor } from '../../../foundation/colours/colors.ts';
 import type { Size } from '../../../foundation/geometry/point.ts';
-import { TRMainNameEnum } from '../../properties/edits.ts';
-import type { EImagePosition } from '../../properties/enums.ts';
+import { EditKind } from '../../properties/edits.ts';
+import type { ImagePosition } from '../../properties/enums.ts';
 import type { ValueOf } from '../../properties/fieldKinds.ts';
 import { FONT_FIELDS } from '../../properties/fields.ts';
 import { FONT_FORMAT_NAMES, FONT_FORMATS, type FontFormatName } from '../../properties/fontFormats.ts';
 import type { Property } from '../../properties/property.ts';
 import { edit } from '../edit.ts';
 import { isRelationship, type MapItem } from '../item.ts';
-import type { PRelationship } from '../items/relationship.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
-import { fixUrlPrefix } from '../pictures/addresses.ts';
+import type { Relationship } from '../items/relationship.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
+import { completeAddress } from '../pictures/addresses.ts';
 import { changeFormat, type Format } from './changeFormat.ts';
 
 const {
@@ -36,13 +36,13 @@ const {
   property_Change_Topic_imagePosition,
   property_Change_Topic_imageSize,
   property_Change_Topic_note_html,
-} = TRMainNameEnum;
+} = EditKind;
 
-type Command<T> = (map: PMapDocument, value?: T) => void;
+type Command<T> = (map: MindMap, value?: T) => void;
 
 const colored =
   <Item extends MapItem>(format: Format<string, Item>): Command<string> =>
-  (map, color = OVColor.randomOVColor()) =>
+  (map, color = HexColor.random()) =>
     changeFormat(map, format, color);
 
 const formatted =
@@ -50,17 +50,17 @@ const formatted =
   (map, value = usual) =>
     changeFormat(map, format, value);
 
-const topics = (map: PMapDocument) => map.selectedTopics;
-const relationships = (map: PMapDocument) => map.selectedRelationships;
-const boundaries = (map: PMapDocument) => map.selectedBoundaries;
-const linesAndBoundaries = (map: PMapDocument) => [...relationships(map), ...boundaries(map)];
+const topics = (map: MindMap) => map.selectedTopics;
+const relationships = (map: MindMap) => map.selectedRelationships;
+const boundaries = (map: MindMap) => map.selectedBoundaries;
+const linesAndBoundaries = (map: MindMap) => [...relationships(map), ...boundaries(map)];
 
 /** A relationship without a label has no text to format. */
-const texts = (map: PMapDocument) => [...topics(map), ...relationships(map).filter((line) => line.hasText)];
-const textOf = (item: PTopic | PRelationship) => (isRelationship(item) ? item.textNode : item);
+const texts = (map: MindMap) => [...topics(map), ...relationships(map).filter((line) => line.hasText)];
+const textOf = (item: Topic | Relationship) => (isRelationship(item) ? item.textNode : item);
 
 const ofFont = (name: FontFormatName): Command<unknown> =>
-  formatted<unknown, PTopic | PRelationship>(FONT_FORMATS[name].usual, {
+  formatted<unknown, Topic | Relationship>(FONT_FORMATS[name].usual, {
     kind: FONT_FIELDS[name].id,
     items: texts,
     cell: (item) => textOf(item).font[name],
@@ -164,44 +164,44 @@ export const changeTieShape = formatted(0, {
 
 /** Changes all these topics in one edit. */
 function changeTopics(
-  map: PMapDocument,
+  map: MindMap,
   kind: number,
-  change: (topic: PTopic) => void,
-  changed: readonly PTopic[] = topics(map),
+  change: (topic: Topic) => void,
+  changed: readonly Topic[] = topics(map),
 ): void {
   edit(map, kind, () => changed.forEach(change));
 }
 
 /** Sets the whole list of links of the selected topics, or of others. Called without links, it takes theirs away. */
-export function changeLinks(map: PMapDocument, links = '', of?: readonly PTopic[]): void {
+export function changeLinks(map: MindMap, links = '', of?: readonly Topic[]): void {
   changeTopics(map, property_Change_Topic_link, ({ link }) => link.changeValue(links, links === ''), of);
 }
 
 /** For hosts that know one link for each topic: to the web, to a file or to a mail address. */
-export function changeLink(map: PMapDocument, link = ''): void {
-  changeLinks(map, link && fixUrlPrefix(link));
+export function changeLink(map: MindMap, link = ''): void {
+  changeLinks(map, link && completeAddress(link));
 }
 
 /** Called without a side, it goes back to the one that the map's style says. */
-export function changeIconPosition(map: PMapDocument, position?: EImagePosition): void {
+export function changeIconPosition(map: MindMap, position?: ImagePosition): void {
   changeTopics(map, property_Change_Topic_iconPosition, (topic) =>
-    topic.iconPosition.changeToNValue(position),
+    topic.iconPosition.changeUserValue(position),
   );
 }
 
 /** Called without a side, it goes back to the one that the map's style says. */
-export function changeImagePosition(map: PMapDocument, position?: EImagePosition): void {
+export function changeImagePosition(map: MindMap, position?: ImagePosition): void {
   changeTopics(map, property_Change_Topic_imagePosition, (topic) =>
-    topic.imagePosition.changeToNValue(position),
+    topic.imagePosition.changeUserValue(position),
   );
 }
 
 /** Changes a text value of one topic, if there is a topic. */
 function changeOneTopic(
-  map: PMapDocument,
-  topic: PTopic | null | undefined,
+  map: MindMap,
+  topic: Topic | null | undefined,
   kind: number,
-  cell: (topic: PTopic) => Property<string>,
+  cell: (topic: Topic) => Property<string>,
   text: string,
 ): void {
   if (!topic) return;
@@ -209,15 +209,15 @@ function changeOneTopic(
 }
 
 /** The image of the topic that was selected last, or of another one. */
-export function changeImageSize(map: PMapDocument, size: Size, topic = map.lastSelectedTopic): void {
+export function changeImageSize(map: MindMap, size: Size, topic = map.lastSelectedTopic): void {
   changeOneTopic(map, topic, property_Change_Topic_imageSize, ({ imageSize }) => imageSize, String(size));
 }
 
 /** The note of the topic that was selected last, or of another one. */
 export function writeNote(
-  map: PMapDocument,
+  map: MindMap,
   html: string,
-  topic: PTopic | null | undefined = map.lastSelectedTopic,
+  topic: Topic | null | undefined = map.lastSelectedTopic,
 ): void {
   changeOneTopic(map, topic, property_Change_Topic_note_html, ({ note }) => note.html, html);
 }

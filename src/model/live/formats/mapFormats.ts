@@ -1,15 +1,15 @@
 /** The commands that change how the map itself looks. */
-import { OVColor } from '../../../foundation/colours/colors.ts';
+import { HexColor } from '../../../foundation/colours/colors.ts';
 import type { Property } from '../../properties/property.ts';
 import { edit } from '../edit.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { chooseValue } from './chooseValue.ts';
 import { updateDependentValues } from './dependentValues.ts';
-import { changeLineColorByRainbow } from './rainbow.ts';
+import { applyRainbowColor } from './rainbow.ts';
 
 const changeCell =
-  <T>(cellOf: (map: PMapDocument) => Property<T>, usual: NoInfer<T>) =>
-  (map: PMapDocument, value = usual): void => {
+  <T>(cellOf: (map: MindMap) => Property<T>, usual: NoInfer<T>) =>
+  (map: MindMap, value = usual): void => {
     const cell = cellOf(map);
     edit(map, cell.field.id, () => cell.changeValue(value));
   };
@@ -19,16 +19,16 @@ export const changeBgIsTransformable = changeCell((map) => map.bgIsTransformable
 export const changeFgImageTransform = changeCell((map) => map.fgImageTransform, 0);
 export const changeFgIsTransformable = changeCell((map) => map.fgIsTransformable, false);
 
-export function changeBgColor(map: PMapDocument, color = OVColor.randomOVColor()): void {
+export function changeBgColor(map: MindMap, color = HexColor.random()): void {
   edit(map, map.bgColor.field.id, () => chooseValue(map.bgColor, color));
 }
 
 /** Gives every main branch a colour of its own. Switched off, the branches keep theirs. */
-export function changeHasRainbowStyle(map: PMapDocument, hasRainbow = false): void {
+export function changeHasRainbowStyle(map: MindMap, hasRainbow = false): void {
   const { id } = map.hasRainbowStyle.field;
   edit(map, id, () => {
     chooseValue(map.hasRainbowStyle, hasRainbow);
-    if (hasRainbow) map.topics.forEach(changeLineColorByRainbow);
+    if (hasRainbow) map.topics.forEach(applyRainbowColor);
     updateDependentValues(map, id);
   });
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
-import { EBackgroundPlacement } from '../../properties/enums.ts';
-import { getDB } from '../storage/saveMap.ts';
+import { BackgroundPlacement } from '../../properties/enums.ts';
+import { mapRecord } from '../storage/saveMap.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { styledMap } from '../testing/styledMap.ts';
 import { changeBgColor, changeBgImagePlacement, changeHasRainbowStyle } from './mapFormats.ts';
@@ -48,7 +48,7 @@ test('each change of the map is one step, also in quick succession', () => {
   topic('A1').lineColor.setValue('0x123456');
   changeBgColor(map, '0x112233');
   frames.run(50);
-  changeBgImagePlacement(map, EBackgroundPlacement.fitBackground);
+  changeBgImagePlacement(map, BackgroundPlacement.fitBackground);
   frames.run(50);
   changeHasRainbowStyle(map, true);
   const told = stack.steps.map(({ actions }) =>
@@ -56,7 +56,7 @@ test('each change of the map is one step, also in quick succession', () => {
   );
   expect(told.slice(0, 2)).toEqual([
     [[6001, '0x112233']],
-    [[6005, String(EBackgroundPlacement.fitBackground)]],
+    [[6005, String(BackgroundPlacement.fitBackground)]],
   ]);
   expect(topic('A1').lineColor.getValue()).toBe(topic('A').lineColor.getValue());
   expect(topic('B').lineColor.getValue()).not.toBe(topic('A').lineColor.getValue());
@@ -67,7 +67,7 @@ test('without its rainbow a map looks as it will when it is opened again', () =>
   // Has a line colour for each depth.
   changeMapStyle(opened.map, 22);
   for (const hasRainbow of [true, false]) changeHasRainbowStyle(opened.map, hasRainbow);
-  const reopened = openTestMap(getDB(opened.map));
+  const reopened = openTestMap(mapRecord(opened.map));
   const [now, later] = [opened, reopened].map(({ topic }) =>
     ['A', 'A1', 'A11', 'F1'].map((name) => topic(name).lineColor.getValue()),
   );

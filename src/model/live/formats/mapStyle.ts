@@ -1,39 +1,39 @@
 /** The map's style: it decides the look of everything that the user has not formatted. */
-import { TRMainNameEnum } from '../../properties/edits.ts';
-import { type DMapStyle, mapStyleSchema } from '../../records/styleRecords.ts';
+import { EditKind } from '../../properties/edits.ts';
+import { type MapStyleRecord, mapStyleSchema } from '../../records/styleRecords.ts';
 import { edit } from '../edit.ts';
 import { addReplacedPart } from '../items/replacedPart.ts';
-import type { PMapDocument } from '../map.ts';
-import { PMapStyle } from '../styles/styles.ts';
+import type { MindMap } from '../map.ts';
+import { MapStyle } from '../styles/styles.ts';
 import { allItems } from '../walks.ts';
-import { changeLineColorsByRainbow } from './rainbow.ts';
+import { applyRainbowColors } from './rainbow.ts';
 
-const { property_Change_Map_mapStyles: id } = TRMainNameEnum;
+const { property_Change_Map_mapStyles: id } = EditKind;
 
 /** Takes over a built-in style by its number; one that does not exist changes nothing. */
-export function changeMapStyle(map: PMapDocument, index: number): void {
+export function changeMapStyle(map: MindMap, index: number): void {
   const style = map.ports.styles.getStyle(index);
   if (!style) return;
   edit(map, id, (step) => {
-    const before = map.mapStyles.getDB();
+    const before = map.mapStyles.toRecord();
     setMapStyle(map, style);
-    changeLineColorsByRainbow(map);
+    applyRainbowColors(map);
     addReplacedPart(step, map, { id, schema: mapStyleSchema, before, after: style });
   });
 }
 
 /** Leaves no trace in the history. */
-export function setMapStyle(map: PMapDocument, style: DMapStyle): void {
+export function setMapStyle(map: MindMap, style: MapStyleRecord): void {
   map.noteFields();
-  map.mapStyles = new PMapStyle(map, style);
-  polish(map);
+  map.mapStyles = new MapStyle(map, style);
+  updateLooks(map);
 }
 
 /** Computes anew whatever follows the map's style. Hosts and other programs may ask for it when they have changed values. */
-export function polish(map: PMapDocument): void {
-  map.hasRainbowStyle.polish();
-  map.bgColor.polish();
-  map.mementoRelationshipStyle.polish();
+export function updateLooks(map: MindMap): void {
+  map.hasRainbowStyle.recompute();
+  map.bgColor.recompute();
+  map.nextRelationshipStyle.followStyle();
   // Subtopics and boundaries follow other topics, which have to come first.
-  for (const item of allItems(map)) item.polish();
+  for (const item of allItems(map)) item.followStyle();
 }

@@ -1,38 +1,32 @@
-import { OVColor } from '../../../foundation/colours/colors.ts';
+import { HexColor } from '../../../foundation/colours/colors.ts';
 import { blendOver, type Rgb, rgbOf } from '../../../foundation/colours/contrast.ts';
-import { EBackgroundPlacement } from '../../properties/enums.ts';
-import type { PMapDocument } from '../map.ts';
-import { transToAlpha } from '../measures/penWidths.ts';
-import type { PTopic } from './topic.ts';
+import { BackgroundPlacement } from '../../properties/enums.ts';
+import type { MindMap } from '../map.ts';
+import { opacityOfTransparency } from '../measures/penWidths.ts';
+import type { Topic } from './topic.ts';
 
 /** The map's background colour with the background picture on it, unless that only covers the middle. */
-function mapColor({
-  bgColor,
-  backgroundImage,
-  bgImagePlacement,
-  bgimageTransparency,
-  ports,
-}: PMapDocument): Rgb {
+function mapColor({ bgColor, backgroundImage, bgImagePlacement, bgimageTransparency, ports }: MindMap): Rgb {
   const color = rgbOf(bgColor.getValue());
   const { picture } = backgroundImage;
-  const isAround = bgImagePlacement.getValue() !== EBackgroundPlacement.centerBackground;
+  const isAround = bgImagePlacement.getValue() !== BackgroundPlacement.centerBackground;
   const above = picture && isAround ? ports.pictures.colorOf(picture) : undefined;
   if (!above) return color;
   return blendOver(
-    OVColor.multiplyAlphaInOvColor(above, transToAlpha(bgimageTransparency.getValue())),
+    HexColor.multiplyAlpha(above, opacityOfTransparency(bgimageTransparency.getValue())),
     color,
   );
 }
 
-const alphaOf = (fill: { getValue(): string }) => OVColor.getOvColorAlpha(fill.getValue()) ?? 1;
+const alphaOf = (fill: { getValue(): string }) => HexColor.getAlpha(fill.getValue()) ?? 1;
 
 /**
  * The colour behind a topic's text, mixed from the topic's fill, the boundaries around it and the map. Returns undefined
  * when the user has chosen none of the colours that show there.
  */
-export function chosenBackgroundOf(topic: PTopic): Rgb | undefined {
+export function chosenBackgroundOf(topic: Topic): Rgb | undefined {
   const fills = [topic.fillColor];
-  for (let inside: PTopic | null = topic; inside; inside = inside.pTarent) {
+  for (let inside: Topic | null = topic; inside; inside = inside.parentTopic) {
     for (const boundary of inside.boundaries) fills.push(boundary.fillColor);
   }
   const opaque = fills.findIndex((fill) => alphaOf(fill) === 1);

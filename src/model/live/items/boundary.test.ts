@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { area } from '../../../foundation/geometry/polyline.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import { EBoundaryShape } from '../../properties/enums.ts';
-import { getIntersectedPBoundary } from '../hitTests.ts';
-import { calcBoundaries, stableOrderAllBoundariesByLevel } from '../measures/boundaryOrder.ts';
+import { boundsOf } from '../../../foundation/geometry/polyline.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import { BoundaryShape } from '../../properties/enums.ts';
+import { boundaryAt } from '../hitTests.ts';
+import { boundariesFromInside, updateOutlines } from '../measures/boundaryOrder.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { canCreateBoundary, filteredParents, PBoundary } from './boundary.ts';
+import { Boundary, canCreateBoundary, topicsToEnclose } from './boundary.ts';
 
 const OUTLINE = `
 C
@@ -23,13 +23,13 @@ F`;
 function enclosedMap() {
   const test = openTestMap(OUTLINE);
   const enclose = (...names: string[]) => {
-    const boundary = new PBoundary(test.map, names.map(test.topic));
-    boundary.boundaryShape.setValue(EBoundaryShape.rectangleBoundaryShape);
+    const boundary = new Boundary(test.map, names.map(test.topic));
+    boundary.boundaryShape.setValue(BoundaryShape.rectangleBoundaryShape);
     return boundary;
   };
   /** The rectangle that a boundary draws. */
-  const around = (boundary: PBoundary) => area(boundary.outline.polygon) ?? new RectF();
-  const encloses = (outer: PBoundary, inner: RectF) => {
+  const around = (boundary: Boundary) => boundsOf(boundary.outline.polygon) ?? new Rect();
+  const encloses = (outer: Boundary, inner: Rect) => {
     const { left, top, right, bottom } = around(outer);
     return left < inner.left && top < inner.top && right > inner.right && bottom > inner.bottom;
   };
@@ -49,7 +49,7 @@ test('boundaries go around one topic or around siblings', () => {
   for (const [names, allowed] of cases) {
     const topics = names.split(' ').filter(Boolean).map(topic);
     expect(canCreateBoundary(topics), names).toBe(allowed);
-    expect(filteredParents(topics), names).toEqual(allowed ? topics : topics.slice(0, 1));
+    expect(topicsToEnclose(topics), names).toEqual(allowed ? topics : topics.slice(0, 1));
   }
 });
 
@@ -57,7 +57,7 @@ test('an outline surrounds those inside it, whatever their topics and the order 
   const { map, topic, enclose, around, encloses } = enclosedMap();
   const [whole, siblings, onA] = [enclose('C'), enclose('A', 'B'), enclose('A')];
   const [onA1, onCallout] = [enclose('A1'), enclose('K')];
-  calcBoundaries(map);
+  updateOutlines(map);
   const nested = [
     [whole, siblings],
     [siblings, onA],
@@ -70,17 +70,17 @@ test('an outline surrounds those inside it, whatever their topics and the order 
   expect(encloses(siblings, topic('B1').box.rect)).toBe(true);
 
   // The innermost one is drawn last and hit first.
-  expect(stableOrderAllBoundariesByLevel(map).at(-1)).toBe(whole);
-  expect(getIntersectedPBoundary(map, topic('A11').box.center)).toBe(onA1);
-  expect(getIntersectedPBoundary(map, topic('B1').box.center)).toBe(siblings);
-  expect(getIntersectedPBoundary(map, new Point(-9999, 0))).toBeNull();
+  expect(boundariesFromInside(map).at(-1)).toBe(whole);
+  expect(boundaryAt(map, topic('A11').box.center)).toBe(onA1);
+  expect(boundaryAt(map, topic('B1').box.center)).toBe(siblings);
+  expect(boundaryAt(map, new Point(-9999, 0))).toBeNull();
 });
 
 test('boundaries that share only one topic both surround its branch', () => {
   const { map, topic, encloses } = enclosedMap();
   const { A1, A2, K } = { A1: topic('A1'), A2: topic('A2'), K: topic('K') };
-  const both = [new PBoundary(map, [A1, A2]), new PBoundary(map, [A1, K])];
-  calcBoundaries(map);
+  const both = [new Boundary(map, [A1, A2]), new Boundary(map, [A1, K])];
+  updateOutlines(map);
   for (const boundary of both) expect(encloses(boundary, topic('A11').box.rect)).toBe(true);
 });
 
@@ -90,8 +90,8 @@ test('hidden topics are left out, and a boundary of hidden topics is neither dra
   const [onA1, onA] = [enclose('A1'), enclose('A')];
   expect(encloses(onA, around(onA1))).toBe(true);
   for (const name of ['A1', 'A11', 'A2']) topic(name).visible.setValue(false);
-  calcBoundaries(map);
-  expect(stableOrderAllBoundariesByLevel(map)).toEqual([onA]);
+  updateOutlines(map);
+  expect(boundariesFromInside(map)).toEqual([onA]);
   expect(encloses(onA, topic('A11').box.rect)).toBe(false);
   expect(encloses(onA, topic('K1').box.rect)).toBe(true);
 });
@@ -106,13 +106,13 @@ test('automatic colours follow the first topic', () => {
     item.fillColor.setValue(color);
     item.lineColor.setValue(color);
   }
-  const boundary = new PBoundary(map, [A, B]);
+  const boundary = new Boundary(map, [A, B]);
   const colors = () => [boundary.fillColor.getValue(), boundary.lineColor.getValue()];
   expect(colors()).toEqual(['0xff00004c', '0xff0000']);
-  boundary.setParentsP([B]);
+  boundary.enclose([B]);
   expect(colors()).toEqual(['0x00ff0026', '0x00ff0080']);
   expect([A.boundaries, B.boundaries]).toEqual([[], [boundary]]);
-  expect(boundary.getDB()).toEqual({ guid: boundary.guID, parents: [B.guID] });
+  expect(boundary.toRecord()).toEqual({ guid: boundary.id, parents: [B.id] });
   boundary.delete();
-  expect([B.boundaries, map.boundaries, map.dictBoundaries.size]).toEqual([[], [], 0]);
+  expect([B.boundaries, map.boundaries, map.boundariesById.size]).toEqual([[], [], 0]);
 });

@@ -1,96 +1,96 @@
 import { findClosestPoint } from '../../../foundation/geometry/hull.ts';
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { type BoundaryOutline, boundaryPath } from '../../../shapes/boundaryOutlines.ts';
 import { isNearOutline, isOnFigure } from '../../../shapes/figureHit.ts';
-import type { BBPath } from '../../../shapes/outlinePath.ts';
+import type { OutlinePath } from '../../../shapes/outlinePath.ts';
 import { automaticValue, BOUNDARY_DEFAULTS } from '../../properties/defaults.ts';
-import { TRItemTypeEnum } from '../../properties/editEnums.ts';
+import { ItemType } from '../../properties/editEnums.ts';
 import type { Field } from '../../properties/fieldKinds.ts';
 import { BOUNDARY_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells, setUserValues, userValues } from '../../properties/property.ts';
-import type { DBoundary } from '../../records/lineRecords.ts';
+import type { BoundaryRecord } from '../../records/lineRecords.ts';
 import { CalloutHost } from '../calloutHost.ts';
-import type { IBalloonable } from '../item.ts';
-import type { PMapDocument } from '../map.ts';
+import type { TopicHost } from '../item.ts';
+import type { MindMap } from '../map.ts';
 import { outlineAround } from '../measures/boundaryOrder.ts';
 import { lineWidth } from '../measures/penWidths.ts';
 import { removeFrom, unregister } from './lists.ts';
-import type { PTopic } from './topic.ts';
+import type { Topic } from './topic.ts';
 
-export interface PBoundary extends CellsOf<typeof BOUNDARY_FIELDS> {}
+export interface Boundary extends CellsOf<typeof BOUNDARY_FIELDS> {}
 
 /** An outline around a topic, or around siblings, and everything visible below them. */
-export class PBoundary extends CalloutHost implements IBalloonable {
-  /** As last calculated by `calcBoundaries`. */
+export class Boundary extends CalloutHost implements TopicHost {
+  /** As last calculated by `updateOutlines`. */
   outline: BoundaryOutline;
   /**
-   * The enclosed topics; changed by `setParentsP` only. The first one decides the automatic colours, and whether the
+   * The enclosed topics; changed by `enclose` only. The first one decides the automatic colours, and whether the
    * boundary is shown at all.
    */
-  parents: readonly PTopic[] = [];
+  enclosed: readonly Topic[] = [];
 
-  /** `from` is the identifier of a new boundary, or a stored record. `parents` are topics that `filteredParents` returned. */
+  /** `from` is the identifier of a new boundary, or a stored record. `enclosed` are topics that `topicsToEnclose` returned. */
   constructor(
-    readonly map: PMapDocument,
-    parents: readonly PTopic[],
-    from: GuidD | DBoundary = GuidD.create(),
+    readonly map: MindMap,
+    parents: readonly Topic[],
+    from: Guid | BoundaryRecord = Guid.create(),
   ) {
     super();
     setUserValues(this, BOUNDARY_FIELDS, typeof from === 'string' ? { guid: from } : from);
-    this.setParents(parents);
+    this.setEnclosed(parents);
     // Lines and callouts may ask for it before the first frame.
     this.outline = outlineAround(this, ({ boundaries }) => boundaries.filter((other) => other !== this));
     this.changeNotes?.create(this);
     this.changeNotes?.list(map.boundaries);
     map.boundaries.push(this);
-    map.dictBoundaries.set(this.guID, this);
+    map.boundariesById.set(this.id, this);
   }
 
-  get guID(): GuidD {
+  get id(): Guid {
     return this.guid.getValue();
   }
 
-  override get itemType(): TRItemTypeEnum {
-    return TRItemTypeEnum.boundary;
+  override get itemType(): ItemType {
+    return ItemType.boundary;
   }
 
   override automaticValue<T>(name: string, field: Field<T>): T {
     return automaticValue(BOUNDARY_DEFAULTS, this, name, field);
   }
 
-  getDB(): DBoundary {
-    return { ...userValues(this, BOUNDARY_FIELDS), parents: this.parents.map((topic) => topic.guID) };
+  toRecord(): BoundaryRecord {
+    return { ...userValues(this, BOUNDARY_FIELDS), parents: this.enclosed.map((topic) => topic.id) };
   }
 
   /** To be called before any field changes that is neither a cell nor a list. */
   noteFields(): void {
-    const { parents, outline } = this;
-    this.changeNotes?.fields<PBoundary>(this, { parents, outline });
+    const { enclosed, outline } = this;
+    this.changeNotes?.fields<Boundary>(this, { enclosed, outline });
   }
 
   /** Encloses other topics, and follows the colours of the first one. */
-  setParentsP(parents: readonly PTopic[]): void {
-    this.setParents(parents);
-    this.fillColor.polish();
-    this.lineColor.polish();
+  enclose(parents: readonly Topic[]): void {
+    this.setEnclosed(parents);
+    this.fillColor.recompute();
+    this.lineColor.recompute();
   }
 
-  private setParents(parents: readonly PTopic[]): void {
+  private setEnclosed(parents: readonly Topic[]): void {
     this.noteFields();
-    for (const topic of [...this.parents, ...parents]) this.changeNotes?.list(topic.boundaries);
-    for (const topic of this.parents) removeFrom(topic.boundaries, this);
-    this.parents = [...parents];
+    for (const topic of [...this.enclosed, ...parents]) this.changeNotes?.list(topic.boundaries);
+    for (const topic of this.enclosed) removeFrom(topic.boundaries, this);
+    this.enclosed = [...parents];
     for (const topic of parents) topic.boundaries.push(this);
   }
 
   /** Everything attached to the boundary must have been deleted before. */
   override delete(): void {
     this.changeNotes?.delete(this);
-    this.setParents([]);
+    this.setEnclosed([]);
     this.changeNotes?.list(this.map.boundaries);
     removeFrom(this.map.boundaries, this);
-    unregister<PBoundary>(this.map.dictBoundaries, this);
+    unregister<Boundary>(this.map.boundariesById, this);
   }
 
   /** Width of the line, half of which lies outside the figure. */
@@ -99,12 +99,12 @@ export class PBoundary extends CalloutHost implements IBalloonable {
   }
 
   /** The path that is drawn; null when there is nothing to surround. */
-  get figure(): BBPath | null {
+  get figure(): OutlinePath | null {
     return boundaryPath(this.outline, this.lineThick + 2);
   }
 
   /** A bracket is only hit on the bracket itself, not among the topics beside it. */
-  isIntersected(point: MapPoint): boolean {
+  isHit(point: MapPoint): boolean {
     const figure = this.isVisible ? this.figure : null;
     return figure !== null && isOnFigure(figure, point, this.lineThick);
   }
@@ -119,59 +119,58 @@ export class PBoundary extends CalloutHost implements IBalloonable {
     return findClosestPoint(this.outline.center, angle, this.outline.polygon);
   }
 
-  private get look() {
+  private get lookCells() {
     const { boundaryShape, lineColor, linePattern, lineWidth, fillColor } = this;
     return [boundaryShape, lineColor, linePattern, lineWidth, fillColor];
   }
 
   clearFormats(): void {
-    for (const cell of this.look) cell.changeToAutomatic();
+    for (const cell of this.lookCells) cell.changeToAutomatic();
   }
 
   /** Takes over the look of a new map style, as far as the user has not set it. */
-  polish(): void {
-    for (const cell of this.look) cell.polish();
+  followStyle(): void {
+    for (const cell of this.lookCells) cell.recompute();
   }
 
-  useAdditionalRelCalc(): boolean {
+  hasOutline(): boolean {
     return true;
   }
 
-  getRefCenter(): MapPoint {
+  getAnchor(): MapPoint {
     return this.outline.center.getCopy();
   }
 
-  getRef1Center(): MapPoint {
-    return this.getRefCenter();
+  getOutgoingCenter(): MapPoint {
+    return this.getAnchor();
   }
 
-  getRef2Center(): MapPoint {
-    return this.getRefCenter();
+  getIncomingCenter(): MapPoint {
+    return this.getAnchor();
   }
 
-  getRefPoint(angle: number): MapPoint {
+  getAnchorAt(angle: number): MapPoint {
     return this.getClosestPoint(angle);
   }
 
-  getRef1Point(angle: number): MapPoint {
+  getOutgoingPoint(angle: number): MapPoint {
     return this.getClosestPoint(angle);
   }
 
-  getRef2Point(angle: number): MapPoint {
+  getIncomingPoint(angle: number): MapPoint {
     return this.getClosestPoint(angle);
   }
 }
-defineCells(PBoundary.prototype, BOUNDARY_FIELDS);
+defineCells(Boundary.prototype, BOUNDARY_FIELDS);
 
-const areSiblings = (topics: readonly PTopic[]) =>
-  topics.every((topic) => topic.parent === topics[0]?.parent);
+const areSiblings = (topics: readonly Topic[]) => topics.every((topic) => topic.parent === topics[0]?.parent);
 
 /** A boundary goes around one topic or around siblings; the roots of all trees count as siblings. */
-export function canCreateBoundary(topics: readonly PTopic[]): boolean {
+export function canCreateBoundary(topics: readonly Topic[]): boolean {
   return topics.length > 0 && areSiblings(topics);
 }
 
 /** Of topics that are no siblings, only the first gets the boundary. */
-export function filteredParents(topics: readonly PTopic[]): readonly PTopic[] {
+export function topicsToEnclose(topics: readonly Topic[]): readonly Topic[] {
   return areSiblings(topics) ? topics : topics.slice(0, 1);
 }

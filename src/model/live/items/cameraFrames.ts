@@ -1,10 +1,10 @@
 import type { Object3DFrame } from '../../../foundation/geometry/frame3d.ts';
 import { toObject3DFrame } from '../../records/cameraFrames.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { isReadable } from './presentations.ts';
 
 /** The recorded poses of the 3D camera, without those whose stored numbers can't be read. */
-export function recordedCamera3DFrames(map: PMapDocument): Object3DFrame[] {
+export function recordedCameraFrames(map: MindMap): Object3DFrame[] {
   const frames = map.viewPresentations[0]?.obj3DFrames ?? [];
   return frames
     .map(toObject3DFrame)

@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../../foundation/guid.ts';
-import type { DCustomProperty } from '../../records/smallRecords.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import type { CustomPropertyRecord } from '../../records/smallRecords.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { select } from '../testing/commands.ts';
 import type { RecordingStack } from '../testing/fakePorts.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import type { CustomizeProperties, PCustomProperty } from './customProperties.ts';
+import type { CustomProperty, CustomPropertyList } from './customProperties.ts';
 
 function sample(...names: string[]) {
   const { map, topic, stack, page } = openTestMap('C');
-  const editor = topic('C').customizeProperties;
-  const made = names.map((name) => editor.createNew(name)) as PCustomProperty[];
+  const editor = topic('C').propertyList;
+  const made = names.map((name) => editor.create(name)) as CustomProperty[];
   return { map, C: topic('C'), editor, made, stack, page };
 }
 
@@ -20,17 +20,17 @@ function recorded(stack: RecordingStack): unknown {
   return JSON.parse((action && 'values' in action && action.values[1]) || '');
 }
 
-const order = ({ customProperties }: CustomizeProperties) => {
-  const indices = customProperties.map(({ orderIndex }) => orderIndex.getValue());
+const order = ({ items }: CustomPropertyList) => {
+  const indices = items.map(({ orderIndex }) => orderIndex.getValue());
   expect(indices).toEqual(indices.map((_, index) => index));
-  return customProperties.map(({ name }) => name.getValue()).join('');
+  return items.map(({ name }) => name.getValue()).join('');
 };
 
 test('a new property is recorded with its topic and what brings it back', () => {
   const { map, C, editor, made, stack, page } = sample('A');
   const [A] = made;
   expect(stack.steps).toMatchObject([
-    { kind: 291, isOpen: false, actions: [{ item: A, values: [C.guID, expect.any(String)] }] },
+    { kind: 291, isOpen: false, actions: [{ item: A, values: [C.id, expect.any(String)] }] },
   ]);
   expect(recorded(stack)).toMatchObject({
     name: 'A',
@@ -38,61 +38,61 @@ test('a new property is recorded with its topic and what brings it back', () => 
     orderIndex: 0,
     basic: true,
   });
-  expect(A && map.getOtherItemByUID(A.guID)).toBe(A);
+  expect(A && map.getCustomProperty(A.id)).toBe(A);
   expect(page.events.at(-1)).toEqual({
     name: 'onChangedCustomProperties',
-    value: editor.simpleCustomProperties(),
+    value: editor.forPage(),
   });
-  expect([editor.createNew('A'), stack.steps.length]).toEqual([null, 1]);
+  expect([editor.create('A'), stack.steps.length]).toEqual([null, 1]);
 });
 
 test('a topic that is just fading away takes no property', () => {
   const { map, editor, stack } = sample();
   select(map, 'C');
   deleteSelected(map);
-  expect([editor.createNew('A'), stack.steps.length]).toEqual([null, 1]);
+  expect([editor.create('A'), stack.steps.length]).toEqual([null, 1]);
 });
 
 test('values are stored in Base64, and reach the page as text', () => {
   const { editor, made, stack } = sample('A');
-  const id = made[0]?.guID ?? GuidD.empty;
+  const id = made[0]?.id ?? Guid.empty;
   expect(editor.changeValue(id, 'Über')).toBe(true);
   expect(stack.last).toMatchObject({ kind: 1903, actions: [{ property: { value: 'w5xiZXI=' } }] });
-  expect(editor.simpleCustomProperties()).toEqual([{ guid: id, name: 'A', data: 'Über', type: 10 }]);
+  expect(editor.forPage()).toEqual([{ guid: id, name: 'A', data: 'Über', type: 10 }]);
   expect(editor.changeValue(id, null)).toBe(true);
-  expect(editor.simpleCustomProperties()[0]?.data).toBe('');
-  expect(editor.changeType(GuidD.create(), 1)).toBe(false);
+  expect(editor.forPage()[0]?.data).toBe('');
+  expect(editor.changeType(Guid.create(), 1)).toBe(false);
 });
 
 test('a deleted property comes back to its place, whatever the others are called by now', () => {
   const { editor, made, stack, page } = sample('A', 'B', 'C');
-  const B = made[1] as PCustomProperty;
-  editor.deleteMe(B.guID);
+  const B = made[1] as CustomProperty;
+  editor.remove(B.id);
   expect([order(editor), page.events.length]).toEqual(['AC', 4]);
-  const record = recorded(stack) as DCustomProperty;
-  editor.changeName(made[0]?.guID ?? GuidD.empty, 'B');
-  expect(editor.method_Restore(record)?.guID).toBe(B.guID);
-  expect([order(editor), editor.method_Restore(record)]).toEqual(['BBC', null]);
+  const record = recorded(stack) as CustomPropertyRecord;
+  editor.changeName(made[0]?.id ?? Guid.empty, 'B');
+  expect(editor.restore(record)?.id).toBe(B.id);
+  expect([order(editor), editor.restore(record)]).toEqual(['BBC', null]);
 });
 
 test.each<[string, string, string | null, string]>([
-  ['to the front', 'C', GuidD.empty, 'CAB'],
+  ['to the front', 'C', Guid.empty, 'CAB'],
   ['to the end', 'A', null, 'BCA'],
   ['behind another one', 'C', 'A', 'ACB'],
-  ['behind one that is gone', 'B', GuidD.create(), 'ACB'],
+  ['behind one that is gone', 'B', Guid.create(), 'ACB'],
   ['behind itself', 'B', 'B', 'ABC'],
 ])('a replayed move goes %s', (_name, moved, after, expected) => {
   const { editor, made } = sample('A', 'B', 'C');
   // `moved` and `after` are names of properties, or identifiers.
   const idOf = (name: string) =>
-    made.find((property) => property.name.getValue() === name)?.guID ?? GuidD.from(name);
-  editor.property_Move(idOf(moved), after === null ? null : idOf(after));
+    made.find((property) => property.name.getValue() === name)?.id ?? Guid.from(name);
+  editor.move(idOf(moved), after === null ? null : idOf(after));
   expect(order(editor)).toBe(expected);
 });
 
 test('moves of the user are recorded with the place before and after, and only when something moves', () => {
   const { editor, made, stack } = sample('A', 'B', 'C');
-  const [a, b, c] = made.map(({ guID }) => guID) as [GuidD, GuidD, GuidD];
+  const [a, b, c] = made.map(({ id }) => id) as [Guid, Guid, Guid];
   expect([
     editor.movePosition(a, true),
     editor.movePosition(c, false),
@@ -103,7 +103,7 @@ test('moves of the user are recorded with the place before and after, and only w
   expect([editor.movePosition(b, true), order(editor)]).toEqual([true, 'BAC']);
   expect(stack.last).toMatchObject({
     kind: 1904,
-    actions: [{ property: { oldValue: a, value: GuidD.empty } }],
+    actions: [{ property: { oldValue: a, value: Guid.empty } }],
   });
   expect([editor.movePosition(b, false), order(editor)]).toEqual([true, 'ABC']);
   expect([editor.movePositionBeforeOrAfter(c, b, true), order(editor)]).toEqual([true, 'ACB']);

@@ -1,4 +1,4 @@
-import type { GuidD } from '../../../foundation/guid.ts';
+import type { Guid } from '../../../foundation/guid.ts';
 
 /** Takes the first occurrence out of a list; false when there was none. */
 export function removeFrom<T>(list: T[], item: T): boolean {
@@ -8,6 +8,6 @@ export function removeFrom<T>(list: T[], item: T): boolean {
 }
 
 /** Undo may have brought back another item under the same identifier; that one stays registered. */
-export function unregister<T extends { readonly guID: GuidD }>(registry: Map<GuidD, T>, item: T): void {
-  if (registry.get(item.guID) === item) registry.delete(item.guID);
+export function unregister<T extends { readonly id: Guid }>(registry: Map<Guid, T>, item: T): void {
+  if (registry.get(item.id) === item) registry.delete(item.id);
 }

@@ -1,14 +1,14 @@
-import { TimeStuff } from '../../../foundation/timers.ts';
-import type { PTopic } from './topic.ts';
+import { Timers } from '../../../foundation/timers.ts';
+import type { Topic } from './topic.ts';
 
 /** How long the notice of another user's change stays. */
 export const NOTICE_MS = 5000;
 
 /** Redraws the map when notices have ended. A change may bring thousands of notices at once, which share one timer. */
 export class Notices {
-  #latest: PTopic[] = [];
+  #latest: Topic[] = [];
 
-  add(topic: PTopic): void {
+  add(topic: Topic): void {
     if (this.#latest.length === 0) queueMicrotask(() => this.#goTogether());
     this.#latest.push(topic);
   }
@@ -16,7 +16,7 @@ export class Notices {
   #goTogether(): void {
     const topics = this.#latest;
     this.#latest = [];
-    TimeStuff.later(NOTICE_MS, () => {
+    Timers.later(NOTICE_MS, () => {
       for (const topic of topics) topic.changeNotes?.box(topic);
     });
   }

@@ -1,41 +1,41 @@
 import { expect, test } from 'vitest';
 import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../../foundation/geometry/frame3d.ts';
-import { MatrixF } from '../../../foundation/geometry/matrix.ts';
+import { Matrix } from '../../../foundation/geometry/matrix.ts';
 import { Size } from '../../../foundation/geometry/point.ts';
 import { fromObject3DFrame } from '../../records/cameraFrames.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { recordedCamera3DFrames } from './cameraFrames.ts';
+import { recordedCameraFrames } from './cameraFrames.ts';
 import {
-  clearCamera3DFrames,
-  clearMatrices,
-  PViewPresentation,
-  recCamera3DFrame,
-  recMatrix,
-  recordedMatrices,
+  clearCameraFrames,
+  clearViews,
+  Presentation,
+  recordCameraFrame,
+  recordedViews,
+  recordView,
 } from './presentations.ts';
 
 test('recorded views are copies, and are stored', () => {
   const { map, screen } = openTestMap();
   const [presentation] = map.viewPresentations;
   if (!presentation) throw new Error('A map has a presentation');
-  recMatrix(map);
+  recordView(map);
   screen.windowSize = new Size(360, 740);
   screen.matrix.offsetX = 0.1 + 0.2;
-  recMatrix(map);
+  recordView(map);
   const pose = new Object3DFrame(
     new Vector3F(1, 2, 3),
     new Vector3F(0, 1, 0),
     new EulerF(1, 0, 0, 'XYZ'),
     new QuaternionF(0, 0, 0, 1),
   );
-  recCamera3DFrame(map, fromObject3DFrame(pose));
+  recordCameraFrame(map, fromObject3DFrame(pose));
 
-  const again = new PViewPresentation(map, presentation.getDB());
+  const again = new Presentation(map, presentation.toRecord());
   expect(again.matrices).toEqual([
-    { matrix: MatrixF.identity, window: new Size(1000, 800) },
-    { matrix: new MatrixF(1, 0, 0, 1, 0.1 + 0.2, 0), window: new Size(360, 740) },
+    { matrix: Matrix.identity, window: new Size(1000, 800) },
+    { matrix: new Matrix(1, 0, 0, 1, 0.1 + 0.2, 0), window: new Size(360, 740) },
   ]);
-  expect(again.getDB()).toEqual(presentation.getDB());
+  expect(again.toRecord()).toEqual(presentation.toRecord());
 
   // Stored numbers that cannot be read, or would leave an empty page, are kept, but not played.
   for (const [m11, m12] of [
@@ -45,11 +45,11 @@ test('recorded views are copies, and are stored', () => {
     [1e-3, 0],
     [1e9, 0],
   ] as const) {
-    presentation.matrices.push({ matrix: new MatrixF(m11, m12, 0, 1, 0, 0) });
+    presentation.matrices.push({ matrix: new Matrix(m11, m12, 0, 1, 0, 0) });
   }
-  expect(recordedMatrices(map).length).toBe(2);
-  expect(recordedCamera3DFrames(map)).toEqual([pose]);
-  clearMatrices(map);
-  clearCamera3DFrames(map);
-  expect([recordedMatrices(map), recordedCamera3DFrames(map)]).toEqual([[], []]);
+  expect(recordedViews(map).length).toBe(2);
+  expect(recordedCameraFrames(map)).toEqual([pose]);
+  clearViews(map);
+  clearCameraFrames(map);
+  expect([recordedViews(map), recordedCameraFrames(map)]).toEqual([[], []]);
 });

@@ -1,43 +1,43 @@
 /** Views that the user recorded with a map, to be flown through one after the other. */
-import type { MatrixF } from '../../../foundation/geometry/matrix.ts';
-import { TRMainNameEnum as Kinds } from '../../properties/edits.ts';
+import type { Matrix } from '../../../foundation/geometry/matrix.ts';
+import { EditKind } from '../../properties/edits.ts';
 import { PRESENTATION_FIELDS } from '../../properties/fields.ts';
 import {
-  type DObj3DFrame,
-  type DViewPresentation,
+  type CameraFrameRecord,
   fromView,
   matrixSchema,
   obj3DFrameSchema,
+  type PresentationRecord,
   type RecordedView,
   toView,
   viewPresentationSchema,
 } from '../../records/presentationRecords.ts';
 import { newRecord, type Schema, toJsonText } from '../../records/schema.ts';
 import { edit } from '../edit.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { storedItem } from '../storedItem.ts';
 
-export class PViewPresentation extends storedItem(PRESENTATION_FIELDS) {
+export class Presentation extends storedItem(PRESENTATION_FIELDS) {
   /** Positions of the 2D view, in the order in which they were recorded. */
   readonly matrices: RecordedView[];
-  /** Recorded poses of the 3D camera in their stored form; `recordedCamera3DFrames` converts them. */
-  readonly obj3DFrames: DObj3DFrame[];
+  /** Recorded poses of the 3D camera in their stored form; `recordedCameraFrames` converts them. */
+  readonly obj3DFrames: CameraFrameRecord[];
 
-  constructor(map: PMapDocument, record?: DViewPresentation) {
+  constructor(map: MindMap, record?: PresentationRecord) {
     super(map, record);
     this.matrices = (record?.matrices ?? []).map(toView);
     this.obj3DFrames = [...(record?.obj3DFrames ?? [])];
   }
 
   /** Replaces all recorded views. */
-  take({ matrices, obj3DFrames }: RecordedViews): void {
+  replaceViews({ matrices, obj3DFrames }: RecordedViews): void {
     this.matrices.splice(0, this.matrices.length, ...matrices.map(toView));
     this.obj3DFrames.splice(0, this.obj3DFrames.length, ...obj3DFrames);
   }
 
-  override getDB(): DViewPresentation {
+  override toRecord(): PresentationRecord {
     return {
-      ...super.getDB(),
+      ...super.toRecord(),
       matrices: this.matrices.map(fromView),
       obj3DFrames: [...this.obj3DFrames],
     };
@@ -45,18 +45,18 @@ export class PViewPresentation extends storedItem(PRESENTATION_FIELDS) {
 }
 
 /** Some of the recorded views, as they are stored. */
-export type RecordedViews = Pick<DViewPresentation, 'matrices' | 'obj3DFrames'>;
+export type RecordedViews = Pick<PresentationRecord, 'matrices' | 'obj3DFrames'>;
 
 type Merge = <T>(now: readonly T[], changed: readonly T[], schema: Schema<T>) => T[];
 
 /** Recordings always go to the map's first presentation; every map has one. */
 const merging =
   (merge: Merge) =>
-  (map: PMapDocument, { matrices, obj3DFrames }: RecordedViews): void => {
+  (map: MindMap, { matrices, obj3DFrames }: RecordedViews): void => {
     const [presentation] = map.viewPresentations;
-    const now = presentation?.getDB();
+    const now = presentation?.toRecord();
     if (!now) return;
-    presentation?.take({
+    presentation?.replaceViews({
       matrices: merge(now.matrices, matrices, matrixSchema),
       obj3DFrames: merge(now.obj3DFrames, obj3DFrames, obj3DFrameSchema),
     });
@@ -78,7 +78,7 @@ export const removeViews = merging((now, gone, schema) => {
 });
 
 /** Runs one undoable step, which records the views that were added or removed. */
-function changeByUser(map: PMapDocument, kind: number, work: typeof addViews, views: Partial<RecordedViews>) {
+function changeByUser(map: MindMap, kind: number, work: typeof addViews, views: Partial<RecordedViews>) {
   const changed = newRecord(viewPresentationSchema, views);
   edit(map, kind, (step) => {
     work(map, changed);
@@ -87,36 +87,36 @@ function changeByUser(map: PMapDocument, kind: number, work: typeof addViews, vi
 }
 
 /** Ends an animation of the view first, so that its final position is recorded. */
-export function recMatrix(map: PMapDocument): void {
+export function recordView(map: MindMap): void {
   const { screen, ports } = map;
-  ports.frames.animation.maybeFlushOnGoingAnimation();
+  ports.frames.animation.finishAnimation();
   const view = fromView({ matrix: screen.getCurrentMatrix(), window: screen.windowSize });
-  changeByUser(map, Kinds.method_Create_View, addViews, { matrices: [view] });
+  changeByUser(map, EditKind.method_Create_View, addViews, { matrices: [view] });
 }
 
 /** `frame` is the pose of the 3D camera now. */
-export function recCamera3DFrame(map: PMapDocument, frame: DObj3DFrame): void {
-  changeByUser(map, Kinds.method_Create_View, addViews, { obj3DFrames: [frame] });
+export function recordCameraFrame(map: MindMap, frame: CameraFrameRecord): void {
+  changeByUser(map, EditKind.method_Create_View, addViews, { obj3DFrames: [frame] });
 }
 
-export function clearMatrices(map: PMapDocument): void {
-  const matrices = map.viewPresentations[0]?.getDB().matrices ?? [];
-  if (matrices.length > 0) changeByUser(map, Kinds.method_Delete_Views, removeViews, { matrices });
+export function clearViews(map: MindMap): void {
+  const matrices = map.viewPresentations[0]?.toRecord().matrices ?? [];
+  if (matrices.length > 0) changeByUser(map, EditKind.method_Delete_Views, removeViews, { matrices });
 }
 
-export function clearCamera3DFrames(map: PMapDocument): void {
-  const obj3DFrames = map.viewPresentations[0]?.getDB().obj3DFrames ?? [];
-  if (obj3DFrames.length > 0) changeByUser(map, Kinds.method_Delete_Views, removeViews, { obj3DFrames });
+export function clearCameraFrames(map: MindMap): void {
+  const obj3DFrames = map.viewPresentations[0]?.toRecord().obj3DFrames ?? [];
+  if (obj3DFrames.length > 0) changeByUser(map, EditKind.method_Delete_Views, removeViews, { obj3DFrames });
 }
 
 /** A copy of the views to play, as the recording may change meanwhile. Leaves out unreadable ones and those that show nothing. */
-export function recordedMatrices(map: PMapDocument): RecordedView[] {
+export function recordedViews(map: MindMap): RecordedView[] {
   const views = map.viewPresentations[0]?.matrices ?? [];
   return views.filter(({ matrix }) => isReadable(matrix) && showsSomething(matrix));
 }
 
 /** False for matrices that shrink the map to a line or a point. Users can't zoom or skew anywhere near these limits. */
-function showsSomething({ m11, m12, m21, m22, determinant }: MatrixF): boolean {
+function showsSomething({ m11, m12, m21, m22, determinant }: Matrix): boolean {
   const area = Math.abs(determinant);
   const scale = Math.sqrt(area);
   const isThin = area < 0.01 * (m11 ** 2 + m12 ** 2 + m21 ** 2 + m22 ** 2);

@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
 import { type MapPoint, Point, PolarPoint } from '../../../foundation/geometry/point.ts';
-import { GuidD } from '../../../foundation/guid.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import { RelationshipShape } from '../../properties/enums.ts';
 import { FONT_FORMAT_NAMES } from '../../properties/fontFormats.ts';
-import type { DRelationship } from '../../records/lineRecords.ts';
+import type { RelationshipRecord } from '../../records/lineRecords.ts';
 import type { MapItem } from '../item.ts';
-import { calcBoundaries } from '../measures/boundaryOrder.ts';
-import { calcRelationships } from '../relationships/relationshipGeometry.ts';
+import { updateOutlines } from '../measures/boundaryOrder.ts';
+import { updateRelationships } from '../relationships/relationshipGeometry.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { PBoundary } from './boundary.ts';
-import { canEditText, PRelationship } from './relationship.ts';
+import { Boundary } from './boundary.ts';
+import { canEditText, Relationship } from './relationship.ts';
 
-const { bezierLineShape, straightLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
+const { bezierLineShape, straightLineShape, angledLineShape, normalAngledLineShape } = RelationshipShape;
 
 /** Two topics side by side, and a third below. */
 function threeTopics() {
@@ -21,8 +21,8 @@ function threeTopics() {
   A.box.setCenter(new Point(0, 0));
   B.box.setCenter(new Point(600, 0));
   C.box.setCenter(new Point(300, 500));
-  const relate = (from: MapItem, to: MapItem, record: Partial<DRelationship> = {}) =>
-    new PRelationship(map, from, to, { guid: GuidD.create(), ...record });
+  const relate = (from: MapItem, to: MapItem, record: Partial<RelationshipRecord> = {}) =>
+    new Relationship(map, from, to, { guid: Guid.create(), ...record });
   return { ...test, A, B, C, relate };
 }
 
@@ -32,16 +32,16 @@ const expectNear = (point: MapPoint, x: number, y: number, distance = 1) =>
 test('control points come back from either stored form, and are stored in both', () => {
   const { A, B, relate } = threeTopics();
   const polar = relate(A, B, { control1polar: '1200,180', control1: '7,7' });
-  expect(polar.getDB()).toMatchObject({ control1polar: '1200,180', control1: expect.any(String) });
+  expect(polar.toRecord()).toMatchObject({ control1polar: '1200,180', control1: expect.any(String) });
 
   // Only an offset from the middle of the item, as other editions store it.
   const offset = relate(A, B, { control2: '-100,-200' });
   expectNear(offset.bezier.controlPoint2, 500, -200, 8);
-  const again = relate(A, B, { ...offset.getDB(), guid: GuidD.create() });
+  const again = relate(A, B, { ...offset.toRecord(), guid: Guid.create() });
   expectNear(again.bezier.controlPoint2, 500, -200, 8);
 
   for (const record of [{}, { control1: '0,0', control2: '0,0' }]) {
-    const automatic = relate(A, B, record).getDB();
+    const automatic = relate(A, B, record).toRecord();
     expect([automatic.control1, automatic.control1polar, automatic.control2polar]).toEqual(
       Array(3).fill(undefined),
     );
@@ -52,19 +52,19 @@ test('a record taken right after a move has the control points of the new place'
   const { map, A, B, C, relate } = threeTopics();
   const control = { control1polar: '1200,180', control2polar: '700,90' };
   const line = relate(A, B, control);
-  const boundary = new PBoundary(map, [C]);
+  const boundary = new Boundary(map, [C]);
   const lines = [line, relate(line, boundary, control)];
   A.box.setCenter(new Point(-400, 300));
   C.box.setCenter(new Point(900, 900));
-  const early = lines.map((each) => each.getDB());
-  calcBoundaries(map);
-  calcRelationships(map);
-  expect(early).toEqual(lines.map((each) => each.getDB()));
+  const early = lines.map((each) => each.toRecord());
+  updateOutlines(map);
+  updateRelationships(map);
+  expect(early).toEqual(lines.map((each) => each.toRecord()));
 });
 
 test('automatic control points follow the shape; those that the user moved stay', () => {
   const { stack, A, B, relate } = threeTopics();
-  const texts = ({ control1polar, control2polar }: PRelationship) =>
+  const texts = ({ control1polar, control2polar }: Relationship) =>
     `${control1polar.getValue()} ${control2polar.getValue()}`;
   expect(texts(relate(A, A))).toBe('2356,250 785,250');
   expect(texts(relate(A, A, { relationshipShape: straightLineShape }))).toBe('2356,250 785,250');
@@ -89,8 +89,8 @@ test.each([
   for (const topic of [A, B]) topic.text.setValue('wide');
   A.box.setCenter(new Point(0, 0));
   B.box.setCenter(new Point(x, y));
-  calcRelationships(map);
-  const [first, second] = [line.bezier.getCPP(1), line.bezier.getCPP(2)];
+  updateRelationships(map);
+  const [first, second] = [line.bezier.getOffset(1), line.bezier.getOffset(2)];
   expect(Math.cos(first.angle)).toBeCloseTo(Math.cos(angle));
   expect(Math.cos(second.angle)).toBeCloseTo(-Math.cos(angle));
   // The topics are about 40 wide and 27 high.
@@ -101,18 +101,18 @@ test.each([
 test('a dragged control point stays where it is put, measured from the outline', () => {
   const { A, B, relate } = threeTopics();
   const line = relate(A, B);
-  const ends = [line.bezier.getSoEP(1), line.bezier.getSoEP(2)];
-  expect(line.setCP(3, new Point(1, 1))).toBe(false);
-  expect([line.bezier.getSoEP(1), line.bezier.getSoEP(2)]).toEqual(ends);
-  expect(line.setCP(1, new Point(0, -300))).toBe(true);
-  line.reCalc();
+  const ends = [line.bezier.getEnd(1), line.bezier.getEnd(2)];
+  expect(line.setControlPoint(3, new Point(1, 1))).toBe(false);
+  expect([line.bezier.getEnd(1), line.bezier.getEnd(2)]).toEqual(ends);
+  expect(line.setControlPoint(1, new Point(0, -300))).toBe(true);
+  line.recalculate();
   expectNear(line.bezier.controlPoint1, 0, -300, 8);
-  expect(line.bezier.controlPPoint1.distance).toBeCloseTo(300 + A.box.getClosestPoint(-Math.PI / 2).y, 0);
+  expect(line.bezier.controlOffset1.distance).toBeCloseTo(300 + A.box.getClosestPoint(-Math.PI / 2).y, 0);
 
-  const before = [line.getDB(), line.bezier.getCP(1)];
-  const way = line.getLine(1, new PolarPoint(Math.PI / 2, 100), new PolarPoint(Math.PI / 2, 250));
+  const before = [line.toRecord(), line.bezier.getControlPoint(1)];
+  const way = line.getControlPointPath(1, new PolarPoint(Math.PI / 2, 100), new PolarPoint(Math.PI / 2, 250));
   expect(way.p1.y - way.p2.y).toBeCloseTo(150, 0);
-  expect([line.getDB(), line.bezier.getCP(1)]).toEqual(before);
+  expect([line.toRecord(), line.bezier.getControlPoint(1)]).toEqual(before);
 });
 
 test('lines that begin and end on lines follow them in the same frame', () => {
@@ -122,7 +122,7 @@ test('lines that begin and end on lines follow them in the same frame', () => {
   const second = relate(C, first, { relationshipShape: straightLineShape });
   base.isSelected = true;
   for (const item of [A, B]) item.box.setCenter(item.box.center.plus(new Point(0, -200)));
-  calcRelationships(map);
+  updateRelationships(map);
   expectNear(first.bezier.startPoint, base.getPoint25().x, -200);
   const end = first.getPoint75();
   expectNear(second.bezier.endPoint, end.x, end.y);
@@ -133,7 +133,7 @@ test('a visible line is hit within 5 units, and on its label', () => {
   const shapes = [bezierLineShape, straightLineShape, angledLineShape, normalAngledLineShape];
   for (const relationshipShape of shapes) {
     const line = relate(A, B, { relationshipShape, control1polar: '0,75', control2polar: '3141,75' });
-    const isHit = (y: number) => line.isIntersected(new Point(300, y));
+    const isHit = (y: number) => line.isHit(new Point(300, y));
     expect([isHit(4.9), isHit(-4.9), isHit(5.5)], `shape ${relationshipShape}`).toEqual([true, true, false]);
     expect(isHit(-9)).toBe(false);
     line.textNode.text.setValue('A label 👍🏽');
@@ -150,12 +150,12 @@ test('a label on a curve runs from left to right and keeps its characters whole'
   expect(line.label.measure().characters).toEqual(['t', 'o', ' ', '👍🏽']);
   const { points } = line.label.curve();
   expect(points.map(({ x }) => x)).toEqual(points.map(({ x }) => x).sort((a, b) => a - b));
-  expect(line.label.line()).toMatchObject({ align: 'center', baseline: 'top' });
+  expect(line.label.lineAt()).toMatchObject({ align: 'center', baseline: 'top' });
   expect([line, relate(A, B, { textNode: { text: 'שלום' } })].map(({ label }) => label.isCurved)).toEqual([
     true,
     false,
   ]);
-  expect(line.getDB().textNode).toMatchObject({ text: 'to 👍🏽' });
+  expect(line.toRecord().textNode).toMatchObject({ text: 'to 👍🏽' });
   expect(canEditText([line])).toBe(true);
   expect(canEditText([line, relate(A, B)])).toBe(false);
   expect(canEditText([])).toBe(false);
@@ -163,9 +163,9 @@ test('a label on a curve runs from left to right and keeps its characters whole'
 
 test('a label is stored once something that shows is set', () => {
   const { A, B, relate } = threeTopics();
-  const isStored = (textNode: DRelationship['textNode']) =>
-    relate(A, B, { textNode }).getDB().textNode !== undefined;
-  expect(isStored({ guid: GuidD.create(), html: '<b>', font: { guid: GuidD.create() } })).toBe(false);
+  const isStored = (textNode: RelationshipRecord['textNode']) =>
+    relate(A, B, { textNode }).toRecord().textNode !== undefined;
+  expect(isStored({ guid: Guid.create(), html: '<b>', font: { guid: Guid.create() } })).toBe(false);
   expect(isStored({ font: { underline: false } })).toBe(true);
   expect(isStored({ text: '' })).toBe(true);
 });
@@ -174,10 +174,10 @@ test('a deleted loop leaves all lists, also when undo has brought back its succe
   const { map, A, relate } = threeTopics();
   const loop = relate(A, A);
   expect(A.relationships).toEqual([loop, loop]);
-  expect(() => relate(A, A, { guid: loop.guID })).toThrow();
+  expect(() => relate(A, A, { guid: loop.id })).toThrow();
   loop.delete();
-  const successor = relate(A, A, loop.getDB());
+  const successor = relate(A, A, loop.toRecord());
   loop.delete();
   expect(A.relationships).toEqual([successor, successor]);
-  expect([map.relationships, map.getRelationshipByUID(loop.guID)]).toEqual([[successor], successor]);
+  expect([map.relationships, map.getRelationship(loop.id)]).toEqual([[successor], successor]);
 });

@@ -1,72 +1,72 @@
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
-import type { RectF } from '../../../foundation/geometry/rect.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { automaticValue, RELATIONSHIP_DEFAULTS } from '../../properties/defaults.ts';
-import { TRItemTypeEnum } from '../../properties/editEnums.ts';
-import { TRPropertyNameEnum } from '../../properties/edits.ts';
+import { ItemType } from '../../properties/editEnums.ts';
+import { PropertyId } from '../../properties/edits.ts';
 import type { Field } from '../../properties/fieldKinds.ts';
 import { RELATIONSHIP_FIELDS } from '../../properties/fields.ts';
 import { setUserValues, userValues } from '../../properties/property.ts';
-import type { DRelationship } from '../../records/lineRecords.ts';
-import type { IBalloonable, IConnectable } from '../item.ts';
-import type { PMapDocument } from '../map.ts';
+import type { RelationshipRecord } from '../../records/lineRecords.ts';
+import type { Connectable, TopicHost } from '../item.ts';
+import type { MindMap } from '../map.ts';
 import { aroundLabel, boxesAlong, findSpot, isSameSpot } from '../relationships/labelSpot.ts';
 import { RelationshipGeometry } from '../relationships/relationshipGeometry.ts';
 import { RelationshipLabel } from '../relationships/relationshipLabel.ts';
 import { removeFrom, unregister } from './lists.ts';
-import { CHANGES_TEXT_SIZE, clearTextFormats, PTextNode } from './textParts.ts';
+import { CHANGES_TEXT_SIZE, clearTextFormats, TextNode } from './textParts.ts';
 
 /** A line that the user drew between two items, or from an item to itself. */
-export class PRelationship extends RelationshipGeometry implements IBalloonable {
-  readonly textNode: PTextNode;
+export class Relationship extends RelationshipGeometry implements TopicHost {
+  readonly textNode: TextNode;
   readonly label = new RelationshipLabel(this);
   /** Shape, label size and line for which `findLabelSpot` last looked for a spot. */
   private labelSeen: readonly unknown[] | undefined;
   /** The boxes that the label covers at its spot; empty without a text. */
-  labelBoxes: readonly RectF[] = [];
+  labelBoxes: readonly Rect[] = [];
 
   /** `from` is the identifier of a new relationship, or a stored record. Its ends are always `ref1` and `ref2`. */
   constructor(
-    map: PMapDocument,
-    ref1: IConnectable,
-    ref2: IConnectable,
-    from: GuidD | DRelationship = GuidD.create(),
+    map: MindMap,
+    ref1: Connectable,
+    ref2: Connectable,
+    from: Guid | RelationshipRecord = Guid.create(),
   ) {
     super(map, ref1, ref2);
     const record = typeof from === 'string' ? { guid: from } : from;
-    this.textNode = new PTextNode(map, this, record.textNode);
+    this.textNode = new TextNode(map, this, record.textNode);
     setUserValues(this, RELATIONSHIP_FIELDS, record);
-    if (map.dictRelationships.has(this.guID)) throw new Error(`The map has a relationship ${this.guID}`);
+    if (map.relationshipsById.has(this.id)) throw new Error(`The map has a relationship ${this.id}`);
     this.changeNotes?.create(this);
     this.noteLists();
     map.relationships.push(this);
-    map.dictRelationships.set(this.guID, this);
+    map.relationshipsById.set(this.id, this);
     // A loop stands twice in the list of its item.
     ref1.relationships.push(this);
     ref2.relationships.push(this);
     this.loadControlPoints();
-    this.reCalc();
+    this.recalculate();
   }
 
-  get guID(): GuidD {
+  get id(): Guid {
     return this.guid.getValue();
   }
 
-  override get itemType(): TRItemTypeEnum {
-    return TRItemTypeEnum.relation;
+  override get itemType(): ItemType {
+    return ItemType.relation;
   }
 
   override automaticValue<T>(name: string, field: Field<T>): T {
     return automaticValue(RELATIONSHIP_DEFAULTS, this, name, field);
   }
 
-  getDB(): DRelationship {
+  toRecord(): RelationshipRecord {
     return {
       ...userValues(this, RELATIONSHIP_FIELDS),
       ...this.storedOffsets(),
-      ref1Id: this.ref1.guID,
-      ref2Id: this.ref2.guID,
-      textNode: this.textNode.isAutomatic() ? undefined : this.textNode.getDB(),
+      ref1Id: this.ref1.id,
+      ref2Id: this.ref2.id,
+      textNode: this.textNode.isAutomatic() ? undefined : this.textNode.toRecord(),
     };
   }
 
@@ -77,7 +77,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
     removeFrom(this.ref1.relationships, this);
     removeFrom(this.ref2.relationships, this);
     removeFrom(this.map.relationships, this);
-    unregister<PRelationship>(this.map.dictRelationships, this);
+    unregister<Relationship>(this.map.relationshipsById, this);
   }
 
   private noteLists(): void {
@@ -86,8 +86,8 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
   }
 
   override propertyChanged(_name: string, id: number): void {
-    this.map.moved.add(this);
-    const isText = id === TRPropertyNameEnum.property_Change_Relation_Text;
+    this.map.changedSinceRouting.add(this);
+    const isText = id === PropertyId.property_Change_Relation_Text;
     if (isText || CHANGES_LABEL.has(id)) this.label.invalidateMeasures();
     if (isText) this.map.ports.page.onSelectionChanged();
   }
@@ -102,9 +102,9 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
 
   /** Finds a place for the label if anything has changed that it depends on. To be called after `findRoute`. */
   findLabelSpot(
-    textsNear: (area: RectF) => readonly RectF[],
-    before: readonly PRelationship[],
-    hasChangesIn: (area: RectF) => boolean,
+    textsNear: (area: Rect) => readonly Rect[],
+    before: readonly Relationship[],
+    hasChangesIn: (area: Rect) => boolean,
   ): void {
     const { startPoint, controlPoint1, controlPoint2, endPoint } = this.bezier;
     const line = [startPoint, controlPoint1, controlPoint2, endPoint];
@@ -122,73 +122,73 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
   }
 
   /** Whether a point lies on the line or its label. */
-  isIntersected(point: MapPoint, reach?: number): boolean {
+  isHit(point: MapPoint, reach?: number): boolean {
     return this.isVisible && (this.isLineHit(point, reach) || this.label.isHit(point));
   }
 
-  clearTextFormating(): void {
+  clearTextFormats(): void {
     clearTextFormats(this.textNode);
   }
 
   /** The cells that set the look of the line. The fill colour is not among them. */
-  private get look() {
+  private get lookCells() {
     const { relationshipShape, lineColor, linePattern, lineWidth, ref1PointShape, ref2PointShape } = this;
     return [relationshipShape, lineColor, linePattern, lineWidth, ref1PointShape, ref2PointShape];
   }
 
   clearOtherFormats(): void {
-    for (const cell of this.look) cell.changeToAutomatic();
+    for (const cell of this.lookCells) cell.changeToAutomatic();
     // The shape may have changed from straight to curved, which has its control points elsewhere.
     this.refreshAutomaticControlPoints();
   }
 
   clearFormats(): void {
-    this.clearTextFormating();
+    this.clearTextFormats();
     this.clearOtherFormats();
   }
 
   /** Takes over the look of a new map style, as far as the user has not set it. */
-  polish(): void {
-    for (const cell of [this.textNode.fontColor, this.fillColor, ...this.look]) cell.polish();
+  followStyle(): void {
+    for (const cell of [this.textNode.fontColor, this.fillColor, ...this.lookCells]) cell.recompute();
     this.refreshAutomaticControlPoints();
   }
 
   /** Relationships that end here meet a fixed point on this line, not an outline. */
-  useAdditionalRelCalc(): boolean {
+  hasOutline(): boolean {
     return false;
   }
 
-  getRef1Center(): MapPoint {
+  getOutgoingCenter(): MapPoint {
     return this.getPoint25();
   }
 
-  getRef2Center(): MapPoint {
+  getIncomingCenter(): MapPoint {
     return this.getPoint75();
   }
 
-  getRef1Point(): MapPoint {
+  getOutgoingPoint(): MapPoint {
     return this.getPoint25();
   }
 
-  getRef2Point(): MapPoint {
+  getIncomingPoint(): MapPoint {
     return this.getPoint75();
   }
 
-  getRefCenter(): MapPoint {
+  getAnchor(): MapPoint {
     return this.getPoint50();
   }
 
-  getRefPoint(): MapPoint {
+  getAnchorAt(): MapPoint {
     return this.getPoint50();
   }
 }
 
 const CHANGES_LABEL: ReadonlySet<number> = new Set([
-  TRPropertyNameEnum.property_Change_Relation_relationshipShape,
+  PropertyId.property_Change_Relation_relationshipShape,
   ...CHANGES_TEXT_SIZE,
 ]);
 
 /** Whether the text of all these relationships can be edited: they need to have one. */
-export function canEditText(relationships: readonly PRelationship[]): boolean {
+export function canEditText(relationships: readonly Relationship[]): boolean {
   return relationships.length > 0 && relationships.every((relationship) => relationship.hasText);
 }

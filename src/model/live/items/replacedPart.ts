@@ -1,6 +1,6 @@
-import { TRPropertyTypeEnum } from '../../properties/fieldKinds.ts';
+import { ValueType } from '../../properties/fieldKinds.ts';
 import { type Schema, toJsonText } from '../../records/schema.ts';
-import type { IMapItem } from '../item.ts';
+import type { MapObject } from '../item.ts';
 import type { OpenStep } from '../ports.ts';
 
 interface ReplacedPart<T> {
@@ -14,11 +14,11 @@ interface ReplacedPart<T> {
 }
 
 /** Records in the step that a part of an item was replaced. Its old and new state are recorded as JSON. */
-export function addReplacedPart<T>(step: OpenStep, item: IMapItem, part: ReplacedPart<T>): void {
+export function addReplacedPart<T>(step: OpenStep, item: MapObject, part: ReplacedPart<T>): void {
   const { id, schema, before, after, oldIsAuto = false, isAuto = false } = part;
   step.addProperty(item, {
     propertyName: id,
-    propertyType: TRPropertyTypeEnum.JSON,
+    propertyType: ValueType.JSON,
     oldValue: toJsonText(schema, before),
     oldIsAuto,
     value: toJsonText(schema, after),

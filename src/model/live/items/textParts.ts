@@ -1,21 +1,21 @@
 /** Fonts, notes and labels. Their changes are recorded, and reported to listeners, as changes of the item they belong to. */
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { FONT_DEFAULTS, TEXT_NODE_DEFAULTS } from '../../properties/defaults.ts';
-import { TRItemTypeEnum } from '../../properties/editEnums.ts';
-import { TRPropertyNameEnum } from '../../properties/edits.ts';
-import type { TRPropertyTypeEnum } from '../../properties/fieldKinds.ts';
+import { ItemType } from '../../properties/editEnums.ts';
+import { PropertyId } from '../../properties/edits.ts';
+import type { ValueType } from '../../properties/fieldKinds.ts';
 import { FONT_FIELDS, NOTE_FIELDS, TEXT_NODE_FIELDS } from '../../properties/fields.ts';
 import { FONT_CELLS, FONT_FORMAT_NAMES } from '../../properties/fontFormats.ts';
 import type { Property } from '../../properties/property.ts';
-import type { DTextNode } from '../../records/lineRecords.ts';
-import { type DFont, type DNote, htmlOfNote } from '../../records/smallRecords.ts';
-import type { IMapItem } from '../item.ts';
-import type { PMapDocument } from '../map.ts';
-import { transformOnLoad, transformOnSave } from '../pictures/notePictures.ts';
+import type { TextNodeRecord } from '../../records/lineRecords.ts';
+import { type FontRecord, htmlOfNote, type NoteRecord } from '../../records/smallRecords.ts';
+import type { MapObject } from '../item.ts';
+import type { MindMap } from '../map.ts';
+import { noteOnLoad, noteOnSave } from '../pictures/notePictures.ts';
 import { storedItem } from '../storedItem.ts';
 
 const { property_Change_Relation_Text, property_Change_Topic_Text, property_Change_Topic_note_html } =
-  TRPropertyNameEnum;
+  PropertyId;
 
 /** The font properties that change the size of the text. */
 export const CHANGES_TEXT_SIZE: ReadonlySet<number> = new Set(
@@ -23,31 +23,31 @@ export const CHANGES_TEXT_SIZE: ReadonlySet<number> = new Set(
 );
 
 /** The font of a topic or a label; those of style entries and notes belong to no item. */
-export class PFont extends storedItem(FONT_FIELDS, {
-  itemType: TRItemTypeEnum.font,
+export class Font extends storedItem(FONT_FIELDS, {
+  itemType: ItemType.font,
   defaults: FONT_DEFAULTS,
 }) {
-  constructor(map: PMapDocument | null, ancestor: IMapItem | null, record?: DFont) {
+  constructor(map: MindMap | null, recordOwner: MapObject | null, record?: FontRecord) {
     super(map, record);
-    this.ancestor = ancestor;
+    this.recordOwner = recordOwner;
   }
 
   isAutomatic(): boolean {
     return FONT_CELLS.every((name) => this[name].isAutomatic());
   }
 
-  polish(): void {
-    for (const name of FONT_CELLS) this[name].polish();
+  followStyle(): void {
+    for (const name of FONT_CELLS) this[name].recompute();
   }
 
-  override propertyChanged(name: string, id: number, code: TRPropertyTypeEnum): void {
-    if (CHANGES_TEXT_SIZE.has(id)) this.ancestor?.propertyChanged(name, id, code);
+  override propertyChanged(name: string, id: number, code: ValueType): void {
+    if (CHANGES_TEXT_SIZE.has(id)) this.recordOwner?.propertyChanged(name, id, code);
   }
 }
 
 interface FormattedText {
   readonly fontColor: Property<string>;
-  readonly font: PFont;
+  readonly font: Font;
 }
 
 /** The user resets the look of a text to that of the map's style. */
@@ -57,71 +57,70 @@ export function clearTextFormats({ fontColor, font }: FormattedText): void {
 }
 
 /** The rich text that a topic carries along. An empty one counts as no note. */
-export class PNote extends storedItem(NOTE_FIELDS, { itemType: TRItemTypeEnum.note }) {
+export class Note extends storedItem(NOTE_FIELDS, { itemType: ItemType.note }) {
   /** Not used here, but stored for other programs. */
-  private readonly font: DFont;
+  private readonly font: FontRecord;
 
   constructor(
-    override readonly map: PMapDocument,
-    ancestor: IMapItem,
-    record?: DNote,
+    override readonly map: MindMap,
+    recordOwner: MapObject,
+    record?: NoteRecord,
   ) {
     const html = record && htmlOfNote(record);
-    super(map, record && { guid: record.guid, html: html && transformOnLoad(map, html) });
-    this.ancestor = ancestor;
-    this.font = record?.font ?? { guid: GuidD.create() };
+    super(map, record && { guid: record.guid, html: html && noteOnLoad(map, html) });
+    this.recordOwner = recordOwner;
+    this.font = record?.font ?? { guid: Guid.create() };
   }
 
-  override propertyChanged(name: string, id: number, code: TRPropertyTypeEnum): void {
-    if (id === property_Change_Topic_note_html) this.ancestor?.propertyChanged(name, id, code);
+  override propertyChanged(name: string, id: number, code: ValueType): void {
+    if (id === property_Change_Topic_note_html) this.recordOwner?.propertyChanged(name, id, code);
   }
 
-  override getDB(): DNote {
-    const { html, ...others } = super.getDB();
-    return { ...others, html: html && transformOnSave(this.map, html), font: this.font };
+  override toRecord(): NoteRecord {
+    const { html, ...others } = super.toRecord();
+    return { ...others, html: html && noteOnSave(this.map, html), font: this.font };
   }
 }
 
 /** A relationship's label. */
-export class PTextNode extends storedItem(TEXT_NODE_FIELDS, {
-  itemType: TRItemTypeEnum.textNode,
+export class TextNode extends storedItem(TEXT_NODE_FIELDS, {
+  itemType: ItemType.textNode,
   defaults: TEXT_NODE_DEFAULTS,
 }) {
-  readonly font: PFont;
+  readonly font: Font;
 
-  /** `hostedInRelation` is false for the text of a topic, which other programs keep in a `PTextNode` too. */
-  constructor(map: PMapDocument | null, ancestor: IMapItem, record?: DTextNode, hostedInRelation = true) {
+  /** `isLabel` is false for the text of a topic, which other programs keep in a `TextNode` too. */
+  constructor(map: MindMap | null, recordOwner: MapObject, record?: TextNodeRecord, isLabel = true) {
     super(map, record);
-    if (!hostedInRelation)
-      Object.assign(this.text, { field: { ...this.text.field, id: property_Change_Topic_Text } });
-    this.font = new PFont(map, null, record?.font);
-    this.ancestor = ancestor;
+    if (!isLabel) Object.assign(this.text, { field: { ...this.text.field, id: property_Change_Topic_Text } });
+    this.font = new Font(map, null, record?.font);
+    this.recordOwner = recordOwner;
   }
 
-  override get ancestor(): IMapItem | null {
-    return super.ancestor;
+  override get recordOwner(): MapObject | null {
+    return super.recordOwner;
   }
 
-  /** The font always has the same ancestor as the text. */
-  override set ancestor(item: IMapItem | null) {
-    super.ancestor = item;
-    this.font.ancestor = item;
+  /** The font always has the same owner as the text. */
+  override set recordOwner(item: MapObject | null) {
+    super.recordOwner = item;
+    this.font.recordOwner = item;
   }
 
-  areFormattingsAutomatic(): boolean {
+  isFormatAutomatic(): boolean {
     return this.fontColor.isAutomatic() && this.font.isAutomatic();
   }
 
   isAutomatic(): boolean {
-    return this.text.isAutomatic() && this.areFormattingsAutomatic();
+    return this.text.isAutomatic() && this.isFormatAutomatic();
   }
 
-  override propertyChanged(name: string, id: number, code: TRPropertyTypeEnum): void {
+  override propertyChanged(name: string, id: number, code: ValueType): void {
     if (id === property_Change_Relation_Text || id === property_Change_Topic_Text)
-      this.ancestor?.propertyChanged(name, id, code);
+      this.recordOwner?.propertyChanged(name, id, code);
   }
 
-  override getDB(): DTextNode {
-    return { ...super.getDB(), font: this.font.getDB() };
+  override toRecord(): TextNodeRecord {
+    return { ...super.toRecord(), font: this.font.toRecord() };
   }
 }

@@ -1,23 +1,23 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { GuidD } from '../../../foundation/guid.ts';
-import { ETopicType } from '../../properties/enums.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import { TopicType } from '../../properties/enums.ts';
 import { NO_PROPERTY_ID } from '../../properties/fieldKinds.ts';
 import { TOPIC_FIELDS } from '../../properties/fields.ts';
 import { cellOf } from '../../properties/property.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
-import { PBackgroundImage } from '../pictures/resources.ts';
+import { BackgroundImage } from '../pictures/resources.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
-import { PBoundary } from './boundary.ts';
-import { PTextNode } from './textParts.ts';
-import { PTopic } from './topic.ts';
+import { Boundary } from './boundary.ts';
+import { TextNode } from './textParts.ts';
+import { Topic } from './topic.ts';
 
 test('a topic gives back the record that it was made from', () => {
   const { topic } = openTestMap(fullMap());
   const stored = fullMap().topics.find(({ guid }) => guid === idOf('B'));
   const place = { posReal: '120,-40', posDesired: '120,-40', freeDesired: '120,-40' };
-  expect(topic('B').getDB()).toEqual({
+  expect(topic('B').toRecord()).toEqual({
     ...stored,
     _index: 0,
     ...place,
@@ -28,11 +28,11 @@ test('a topic gives back the record that it was made from', () => {
 
 test('a record holds only what was set, with a font and a note all the same', () => {
   const { map, topic } = openTestMap('C');
-  const made = new PTopic(map, { topicType: ETopicType.topicElement }, topic('C'));
+  const made = new Topic(map, { topicType: TopicType.topicElement }, topic('C'));
   made.box.setPosition(new Point(120.7, -0.5));
-  const record = made.getDB();
+  const record = made.toRecord();
   expect(record).toMatchObject({
-    guid: made.guID,
+    guid: made.id,
     refId: idOf('C'),
     _level: 1,
     layout: 11,
@@ -43,10 +43,10 @@ test('a record holds only what was set, with a font and a note all the same', ()
     ['guid'],
     ['guid', 'font'],
   ]);
-  expect(made.getDB()).toEqual(record);
+  expect(made.toRecord()).toEqual(record);
   made.font.bold.setValue(true);
   made.note.html.setValue('<b>!</b>');
-  expect(made.getDB()).toMatchObject({
+  expect(made.toRecord()).toMatchObject({
     font: { ...record.font, bold: true },
     note: { ...record.note, html: '<b>!</b>' },
   });
@@ -54,10 +54,10 @@ test('a record holds only what was set, with a font and a note all the same', ()
 
 test('a callout on a line stores how far it is from there', () => {
   const { map, topic } = openTestMap('C');
-  const boundary = new PBoundary(map, [topic('C')]);
-  const callout = new PTopic(map, { posReal: '250,60', posDesired: '1,1' }, boundary);
-  const { x, y } = boundary.getRefCenter();
-  expect(callout.getDB()).toMatchObject({
+  const boundary = new Boundary(map, [topic('C')]);
+  const callout = new Topic(map, { posReal: '250,60', posDesired: '1,1' }, boundary);
+  const { x, y } = boundary.getAnchor();
+  expect(callout.toRecord()).toMatchObject({
     posReal: '250,60',
     posDesired: new Point(250 - x, 60 - y).toString(),
   });
@@ -68,18 +68,18 @@ test('old notes of plain text become rich ones', () => {
   Object.assign(stored.topics[0] ?? {}, { note: { text: '<b>bold</b>' } });
   const { topic } = openTestMap(stored);
   expect(topic('C').note.html.getValue()).toBe('<b>bold</b>');
-  expect(topic('C').getDB().note).toMatchObject({ html: '<b>bold</b>' });
-  expect(topic('C').getDB().note).not.toHaveProperty('text');
+  expect(topic('C').toRecord().note).toMatchObject({ html: '<b>bold</b>' });
+  expect(topic('C').toRecord().note).not.toHaveProperty('text');
 });
 
 test('pictures come late, and only to topics that still want them', async () => {
   const { map, topic, pictures } = openTestMap(fullMap());
   const [A, B] = [topic('A'), topic('B')];
-  expect(A.myIImage).toBeNull();
+  expect(A.image).toBeNull();
   B.imageId.setValue(idOf('another'));
   await pictures.arrive();
-  expect([A.myIImage, B.myIImage]).toEqual([map.mapImages.dictImages.get(idOf('picture')), null]);
-  expect(A.icons.map(({ guID, picture }) => [guID, picture !== undefined])).toEqual([
+  expect([A.image, B.image]).toEqual([map.mapImages.imagesById.get(idOf('picture')), null]);
+  expect(A.icons.map(({ id, picture }) => [id, picture !== undefined])).toEqual([
     [idOf('number 1'), true],
     [idOf('loose icon'), true],
   ]);
@@ -126,8 +126,8 @@ test.each(EDITED)('a topic has its new size at once when its %s changes', async 
 test('a text that is handed to another item is recorded there, with its font', () => {
   const { map, topic, stack } = openTestMap('C\n  A');
   const [C, A] = [topic('C'), topic('A')];
-  const node = new PTextNode(map, C, undefined, false);
-  node.ancestor = A;
+  const node = new TextNode(map, C, undefined, false);
+  node.recordOwner = A;
   map.stack.begin(1001);
   node.text.changeValue('text');
   node.font.size.changeValue(40);
@@ -139,7 +139,7 @@ test('a text that is handed to another item is recorded there, with its font', (
 
 test('boundaries follow the colours of their first topic', () => {
   const { map, topic } = openTestMap('C\n  A');
-  const [follows, own] = [new PBoundary(map, [topic('A')]), new PBoundary(map, [topic('A')])];
+  const [follows, own] = [new Boundary(map, [topic('A')]), new Boundary(map, [topic('A')])];
   own.lineColor.setValue('0x111111');
   expect(follows.lineColor.getValue()).not.toBe('0x00ff00');
   topic('A').lineColor.setValue('0x00ff00');
@@ -164,13 +164,13 @@ test('a text colour gives way to a ground that the user chose, unless the user c
   map.bgColor.setValue('0x102040');
   expect(B.shownFontColor).toBe('0xffffff');
   map.bgColor.setValue('0xffffff');
-  map.backgroundImage = new PBackgroundImage(map, { guid: GuidD.create() });
+  map.backgroundImage = new BackgroundImage(map, { guid: Guid.create() });
   expect(B.shownFontColor).toBe(dark);
   // `fakePorts` reports a dark colour for every picture.
   map.backgroundImage.picture = { naturalWidth: 10, naturalHeight: 10 };
   expect(B.shownFontColor).toBe('0xffffff');
   // A boundary around A also lies behind A's subtopic B.
-  new PBoundary(map, [topic('A')]).fillColor.setValue('0xffffff');
+  new Boundary(map, [topic('A')]).fillColor.setValue('0xffffff');
   expect(B.shownFontColor).toBe(dark);
 });
 

@@ -1,85 +1,85 @@
 import { readableOn } from '../../../foundation/colours/contrast.ts';
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { Uid } from '../../../foundation/timers.ts';
-import type { Alpha } from '../../../presentation/liveliness/fades.ts';
+import type { Opacity } from '../../../presentation/liveliness/fades.ts';
 import { automaticValue, TOPIC_DEFAULTS } from '../../properties/defaults.ts';
-import { TRItemTypeEnum } from '../../properties/editEnums.ts';
-import { TRPropertyNameEnum } from '../../properties/edits.ts';
-import { ELayoutType } from '../../properties/enums.ts';
+import { ItemType } from '../../properties/editEnums.ts';
+import { PropertyId } from '../../properties/edits.ts';
+import { LayoutType } from '../../properties/enums.ts';
 import type { Field } from '../../properties/fieldKinds.ts';
 import { TOPIC_FIELDS } from '../../properties/fields.ts';
 import { cellsOf, setUserValues, userValues } from '../../properties/property.ts';
-import { getMyStyle } from '../../properties/styleRules.ts';
+import { styleEntryOf } from '../../properties/styleRules.ts';
 import { loadPosition, storedPositions } from '../../records/placement.ts';
-import { type DFont, type DNote, htmlOfNote } from '../../records/smallRecords.ts';
-import type { DTopic } from '../../records/topicRecord.ts';
-import { type IBalloonable, newAlphas } from '../item.ts';
-import type { PMapDocument } from '../map.ts';
+import { type FontRecord, htmlOfNote, type NoteRecord } from '../../records/smallRecords.ts';
+import type { TopicRecord } from '../../records/topicRecord.ts';
+import { newOpacities, type TopicHost } from '../item.ts';
+import type { MindMap } from '../map.ts';
 import { pinIn, pinOut } from '../measures/tiePins.ts';
 import { TopicBox } from '../measures/topicBox.ts';
 import type { ShownFont } from '../measures/webFont.ts';
-import type { PAttachment, PIcon, PImage } from '../pictures/resources.ts';
+import type { Attachment, IconResource, ImageResource } from '../pictures/resources.ts';
 import { loadTopicIcon, loadTopicImage } from '../pictures/topicPictures.ts';
 import type { Picture } from '../ports.ts';
 import { chosenBackgroundOf } from './backgroundColor.ts';
-import { CustomizeProperties, type PCustomProperty } from './customProperties.ts';
+import { type CustomProperty, CustomPropertyList } from './customProperties.ts';
 import { removeFrom, unregister } from './lists.ts';
 import { NOTICE_MS } from './notices.ts';
-import { CHANGES_TEXT_SIZE, clearTextFormats, PFont, PNote } from './textParts.ts';
+import { CHANGES_TEXT_SIZE, clearTextFormats, Font, Note } from './textParts.ts';
 import { TopicNode } from './topicNode.ts';
 import { attach, leaveParent } from './topicTree.ts';
 
 /** A central topic, subtopic, floating topic or callout. */
-export class PTopic extends TopicNode implements IBalloonable {
-  readonly int_UID = Uid.newUid();
-  readonly alphas: Alpha[] = newAlphas();
-  readonly betas: Alpha[] = [null];
+export class Topic extends TopicNode implements TopicHost {
+  readonly sessionId = Uid.newUid();
+  readonly opacities: Opacity[] = newOpacities();
+  readonly extraOpacities: Opacity[] = [null];
   /** The position among its siblings that other programs store. This one keeps it, but goes by the order of the list. */
   index: number;
   /** Its place and measures. */
   readonly box: TopicBox = new TopicBox(this);
 
   /** The image that the topic shows; its picture may still be on its way. */
-  myIImage: PImage | null = null;
+  image: ImageResource | null = null;
   /** Copies of those in the map's library. */
-  readonly icons: PIcon[] = [];
+  readonly icons: IconResource[] = [];
   /** Shared with the map's list of attachments, not copied. */
-  readonly attachments: PAttachment[] = [];
+  readonly attachments: Attachment[] = [];
 
   // Most topics have neither a font of their own nor a note or custom properties, so these are made when asked for.
-  private storedFont: DFont | undefined;
-  private storedNote: DNote | undefined;
-  private ownFont: PFont | undefined;
-  private ownNote: PNote | undefined;
-  private properties: CustomizeProperties | undefined;
+  private storedFont: FontRecord | undefined;
+  private storedNote: NoteRecord | undefined;
+  private ownFont: Font | undefined;
+  private ownNote: Note | undefined;
+  private properties: CustomPropertyList | undefined;
   private noticeEnd = Number.NEGATIVE_INFINITY;
 
   /**
-   * A stored topic, or a new one: `new PTopic(map, { topicType }, parent)`. It joins the map, under a new identifier
+   * A stored topic, or a new one: `new Topic(map, { topicType }, parent)`. It joins the map, under a new identifier
    * unless the record has one, and hangs on the parent.
    */
-  constructor(map: PMapDocument, record: Partial<DTopic> = {}, parent: IBalloonable | null = null) {
+  constructor(map: MindMap, record: Partial<TopicRecord> = {}, parent: TopicHost | null = null) {
     super(map);
     this.changeNotes?.create(this);
     setUserValues(this, TOPIC_FIELDS, record);
-    if (GuidD.isEmpty(this.guID)) this.guid.setValue(GuidD.create());
-    this.layout.setValue(ELayoutType.freeLayoutType);
+    if (Guid.isEmpty(this.id)) this.guid.setValue(Guid.create());
+    this.layout.setValue(LayoutType.freeLayoutType);
     const { font, note, customProperties = [], iconIds = [], attachmentIds = [], _index = 0 } = record;
     this.index = _index;
     this.storedFont = font;
-    if (font && Object.keys(font).some((name) => name !== 'guid')) this.ownFont = new PFont(map, this, font);
+    if (font && Object.keys(font).some((name) => name !== 'guid')) this.ownFont = new Font(map, this, font);
     this.storedNote = note;
-    if (note && htmlOfNote(note)) this.ownNote = new PNote(map, this, note);
-    if (customProperties.length > 0) this.customizeProperties.load(customProperties);
+    if (note && htmlOfNote(note)) this.ownNote = new Note(map, this, note);
+    if (customProperties.length > 0) this.propertyList.load(customProperties);
     for (const id of attachmentIds) {
-      const attachment = map.attachments.findLast(({ guID }) => guID === id);
+      const attachment = map.attachments.findLast((other) => other.id === id);
       if (attachment) this.attachments.push(attachment);
     }
 
     this.changeNotes?.list(map.topics);
     map.topics.push(this);
-    map.dictTopics.set(this.guID, this);
+    map.topicsById.set(this.id, this);
     attach(this, parent);
     this.box.setPosition(
       loadPosition(record, {
@@ -88,42 +88,42 @@ export class PTopic extends TopicNode implements IBalloonable {
         hangsOnLine: this.hangsOnLine,
       }),
     );
-    const image = record.imageId && map.mapImages.dictImages.get(record.imageId);
+    const image = record.imageId && map.mapImages.imagesById.get(record.imageId);
     if (image) void loadTopicImage(this, image);
     for (const id of iconIds) {
-      const icon = map.mapIcons.dictIcons.get(id)?.clone();
+      const icon = map.mapIcons.iconsById.get(id)?.clone();
       if (!icon) continue;
       this.icons.push(icon);
       void loadTopicIcon(this, icon);
     }
   }
 
-  get guID(): GuidD {
+  get id(): Guid {
     return this.guid.getValue();
   }
 
-  override get itemType(): TRItemTypeEnum {
-    return TRItemTypeEnum.topic;
+  override get itemType(): ItemType {
+    return ItemType.topic;
   }
 
-  getDB(): DTopic {
-    this.storedFont ??= { guid: GuidD.create() };
-    this.storedNote ??= { guid: GuidD.create(), font: { guid: GuidD.create() } };
+  toRecord(): TopicRecord {
+    this.storedFont ??= { guid: Guid.create() };
+    this.storedNote ??= { guid: Guid.create(), font: { guid: Guid.create() } };
     const host = this.hangsOnLine ? this.parent : null;
     // Faster than spreads into a new object, where each copies all members again.
     return Object.assign(
       userValues(this, TOPIC_FIELDS),
-      storedPositions(this.box.position, host?.getRefCenter()),
+      storedPositions(this.box.position, host?.getAnchor()),
       {
-        _level: this.level,
+        _level: this.depth,
         _index: this.index,
-        refId: this.parent?.guID,
-        font: this.ownFont?.getDB() ?? this.storedFont,
-        note: this.ownNote?.getDB() ?? this.storedNote,
-        customProperties: this.customProperties.map((property) => property.getDB()),
-        attachmentIds: this.attachments.map(({ guID }) => guID),
-        boundaryIds: this.boundaries.map(({ guID }) => guID),
-        iconIds: this.icons.map(({ guID }) => guID),
+        refId: this.parent?.id,
+        font: this.ownFont?.toRecord() ?? this.storedFont,
+        note: this.ownNote?.toRecord() ?? this.storedNote,
+        customProperties: this.customProperties.map((property) => property.toRecord()),
+        attachmentIds: this.attachments.map(({ id }) => id),
+        boundaryIds: this.boundaries.map(({ id }) => id),
+        iconIds: this.icons.map(({ id }) => id),
       },
     );
   }
@@ -135,7 +135,7 @@ export class PTopic extends TopicNode implements IBalloonable {
     leaveParent(this);
     this.changeNotes?.list(map.topics);
     removeFrom(map.topics, this);
-    unregister<PTopic>(map.dictTopics, this);
+    unregister<Topic>(map.topicsById, this);
     for (const property of this.customProperties) property.leaveMap();
   }
 
@@ -157,7 +157,7 @@ export class PTopic extends TopicNode implements IBalloonable {
 
   /** Its subtopics are hidden on this page. */
   get isFolded(): boolean {
-    return this.collapsed.getValue() && !this.map.openHere.has(this);
+    return this.collapsed.getValue() && !this.map.unfoldedHere.has(this);
   }
 
   /** Whether people sharing the map see who changed the topic last. It stays on a selected topic. */
@@ -171,28 +171,28 @@ export class PTopic extends TopicNode implements IBalloonable {
     if (CHANGES_SIZE.has(id)) this.box.invalidateMeasures();
     // This also counts as a move: hidden topics block no relationships, images take up room while they load.
     if (name === 'visible' || name === 'imageId') this.box.markMoved();
-    if (id === TRPropertyNameEnum.property_Change_Topic_link)
+    if (id === PropertyId.property_Change_Topic_link)
       this.map.ports.page.onBackendEvent('onChangedLinks', this.link.getValue());
-    if (id === TRPropertyNameEnum.property_Change_Topic_tieShape) this.box.markMoved();
+    if (id === PropertyId.property_Change_Topic_tieShape) this.box.markMoved();
     // A boundary follows the colours of the first topic in it.
-    if (id === TRPropertyNameEnum.property_Change_Topic_fillColor)
-      for (const boundary of this.boundaries) boundary.fillColor.polish();
-    if (id === TRPropertyNameEnum.property_Change_Topic_lineColor)
-      for (const boundary of this.boundaries) boundary.lineColor.polish();
+    if (id === PropertyId.property_Change_Topic_fillColor)
+      for (const boundary of this.boundaries) boundary.fillColor.recompute();
+    if (id === PropertyId.property_Change_Topic_lineColor)
+      for (const boundary of this.boundaries) boundary.lineColor.recompute();
   }
 
-  get font(): PFont {
-    this.ownFont ??= new PFont(this.map, this, this.storedFont);
+  get font(): Font {
+    this.ownFont ??= new Font(this.map, this, this.storedFont);
     return this.ownFont;
   }
 
   /** Its own font, or that of the map's style. */
   get shownFont(): ShownFont {
-    return this.ownFont ?? getMyStyle(this)?.font ?? this.font;
+    return this.ownFont ?? styleEntryOf(this)?.font ?? this.font;
   }
 
-  get note(): PNote {
-    this.ownNote ??= new PNote(this.map, this, this.storedNote);
+  get note(): Note {
+    this.ownNote ??= new Note(this.map, this, this.storedNote);
     return this.ownNote;
   }
 
@@ -200,29 +200,29 @@ export class PTopic extends TopicNode implements IBalloonable {
     return this.ownNote !== undefined && this.ownNote.html.getValue() !== '';
   }
 
-  get customizeProperties(): CustomizeProperties {
-    this.properties ??= new CustomizeProperties(this);
+  get propertyList(): CustomPropertyList {
+    this.properties ??= new CustomPropertyList(this);
     return this.properties;
   }
 
-  get customProperties(): readonly PCustomProperty[] {
-    return this.properties?.customProperties ?? [];
+  get customProperties(): readonly CustomProperty[] {
+    return this.properties?.items ?? [];
   }
 
-  fireChangedCustomProperties(): void {
+  notifyCustomProperties(): void {
     this.box.invalidateMeasures();
-    const properties = this.customizeProperties.simpleCustomProperties();
+    const properties = this.propertyList.forPage();
     this.map.ports.page.onBackendEvent('onChangedCustomProperties', properties);
   }
 
   /** Takes over the look of a new place or map style, as far as the user has not set it. */
-  polish(): void {
-    this.ownFont?.polish();
-    for (const cell of cellsOf(this)) cell.polish();
+  followStyle(): void {
+    this.ownFont?.followStyle();
+    for (const cell of cellsOf(this)) cell.recompute();
     this.box.invalidateMeasures();
   }
 
-  clearTextFormating(): void {
+  clearTextFormats(): void {
     clearTextFormats(this);
   }
 
@@ -234,7 +234,7 @@ export class PTopic extends TopicNode implements IBalloonable {
   }
 
   clearFormats(): void {
-    this.clearTextFormating();
+    this.clearTextFormats();
     this.clearOtherFormats();
   }
 
@@ -246,23 +246,23 @@ export class PTopic extends TopicNode implements IBalloonable {
     return ground ? readableOn(color, ground) : color;
   }
 
-  areTextFormattingsAutomatic(): boolean {
+  isTextFormatAutomatic(): boolean {
     return this.fontColor.isAutomatic() && (this.ownFont?.isAutomatic() ?? true);
   }
 
   /** To be called before any field changes that is neither a cell, a list nor the box. */
   noteFields(): void {
-    const { parent, grandpaType, level, myIImage } = this;
-    this.changeNotes?.fields<PTopic>(this, { parent, grandpaType, level, myIImage });
+    const { parent, rootType, depth, image } = this;
+    this.changeNotes?.fields<Topic>(this, { parent, rootType, depth, image });
   }
 
-  addIcon(icon: PIcon): void {
+  addIcon(icon: IconResource): void {
     this.changeNotes?.list(this.icons);
     this.icons.push(icon);
     this.box.invalidateMeasures();
   }
 
-  removeIcon(icon: PIcon): void {
+  removeIcon(icon: IconResource): void {
     this.changeNotes?.list(this.icons);
     removeFrom(this.icons, icon);
     this.box.invalidateMeasures();
@@ -275,16 +275,16 @@ export class PTopic extends TopicNode implements IBalloonable {
   }
 
   /** Icons with the same address share a picture. */
-  iconLoadedAndReady(address: string, picture: Picture): void {
+  setIconPicture(address: string, picture: Picture): void {
     this.changeNotes?.box(this);
-    for (const icon of this.icons) if (icon.getUrlForResource() === address) icon.picture = picture;
+    for (const icon of this.icons) if (icon.getUrl() === address) icon.picture = picture;
   }
 
   /** Sets the image once its picture has loaded; null removes it. */
-  imageLoadedAndReady(image: PImage | null): void {
+  setImage(image: ImageResource | null): void {
     this.noteFields();
-    this.myIImage = image;
-    this.box.blockMeasureAndArrange = false;
+    this.image = image;
+    this.box.isSizeFrozen = false;
     this.box.invalidateMeasures();
   }
 
@@ -293,23 +293,23 @@ export class PTopic extends TopicNode implements IBalloonable {
     return this.map.overlays.hoveredTopic === this;
   }
 
-  getRefPointPinOut(angle: number, child: PTopic, childCenter: MapPoint): MapPoint {
+  getTieStart(angle: number, child: Topic, childCenter: MapPoint): MapPoint {
     return pinOut(this, angle, child, childCenter).point;
   }
 
-  getRefPointPinIn(angle: number, parent: IBalloonable, from: MapPoint): MapPoint {
+  getTieEnd(angle: number, parent: TopicHost, from: MapPoint): MapPoint {
     return pinIn(this, angle, parent, from).to;
   }
 }
 
 const CHANGES_SIZE: ReadonlySet<number> = new Set([
-  TRPropertyNameEnum.property_Change_Topic_Text,
-  TRPropertyNameEnum.property_Change_Topic_Shape,
-  TRPropertyNameEnum.property_Change_Topic_lineWidth,
+  PropertyId.property_Change_Topic_Text,
+  PropertyId.property_Change_Topic_Shape,
+  PropertyId.property_Change_Topic_lineWidth,
   ...CHANGES_TEXT_SIZE,
-  TRPropertyNameEnum.property_Change_Topic_note_html,
-  TRPropertyNameEnum.property_Change_Topic_link,
-  TRPropertyNameEnum.property_Change_Topic_iconPosition,
-  TRPropertyNameEnum.property_Change_Topic_imagePosition,
-  TRPropertyNameEnum.property_Change_Topic_imageSize,
+  PropertyId.property_Change_Topic_note_html,
+  PropertyId.property_Change_Topic_link,
+  PropertyId.property_Change_Topic_iconPosition,
+  PropertyId.property_Change_Topic_imagePosition,
+  PropertyId.property_Change_Topic_imageSize,
 ]);

@@ -1,44 +1,44 @@
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import { type ETieShape, ETopicType } from '../../properties/enums.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import { type TieShape, TopicType } from '../../properties/enums.ts';
 import { TOPIC_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells } from '../../properties/property.ts';
-import { type IBalloonable, IMapItem, isTopic } from '../item.ts';
-import type { PMapDocument } from '../map.ts';
+import { isTopic, MapObject, type TopicHost } from '../item.ts';
+import type { MindMap } from '../map.ts';
 import type { TopicBox } from '../measures/topicBox.ts';
-import type { PBoundary } from './boundary.ts';
-import type { PRelationship } from './relationship.ts';
-import type { PTopic } from './topic.ts';
+import type { Boundary } from './boundary.ts';
+import type { Relationship } from './relationship.ts';
+import type { Topic } from './topic.ts';
 
 export interface TopicNode extends CellsOf<typeof TOPIC_FIELDS> {}
 
 /** The part of a topic that knows its parent, children and callouts, and tells ties and relationships where to meet it. */
-export abstract class TopicNode extends IMapItem {
+export abstract class TopicNode extends MapObject {
   /** Its place and measures. */
   abstract readonly box: TopicBox;
 
   /** Changed by `setParent` of `topicTree.ts` only, as are the lists of children and callouts. */
-  parent: IBalloonable | null = null;
-  readonly children: PTopic[] = [];
-  readonly callouts: PTopic[] = [];
+  parent: TopicHost | null = null;
+  readonly children: Topic[] = [];
+  readonly callouts: Topic[] = [];
   /** Kept by the boundaries and relationships themselves. */
-  readonly boundaries: PBoundary[] = [];
-  readonly relationships: PRelationship[] = [];
+  readonly boundaries: Boundary[] = [];
+  readonly relationships: Relationship[] = [];
   /** Type of the topic that its tree starts with, and the number of steps below that one. */
-  grandpaType = ETopicType.centralElement;
-  level = 0;
+  rootType = TopicType.centralElement;
+  depth = 0;
 
-  constructor(readonly map: PMapDocument) {
+  constructor(readonly map: MindMap) {
     super();
   }
 
-  get pTarent(): PTopic | null {
+  get parentTopic(): Topic | null {
     return isTopic(this.parent) ? this.parent : null;
   }
 
   /** A callout of a relationship or a boundary. */
   protected get hangsOnLine(): boolean {
-    return this.parent?.mustHostCallouts ?? false;
+    return this.parent?.hostsOnlyCallouts ?? false;
   }
 
   get isVisible(): boolean {
@@ -46,73 +46,73 @@ export abstract class TopicNode extends IMapItem {
   }
 
   get isCentral(): boolean {
-    return this.topicType.getValue() === ETopicType.centralElement;
+    return this.topicType.getValue() === TopicType.centralElement;
   }
 
-  get isNormalTopic(): boolean {
-    return this.topicType.getValue() === ETopicType.topicElement;
+  get isSubtopic(): boolean {
+    return this.topicType.getValue() === TopicType.topicElement;
   }
 
   get isCallout(): boolean {
-    return this.topicType.getValue() === ETopicType.calloutElement;
+    return this.topicType.getValue() === TopicType.calloutElement;
   }
 
-  get isFloat(): boolean {
-    return this.topicType.getValue() === ETopicType.floatingElement;
+  get isFloating(): boolean {
+    return this.topicType.getValue() === TopicType.floatingElement;
   }
 
-  get mustHostCallouts(): boolean {
+  get hostsOnlyCallouts(): boolean {
     return false;
   }
 
-  get tieShapeOfChildren(): ETieShape {
+  get tieShapeOfChildren(): TieShape {
     return this.tieShape.getValue();
   }
 
-  getYaspect(): number {
+  getHeightRatio(): number {
     return this.box.size.height / this.box.size.width;
   }
 
-  useAdditionalRelCalc(): boolean {
+  hasOutline(): boolean {
     return true;
   }
 
-  getRefRect(): RectF {
+  getAnchorRect(): Rect {
     return this.box.rect.getCopy();
   }
 
-  getRefCenter(): MapPoint {
+  getAnchor(): MapPoint {
     return this.box.center;
   }
 
-  getRef1Center(): MapPoint {
+  getOutgoingCenter(): MapPoint {
     return this.box.center;
   }
 
-  getRef2Center(): MapPoint {
+  getIncomingCenter(): MapPoint {
     return this.box.center;
   }
 
-  getRefPoint(angle: number): MapPoint {
+  getAnchorAt(angle: number): MapPoint {
     return this.box.getClosestPoint(angle);
   }
 
-  getRef1Point(angle: number): MapPoint {
+  getOutgoingPoint(angle: number): MapPoint {
     return this.box.getClosestPoint(angle);
   }
 
-  getRef2Point(angle: number): MapPoint {
+  getIncomingPoint(angle: number): MapPoint {
     return this.box.getClosestPoint(angle);
   }
 
-  getQMenuPoint(right: boolean): MapPoint {
-    return this.box.getQMenuPoint(right);
+  getQuickMenuPoint(right: boolean): MapPoint {
+    return this.box.getQuickMenuPoint(right);
   }
 
   /** The upper half of a square around the corner at which the quick menu opens. */
-  quickMenuZone(radius: number, right: boolean): RectF {
-    const { x, y } = this.getQMenuPoint(right);
-    return new RectF(x - radius, y - radius, 2 * radius, radius);
+  quickMenuZone(radius: number, right: boolean): Rect {
+    const { x, y } = this.getQuickMenuPoint(right);
+    return new Rect(x - radius, y - radius, 2 * radius, radius);
   }
 
   isInQuickMenuZone(point: MapPoint, radius: number, right: boolean): boolean {

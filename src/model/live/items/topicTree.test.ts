@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { ETopicType } from '../../properties/enums.ts';
+import { TopicType } from '../../properties/enums.ts';
 import { fakePorts, openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
-import { PBoundary } from './boundary.ts';
-import type { PTopic } from './topic.ts';
+import { Boundary } from './boundary.ts';
+import type { Topic } from './topic.ts';
 import { setParent } from './topicTree.ts';
 
-const { centralElement, topicElement, calloutElement, floatingElement } = ETopicType;
+const { centralElement, topicElement, calloutElement, floatingElement } = TopicType;
 
 const OUTLINE = `
   C
@@ -19,17 +19,17 @@ const OUTLINE = `
   F
     F1`;
 
-const placeOf = ({ topicType, grandpaType, level }: PTopic) => [topicType.getValue(), grandpaType, level];
+const placeOf = ({ topicType, rootType, depth }: Topic) => [topicType.getValue(), rootType, depth];
 
 test('a topic takes its subtopics along, and the kind that its new place gives it', () => {
   const { map, topic } = openTestMap(OUTLINE);
   const [C, A, A1, B, F, K] = ['C', 'A', 'A1', 'B', 'F', 'K'].map(topic) as [
-    PTopic,
-    PTopic,
-    PTopic,
-    PTopic,
-    PTopic,
-    PTopic,
+    Topic,
+    Topic,
+    Topic,
+    Topic,
+    Topic,
+    Topic,
   ];
   setParent(A1, null);
   expect([A.children, map.floats]).toEqual([[], [F, A1]]);
@@ -68,7 +68,7 @@ test('a callout that comes back is one again, and its subtopics follow', () => {
 
 test('nothing but callouts hangs on a boundary', () => {
   const { map, topic } = openTestMap(OUTLINE);
-  const boundary = new PBoundary(map, [topic('A')]);
+  const boundary = new Boundary(map, [topic('A')]);
   setParent(topic('B'), boundary);
   expect([boundary.callouts, placeOf(topic('B'))]).toEqual([
     [topic('B')],
@@ -93,13 +93,9 @@ test('a moved branch takes over the look of its new place, as far as the user ha
 test('a deleted topic is gone from every list', () => {
   const { map, topic } = openTestMap(OUTLINE);
   const [A, A11, F1] = [topic('A'), topic('A11'), topic('F1')];
-  const property = F1.customizeProperties.method_Restore({ name: 'Cost' });
+  const property = F1.propertyList.restore({ name: 'Cost' });
   for (const deleted of [A11, F1]) deleted.delete();
-  expect([map.topics.includes(A11), map.getTopicByUID(A11.guID), map.floats]).toEqual([
-    false,
-    null,
-    [topic('F')],
-  ]);
+  expect([map.topics.includes(A11), map.getTopic(A11.id), map.floats]).toEqual([false, null, [topic('F')]]);
   expect([topic('A1').children, A.children]).toEqual([[], [topic('A1')]]);
-  expect(property && map.getOtherItemByUID(property.guID)).toBeNull();
+  expect(property && map.getCustomProperty(property.id)).toBeNull();
 });

@@ -1,26 +1,26 @@
 /** Attaches topics to parents. A topic's type and its level, by which the map's style chooses the look, follow from that. */
-import { ETopicType } from '../../properties/enums.ts';
-import { type IBalloonable, isTopic } from '../item.ts';
+import { TopicType } from '../../properties/enums.ts';
+import { isTopic, type TopicHost } from '../item.ts';
 import { branchOf } from '../walks.ts';
 import { removeFrom } from './lists.ts';
-import type { PTopic } from './topic.ts';
+import type { Topic } from './topic.ts';
 
-const { topicElement, calloutElement, floatingElement } = ETopicType;
+const { topicElement, calloutElement, floatingElement } = TopicType;
 
 /**
  * Moves a topic to another parent, or to none. A subtopic or callout without a parent becomes a floating topic; below a
  * topic, all but callouts become subtopics. `type` restores the type that the topic had at that parent before.
  */
-export function setParent(topic: PTopic, parent: IBalloonable | null, type = 0): void {
+export function setParent(topic: Topic, parent: TopicHost | null, type = 0): void {
   leaveParent(topic);
   attach(topic, parent, type);
-  for (const below of branchOf(topic)) below.polish();
+  for (const below of branchOf(topic)) below.followStyle();
 }
 
 /** For a topic that has no parent yet. */
-export function attach(topic: PTopic, parent: IBalloonable | null, type = 0): void {
+export function attach(topic: Topic, parent: TopicHost | null, type = 0): void {
   const { map, topicType, changeNotes } = topic;
-  noteNode(topic);
+  noteParent(topic);
   if (type > 0) topicType.setValue(type);
   topic.parent = parent;
   if (!parent) {
@@ -40,17 +40,17 @@ export function attach(topic: PTopic, parent: IBalloonable | null, type = 0): vo
     changeNotes?.list(parent.callouts);
     parent.callouts.push(topic);
   }
-  refreshDescendantsGrandpaTypeAndLevel(topic);
+  updateRootTypeAndDepth(topic);
   topic.box.invalidateMeasures();
 }
 
-function siblingsOf({ map, parent, isCallout }: PTopic): PTopic[] {
+function siblingsOf({ map, parent, isCallout }: Topic): Topic[] {
   if (!parent) return map.floats;
   return isTopic(parent) && !isCallout ? parent.children : parent.callouts;
 }
 
 /** Notes the state of a topic before its parent changes. */
-function noteNode(topic: PTopic): void {
+function noteParent(topic: Topic): void {
   const { changeNotes, map, parent } = topic;
   if (!changeNotes) return;
   if (!changeNotes.parents.has(topic)) changeNotes.parents.set(topic, parent);
@@ -59,9 +59,9 @@ function noteNode(topic: PTopic): void {
 }
 
 /** Takes the topic out of the list that holds it; its kind tells which one. */
-export function leaveParent(topic: PTopic): void {
+export function leaveParent(topic: Topic): void {
   const { map, parent } = topic;
-  noteNode(topic);
+  noteParent(topic);
   topic.box.invalidateMeasures();
   const siblings = siblingsOf(topic);
   topic.changeNotes?.list(siblings);
@@ -71,14 +71,14 @@ export function leaveParent(topic: PTopic): void {
 }
 
 /** Updates the topic and all subtopics below it. Callouts on the way are not affected: each is the root of its own tree. */
-export function refreshDescendantsGrandpaTypeAndLevel(topic: PTopic): void {
+export function updateRootTypeAndDepth(topic: Topic): void {
   for (const below of branchOf(topic)) {
-    const parent = below.isNormalTopic ? below.pTarent : null;
-    const grandpaType = parent ? parent.grandpaType : below.topicType.getValue();
-    const level = parent ? parent.level + 1 : 0;
-    if (below.grandpaType === grandpaType && below.level === level) continue;
+    const parent = below.isSubtopic ? below.parentTopic : null;
+    const rootType = parent ? parent.rootType : below.topicType.getValue();
+    const depth = parent ? parent.depth + 1 : 0;
+    if (below.rootType === rootType && below.depth === depth) continue;
     below.noteFields();
-    below.grandpaType = grandpaType;
-    below.level = level;
+    below.rootType = rootType;
+    below.depth = depth;
   }
 }

@@ -1,19 +1,19 @@
 import { Point } from '../../../foundation/geometry/point.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { boundaryOutline } from '../../../shapes/boundaryOutlines.ts';
-import type { PBoundary } from '../items/boundary.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Boundary } from '../items/boundary.ts';
+import type { Topic } from '../items/topic.ts';
 import { branchWithCallouts } from '../walks.ts';
 
-type BoxAt = (topic: PTopic) => RectF;
+type BoxAt = (topic: Topic) => Rect;
 
 /** The box around a boundary. `boxAt` gives the boxes of its topics, which may be about to move. */
-export function boundaryBox({ parents, boundaryShape }: PBoundary, boxAt: BoxAt): RectF {
-  return RectF.around(...boundaryCorners(parents, boundaryShape.getValue(), boxAt));
+export function boundaryBox({ enclosed, boundaryShape }: Boundary, boxAt: BoxAt): Rect {
+  return Rect.around(...boundaryCorners(enclosed, boundaryShape.getValue(), boxAt));
 }
 
 /** The corners of a boundary of that shape around these topics and all that hangs on them. */
-export function boundaryCorners(parents: readonly PTopic[], shape: number, boxAt: BoxAt): Point[] {
+export function boundaryCorners(parents: readonly Topic[], shape: number, boxAt: BoxAt): Point[] {
   const inside = parents.flatMap(branchWithCallouts).filter(({ isVisible }) => isVisible);
   const corners = inside
     .map(boxAt)

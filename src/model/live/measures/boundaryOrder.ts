@@ -2,43 +2,47 @@
 import { Point } from '../../../foundation/geometry/point.ts';
 import { type BoundaryOutline, boundaryOutline } from '../../../shapes/boundaryOutlines.ts';
 import { isBoundary, isTopic, type MapItem } from '../item.ts';
-import type { PBoundary } from '../items/boundary.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Boundary } from '../items/boundary.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { pushReversed } from '../walks.ts';
 
 /** Steps up to the root of the tree. Unlike `level` this goes on above a callout, which is enclosed with its topic. */
-function depthOf(topic: PTopic): number {
+function depthOf(topic: Topic): number {
   let depth = 0;
-  for (let above = topic.pTarent; above; above = above.pTarent) depth += 1;
+  for (let above = topic.parentTopic; above; above = above.parentTopic) depth += 1;
   return depth;
 }
 
-const isShown = ({ parents }: PBoundary) => parents[0]?.isVisible ?? false;
-const byParents = (a: PBoundary, b: PBoundary) => a.parents.length - b.parents.length;
+const isShown = ({ enclosed }: Boundary) => enclosed[0]?.isVisible ?? false;
+const byParents = (a: Boundary, b: Boundary) => a.enclosed.length - b.enclosed.length;
 
 /** The map's boundaries from the inside out; to be drawn in reverse order. */
-export const stableOrderAllBoundariesByLevel = (map: PMapDocument): PBoundary[] => fromInside(map.boundaries);
+export const boundariesFromInside = (map: MindMap): Boundary[] => sortFromInside(map.boundaries);
 
 /** Sorts boundaries from the inside out, and leaves out those whose first topic is hidden. */
-export function fromInside(boundaries: readonly PBoundary[]): PBoundary[] {
+export function sortFromInside(boundaries: readonly Boundary[]): Boundary[] {
   const shown = boundaries.filter(isShown);
   if (shown.length < 2) return shown;
-  const depths = new Map(shown.map(({ parents: [first] }) => [first, first ? depthOf(first) : 0]));
-  const depth = ({ parents }: PBoundary) => depths.get(parents[0]) ?? 0;
+  const depths = new Map(shown.map(({ enclosed: [first] }) => [first, first ? depthOf(first) : 0]));
+  const depth = ({ enclosed }: Boundary) => depths.get(enclosed[0]) ?? 0;
   return shown.sort((a, b) => depth(b) - depth(a) || byParents(a, b));
 }
 
 /** The boundaries whose outlines depend on where these items are. */
-export function boundariesAround(items: Iterable<MapItem>): Set<PBoundary> {
-  const found = new Set<PBoundary>();
-  const passed = new Set<PTopic>();
+export function boundariesAround(items: Iterable<MapItem>): Set<Boundary> {
+  const found = new Set<Boundary>();
+  const visited = new Set<Topic>();
   for (const item of items) {
     if (isBoundary(item)) found.add(item);
     // A boundary's line affects the boundaries around it too, which are found by its topics.
-    for (const first of isBoundary(item) ? item.parents : [item]) {
-      for (let topic = isTopic(first) ? first : null; topic && !passed.has(topic); topic = topic.pTarent) {
-        passed.add(topic);
+    for (const first of isBoundary(item) ? item.enclosed : [item]) {
+      for (
+        let topic = isTopic(first) ? first : null;
+        topic && !visited.has(topic);
+        topic = topic.parentTopic
+      ) {
+        visited.add(topic);
         for (const boundary of topic.boundaries) found.add(boundary);
       }
     }
@@ -47,18 +51,18 @@ export function boundariesAround(items: Iterable<MapItem>): Set<PBoundary> {
 }
 
 /** Updates the outlines of all boundaries, or only of those in `among`. */
-export function calcBoundaries(map: PMapDocument, among?: ReadonlySet<PBoundary>): void {
+export function updateOutlines(map: MindMap, among?: ReadonlySet<Boundary>): void {
   if (map.boundaries.length === 0) return;
-  const finished = new Map<PTopic, PBoundary[]>();
-  const around = (topic: PTopic) => finished.get(topic) ?? [];
-  for (const boundary of stableOrderAllBoundariesByLevel(map)) {
-    const isConcerned = !among || among.has(boundary);
-    const outline = isConcerned ? outlineAround(boundary, around, boundary.outline) : boundary.outline;
+  const finished = new Map<Topic, Boundary[]>();
+  const around = (topic: Topic) => finished.get(topic) ?? [];
+  for (const boundary of boundariesFromInside(map)) {
+    const isIncluded = !among || among.has(boundary);
+    const outline = isIncluded ? outlineAround(boundary, around, boundary.outline) : boundary.outline;
     if (outline !== boundary.outline) {
       boundary.noteFields();
       boundary.outline = outline;
     }
-    for (const topic of boundary.parents) {
+    for (const topic of boundary.enclosed) {
       const others = finished.get(topic);
       if (others) others.push(boundary);
       else finished.set(topic, [boundary]);
@@ -67,20 +71,20 @@ export function calcBoundaries(map: PMapDocument, among?: ReadonlySet<PBoundary>
 }
 
 /** Returns the boundaries around a topic whose outlines are up to date, from the inside out. */
-type FinishedAround = (topic: PTopic) => readonly PBoundary[];
+type FinishedAround = (topic: Topic) => readonly Boundary[];
 
 /** The shape and the boxes that an outline was drawn for. */
 const drawnFor = new WeakMap<BoundaryOutline, readonly number[]>();
 
 /** Returns the last outline if nothing has moved. */
 export function outlineAround(
-  boundary: PBoundary,
+  boundary: Boundary,
   finished: FinishedAround,
   last?: BoundaryOutline,
 ): BoundaryOutline {
   const shape = boundary.boundaryShape.getValue();
   const boxes: number[] = [shape];
-  for (const topic of boundary.parents) addBoxesInside(boundary, topic, finished, boxes);
+  for (const topic of boundary.enclosed) addBoxesInside(boundary, topic, finished, boxes);
   if (last && areEqual(boxes, drawnFor.get(last))) return last;
   const outline = boundaryOutline(shape, cornersOf(boxes));
   drawnFor.set(outline, boxes);
@@ -107,12 +111,7 @@ function cornersOf(boxes: readonly number[]): Point[] {
  * Adds the boxes of a topic and of everything visible below it. Below a topic with a boundary of its own, the outline of that
  * boundary is added instead of the single boxes.
  */
-function addBoxesInside(
-  boundary: PBoundary,
-  parent: PTopic,
-  finished: FinishedAround,
-  boxes: number[],
-): void {
+function addBoxesInside(boundary: Boundary, parent: Topic, finished: FinishedAround, boxes: number[]): void {
   const waiting = [parent];
   for (let topic = waiting.pop(); topic; topic = waiting.pop()) {
     if (!topic.isVisible) continue;
@@ -128,8 +127,8 @@ function addBoxesInside(
 }
 
 /** Leaves out boundaries that lie inside others, as there may be hundreds around the same topic. */
-function outermost(boundaries: readonly PBoundary[]): PBoundary[] {
-  const found: PBoundary[] = [];
+function outermost(boundaries: readonly Boundary[]): Boundary[] {
+  const found: Boundary[] = [];
   for (const boundary of boundaries.toReversed()) {
     if (!found.some((outer) => isInside(boundary, outer))) found.push(boundary);
   }
@@ -137,5 +136,5 @@ function outermost(boundaries: readonly PBoundary[]): PBoundary[] {
 }
 
 /** Whether all topics of the one boundary belong to the other as well. */
-const isInside = (inner: PBoundary, outer: PBoundary) =>
-  inner.parents.every((topic) => outer.parents.includes(topic));
+const isInside = (inner: Boundary, outer: Boundary) =>
+  inner.enclosed.every((topic) => outer.enclosed.includes(topic));

@@ -1,20 +1,20 @@
 import { fuzzyCompare } from '../../../foundation/geometry/coordinates.ts';
 import { Size } from '../../../foundation/geometry/point.ts';
-import type { RectF } from '../../../foundation/geometry/rect.ts';
-import { GuidD } from '../../../foundation/guid.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import type { Topic } from '../items/topic.ts';
 import { measureTopic } from '../measures/topicMeasures.ts';
 
 /** Assumed size of a picture that has not been loaded yet. */
-const UNKNOWN = new Size(100, 100);
+const UNKNOWN_IMAGE_SIZE = new Size(100, 100);
 
 /** A topic's box with the room for an image that is still on its way: when that comes, nothing has to move again. */
-export function boxOf(topic: PTopic): RectF {
+export function boxOf(topic: Topic): Rect {
   return withComingImage(topic, topic.box.rect);
 }
 
 /** The same for a former box. */
-export function withComingImage(topic: PTopic, rect: RectF): RectF {
+export function withComingImage(topic: Topic, rect: Rect): Rect {
   const box = rect.getCopy();
   if (!isImageComing(topic)) return box;
   const { width, height } = sizeWithImage(topic);
@@ -24,10 +24,9 @@ export function withComingImage(topic: PTopic, rect: RectF): RectF {
 }
 
 /** The size of a topic with the room for its image, which may still have to be loaded. */
-export const sizeWithImage = (topic: PTopic): Size => measureTopic(topic, UNKNOWN).outline.size;
+export const sizeWithImage = (topic: Topic): Size => measureTopic(topic, UNKNOWN_IMAGE_SIZE).outline.size;
 
-const isImageComing = ({ imageId, myIImage }: PTopic) =>
-  !myIImage?.picture && !GuidD.isEmpty(imageId.getValue());
+const isImageComing = ({ imageId, image }: Topic) => !image?.picture && !Guid.isEmpty(imageId.getValue());
 
-export const haveSameSize = (a: RectF, b: RectF): boolean =>
+export const haveSameSize = (a: Rect, b: Rect): boolean =>
   fuzzyCompare(a.width, b.width) && fuzzyCompare(a.height, b.height);

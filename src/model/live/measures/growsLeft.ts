@@ -1,17 +1,17 @@
-import type { RectF } from '../../../foundation/geometry/rect.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import type { Topic } from '../items/topic.ts';
 import { boxOf } from './boxOf.ts';
 
 /**
  * Whether a topic grows to the left when it gets subtopics or a longer text: always away from its parent, and a callout as
  * its host does. `boxAt` can give other boxes than the current ones.
  */
-export function growsLeft(topic: PTopic, boxAt: (topic: PTopic) => RectF = boxOf): boolean {
+export function growsLeft(topic: Topic, boxAt: (topic: Topic) => Rect = boxOf): boolean {
   let from = topic;
-  while (from.isCallout && from.pTarent) from = from.pTarent;
+  while (from.isCallout && from.parentTopic) from = from.parentTopic;
   const { central, floats } = topic.map;
-  const before = from.isCallout ? (central ?? floats[0]) : from.pTarent;
+  const before = from.isCallout ? (central ?? floats[0]) : from.parentTopic;
   return before ? isLeftOf(boxAt(from), boxAt(before)) : false;
 }
 
-export const isLeftOf = (box: RectF, other: RectF): boolean => box.getCenter().x <= other.getCenter().x;
+export const isLeftOf = (box: Rect, other: Rect): boolean => box.getCenter().x <= other.getCenter().x;

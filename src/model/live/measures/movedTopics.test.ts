@@ -28,7 +28,7 @@ test.each([0, 1, 2])(
           const lines = () =>
             map.relationships.map(({ route, bezier }) => [route, String(bezier.get4Points())]);
           const before = lines();
-          for (const item of map.allMapItems) map.moved.add(item);
+          for (const item of map.allMapItems) map.changedSinceRouting.add(item);
           routeRelationships(map);
           expect(lines()).toEqual(before);
         }

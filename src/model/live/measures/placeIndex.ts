@@ -1,14 +1,14 @@
-import type { RectF } from '../../../foundation/geometry/rect.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
 
 /** Number of items in a run. */
-const RUN = 32;
+const RUN_LENGTH = 32;
 
-interface Standing {
-  readonly around: RectF;
+interface Placed {
+  readonly bounds: Rect;
 }
 
 interface Run<T> {
-  readonly around: RectF;
+  readonly bounds: Rect;
   readonly members: T[];
 }
 
@@ -16,7 +16,7 @@ interface Run<T> {
  * Finds items by their place on the map. Items that are added one after the other mostly lie side by side. So they are kept
  * in runs with a common box, and a search skips whole runs.
  */
-export class PlaceIndex<T extends Standing> {
+export class PlaceIndex<T extends Placed> {
   private readonly runs: Run<T>[] = [];
   size = 0;
 
@@ -27,20 +27,20 @@ export class PlaceIndex<T extends Standing> {
   add(member: T): void {
     this.size++;
     const last = this.runs.at(-1);
-    if (last && last.members.length < RUN) {
+    if (last && last.members.length < RUN_LENGTH) {
       last.members.push(member);
-      last.around.union(member.around);
-    } else this.runs.push({ around: member.around.getCopy(), members: [member] });
+      last.bounds.union(member.bounds);
+    } else this.runs.push({ bounds: member.bounds.getCopy(), members: [member] });
   }
 
   get bottom(): number {
-    return this.runs.reduce((bottom, { around }) => Math.max(bottom, around.bottom), 0);
+    return this.runs.reduce((bottom, { bounds }) => Math.max(bottom, bounds.bottom), 0);
   }
 
   /** All items of the runs whose area passes the test. Not every one of these items has to pass it. */
-  candidates(isThere: (area: RectF) => boolean): T[] {
+  candidates(isNear: (area: Rect) => boolean): T[] {
     const found: T[] = [];
-    for (const { around, members } of this.runs) if (isThere(around)) found.push(...members);
+    for (const { bounds, members } of this.runs) if (isNear(bounds)) found.push(...members);
     return found;
   }
 }

@@ -47,31 +47,34 @@ export function getTextLines(text: string, maxWidth: number, widthOf: WidthOf): 
 }
 
 /** Characters that need no blank between them to begin a new line. */
-const FREE = String.raw`\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}`;
+const WRAPS_ANYWHERE = String.raw`\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}`;
 const OPENING = String.raw`\p{Ps}\p{Pi}`;
 /** No line begins with these: closing signs, small letters, and signs that repeat or lengthen the one before. */
 const CLOSING = String.raw`\p{Pe}\p{Pf}\p{Po}\p{M}々〻ーゝゞヽヾぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮヵヶ`;
-const FREE_CHARACTER = new RegExp(`[${FREE}]`, 'u');
-const FREE_PARTS = new RegExp(`[${OPENING}]*(?:[${FREE}]|[^${FREE}${OPENING}]+|$)[${CLOSING}]*`, 'gu');
+const ANY_WRAPPING_CHARACTER = new RegExp(`[${WRAPS_ANYWHERE}]`, 'u');
+const WRAPPING_PARTS = new RegExp(
+  `[${OPENING}]*(?:[${WRAPS_ANYWHERE}]|[^${WRAPS_ANYWHERE}${OPENING}]+|$)[${CLOSING}]*`,
+  'gu',
+);
 
 /** The pieces of a word between which a line may end. */
 function partsOf(word: string, maxWidth: number, widthOf: WidthOf): TextLine[] {
-  const isWhole = !FREE_CHARACTER.test(word);
+  const isWhole = !ANY_WRAPPING_CHARACTER.test(word);
   const width = isWhole ? widthOf(word) : 0;
   // The fast path, for nearly all words.
   if (isWhole && width <= maxWidth) return [{ text: word, width }];
-  const texts = isWhole ? [word] : (word.match(FREE_PARTS) ?? []).filter(Boolean);
+  const texts = isWhole ? [word] : (word.match(WRAPPING_PARTS) ?? []).filter(Boolean);
   const parts = texts.map((text) => ({ text, width: widthOf(text) }));
-  return parts.flatMap((part) => (part.width > maxWidth ? cut(part.text, maxWidth, widthOf) : part));
+  return parts.flatMap((part) => (part.width > maxWidth ? breakWord(part.text, maxWidth, widthOf) : part));
 }
 
-const signs = new Intl.Segmenter();
+const graphemes = new Intl.Segmenter();
 
 /** Cuts a word that is too wide for a line, but never inside a character that consists of several code points. */
-function cut(word: string, maxWidth: number, widthOf: WidthOf): TextLine[] {
+function breakWord(word: string, maxWidth: number, widthOf: WidthOf): TextLine[] {
   const parts: TextLine[] = [];
   let part = { text: '', width: 0 };
-  for (const { segment } of signs.segment(word)) {
+  for (const { segment } of graphemes.segment(word)) {
     const width = widthOf(segment);
     if (part.text && part.width + width > maxWidth) {
       parts.push(part);

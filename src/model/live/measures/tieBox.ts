@@ -1,24 +1,24 @@
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import type { PTopic } from '../items/topic.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import type { Topic } from '../items/topic.ts';
 
 /** The box of a line stops this far before its topics, so that neighbours in the same column don't touch it. */
-export const INSIDE = 5;
+export const TIE_INSET = 5;
 
 /** The box of the line from a topic to a subtopic, whatever its shape. The boxes of both are given, as they may move. */
-export function tieBox(topic: PTopic, host: RectF, child: RectF): RectF {
+export function tieBox(topic: Topic, host: Rect, child: Rect): Rect {
   const [from, to] = [host.getCenter(), child.getCenter()];
   const isLeft = to.x < from.x;
   const start = startOf(topic, host, to.x - from.x, to.y - from.y);
-  const end = isLeft ? Math.min(start, child.right + INSIDE) : Math.max(start, child.left - INSIDE);
+  const end = isLeft ? Math.min(start, child.right + TIE_INSET) : Math.max(start, child.left - TIE_INSET);
   // Some lines run along the lower edges.
-  return RectF.ofEdges(start, Math.min(from.y, to.y), end, Math.max(host.bottom, child.bottom));
+  return Rect.ofEdges(start, Math.min(from.y, to.y), end, Math.max(host.bottom, child.bottom));
 }
 
 /** Lines leave a topic on its side; only those of a root leave it towards each subtopic, also above and below. */
-function startOf(topic: PTopic, host: RectF, dx: number, dy: number): number {
+function startOf(topic: Topic, host: Rect, dx: number, dy: number): number {
   const { x } = host.getCenter();
-  if (topic.isCentral || topic.isFloat) {
+  if (topic.isCentral || topic.isFloating) {
     return x + dx * Math.min(1, host.height / 2 / Math.abs(dy), host.width / 2 / Math.abs(dx));
   }
-  return dx < 0 ? host.left - INSIDE : host.right + INSIDE;
+  return dx < 0 ? host.left - TIE_INSET : host.right + TIE_INSET;
 }

@@ -1,14 +1,14 @@
 import type { MapPoint, Size } from '../../../foundation/geometry/point.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { isOnFigure } from '../../../shapes/figureHit.ts';
 import type { TopicOutline } from '../../../shapes/topicOutline.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Topic } from '../items/topic.ts';
 import { branchesWithCallouts } from '../walks.ts';
 import { measureTopic, type TopicMeasures } from './topicMeasures.ts';
 
 /** What `TopicArea.state` saves and restores. */
 export interface BoxState {
-  readonly area: RectF;
+  readonly area: Rect;
   readonly measured: TopicMeasures | undefined;
   readonly isStale: boolean;
 }
@@ -23,14 +23,14 @@ export class TopicArea {
   /** The values of `moves` when the topic itself last moved, and when one of its subtopics did. */
   protected movedAt = 0;
   protected childMovedAt = 0;
-  private area = new RectF(0, 0, 150, 50);
+  private area = new Rect(0, 0, 150, 50);
   private measured: TopicMeasures | undefined;
   private isStale = true;
-  private isBlocked = false;
+  private isFrozen = false;
   /** Cached box around the topic and everything below it. If a topic has one, so have all topics below it. */
-  private branch: RectF | undefined;
+  private branchBox: Rect | undefined;
 
-  constructor(protected readonly topic: PTopic) {}
+  constructor(protected readonly topic: Topic) {}
 
   /** To be set only to show the map temporarily in another state, such as before a change. */
   get state(): BoxState {
@@ -56,33 +56,34 @@ export class TopicArea {
     this.topic.changeNotes?.box(this.topic);
     TopicArea.moves += 1;
     this.movedAt = TopicArea.moves;
-    this.topic.map.moved.add(this.topic);
-    const { pTarent } = this.topic;
-    if (pTarent) pTarent.box.childMovedAt = this.movedAt;
-    this.branch = undefined;
-    for (let above = pTarent; above?.box.branch; above = above.pTarent) above.box.branch = undefined;
+    this.topic.map.changedSinceRouting.add(this.topic);
+    const { parentTopic } = this.topic;
+    if (parentTopic) parentTopic.box.childMovedAt = this.movedAt;
+    this.branchBox = undefined;
+    for (let above = parentTopic; above?.box.branchBox; above = above.parentTopic)
+      above.box.branchBox = undefined;
   }
 
   /** The box around the topic and everything below it; `boxOf` gives that of each topic. The result must not be changed. */
-  branchArea(boxOf: (topic: PTopic) => RectF): RectF {
-    if (this.branch) return this.branch;
-    const unknown = branchesWithCallouts([this.topic], ({ box }) => !box.branch);
+  branchArea(boxOf: (topic: Topic) => Rect): Rect {
+    if (this.branchBox) return this.branchBox;
+    const uncached = branchesWithCallouts([this.topic], ({ box }) => !box.branchBox);
     // From the bottom up, since each box contains those below.
-    for (const { box, children, callouts } of unknown.reverse()) {
-      const around = boxOf(box.topic).getCopy();
+    for (const { box, children, callouts } of uncached.reverse()) {
+      const bounds = boxOf(box.topic).getCopy();
       for (const below of [children, callouts])
-        for (const { box: other } of below) if (other.branch) around.union(other.branch);
-      box.branch = around;
+        for (const { box: other } of below) if (other.branchBox) bounds.union(other.branchBox);
+      box.branchBox = bounds;
     }
-    return this.branch ?? this.rect;
+    return this.branchBox ?? this.rect;
   }
 
   get measures(): TopicMeasures {
-    return this.upToDate();
+    return this.currentMeasures();
   }
 
-  private upToDate(): TopicMeasures {
-    if (!this.measured || (this.isStale && !this.isBlocked)) return this.measure();
+  private currentMeasures(): TopicMeasures {
+    if (!this.measured || (this.isStale && !this.isFrozen)) return this.measure();
     return this.measured;
   }
 
@@ -96,19 +97,19 @@ export class TopicArea {
   }
 
   /** While true, the topic keeps the size that it has now, whatever changes. */
-  get blockMeasureAndArrange(): boolean {
-    return this.isBlocked;
+  get isSizeFrozen(): boolean {
+    return this.isFrozen;
   }
 
-  set blockMeasureAndArrange(block: boolean) {
-    if (block) this.upToDate();
+  set isSizeFrozen(block: boolean) {
+    if (block) this.currentMeasures();
     else this.markMoved();
-    this.isBlocked = block;
+    this.isFrozen = block;
   }
 
   /** Takes the size that the topic will have with an image of that natural size, until something changes. */
-  measureAndArrangeForced(imageSize: Size): RectF {
-    if (!this.isBlocked) {
+  measureWithImage(imageSize: Size): Rect {
+    if (!this.isFrozen) {
       this.markMoved();
       this.measure(imageSize);
     }
@@ -116,8 +117,8 @@ export class TopicArea {
   }
 
   /** To be read only: `setPosition` and `setCenter` move the topic. */
-  get rect(): RectF {
-    this.upToDate();
+  get rect(): Rect {
+    this.currentMeasures();
     return this.area;
   }
 
@@ -127,7 +128,7 @@ export class TopicArea {
 
   /** The left top corner. */
   get position(): MapPoint {
-    return this.area.LT;
+    return this.area.topLeft;
   }
 
   get size(): Size {
@@ -163,13 +164,13 @@ export class TopicArea {
     return this.outline.getClosestPoint(this.center, angle);
   }
 
-  getQMenuPoint(right: boolean): MapPoint {
-    return this.outline.getQMenuPoint(this.center, right);
+  getQuickMenuPoint(right: boolean): MapPoint {
+    return this.outline.getQuickMenuPoint(this.center, right);
   }
 
   /** Where the topic's image stands on the map, with its margin; nothing without a loaded picture. */
-  getImageRectInMap(): RectF | null {
+  getImageRect(): Rect | null {
     const { image } = this.measures;
-    return image ? RectF.at(image.LT.plus(this.position), image.getSize()) : null;
+    return image ? Rect.at(image.topLeft.plus(this.position), image.getSize()) : null;
   }
 }

@@ -1,11 +1,11 @@
 import { type MapPoint, Size } from '../../../foundation/geometry/point.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { hitTie } from '../../../shapes/ties.ts';
-import { ETieShape } from '../../properties/enums.ts';
-import { PCollapseSignEnum, PIndicatorTypeEnum } from '../../properties/viewEnums.ts';
-import type { IBalloonable } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
-import { isVertical, offsetBeside, type Pin, QPinSideEnum, quadrantPin } from './quadrantPin.ts';
+import { TieShape } from '../../properties/enums.ts';
+import { CollapseSign, IndicatorType } from '../../properties/viewEnums.ts';
+import type { TopicHost } from '../item.ts';
+import type { Topic } from '../items/topic.ts';
+import { commonPin, isVertical, offsetBeside, type Pin, PinSide } from './commonPin.ts';
 import { type TopicTie, tieBetween } from './tiePins.ts';
 import { TopicArea } from './topicArea.ts';
 import { INDICATOR_SIZE } from './topicMeasures.ts';
@@ -14,58 +14,58 @@ const COLLAPSE_SIGN = new Size(10, 10);
 
 /** A topic's place and measures, its tie, and what of it lies under a point. */
 export class TopicBox extends TopicArea {
-  private settledTie: TopicTie | undefined;
+  private cachedTie: TopicTie | undefined;
   /** The values of `TopicArea.moves` when the tie was calculated, and when it was last found to be up to date. */
   private tieMadeAt = 0;
-  private tieSettledAt = 0;
-  /** The parent's `pinInLeft` when the tie was calculated. */
-  private parentPinInLeft = true;
-  private lastQuadrantPin: { readonly pin: Pin | null; readonly at: number } | undefined;
+  private tieCheckedAt = 0;
+  /** The parent's `isTieOnLeft` when the tie was calculated. */
+  private wasParentTieOnLeft = true;
+  private lastCommonPin: { readonly pin: Pin | null; readonly at: number } | undefined;
   /** Stands in for the end of the tie at the parent: for hosts and other programs that show ties in their own way. */
-  forcedTiePapa: MapPoint | null = null;
+  forcedTieStart: MapPoint | null = null;
   /** The same for the end at the topic, while the tie grows in a replay. */
-  forcedTieMe: MapPoint | null = null;
+  forcedTieEnd: MapPoint | null = null;
 
   /** The tie to the parent; nothing for the root of a tree. */
   get tie(): TopicTie | null {
-    const { parent, pTarent, isCallout } = this.topic;
+    const { parent, parentTopic, isCallout } = this.topic;
     if (!parent) return null;
     const tie = this.tieTo(parent);
-    const from = this.forcedTiePapa ?? tie.from;
-    const to = this.forcedTieMe ?? tie.to;
+    const from = this.forcedTieStart ?? tie.from;
+    const to = this.forcedTieEnd ?? tie.to;
     // The tie of a callout bends in the same direction as the ties to the parent's subtopics.
     if (isCallout)
-      return { ...tie, from, to, vertical: isVertical(pTarent?.box.pinOut?.side ?? QPinSideEnum.any) };
+      return { ...tie, from, to, vertical: isVertical(parentTopic?.box.pinOut?.side ?? PinSide.any) };
     return from === tie.from && to === tie.to ? tie : { ...tie, from, to };
   }
 
-  private tieTo(parent: IBalloonable): TopicTie {
+  private tieTo(parent: TopicHost): TopicTie {
     // A callout may be attached to a relationship or boundary, whose moves are not counted.
     if (this.topic.isCallout) return tieBetween(parent, this.topic);
     // A tie depends on the ties above it, so these are updated first. This is a loop since deep trees would overflow the stack.
-    const unsettled: PTopic[] = [];
-    let next: PTopic | null = this.topic;
-    while (next?.isNormalTopic && next.box.tieSettledAt !== TopicArea.moves) {
-      unsettled.push(next);
-      next = next.pTarent;
+    const outdated: Topic[] = [];
+    let next: Topic | null = this.topic;
+    while (next?.isSubtopic && next.box.tieCheckedAt !== TopicArea.moves) {
+      outdated.push(next);
+      next = next.parentTopic;
     }
-    for (let i = unsettled.length - 1; i >= 0; i--) unsettled[i]?.box.settleTie();
-    return this.settledTie ?? tieBetween(parent, this.topic);
+    for (let i = outdated.length - 1; i >= 0; i--) outdated[i]?.box.updateTie();
+    return this.cachedTie ?? tieBetween(parent, this.topic);
   }
 
   /** Calculates the tie again only if something has moved that it depends on. */
-  private settleTie(): void {
-    const { pTarent } = this.topic;
-    if (!pTarent) return;
-    const { movedAt, lastMove, pinInLeft } = pTarent.box;
-    const isStraight = pTarent.tieShapeOfChildren === ETieShape.straightTieShape;
+  private updateTie(): void {
+    const { parentTopic } = this.topic;
+    if (!parentTopic) return;
+    const { movedAt, lastMove, isTieOnLeft } = parentTopic.box;
+    const isStraight = parentTopic.tieShapeOfChildren === TieShape.straightTieShape;
     const lastChange = Math.max(this.movedAt, isStraight ? lastMove : movedAt);
-    if (!this.settledTie || lastChange > this.tieMadeAt || pinInLeft !== this.parentPinInLeft) {
-      this.settledTie = tieBetween(pTarent, this.topic);
+    if (!this.cachedTie || lastChange > this.tieMadeAt || isTieOnLeft !== this.wasParentTieOnLeft) {
+      this.cachedTie = tieBetween(parentTopic, this.topic);
       this.tieMadeAt = TopicArea.moves;
-      this.parentPinInLeft = pinInLeft;
+      this.wasParentTieOnLeft = isTieOnLeft;
     }
-    this.tieSettledAt = TopicArea.moves;
+    this.tieCheckedAt = TopicArea.moves;
   }
 
   /** When the topic or one of its subtopics last moved, as a value of `TopicArea.moves`. */
@@ -74,7 +74,7 @@ export class TopicBox extends TopicArea {
   }
 
   /** Whether the tie from the parent enters on the left. */
-  get pinInLeft(): boolean {
+  get isTieOnLeft(): boolean {
     const { parent } = this.topic;
     return parent ? this.tieTo(parent).entersLeft : true;
   }
@@ -86,55 +86,55 @@ export class TopicBox extends TopicArea {
   }
 
   /** The one place where straight ties leave, when all subtopics lie to one side. */
-  get quadrantPin(): Pin | null {
-    if (!this.lastQuadrantPin || this.lastQuadrantPin.at < this.lastMove)
-      this.lastQuadrantPin = { pin: quadrantPin(this.topic), at: TopicArea.moves };
-    return this.lastQuadrantPin.pin;
+  get commonPin(): Pin | null {
+    if (!this.lastCommonPin || this.lastCommonPin.at < this.lastMove)
+      this.lastCommonPin = { pin: commonPin(this.topic), at: TopicArea.moves };
+    return this.lastCommonPin.pin;
   }
 
   /** The middle of the piece of the tie to the parent that passes nearer to the point than `minDist`. */
-  getIntersectedTie(point: MapPoint, minDist: number): MapPoint | null {
+  tieMiddleNear(point: MapPoint, minDist: number): MapPoint | null {
     const tie = this.topic.isVisible ? this.tie : null;
     return tie && hitTie(tie.shape, tie, point, minDist);
   }
 
   /** The sign that folds the subtopics away or brings them back. */
-  get collapseSign(): PCollapseSignEnum {
+  get collapseSign(): CollapseSign {
     const { children, isFolded } = this.topic;
-    if (children.length === 0) return PCollapseSignEnum.none;
-    return isFolded ? PCollapseSignEnum.plus : PCollapseSignEnum.minus;
+    if (children.length === 0) return CollapseSign.none;
+    return isFolded ? CollapseSign.plus : CollapseSign.minus;
   }
 
   /** Where the collapse sign is drawn. An open topic has it only while selected or hovered, and not in a presentation. */
-  getCollapseRect(): RectF | null {
+  getCollapseSignRect(): Rect | null {
     const { isSelected, isHovered, map } = this.topic;
     const isNear = (isSelected || isHovered) && !map.overlays.isPresented;
-    return isNear || this.collapseSign !== PCollapseSignEnum.minus ? this.collapseArea() : null;
+    return isNear || this.collapseSign !== CollapseSign.minus ? this.collapseArea() : null;
   }
 
-  private collapseArea(): RectF | null {
+  private collapseArea(): Rect | null {
     const { pinOut } = this;
-    return pinOut && RectF.at(pinOut.point.plus(offsetBeside(pinOut.side, COLLAPSE_SIGN)), COLLAPSE_SIGN);
+    return pinOut && Rect.at(pinOut.point.plus(offsetBeside(pinOut.side, COLLAPSE_SIGN)), COLLAPSE_SIGN);
   }
 
   /** The sign is hit around it and below it, and also while it is not drawn. */
-  isIntersectedCollapsedElement(point: MapPoint, reach = 0): boolean {
+  isCollapseSignHit(point: MapPoint, reach = 0): boolean {
     const sign = this.topic.isVisible ? this.collapseArea() : null;
     if (!sign) return false;
     const { x, y, width, height } = sign;
     // A reach extends the sign itself on all sides; a tap far below the sign is not meant for it.
-    const area = reach > 0 ? sign.grownBy(reach) : new RectF(x - width, y, 3 * width, 3 * height);
+    const area = reach > 0 ? sign.grownBy(reach) : new Rect(x - width, y, 3 * width, 3 * height);
     return area.contains(point);
   }
 
   /** The indicator under a point, or the image. */
-  tryTapInside(point: MapPoint): PIndicatorTypeEnum {
+  indicatorAt(point: MapPoint): IndicatorType {
     const { indicators, indicatorKinds, image } = this.measures;
     const inside = point.minus(this.position);
     if (indicators?.contains(inside)) {
       const slot = Math.floor((inside.x - indicators.x) / INDICATOR_SIZE);
-      return indicatorKinds[Math.min(slot, indicatorKinds.length - 1)] ?? PIndicatorTypeEnum.none;
+      return indicatorKinds[Math.min(slot, indicatorKinds.length - 1)] ?? IndicatorType.none;
     }
-    return image?.contains(inside) ? PIndicatorTypeEnum.image : PIndicatorTypeEnum.none;
+    return image?.contains(inside) ? IndicatorType.image : IndicatorType.none;
   }
 }

@@ -1,6 +1,6 @@
 import { Size } from '../../../foundation/geometry/point.ts';
-import { GuidD } from '../../../foundation/guid.ts';
-import type { PImage } from '../pictures/resources.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import type { ImageResource } from '../pictures/resources.ts';
 
 const LONGER_SIDE = 100;
 
@@ -12,9 +12,9 @@ export function fitTopicImage({ width, height }: Size): Size {
 }
 
 /** How large a topic shows an image unless the user says otherwise; nothing before its picture is there. */
-export function optimalTopicImageSize(image: PImage | null): Size | undefined {
-  if (!image || GuidD.isEmpty(image.guID)) return undefined;
-  if (image.map.ports.library.isTopicImage(image.guID)) return new Size(LONGER_SIDE, LONGER_SIDE);
+export function optimalTopicImageSize(image: ImageResource | null): Size | undefined {
+  if (!image || Guid.isEmpty(image.id)) return undefined;
+  if (image.map.ports.library.isTopicImage(image.id)) return new Size(LONGER_SIDE, LONGER_SIDE);
   if (!image.picture) return undefined;
   const { naturalWidth, naturalHeight } = image.picture;
   return fitTopicImage(new Size(naturalWidth, naturalHeight));

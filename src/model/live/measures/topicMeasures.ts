@@ -1,16 +1,16 @@
 /** What a topic shows, measured and arranged: its text, image, icons and indicators, in the outline of its shape. */
 import { Grid } from '../../../foundation/geometry/grid.ts';
 import { Point, Size } from '../../../foundation/geometry/point.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { Thickness } from '../../../foundation/geometry/thickness.ts';
 import { TopicOutline } from '../../../shapes/topicOutline.ts';
-import { EImagePosition } from '../../properties/enums.ts';
-import { PIndicatorTypeEnum } from '../../properties/viewEnums.ts';
-import type { PTopic } from '../items/topic.ts';
+import { ImagePosition } from '../../properties/enums.ts';
+import { IndicatorType } from '../../properties/viewEnums.ts';
+import type { Topic } from '../items/topic.ts';
 import { lineWidth } from './penWidths.ts';
 import { getTextLines, type TextLine } from './textLines.ts';
 import { fitTopicImage, optimalTopicImageSize } from './topicImageSize.ts';
-import { getWebFont, POINT, pointsOf } from './webFont.ts';
+import { getCssFont, pointsOf, UNITS_PER_POINT } from './webFont.ts';
 
 /** Texts wrap at this width in their own font. `wideningOf` adapts it to a replacement font, so that they keep their lines. */
 const MAX_TEXT_WIDTH = 300;
@@ -34,24 +34,24 @@ export interface TopicMeasures {
   readonly lineStep: number;
   readonly lines: readonly TextLine[];
   /** As wide as the widest line. */
-  readonly text: RectF;
+  readonly text: Rect;
   /** With its margin; nothing while there is no picture to show. */
-  readonly image: RectF | undefined;
+  readonly image: Rect | undefined;
   /** With the margin above and below. */
-  readonly icons: RectF | undefined;
-  readonly indicators: RectF | undefined;
+  readonly icons: Rect | undefined;
+  readonly indicators: Rect | undefined;
   /** In the order in which they stand side by side. */
-  readonly indicatorKinds: readonly PIndicatorTypeEnum[];
+  readonly indicatorKinds: readonly IndicatorType[];
 }
 
 /** `imageSize` stands in for the natural size of the topic's image. */
-export function measureTopic(topic: PTopic, imageSize?: Size): TopicMeasures {
+export function measureTopic(topic: Topic, imageSize?: Size): TopicMeasures {
   const { shownFont, map, icons } = topic;
   const { measurer } = map.ports;
-  const font = getWebFont(shownFont);
-  const lineHeight = pointsOf(shownFont) * POINT;
+  const font = getCssFont(shownFont);
+  const lineHeight = pointsOf(shownFont) * UNITS_PER_POINT;
   const lineStep = LINE_STEP * lineHeight;
-  const widthOf = (text: string) => (text ? measurer.measureTextWithFont(text, font) : 0);
+  const widthOf = (text: string) => (text ? measurer.measureWidth(text, font) : 0);
   const maxWidth = MAX_TEXT_WIDTH * measurer.wideningOf(font);
   const lines = getTextLines(topic.text.getValue(), maxWidth, widthOf);
   const indicatorKinds = indicatorsOf(topic);
@@ -89,32 +89,32 @@ export function measureTopic(topic: PTopic, imageSize?: Size): TopicMeasures {
 
 type Areas = Pick<TopicMeasures, 'text' | 'image' | 'icons' | 'indicators'>;
 
-const area = (width: number, height: number) => new RectF(0, 0, width, height);
+const area = (width: number, height: number) => new Rect(0, 0, width, height);
 const rowOf = (count: number, size: number, margin = 0) =>
   count > 0 ? area(count * size, size + 2 * margin) : undefined;
 
-const NONE: readonly PIndicatorTypeEnum[] = [];
+const NONE: readonly IndicatorType[] = [];
 
-function indicatorsOf(topic: PTopic): readonly PIndicatorTypeEnum[] {
-  const kinds: PIndicatorTypeEnum[] = [];
-  if (topic.link.getValue() !== '') kinds.push(PIndicatorTypeEnum.link);
-  if (topic.hasNote) kinds.push(PIndicatorTypeEnum.note);
-  if (topic.customProperties.length > 0) kinds.push(PIndicatorTypeEnum.customProperty);
+function indicatorsOf(topic: Topic): readonly IndicatorType[] {
+  const kinds: IndicatorType[] = [];
+  if (topic.link.getValue() !== '') kinds.push(IndicatorType.link);
+  if (topic.hasNote) kinds.push(IndicatorType.note);
+  if (topic.customProperties.length > 0) kinds.push(IndicatorType.customProperty);
   return kinds.length > 0 ? kinds : NONE;
 }
 
-function imageArea(topic: PTopic, naturalSize: Size | undefined): RectF | undefined {
-  const chosen = Size.tryParseN(topic.imageSize.getNullableValue());
+function imageArea(topic: Topic, naturalSize: Size | undefined): Rect | undefined {
+  const chosen = Size.tryParse(topic.imageSize.getUserValue());
   const size = naturalSize ? (chosen ?? fitTopicImage(naturalSize)) : sizeOfImage(topic);
-  return size && RectF.at(new Point(), size.grownBy(ELEMENT_MARGIN));
+  return size && Rect.at(new Point(), size.grownBy(ELEMENT_MARGIN));
 }
 
-function sizeOfImage({ myIImage: image, imageSize }: PTopic): Size | undefined {
+function sizeOfImage({ image, imageSize }: Topic): Size | undefined {
   if (!image?.picture) return undefined;
-  const chosen = imageSize.getNullableValue();
+  const chosen = imageSize.getUserValue();
   const { naturalWidth, naturalHeight } = image.picture;
   return (
-    (chosen === undefined ? optimalTopicImageSize(image) : Size.tryParseN(chosen)) ??
+    (chosen === undefined ? optimalTopicImageSize(image) : Size.tryParse(chosen)) ??
     new Size(naturalWidth, naturalHeight)
   );
 }
@@ -122,28 +122,28 @@ function sizeOfImage({ myIImage: image, imageSize }: PTopic): Size | undefined {
 type Cell = readonly [column: number, row: number];
 const MIDDLE: Cell = [1, 1];
 /** The cell on a side of the middle one, and the cell across from it. */
-const SIDES: Readonly<Record<EImagePosition, readonly [Cell, Cell]>> = {
-  [EImagePosition.imageTop]: [
+const SIDES: Readonly<Record<ImagePosition, readonly [Cell, Cell]>> = {
+  [ImagePosition.imageTop]: [
     [1, 0],
     [1, 2],
   ],
-  [EImagePosition.imageBottom]: [
+  [ImagePosition.imageBottom]: [
     [1, 2],
     [1, 0],
   ],
-  [EImagePosition.imageLeft]: [
+  [ImagePosition.imageLeft]: [
     [0, 1],
     [2, 1],
   ],
-  [EImagePosition.imageRight]: [
+  [ImagePosition.imageRight]: [
     [2, 1],
     [0, 1],
   ],
 };
-const sideOf = (position: EImagePosition) => SIDES[position] ?? SIDES[EImagePosition.imageLeft];
+const sideOf = (position: ImagePosition) => SIDES[position] ?? SIDES[ImagePosition.imageLeft];
 
 /** Puts image and icons beside the text; on the same side, the icons are outside. Returns the size with the margin. */
-function arrange(areas: Areas, { imagePosition, iconPosition }: PTopic, margin: Thickness): Size {
+function arrange(areas: Areas, { imagePosition, iconPosition }: Topic, margin: Thickness): Size {
   const { text, image, icons, indicators } = areas;
   // Most topics show nothing but their text.
   if (!image && !icons && !indicators) {
@@ -154,13 +154,13 @@ function arrange(areas: Areas, { imagePosition, iconPosition }: PTopic, margin: 
   const [imageSide] = sideOf(imagePosition.getValue());
   const sameSide = imageSide === iconSide;
   const textCell = sameSide ? acrossIcons : MIDDLE;
-  const cells: readonly (readonly [Cell, RectF | undefined])[] = [
+  const cells: readonly (readonly [Cell, Rect | undefined])[] = [
     [[3, 1], indicators],
     [iconSide, icons],
     [sameSide ? MIDDLE : imageSide, image],
     [textCell, text],
   ];
-  const grid: (RectF | undefined)[][] = [[], [], [], []];
+  const grid: (Rect | undefined)[][] = [[], [], [], []];
   for (const [[column, row], placed] of cells) {
     const inColumn = grid[column];
     if (inColumn) inColumn[row] = placed;
@@ -176,9 +176,9 @@ function arrange(areas: Areas, { imagePosition, iconPosition }: PTopic, margin: 
 }
 
 /** Topics near the centre have more room around what they show. */
-function innerMargin(topic: PTopic, lineHeight: number): Thickness {
-  const isMain = topic.isNormalTopic && topic.pTarent?.isCentral;
-  const margin = lineHeight * (topic.isCentral ? 0.575 : topic.isFloat || isMain ? 0.335 : 0.25);
+function innerMargin(topic: Topic, lineHeight: number): Thickness {
+  const isMain = topic.isSubtopic && topic.parentTopic?.isCentral;
+  const margin = lineHeight * (topic.isCentral ? 0.575 : topic.isFloating || isMain ? 0.335 : 0.25);
   const [[, iconRow]] = sideOf(topic.iconPosition.getValue());
   // Topics that can get icons beside their text are a little wider already without them.
   const side = margin + (iconRow === MIDDLE[1] || topic.icons.length > 0 ? 2 : 0);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { random } from '../../../foundation/random.ts';
 import { createSettings } from '../../../foundation/settings.ts';
-import { EImageType } from '../../properties/enums.ts';
+import { ImageType } from '../../properties/enums.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { GlobalLibrary, type PictureGroup } from './library.ts';
 
@@ -22,41 +22,39 @@ test('the pickers list each built-in picture once, with its thumbnail', () => {
 test('built-in pictures become resources of a map, each time anew', () => {
   const { map } = openTestMap();
   const { library } = map.ports;
-  const icon = library.iconFMFromName('button_ok', map);
-  expect(icon?.getUrlForResource()).toBe('/global/iconsfm/button_ok.png');
-  expect(library.iconFMFromName('button_ok', map)).not.toBe(icon);
-  expect(icon && library.iconFMName(icon.guID)).toBe('button_ok');
-  expect(library.iconFMFromName('Button_ok', map)).toBeUndefined();
-  const koala = library.iconMMFromName('emoji--nature-koala', map);
-  expect(koala?.getUrlForResource()).toBe('/global/iconsmm/emoji/nature/emoji--nature-koala.png');
-  const upload = library.imageFromId('{A1B2C3D4-0000-4000-8000-00000000000F}', EImageType.svgImage, map);
-  expect([upload.name.getValue(), upload.guID]).toEqual(
-    Array(2).fill('a1b2c3d4-0000-4000-8000-00000000000f'),
-  );
-  expect(library.someWebImage(map).getUrlForResource()).toBe(createSettings().sampleWebImageUrl);
+  const icon = library.freeMindIcon('button_ok', map);
+  expect(icon?.getUrl()).toBe('/global/iconsfm/button_ok.png');
+  expect(library.freeMindIcon('button_ok', map)).not.toBe(icon);
+  expect(icon && library.freeMindIconName(icon.id)).toBe('button_ok');
+  expect(library.freeMindIcon('Button_ok', map)).toBeUndefined();
+  const koala = library.mindMasterIcon('emoji--nature-koala', map);
+  expect(koala?.getUrl()).toBe('/global/iconsmm/emoji/nature/emoji--nature-koala.png');
+  const upload = library.imageFromId('{A1B2C3D4-0000-4000-8000-00000000000F}', ImageType.svgImage, map);
+  expect([upload.name.getValue(), upload.id]).toEqual(Array(2).fill('a1b2c3d4-0000-4000-8000-00000000000f'));
+  expect(library.randomWebImage(map).getUrl()).toBe(createSettings().sampleWebImageUrl);
 });
 
 test('hosts and other programs make pictures by name, by address and by chance', () => {
   const { map } = openTestMap();
   const { library } = map.ports;
-  const { jpegImage } = EImageType;
+  const { jpegImage } = ImageType;
   const [named, linked] = [
     library.imageWithName('sky', jpegImage, map),
     library.imageWithLink('http://a.example/sky', jpegImage, map),
   ];
   expect([named.name.getValue(), named.imageType.getValue()]).toEqual(['sky', jpegImage]);
-  expect(linked.getUrlForResource()).toBe('http://a.example/sky');
+  expect(linked.getUrl()).toBe('http://a.example/sky');
   const { next } = random;
   const folders = [0, 0.999].flatMap((draw) => {
     random.next = () => draw;
-    return [library.randomIm(map), library.randomAny(map)].map(
-      (image) => image?.getUrlForResource().split('/')[2],
+    return [library.randomOfAllImages(map), library.randomPicture(map)].map(
+      (image) => image?.getUrl().split('/')[2],
     );
   });
   random.next = next;
   expect(folders).toEqual(['images', 'images', 'backgroundImages', 'icons']);
   const icon = library.randomIcon(map);
-  expect(icon && GlobalLibrary.convertToPImage(icon).getUrlForResource()).toBe(icon?.getUrlForResource());
+  expect(icon && GlobalLibrary.imageFromIcon(icon).getUrl()).toBe(icon?.getUrl());
 });
 
 test('a page without libraries has none', () => {

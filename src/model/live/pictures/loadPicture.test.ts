@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { createSettings } from '../../../foundation/settings.ts';
 import { laterPictures } from '../../properties/library/laterPictures.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { GlobalLibrary } from './library.ts';
 import { getImageDataUrl, pictureOf } from './loadPicture.ts';
-import { noImage, PBackgroundImage, PForegroundImage, PImage } from './resources.ts';
+import { BackgroundImage, ForegroundImage, ImageResource, noImage } from './resources.ts';
 
 test('a picture is told as the map carries it, else as it is shown, if it can be had', async () => {
   const { map, pictures } = openTestMap();
   const base64 = 'data:image/png;base64,AA';
   const [carried, shown] = [base64, undefined].map(
-    (data) => new PImage(map, { guid: idOf('a'), base64: data }),
+    (data) => new ImageResource(map, { guid: idOf('a'), base64: data }),
   );
   expect(carried && (await getImageDataUrl(carried))).toBe(base64);
   expect(pictures.asked).toEqual([]);
@@ -21,15 +21,15 @@ test('a picture is told as the map carries it, else as it is shown, if it can be
 });
 
 test.each([
-  ['behind the map', PBackgroundImage],
-  ['before its background', PForegroundImage],
-  ['on a topic', PImage],
+  ['behind the map', BackgroundImage],
+  ['before its background', ForegroundImage],
+  ['on a topic', ImageResource],
 ])('a built-in background is also shown %s where the page loads them late', async (_, Kind) => {
   const { map, pictures } = openTestMap();
   const library = new GlobalLibrary({}, createSettings(), async () => laterPictures());
   Object.assign(map, { ports: { ...map.ports, library } });
   // There are no uploads.
   pictures.load = async (address) => (address.startsWith('/global/') ? pictures.picture : undefined);
-  const guid = GuidD.from(laterPictures().ovglobal_BackgroundImagesLibrary.images[0]?.guid ?? '');
+  const guid = Guid.from(laterPictures().ovglobal_BackgroundImagesLibrary.images[0]?.guid ?? '');
   expect(await pictureOf(new Kind(map, { guid }))).toBe(pictures.picture);
 });

@@ -2,8 +2,8 @@
  * Pictures in notes. A stored note names a picture of the map by its identifier; in the open map it has an address that
  * the page can show. Only the sources of images are touched, each once, and nothing else in the text.
  */
-import { GuidD } from '../../../foundation/guid.ts';
-import type { PMapDocument } from '../map.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import type { MindMap } from '../map.ts';
 import { addressOfUpload } from './addresses.ts';
 
 const IMAGE = /<img(?=[\s/])/gi;
@@ -52,45 +52,45 @@ const IDENTIFIER = /^\{?[\da-f]{8}-?(?:[\da-f]{4}-?){3}[\da-f]{12}\}?$/i;
 const PICTURE_DATA = /^data:image\//i;
 
 /** Converts a stored note for the open map. */
-export function transformOnLoad(map: PMapDocument, html: string): string {
+export function noteOnLoad(map: MindMap, html: string): string {
   const { ports, mapImages } = map;
   if (ports.surroundings.iOS) return html;
   return rewriteSources(html, (source) => {
     if (!IDENTIFIER.test(source)) return undefined;
-    const id = GuidD.from(source);
+    const id = Guid.from(source);
     // A map that was saved as a page carries its pictures itself, also after it was uploaded to a service.
-    const data = mapImages.dictImages.get(id)?.base64.getValue() ?? '';
+    const data = mapImages.imagesById.get(id)?.base64.getValue() ?? '';
     if (PICTURE_DATA.test(data)) return data;
     return ports.settings.imagesOffline64 ? undefined : addressOfUpload(ports, 'images', id, id);
   });
 }
 
 /** A picture that the map's library carries itself is not stored again in every note. */
-const idOfData = ({ mapImages }: PMapDocument, data: string): GuidD | undefined =>
-  mapImages.images.find(({ base64 }) => base64.getValue() === data)?.guID;
+const idOfData = ({ mapImages }: MindMap, data: string): Guid | undefined =>
+  mapImages.images.find(({ base64 }) => base64.getValue() === data)?.id;
 
 /** Converts a note of the open map for storing. */
-export function transformOnSave(map: PMapDocument, html: string): string {
+export function noteOnSave(map: MindMap, html: string): string {
   if (map.ports.surroundings.iOS) return html;
   return rewriteSources(html, (source) => {
-    const id = PICTURE_DATA.test(source) ? idOfData(map, source) : urlToGuid(map, source);
+    const id = PICTURE_DATA.test(source) ? idOfData(map, source) : idOfAddress(map, source);
     return id === source ? undefined : id;
   });
 }
 
 /** The map's own pictures in a stored note. */
-export const pictureIdsIn = (html: string): GuidD[] =>
-  sourcesIn(html).flatMap(({ value }) => (IDENTIFIER.test(value) ? GuidD.from(value) : []));
+export const pictureIdsIn = (html: string): Guid[] =>
+  sourcesIn(html).flatMap(({ value }) => (IDENTIFIER.test(value) ? Guid.from(value) : []));
 
 /** The sources of all pictures in a note. */
-export function getImageUrls(map: PMapDocument, html: string): string[] {
+export function getImageUrls(map: MindMap, html: string): string[] {
   return map.ports.surroundings.iOS ? [] : sourcesIn(html).map(({ value }) => value);
 }
 
 const DOWNLOAD = '/editor/downloadimage';
 
 /** The identifier in the address of one of the map's own pictures; any other source as it is. */
-export function urlToGuid(map: PMapDocument, source: string): string {
+export function idOfAddress(map: MindMap, source: string): string {
   if (!source.toLowerCase().startsWith(DOWNLOAD)) return source;
   if (map.ports.surroundings.iOS) return source.slice(DOWNLOAD.length + 1);
   return /&imageid=(.+?)&path=/.exec(source)?.[1] ?? source;

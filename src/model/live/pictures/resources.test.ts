@@ -1,24 +1,24 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../../foundation/guid.ts';
-import { EImageType } from '../../properties/enums.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import { ImageType } from '../../properties/enums.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { additionalUrlValues, fixUrlPrefix, isDownloadImage } from './addresses.ts';
+import { completeAddress, isUpload, uploadQuery } from './addresses.ts';
 import {
+  BackgroundImage,
+  ForegroundImage,
+  IconResource,
+  ImageResource,
+  MapIcons,
+  MapImages,
   noImage,
-  PBackgroundImage,
-  PForegroundImage,
-  PIcon,
-  PIconLibrary,
-  PImage,
-  PImageLibrary,
 } from './resources.ts';
 
-const builtIn = (map: PMapDocument, group: string, name: string) => {
+const builtIn = (map: MindMap, group: string, name: string) => {
   const groups = map.ports.library.getGroupedImages().concat(map.ports.library.getGroupedIcons());
   const found = groups.find((g) => g.name === group)?.items.find((item) => item.name === name);
-  return GuidD.from(found?.value ?? '');
+  return Guid.from(found?.value ?? '');
 };
 
 test('every picture has its address', () => {
@@ -29,24 +29,24 @@ test('every picture has its address', () => {
   const cases = [
     [noImage(map), ''],
     [
-      new PImage(map, { guid: GuidD.empty, link: 'https://example.org/a b.png' }),
+      new ImageResource(map, { guid: Guid.empty, link: 'https://example.org/a b.png' }),
       'https://example.org/a b.png',
     ],
-    [new PImage(map, { guid, name: 'Grün 1' }), query('images', 'Grün 1')],
-    [new PIcon(map, { guid, name: 'a&mapKey=x#%"' }), query('icons', 'a%26mapKey=x%23%25%22')],
-    [new PBackgroundImage(map, { guid, name: 'n' }), query('background', 'n')],
-    [new PForegroundImage(map, { guid, name: 'n' }), query('foreground', 'n')],
+    [new ImageResource(map, { guid, name: 'Grün 1' }), query('images', 'Grün 1')],
+    [new IconResource(map, { guid, name: 'a&mapKey=x#%"' }), query('icons', 'a%26mapKey=x%23%25%22')],
+    [new BackgroundImage(map, { guid, name: 'n' }), query('background', 'n')],
+    [new ForegroundImage(map, { guid, name: 'n' }), query('foreground', 'n')],
     [
-      new PImage(map, { guid: builtIn(map, 'Academics', 'Draw_line'), name: 'other' }),
+      new ImageResource(map, { guid: builtIn(map, 'Academics', 'Draw_line'), name: 'other' }),
       '/global/images/Academics/Draw_line.png',
     ],
-    [new PIcon(map, { guid: builtIn(map, 'Numbers', '7') }), '/global/icons/7.png'],
+    [new IconResource(map, { guid: builtIn(map, 'Numbers', '7') }), '/global/icons/7.png'],
   ] as const;
   for (const [picture, address] of cases) {
-    expect(picture.getUrlForResource()).toBe(address);
-    const isUpload = address.startsWith('/Editor/');
-    expect(isDownloadImage(picture)).toBe(isUpload);
-    expect(additionalUrlValues(picture)).toBe(isUpload ? address.replace(/.*\?/, '') : '');
+    expect(picture.getUrl()).toBe(address);
+    const isUploaded = address.startsWith('/Editor/');
+    expect(isUpload(picture)).toBe(isUploaded);
+    expect(uploadQuery(picture)).toBe(isUploaded ? address.replace(/.*\?/, '') : '');
   }
 });
 
@@ -57,13 +57,13 @@ test('a library holds a picture once, also when it is chosen again after the map
   const [ownIcon, ownImage] = [map.mapIcons.addIcon(icon), map.mapImages.addImage(image)];
   expect(map.mapIcons.addIcon(icon)).toBe(ownIcon);
   expect(map.mapImages.addImage(image)).toBe(ownImage);
-  expect([ownIcon.name.getValue(), ownImage.name.getValue()]).toEqual([icon.guID, image.guID]);
-  expect(ownIcon.clone().getDB()).toEqual(ownIcon.getDB());
+  expect([ownIcon.name.getValue(), ownImage.name.getValue()]).toEqual([icon.id, image.id]);
+  expect(ownIcon.clone().toRecord()).toEqual(ownIcon.toRecord());
 
-  const reopened = new PImageLibrary(map, map.mapImages.getDB());
-  expect(reopened.addImage(image)).toBe(reopened.getImageByID(image.guID));
+  const reopened = new MapImages(map, map.mapImages.toRecord());
+  expect(reopened.addImage(image)).toBe(reopened.getImage(image.id));
   expect(reopened.images.length).toBe(1);
-  expect(reopened.getImageByID(idOf('unknown')).guID).toBe(GuidD.empty);
+  expect(reopened.getImage(idOf('unknown')).id).toBe(Guid.empty);
 });
 
 test('taking a picture away leaves no entry without identifier, and one of an earlier version goes', () => {
@@ -71,31 +71,31 @@ test('taking a picture away leaves no entry without identifier, and one of an ea
   const image = map.ports.library.randomImage(map);
   if (!image) throw new Error('The built-in libraries are empty');
   for (const chosen of [image, noImage(map)]) map.mapImages.addImage(chosen);
-  const stored = map.mapImages.getDB();
-  expect(stored.images.map(({ guid }) => guid)).toEqual([image.guID]);
-  const older = { ...stored, images: [...stored.images, noImage(map).getDB()] };
-  expect(new PImageLibrary(map, older).getDB()).toEqual(stored);
+  const stored = map.mapImages.toRecord();
+  expect(stored.images.map(({ guid }) => guid)).toEqual([image.id]);
+  const older = { ...stored, images: [...stored.images, noImage(map).toRecord()] };
+  expect(new MapImages(map, older).toRecord()).toEqual(stored);
 });
 
 test('stored libraries keep their folders, and their icons learn their markers', () => {
   const { map } = openTestMap();
   const { mapIcons, mapImages } = fullMap();
-  const icons = new PIconLibrary(map, mapIcons).getDB();
-  expect(new PIconLibrary(map, icons).getDB()).toEqual(icons);
+  const icons = new MapIcons(map, mapIcons).toRecord();
+  expect(new MapIcons(map, icons).toRecord()).toEqual(icons);
   expect([icons.icons.length, icons.iconGroups.length]).toEqual([
     mapIcons?.icons.length,
     mapIcons?.iconGroups.length,
   ]);
-  const images = new PImageLibrary(map, mapImages).getDB();
-  expect(new PImageLibrary(map, images).getDB()).toEqual(images);
+  const images = new MapImages(map, mapImages).toRecord();
+  expect(new MapImages(map, images).toRecord()).toEqual(images);
 
   const guid = idOf('icon');
-  const marked = new PIconLibrary(map, {
-    icons: [{ guid, markerGuiD: GuidD.empty, markerName: '' }],
+  const marked = new MapIcons(map, {
+    icons: [{ guid, markerGuiD: Guid.empty, markerName: '' }],
     iconMarkers: [{ guid: idOf('marker'), name: 'Flags', iconIds: [guid, idOf('gone')] }],
     iconGroups: [],
   });
-  expect(marked.dictIcons.get(guid)?.getDB()).toEqual({
+  expect(marked.iconsById.get(guid)?.toRecord()).toEqual({
     guid,
     markerGuiD: idOf('marker'),
     markerName: 'Flags',
@@ -105,12 +105,15 @@ test('stored libraries keep their folders, and their icons learn their markers',
 
 test('a map knows whether it has a background, and can carry the picture itself along', () => {
   const { map } = openTestMap();
-  expect([map.backgroundImage.hasImage, map.backgroundImage.getDB()]).toEqual([false, { guid: GuidD.empty }]);
-  expect(new PBackgroundImage(map, {}).hasImage).toBe(false);
-  const picture = new PBackgroundImage(map, { guid: idOf('bg'), imageType: EImageType.jpegImage });
+  expect([map.backgroundImage.hasImage, map.backgroundImage.toRecord()]).toEqual([
+    false,
+    { guid: Guid.empty },
+  ]);
+  expect(new BackgroundImage(map, {}).hasImage).toBe(false);
+  const picture = new BackgroundImage(map, { guid: idOf('bg'), imageType: ImageType.jpegImage });
   expect(picture.hasImage).toBe(true);
-  expect(picture.getDB(() => 'data:image/png;base64,AA').base64).toBe('data:image/png;base64,AA');
-  expect(picture.getDB().base64).toBeUndefined();
+  expect(picture.toRecord(() => 'data:image/png;base64,AA').base64).toBe('data:image/png;base64,AA');
+  expect(picture.toRecord().base64).toBeUndefined();
 });
 
 test('links get a scheme unless they have a harmless one', () => {
@@ -121,11 +124,11 @@ test('links get a scheme unless they have a harmless one', () => {
     'geo:48.2,16.4',
   ];
   for (const link of [...harmless, 'HTTPS://a.org', 'ftp://a', 'file:///a', 'mailto:ada@example.org']) {
-    expect(fixUrlPrefix(link)).toBe(link);
+    expect(completeAddress(link)).toBe(link);
   }
   for (const link of ['a.org', 'javascript:alert(1)', 'data:text/html,x', 'tel.example', 'httpsomething']) {
-    expect(fixUrlPrefix(link)).toBe(`http://${link}`);
+    expect(completeAddress(link)).toBe(`http://${link}`);
   }
-  expect(fixUrlPrefix('feed:https://a.org/new')).toBe('https://a.org/new');
-  expect(fixUrlPrefix('feed://a.org/new')).toBe('http://a.org/new');
+  expect(completeAddress('feed:https://a.org/new')).toBe('https://a.org/new');
+  expect(completeAddress('feed://a.org/new')).toBe('http://a.org/new');
 });

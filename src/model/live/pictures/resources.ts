@@ -1,7 +1,7 @@
 /** The pictures of a map, and the libraries in which it keeps those that its topics have used. */
 import type { UploadFolder } from '../../../foundation/browser/uploadAddress.ts';
-import { GuidD } from '../../../foundation/guid.ts';
-import type { Alpha } from '../../../presentation/liveliness/fades.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import type { Opacity } from '../../../presentation/liveliness/fades.ts';
 import {
   ATTACHMENT_FIELDS,
   ICON_FIELDS,
@@ -12,26 +12,26 @@ import {
 } from '../../properties/fields.ts';
 import { iconPaths, imagePaths, linkIcons, linkImages, type PathOf } from '../../records/libraries.ts';
 import type {
-  DBackgroundImage,
-  DIcon,
-  DIconLibrary,
-  DImage,
-  DImageLibrary,
-  DMetaObj,
+  BackgroundImageRecord,
+  IconLibraryRecord,
+  IconRecord,
+  ImageLibraryRecord,
+  ImageRecord,
+  MetaObjectRecord,
 } from '../../records/pictureRecords.ts';
-import type { IImage } from '../item.ts';
-import type { PMapDocument } from '../map.ts';
+import type { PictureResource } from '../item.ts';
+import type { MindMap } from '../map.ts';
 import type { Picture } from '../ports.ts';
 import { storedItem } from '../storedItem.ts';
 import { pictureAddress } from './addresses.ts';
 
 /** Returns the picture itself as a `data:` address, for maps that are to show it without the hosting service. */
-export type DataOf = (image: IImage) => string | undefined;
+export type DataOf = (image: PictureResource) => string | undefined;
 
-const addresses = new WeakMap<IImage, string>();
+const addresses = new WeakMap<PictureResource, string>();
 
 /** Caches the address of a picture as soon as all built-in sets are loaded. Before that, it may turn out to be in one of them. */
-function addressFor(image: IImage, folder: UploadFolder, path: () => string): string {
+function addressFor(image: PictureResource, folder: UploadFolder, path: () => string): string {
   const known = addresses.get(image);
   if (known !== undefined) return known;
   const address = pictureAddress(image, folder, path);
@@ -39,227 +39,227 @@ function addressFor(image: IImage, folder: UploadFolder, path: () => string): st
   return address;
 }
 
-const embedded = (image: IImage, dataOf: DataOf | undefined): { base64?: string | undefined } =>
+const embedded = (image: PictureResource, dataOf: DataOf | undefined): { base64?: string | undefined } =>
   dataOf ? { base64: image.base64.getValue() || dataOf(image) } : {};
 
 /** An icon. The topics that show one have a copy each. */
-export class PIcon extends storedItem(ICON_FIELDS) implements IImage {
+export class IconResource extends storedItem(ICON_FIELDS) implements PictureResource {
   picture: Picture | undefined;
   /** While the icon comes or goes, the first one is the part of its picture that shows, from 0 to 1. */
-  readonly gammas: Alpha[] = [null];
+  readonly visibleParts: Opacity[] = [null];
   /** The marker that the icon belongs to: a topic shows one icon of each marker. */
-  readonly markerGuiD: GuidD;
+  readonly markerGuiD: Guid;
   readonly markerName: string;
 
   constructor(
-    override readonly map: PMapDocument,
-    record?: Partial<DIcon>,
+    override readonly map: MindMap,
+    record?: Partial<IconRecord>,
   ) {
     super(map, record);
-    this.markerGuiD = record?.markerGuiD ?? GuidD.empty;
+    this.markerGuiD = record?.markerGuiD ?? Guid.empty;
     this.markerName = record?.markerName ?? '';
   }
 
-  getUrlForResource(): string {
-    return addressFor(this, 'icons', () => this.map.mapIcons.getIconPath(this.guID, this.name.getValue()));
+  getUrl(): string {
+    return addressFor(this, 'icons', () => this.map.mapIcons.getIconPath(this.id, this.name.getValue()));
   }
 
-  override getDB(dataOf?: DataOf): DIcon {
+  override toRecord(dataOf?: DataOf): IconRecord {
     const { markerGuiD, markerName } = this;
-    return { ...super.getDB(), markerGuiD, markerName, ...embedded(this, dataOf) };
+    return { ...super.toRecord(), markerGuiD, markerName, ...embedded(this, dataOf) };
   }
 
-  clone(): PIcon {
-    return new PIcon(this.map, this.getDB());
+  clone(): IconResource {
+    return new IconResource(this.map, this.toRecord());
   }
 }
 
 /** A topic's image. All topics that show it share one. */
-export class PImage extends storedItem(IMAGE_FIELDS) implements IImage {
+export class ImageResource extends storedItem(IMAGE_FIELDS) implements PictureResource {
   picture: Picture | undefined;
 
   constructor(
-    override readonly map: PMapDocument,
-    record?: DImage,
+    override readonly map: MindMap,
+    record?: ImageRecord,
   ) {
     super(map, record);
   }
 
-  getUrlForResource(): string {
+  getUrl(): string {
     return addressFor(this, 'images', () => imagePathOf(this));
   }
 
-  override getDB(dataOf?: DataOf): DImage {
-    return { ...super.getDB(), ...embedded(this, dataOf) };
+  override toRecord(dataOf?: DataOf): ImageRecord {
+    return { ...super.toRecord(), ...embedded(this, dataOf) };
   }
 }
 
-const imagePathOf = ({ map, guID, name }: IImage) => map.mapImages.getImagePath(guID, name.getValue());
+const imagePathOf = ({ map, id, name }: PictureResource) => map.mapImages.getImagePath(id, name.getValue());
 
 /** The small picture of the whole map that came with it, for hosts and other programs. A map that is stored gets a new one. */
-export class PMetaObj extends storedItem(META_OBJECT_FIELDS) {
-  override getDB(drawThumbnail?: () => string | undefined): DMetaObj {
+export class MetaObject extends storedItem(META_OBJECT_FIELDS) {
+  override toRecord(drawThumbnail?: () => string | undefined): MetaObjectRecord {
     return { thumb64: drawThumbnail?.() };
   }
 }
 
 /** One of the two pictures behind the map. Another picture is another object. */
-abstract class MapImage extends storedItem(MAP_IMAGE_FIELDS) implements IImage {
+abstract class MapLayerImage extends storedItem(MAP_IMAGE_FIELDS) implements PictureResource {
   protected abstract readonly folder: UploadFolder;
   picture: Picture | undefined;
 
   constructor(
-    override readonly map: PMapDocument,
-    record: DBackgroundImage = { guid: GuidD.empty },
+    override readonly map: MindMap,
+    record: BackgroundImageRecord = { guid: Guid.empty },
   ) {
     super(map, record);
   }
 
   get hasImage(): boolean {
-    return !GuidD.isEmpty(this.guID);
+    return !Guid.isEmpty(this.id);
   }
 
-  getUrlForResource(): string {
+  getUrl(): string {
     return addressFor(this, this.folder, () => imagePathOf(this));
   }
 
-  override getDB(dataOf?: DataOf): DBackgroundImage {
-    return { ...super.getDB(), ...embedded(this, dataOf) };
+  override toRecord(dataOf?: DataOf): BackgroundImageRecord {
+    return { ...super.toRecord(), ...embedded(this, dataOf) };
   }
 }
 
-export class PBackgroundImage extends MapImage {
+export class BackgroundImage extends MapLayerImage {
   protected readonly folder = 'background';
 }
 
 /** Lies over the background, and behind everything else. */
-export class PForegroundImage extends MapImage {
+export class ForegroundImage extends MapLayerImage {
   protected readonly folder = 'foreground';
 }
 
 /** Something that topics refer to. The editor only stores it again. */
-export class PAttachment extends storedItem(ATTACHMENT_FIELDS) {}
+export class Attachment extends storedItem(ATTACHMENT_FIELDS) {}
 
-const NOTHING = { guid: GuidD.empty, name: GuidD.empty };
+const NOTHING = { guid: Guid.empty, name: Guid.empty };
 
 /** Chosen to take a topic's image away. */
-export const noImage = (map: PMapDocument) => new PImage(map, NOTHING);
-export const noIcon = (map: PMapDocument) => new PIcon(map, NOTHING);
-const isSome = ({ guID }: PImage): boolean => !GuidD.isEmpty(guID);
+export const noImage = (map: MindMap) => new ImageResource(map, NOTHING);
+export const noIcon = (map: MindMap) => new IconResource(map, NOTHING);
+const isSome = ({ id }: ImageResource): boolean => !Guid.isEmpty(id);
 
 /** All icons that topics of the map have carried; it only grows. */
-export class PIconLibrary extends storedItem(LIBRARY_FIELDS) {
-  readonly icons: PIcon[];
-  readonly dictIcons: Map<GuidD, PIcon>;
+export class MapIcons extends storedItem(LIBRARY_FIELDS) {
+  readonly icons: IconResource[];
+  readonly iconsById: Map<Guid, IconResource>;
   readonly getIconPath: PathOf;
   /** Folders of icons, and sets of which a topic shows one: for hosts and other programs. */
-  readonly iconGroups: DIconLibrary['iconGroups'];
-  readonly iconMarkers: DIconLibrary['iconMarkers'];
+  readonly iconGroups: IconLibraryRecord['iconGroups'];
+  readonly iconMarkers: IconLibraryRecord['iconMarkers'];
   /** The icons added since the map was opened, by address. */
-  private readonly usedDictIcons = new Map<string, PIcon>();
+  private readonly iconsByAddress = new Map<string, IconResource>();
 
   constructor(
-    override readonly map: PMapDocument,
-    record?: DIconLibrary,
+    override readonly map: MindMap,
+    record?: IconLibraryRecord,
   ) {
     super(map, record);
     const { icons, iconGroups, iconMarkers } = linkIcons(
       record ?? { icons: [], iconGroups: [], iconMarkers: [] },
     );
-    this.icons = icons.map((icon) => new PIcon(map, icon));
-    this.dictIcons = new Map(this.icons.map((icon) => [icon.guID, icon]));
+    this.icons = icons.map((icon) => new IconResource(map, icon));
+    this.iconsById = new Map(this.icons.map((icon) => [icon.id, icon]));
     this.iconGroups = iconGroups;
     this.iconMarkers = iconMarkers;
     this.getIconPath = iconPaths(this);
   }
 
   /** The library's own entry for an icon: one for each address. */
-  addIcon(icon: PIcon): PIcon {
-    const address = icon.getUrlForResource();
-    const known = this.usedDictIcons.get(address) ?? this.dictIcons.get(icon.guID);
+  addIcon(icon: IconResource): IconResource {
+    const address = icon.getUrl();
+    const known = this.iconsByAddress.get(address) ?? this.iconsById.get(icon.id);
     if (known) return known;
-    return this.enter(address, new PIcon(this.map, { ...icon.getDB(), name: icon.guID }));
+    return this.register(address, new IconResource(this.map, { ...icon.toRecord(), name: icon.id }));
   }
 
-  private enter(address: string, icon: PIcon): PIcon {
+  private register(address: string, icon: IconResource): IconResource {
     this.icons.push(icon);
-    this.dictIcons.set(icon.guID, icon);
-    this.usedDictIcons.set(address, icon);
+    this.iconsById.set(icon.id, icon);
+    this.iconsByAddress.set(address, icon);
     return icon;
   }
 
   /** Adds an entry from another user's copy of the map. It keeps its identifier. */
-  takeIcon(record: DIcon): void {
-    const icon = new PIcon(this.map, record);
-    if (!this.dictIcons.has(icon.guID)) this.enter(icon.getUrlForResource(), icon);
+  addRecord(record: IconRecord): void {
+    const icon = new IconResource(this.map, record);
+    if (!this.iconsById.has(icon.id)) this.register(icon.getUrl(), icon);
   }
 
-  override getDB(dataOf?: DataOf): DIconLibrary {
+  override toRecord(dataOf?: DataOf): IconLibraryRecord {
     const { iconGroups, iconMarkers } = this;
-    const icons = this.icons.map((icon) => icon.getDB(dataOf));
-    return { ...super.getDB(), iconGroups, iconMarkers, icons };
+    const icons = this.icons.map((icon) => icon.toRecord(dataOf));
+    return { ...super.toRecord(), iconGroups, iconMarkers, icons };
   }
 }
 
 /** All images that the map and its topics have shown; it only grows. */
-export class PImageLibrary extends storedItem(LIBRARY_FIELDS) {
-  readonly images: PImage[];
-  readonly dictImages: Map<GuidD, PImage>;
+export class MapImages extends storedItem(LIBRARY_FIELDS) {
+  readonly images: ImageResource[];
+  readonly imagesById: Map<Guid, ImageResource>;
   readonly getImagePath: PathOf;
   /** What is chosen to take an image away. It is no entry, and is never stored. */
-  private readonly none: PImage;
+  private readonly none: ImageResource;
   /** Folders of images: for hosts and other programs. */
-  readonly imageGroups: DImageLibrary['imageGroups'];
-  private usedDictImages: Map<string, PImage> | undefined;
+  readonly imageGroups: ImageLibraryRecord['imageGroups'];
+  private imagesByAddress: Map<string, ImageResource> | undefined;
 
   constructor(
-    override readonly map: PMapDocument,
-    record?: DImageLibrary,
+    override readonly map: MindMap,
+    record?: ImageLibraryRecord,
   ) {
     super(map, record);
     const { images, imageGroups } = linkImages(record ?? { images: [], imageGroups: [] });
     this.none = noImage(map);
     // Maps of earlier versions hold an entry for it.
-    this.images = images.map((image) => new PImage(map, image)).filter(isSome);
-    this.dictImages = new Map(this.images.map((image) => [image.guID, image]));
+    this.images = images.map((image) => new ImageResource(map, image)).filter(isSome);
+    this.imagesById = new Map(this.images.map((image) => [image.id, image]));
     this.imageGroups = imageGroups;
     this.getImagePath = imagePaths(this);
   }
 
   /** The library's own entry for an image: one for each address. */
-  addImage(image: PImage): PImage {
+  addImage(image: ImageResource): ImageResource {
     if (!isSome(image)) return this.none;
     // Made when first needed, since addresses depend on the map that the library belongs to.
-    this.usedDictImages ??= new Map(this.images.map((entry) => [entry.getUrlForResource(), entry]));
-    const address = image.getUrlForResource();
-    const known = this.usedDictImages.get(address) ?? this.dictImages.get(image.guID);
+    this.imagesByAddress ??= new Map(this.images.map((entry) => [entry.getUrl(), entry]));
+    const address = image.getUrl();
+    const known = this.imagesByAddress.get(address) ?? this.imagesById.get(image.id);
     if (known) return known;
-    return this.enter(address, new PImage(this.map, { ...image.getDB(), name: image.guID }));
+    return this.register(address, new ImageResource(this.map, { ...image.toRecord(), name: image.id }));
   }
 
-  private enter(address: string, image: PImage): PImage {
+  private register(address: string, image: ImageResource): ImageResource {
     this.images.push(image);
-    this.dictImages.set(image.guID, image);
-    this.usedDictImages?.set(address, image);
+    this.imagesById.set(image.id, image);
+    this.imagesByAddress?.set(address, image);
     return image;
   }
 
   /** Adds an entry from another user's copy of the map. It keeps its identifier. */
-  takeImage(record: DImage): void {
-    const image = new PImage(this.map, record);
-    if (isSome(image) && !this.dictImages.has(image.guID)) this.enter(image.getUrlForResource(), image);
+  addRecord(record: ImageRecord): void {
+    const image = new ImageResource(this.map, record);
+    if (isSome(image) && !this.imagesById.has(image.id)) this.register(image.getUrl(), image);
   }
 
   /** An image that the library lacks counts as none. */
-  getImageByID(id: GuidD): PImage {
-    return this.dictImages.get(id) ?? noImage(this.map);
+  getImage(id: Guid): ImageResource {
+    return this.imagesById.get(id) ?? noImage(this.map);
   }
 
-  override getDB(dataOf?: DataOf): DImageLibrary {
+  override toRecord(dataOf?: DataOf): ImageLibraryRecord {
     return {
-      ...super.getDB(),
+      ...super.toRecord(),
       imageGroups: this.imageGroups,
-      images: this.images.map((image) => image.getDB(dataOf)),
+      images: this.images.map((image) => image.toRecord(dataOf)),
     };
   }
 }

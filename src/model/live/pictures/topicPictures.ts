@@ -1,25 +1,25 @@
 /** Loads the pictures that a topic's record names. They may come late: until then the topic does without them. */
 import { isAlive } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Topic } from '../items/topic.ts';
 import { loadPicture } from './loadPicture.ts';
-import type { PIcon, PImage } from './resources.ts';
+import type { IconResource, ImageResource } from './resources.ts';
 
-export async function loadTopicImage(topic: PTopic, image: PImage): Promise<void> {
+export async function loadTopicImage(topic: Topic, image: ImageResource): Promise<void> {
   await loadPicture(image);
   if (!image.picture || !wantsImage(topic, image)) return;
   const { map } = topic;
-  topic.imageLoadedAndReady(image);
-  for (const listener of map.eventTopicGrew) listener(topic);
+  topic.setImage(image);
+  for (const listener of map.growthListeners) listener(topic);
   // Lines end elsewhere now, and their labels may lie on a text.
   map.journal.updateDependents();
 }
 
 /** The topic may have been deleted since the image was asked for, or have got another one. */
-const wantsImage = (topic: PTopic, image: PImage) =>
-  isAlive(topic) && topic.imageId.getValue() === image.guID;
+const wantsImage = (topic: Topic, image: ImageResource) =>
+  isAlive(topic) && topic.imageId.getValue() === image.id;
 
-export async function loadTopicIcon(topic: PTopic, icon: PIcon): Promise<void> {
+export async function loadTopicIcon(topic: Topic, icon: IconResource): Promise<void> {
   await loadPicture(icon, 'icon');
   if (!icon.picture || !isAlive(topic)) return;
-  topic.iconLoadedAndReady(icon.getUrlForResource(), icon.picture);
+  topic.setIconPicture(icon.getUrl(), icon.picture);
 }

@@ -1,22 +1,22 @@
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
-import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
+import { MoveType } from '../../properties/viewEnums.ts';
 import { Branches, NOW, type TreeState } from '../clearance/branchSpaces.ts';
 import { Past } from '../clearance/past.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Topic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
 import { directlyBelow } from '../walks.ts';
 import { moveAside } from './moveAside.ts';
-import { shift } from './moveBranch.ts';
+import { moveAndRecord } from './moveBranch.ts';
 import { centersOf } from './offsetWithLine.ts';
 import { sideOf, sortedByHeight, updateSiblingOrder } from './siblingOrder.ts';
 
-const { onlyMe } = PMoveTypeEnum;
+const { onlyMe } = MoveType;
 
 /**
  * Topics can be dropped on texts, but not on lines, which may lead far across the map. Lines to callouts never take room, so here
  * all subtopics count as callouts.
  */
-const TEXTS: TreeState = {
+const WITHOUT_LINES: TreeState = {
   ...NOW,
   childrenOf: () => [],
   calloutsOf: (topic) => (NOW.isFolded(topic) ? topic.callouts : directlyBelow(topic)),
@@ -28,33 +28,33 @@ const TEXTS: TreeState = {
  */
 export function joinColumn(
   step: OpenStep,
-  topics: readonly PTopic[],
-  before: ReadonlyMap<PTopic, MapPoint>,
+  topics: readonly Topic[],
+  before: ReadonlyMap<Topic, MapPoint>,
 ): void {
   const waiting = new Set(topics);
-  for (const held of waiting) {
-    const side = sideOf(held);
-    const arrived = side.filter((topic) => waiting.delete(topic));
-    const branches = new Branches(TEXTS);
-    const others = side.filter((topic) => !arrived.includes(topic)).map(branches.spaceOf);
+  for (const dropped of waiting) {
+    const side = sideOf(dropped);
+    const droppedHere = side.filter((topic) => waiting.delete(topic));
+    const branches = new Branches(WITHOUT_LINES);
+    const others = side.filter((topic) => !droppedHere.includes(topic)).map(branches.spaceOf);
     // Compares the branches topic by topic, since their rows may just fit between each other.
-    const isInTheWay = (topic: PTopic) => others.some((other) => branches.spaceOf(topic).isNear(other));
-    if (!held.pTarent || !arrived.some(isInTheWay)) continue;
-    const dropped = centersOf(arrived);
-    if (arrived.length > 1) gather(step, held, arrived);
+    const isInTheWay = (topic: Topic) => others.some((other) => branches.spaceOf(topic).isNear(other));
+    if (!dropped.parentTopic || !droppedHere.some(isInTheWay)) continue;
+    const dropCenters = centersOf(droppedHere);
+    if (droppedHere.length > 1) gather(step, dropped, droppedHere);
     const past = new Past();
-    for (const topic of arrived) past.noteMoved(topic, before);
-    moveAside(step, held.map, past, dropped);
+    for (const topic of droppedHere) past.noteMoved(topic, before);
+    moveAside(step, dropped.map, past, dropCenters);
   }
 }
 
 /** Puts the topics just one unit below each other. Making room then moves them apart. */
-function gather(step: OpenStep, held: PTopic, arrived: readonly PTopic[]): void {
-  const order = sortedByHeight(arrived);
-  const { y } = held.box.center;
+function gather(step: OpenStep, dropped: Topic, droppedHere: readonly Topic[]): void {
+  const order = sortedByHeight(droppedHere);
+  const { y } = dropped.box.center;
   for (const [place, topic] of order.entries()) {
-    const height = y + place - order.indexOf(held);
-    if (topic !== held) shift(step, topic, new Point(0, height - topic.box.center.y), onlyMe);
+    const height = y + place - order.indexOf(dropped);
+    if (topic !== dropped) moveAndRecord(step, topic, new Point(0, height - topic.box.center.y), onlyMe);
   }
-  updateSiblingOrder(arrived);
+  updateSiblingOrder(droppedHere);
 }

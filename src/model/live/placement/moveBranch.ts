@@ -1,74 +1,74 @@
 /** Moves a topic and what goes with it as one piece: for drags, for new parents, and for undo and redo of both. */
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
-import { TRMethodAliasEnum } from '../../properties/edits.ts';
-import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
-import type { PTopic } from '../items/topic.ts';
+import { MethodId } from '../../properties/edits.ts';
+import { MoveType } from '../../properties/viewEnums.ts';
+import type { Topic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchOf, branchWithCallouts, calloutsBelow } from '../walks.ts';
 import { type FormerBoxes, mirrorAwayFromParent, moveBy, placeBranch } from './placement.ts';
 
 /** The offsets of a branch's topics from the centre of its root, taken before the branch is moved. */
-type Deltas = ReadonlyMap<PTopic, Point>;
+type BranchOffsets = ReadonlyMap<Topic, Point>;
 
 /** A topic on its way to another place. */
-export interface DragTopicValues {
-  readonly lastSelected: PTopic;
+export interface BranchMove {
+  readonly root: Topic;
   /** Its centre before the move. */
-  readonly oldPoint: MapPoint;
-  readonly moveType: PMoveTypeEnum;
-  readonly deltas: Deltas;
+  readonly oldCenter: MapPoint;
+  readonly moveType: MoveType;
+  readonly offsets: BranchOffsets;
 }
 
-export function backupBeforeMove(root: PTopic): Deltas {
+export function offsetsFromRoot(root: Topic): BranchOffsets {
   const { center } = root.box;
   return new Map(branchWithCallouts(root).map((topic) => [topic, topic.box.center.minus(center)]));
 }
 
 /** Where the topics of the branch stood. */
-export const centersBefore = ({ oldPoint, deltas }: DragTopicValues): Map<PTopic, MapPoint> =>
-  new Map(Array.from(deltas, ([topic, delta]) => [topic, oldPoint.plus(delta)]));
+export const centersBefore = ({ oldCenter, offsets }: BranchMove): Map<Topic, MapPoint> =>
+  new Map(Array.from(offsets, ([topic, offset]) => [topic, oldCenter.plus(offset)]));
 
-const MOVING: Readonly<Record<PMoveTypeEnum, (root: PTopic) => PTopic[]>> = {
-  [PMoveTypeEnum.withCallouts]: branchWithCallouts,
-  [PMoveTypeEnum.onlyMe]: (root) => [root],
-  [PMoveTypeEnum.meAndCallouts]: calloutsBelow,
-  [PMoveTypeEnum.noCallouts]: branchOf,
+const TOPICS_MOVING: Readonly<Record<MoveType, (root: Topic) => Topic[]>> = {
+  [MoveType.withCallouts]: branchWithCallouts,
+  [MoveType.onlyMe]: (root) => [root],
+  [MoveType.meAndCallouts]: calloutsBelow,
+  [MoveType.noCallouts]: branchOf,
 };
 
 /** The root itself, and what goes with it. */
-export function movingWith(root: PTopic, moveType: PMoveTypeEnum): PTopic[] {
+export function movingWith(root: Topic, moveType: MoveType): Topic[] {
   // Change records of other programs may hold other numbers.
-  const moving = MOVING[moveType] ?? branchWithCallouts;
+  const moving = TOPICS_MOVING[moveType] ?? branchWithCallouts;
   return moving(root);
 }
 
 /** Brings the root's centre to the point, and along with it the topics that the type of move covers. */
-export function move(root: PTopic, point: MapPoint, moveType: PMoveTypeEnum, deltas: Deltas): void {
+export function move(root: Topic, point: MapPoint, moveType: MoveType, offsets: BranchOffsets): void {
   for (const topic of movingWith(root, moveType))
-    topic.box.setCenter(point.plus(deltas.get(topic) ?? Point.empty));
+    topic.box.setCenter(point.plus(offsets.get(topic) ?? Point.empty));
 }
 
 /** Brings a topic with everything below it to its place under the parent that it has just got. */
-export function positionUnderNewParent(topic: PTopic, deltas: Deltas, formerBoxes: FormerBoxes): void {
+export function positionUnderNewParent(topic: Topic, offsets: BranchOffsets, formerBoxes: FormerBoxes): void {
   // Parts of the branch may have stayed behind while the topic was dragged.
-  move(topic, topic.box.center, PMoveTypeEnum.withCallouts, deltas);
+  move(topic, topic.box.center, MoveType.withCallouts, offsets);
   placeBranch(topic, formerBoxes);
 }
 
 /** As `move`, when no offsets were taken before. */
-export function moveTo(root: PTopic, point: MapPoint, moveType: PMoveTypeEnum): void {
+export function moveTo(root: Topic, point: MapPoint, moveType: MoveType): void {
   moveBy(movingWith(root, moveType), point.minus(root.box.center));
 }
 
 /** Moves a topic, with what the type of move covers, and records that. */
-export function shift(
+export function moveAndRecord(
   step: OpenStep,
-  topic: PTopic,
-  way: Point,
-  moveType = PMoveTypeEnum.withCallouts,
+  topic: Topic,
+  offset: Point,
+  moveType = MoveType.withCallouts,
 ): void {
   const start = topic.box.center;
-  moveBy(movingWith(topic, moveType), way);
+  moveBy(movingWith(topic, moveType), offset);
   recordMove(step, topic, start, moveType);
 }
 
@@ -76,56 +76,56 @@ export function shift(
  * The same for many branches, of which the outer ones have to come first. Those inside others also move along with them, but each
  * topic is moved only once. Returns how far each topic has moved.
  */
-export function shiftAll(step: OpenStep, branches: ReadonlyMap<PTopic, Point>): Map<PTopic, Point> {
-  const ways = new Map<PTopic, Point>();
+export function moveAllAndRecord(step: OpenStep, branches: ReadonlyMap<Topic, Point>): Map<Topic, Point> {
+  const offsets = new Map<Topic, Point>();
   for (const branch of branches.keys()) {
-    if (ways.has(branch)) continue;
+    if (offsets.has(branch)) continue;
     for (const topic of branchWithCallouts(branch)) {
-      const along = (topic.pTarent && ways.get(topic.pTarent)) ?? Point.empty;
+      const fromParent = (topic.parentTopic && offsets.get(topic.parentTopic)) ?? Point.empty;
       const own = branches.get(topic);
-      const way = own ? along.plus(own) : along;
-      const start = topic.box.center.plus(along);
-      moveBy([topic], way);
-      ways.set(topic, way);
-      if (own) recordMove(step, topic, start, PMoveTypeEnum.withCallouts);
+      const offset = own ? fromParent.plus(own) : fromParent;
+      const start = topic.box.center.plus(fromParent);
+      moveBy([topic], offset);
+      offsets.set(topic, offset);
+      if (own) recordMove(step, topic, start, MoveType.withCallouts);
     }
   }
-  return ways;
+  return offsets;
 }
 
-function recordMove(step: OpenStep, topic: PTopic, start: MapPoint, moveType: PMoveTypeEnum): void {
+function recordMove(step: OpenStep, topic: Topic, start: MapPoint, moveType: MoveType): void {
   const values = [start, String(moveType), topic.box.center];
-  step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
+  step.addMethod(topic, values, MethodId.method_Switch_Topic_Position);
 }
 
 /** Records that a topic has moved without its branch, if it is not at `start` any more. */
-export function recordShift(step: OpenStep, topic: PTopic, start: MapPoint): void {
-  if (!topic.box.center.equals(start)) recordMove(step, topic, start, PMoveTypeEnum.onlyMe);
+export function recordOwnMove(step: OpenStep, topic: Topic, start: MapPoint): void {
+  if (!topic.box.center.equals(start)) recordMove(step, topic, start, MoveType.onlyMe);
 }
 
 /** Mirrors a branch that the user has moved to the other side of its parent, so that it doesn't grow into the parent. */
 export function mirrorAfterMove(
   step: OpenStep,
-  { lastSelected: topic, oldPoint, moveType }: Omit<DragTopicValues, 'deltas'>,
+  { root: topic, oldCenter, moveType }: Omit<BranchMove, 'offsets'>,
 ): void {
-  const { pTarent, box, isNormalTopic } = topic;
+  const { parentTopic, box, isSubtopic } = topic;
   const moving = movingWith(topic, moveType);
-  if (!pTarent || !isNormalTopic || !topic.children.every((child) => moving.includes(child))) return;
-  const { x } = pTarent.box.center;
-  if (oldPoint.x <= x === box.center.x <= x) return;
+  if (!parentTopic || !isSubtopic || !topic.children.every((child) => moving.includes(child))) return;
+  const { x } = parentTopic.box.center;
+  if (oldCenter.x <= x === box.center.x <= x) return;
   mirrorSubtopics(step, topic, moving);
 }
 
 /** Moves subtopics off the side that faces the topic's parent (see `mirrorAwayFromParent`), and records that. */
-export function mirrorSubtopics(step: OpenStep, topic: PTopic, moving = branchWithCallouts(topic)): void {
+export function mirrorSubtopics(step: OpenStep, topic: Topic, moving = branchWithCallouts(topic)): void {
   const centers = moving.map((each) => [each, each.box.center] as const);
   mirrorAwayFromParent(topic);
-  for (const [each, center] of centers) recordShift(step, each, center);
+  for (const [each, center] of centers) recordOwnMove(step, each, center);
 }
 
-/** As `shift`, for moves by keyboard, which also mirror the branch when it changes sides. */
-export function shiftByKeyboard(step: OpenStep, topic: PTopic, way: Point, moveType: PMoveTypeEnum): void {
-  const oldPoint = topic.box.center;
-  shift(step, topic, way, moveType);
-  mirrorAfterMove(step, { lastSelected: topic, oldPoint, moveType });
+/** As `moveAndRecord`, for moves by keyboard, which also mirror the branch when it changes sides. */
+export function shiftByKeyboard(step: OpenStep, topic: Topic, offset: Point, moveType: MoveType): void {
+  const oldCenter = topic.box.center;
+  moveAndRecord(step, topic, offset, moveType);
+  mirrorAfterMove(step, { root: topic, oldCenter, moveType });
 }

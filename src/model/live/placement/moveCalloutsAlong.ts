@@ -3,26 +3,26 @@
  * it moves aside until its place is free again.
  */
 import { Point } from '../../../foundation/geometry/point.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { Branches } from '../clearance/branchSpaces.ts';
-import { MOST_SPOTS } from '../clearance/makeRoom.ts';
+import { MAX_SPOTS } from '../clearance/makeRoom.ts';
 import { spaceWithTie } from '../clearance/offsetToFreePlace.ts';
-import { Change, isStillAt, roomOf, Space } from '../clearance/space.ts';
+import { Change, isStillAt, Space, spaceWithoutText } from '../clearance/space.ts';
 import { isBoundary, isRelationship, type MapItem } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { boundaryBox } from '../measures/boundaryBox.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import type { OpenStep } from '../ports.ts';
 import { routeRelationships } from '../relationships/routeRelationships.ts';
 import { branchWithCallouts, dependenciesOf, rootsOf } from '../walks.ts';
-import { shift } from './moveBranch.ts';
+import { moveAndRecord } from './moveBranch.ts';
 import { type FormerCenters, offsetWithLine } from './offsetWithLine.ts';
 
 /** Where a callout was placed by this file. */
-interface Stand {
+interface CalloutPlace {
   /** Its box then. If it is anywhere else now, a user or another command has moved it. */
-  readonly at: RectF;
+  readonly box: Rect;
   /** All places so far, as offsets from its original place, which comes first. */
   readonly spots: readonly Point[];
   readonly spot: Point;
@@ -34,10 +34,10 @@ interface Stand {
 
 const OWN_PLACE = new Point();
 
-const stands = new WeakMap<PTopic, Stand>();
+const knownPlaces = new WeakMap<Topic, CalloutPlace>();
 
 /** Smaller moves of a line can't be seen, in map units. */
-const SEEN = 1;
+const MIN_VISIBLE_MOVE = 1;
 
 /**
  * Has to be called after topics have moved. `before` holds their former centres; `changed` lists topics that may be in the way of
@@ -45,9 +45,9 @@ const SEEN = 1;
  */
 export function moveCalloutsAlong(
   step: OpenStep,
-  map: PMapDocument,
+  map: MindMap,
   before: FormerCenters,
-  changed: Iterable<PTopic> = [],
+  changed: Iterable<Topic> = [],
 ): void {
   // Callouts of boundaries come first, as relationships are led around them. Those in `before` were moved themselves, and stay.
   const following = [...map.boundaries, ...map.relationships].flatMap((line) =>
@@ -56,12 +56,15 @@ export function moveCalloutsAlong(
   if (following.length === 0) return;
   const branches = new Branches();
   const trees = rootsOf(map).filter(({ isVisible }) => isVisible);
-  const surroundings = { standing: trees.map(branches.spaceOf), changed: new Set(changed) };
+  const surroundings = { obstacles: trees.map(branches.spaceOf), changed: new Set(changed) };
   let areRouted = false;
   for (const follower of following) {
     const { line } = follower;
     // Callouts that were just moved may be ends of this relationship, so it needs a new route.
-    if (isRelationship(line) && !(areRouted && dependenciesOf(line).every((end) => !map.moved.has(end)))) {
+    if (
+      isRelationship(line) &&
+      !(areRouted && dependenciesOf(line).every((end) => !map.changedSinceRouting.has(end)))
+    ) {
       routeRelationships(map);
       areRouted = true;
     }
@@ -71,96 +74,99 @@ export function moveCalloutsAlong(
 
 interface Surroundings {
   /** All that a callout gives way to: the trees, and the callouts that have their places already. */
-  readonly standing: Space[];
+  readonly obstacles: Space[];
   /** What has changed or moved. */
-  readonly changed: Set<PTopic>;
+  readonly changed: Set<Topic>;
 }
 
 class Follower {
-  private readonly along: Point;
-  private readonly stand: Stand;
+  private readonly lineOffset: Point;
+  private readonly place: CalloutPlace;
 
   constructor(
     readonly line: MapItem,
-    readonly callout: PTopic,
+    readonly callout: Topic,
     before: FormerCenters,
   ) {
-    this.along = offsetWithLine(line, callout, before);
-    this.stand = this.standSoFar();
+    this.lineOffset = offsetWithLine(line, callout, before);
+    this.place = this.placeSoFar();
   }
 
-  private standSoFar(): Stand {
-    const { line, callout, along } = this;
+  private placeSoFar(): CalloutPlace {
+    const { line, callout, lineOffset } = this;
     const { rect } = callout.box;
-    const known = stands.get(callout);
+    const known = knownPlaces.get(callout);
     // Its size may have changed since, so either upper corner counts.
-    if (known && (isStillAt(known.at.LT, rect.LT) || isStillAt(known.at.RT, rect.RT))) return known;
-    const middle = isRelationship(line) ? line.middleBefore?.minus(along) : undefined;
+    if (known && (isStillAt(known.box.topLeft, rect.topLeft) || isStillAt(known.box.topRight, rect.topRight)))
+      return known;
+    const middle = isRelationship(line) ? line.middleBefore?.minus(lineOffset) : undefined;
     const [first, ...others] = isBoundary(line) ? line.outline.outer : [];
-    const isInside = first !== undefined && RectF.around(first, ...others).isIntersecting(rect);
-    return { at: rect, spots: [OWN_PLACE], spot: OWN_PLACE, middle, isInside };
+    const isInside = first !== undefined && Rect.around(first, ...others).isIntersecting(rect);
+    return { box: rect, spots: [OWN_PLACE], spot: OWN_PLACE, middle, isInside };
   }
 
   follow(step: OpenStep, piece: Space, surroundings: Surroundings): void {
-    const { line, callout, along, stand } = this;
+    const { line, callout, lineOffset, place } = this;
     const { isVisible, box } = callout;
     const middle = isRelationship(line) && line.isVisible ? line.getPoint50() : undefined;
-    const gone = middle && stand.middle ? middle.minus(stand.middle) : along;
-    const hasGone = gone.length >= SEEN;
-    const own = box.position.minus(stand.spot).plus(hasGone ? gone : new Point());
-    const mustLook = isVisible && (hasGone || surroundings.changed.size > 0);
-    const spot = mustLook ? this.findSpot(piece, own, surroundings) : stand.spot;
-    piece.moveTo(own.plus(spot));
-    if (isVisible) surroundings.standing.push(piece);
-    if (!piece.first.LT.equals(box.position)) {
-      shift(step, callout, piece.first.LT.minus(box.position));
+    const moved = middle && place.middle ? middle.minus(place.middle) : lineOffset;
+    const hasMoved = moved.length >= MIN_VISIBLE_MOVE;
+    const home = box.position.minus(place.spot).plus(hasMoved ? moved : new Point());
+    const mustSearch = isVisible && (hasMoved || surroundings.changed.size > 0);
+    const spot = mustSearch ? this.findSpot(piece, home, surroundings) : place.spot;
+    piece.moveTo(home.plus(spot));
+    if (isVisible) surroundings.obstacles.push(piece);
+    if (!piece.mainBox.topLeft.equals(box.position)) {
+      moveAndRecord(step, callout, piece.mainBox.topLeft.minus(box.position));
       for (const each of branchWithCallouts(callout)) surroundings.changed.add(each);
     }
-    const spots = stand.spots.includes(spot) ? stand.spots : [...stand.spots.slice(0, MOST_SPOTS), spot];
-    stands.set(callout, {
-      ...stand,
-      at: box.rect.getCopy(),
+    const spots = place.spots.includes(spot) ? place.spots : [...place.spots.slice(0, MAX_SPOTS), spot];
+    knownPlaces.set(callout, {
+      ...place,
+      box: box.rect.getCopy(),
       spots,
       spot,
-      middle: hasGone ? middle : stand.middle,
+      middle: hasMoved ? middle : place.middle,
     });
   }
 
   /** Returns where the callout has room, as an offset from its original place. */
-  private findSpot(piece: Space, own: Point, { standing, changed }: Surroundings): Point {
-    const { line, callout, stand } = this;
-    const edge = isBoundary(line) && !stand.isInside ? [new Space(boundaryBox(line, boxOf))] : [];
-    const others = [...standing, ...edge];
+  private findSpot(piece: Space, home: Point, { obstacles, changed }: Surroundings): Point {
+    const { line, callout, place } = this;
+    const edge = isBoundary(line) && !place.isInside ? [new Space(boundaryBox(line, boxOf))] : [];
+    const others = [...obstacles, ...edge];
     const isOn = (other: Space) => piece.isNear(other, undefined, (_mine, their) => this.boxesOf(their));
     const isFreeAt = (spot: Point) => {
-      piece.moveTo(own.plus(spot));
+      piece.moveTo(home.plus(spot));
       return !others.some(isOn);
     };
-    const free = stand.spots.find(isFreeAt);
+    const free = place.spots.find(isFreeAt);
     if (free) return free;
 
-    piece.moveTo(own);
+    piece.moveTo(home);
     // A callout that a user has put on others stays there until something changes nearby.
-    const isCalm =
-      own.equals(callout.box.position) && !branchWithCallouts(callout).some((each) => changed.has(each));
-    if (isCalm && ![...edge, ...[...changed].flatMap(roomsOf)].some(isOn)) return OWN_PLACE;
-    const off = piece.nearestWayOut(others, ['down', 'up', 'right', 'left']);
-    const across = isRelationship(line) ? line.getPoint50().minus(piece.first.getCenter()).times(2) : off;
-    return across.length < off.length && isFreeAt(across) ? across : off;
+    const isUndisturbed =
+      home.equals(callout.box.position) && !branchWithCallouts(callout).some((each) => changed.has(each));
+    if (isUndisturbed && ![...edge, ...[...changed].flatMap(spacesOf)].some(isOn)) return OWN_PLACE;
+    const shortest = piece.shortestOffsetToClear(others, ['down', 'up', 'right', 'left']);
+    const across = isRelationship(line)
+      ? line.getPoint50().minus(piece.mainBox.getCenter()).times(2)
+      : shortest;
+    return across.length < shortest.length && isFreeAt(across) ? across : shortest;
   }
 
   /** The boxes that the callout must not cover. Callouts of relationships may be on the lines of trees, as relationships are. */
-  private boxesOf({ isOnlyRoom, first, boxes }: Space): readonly RectF[] {
-    if (isBoundary(this.line) && !this.stand.isInside) return boxes;
-    if (isOnlyRoom) return [];
-    return isBoundary(this.line) ? boxes : [first];
+  private boxesOf({ hasNoText, mainBox, boxes }: Space): readonly Rect[] {
+    if (isBoundary(this.line) && !this.place.isInside) return boxes;
+    if (hasNoText) return [];
+    return isBoundary(this.line) ? boxes : [mainBox];
   }
 }
 
-const roomsOf = (topic: PTopic): Space[] =>
+const spacesOf = (topic: Topic): Space[] =>
   topic.isVisible
     ? [
         spaceWithTie(topic),
-        ...topic.boundaries.map((each) => roomOf(boundaryBox(each, boxOf), Change.changed)),
+        ...topic.boundaries.map((each) => spaceWithoutText(boundaryBox(each, boxOf), Change.changed)),
       ]
     : [];

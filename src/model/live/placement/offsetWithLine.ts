@@ -1,32 +1,32 @@
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { isBoundary, isTopic, type MapItem } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Topic } from '../items/topic.ts';
 import { branchOf, dependenciesOf } from '../walks.ts';
 
 /** Where topics stood before they were moved. */
-export type FormerCenters = ReadonlyMap<PTopic, MapPoint>;
+export type FormerCenters = ReadonlyMap<Topic, MapPoint>;
 
-export const centersOf = (topics: readonly PTopic[]): FormerCenters =>
+export const centersOf = (topics: readonly Topic[]): FormerCenters =>
   new Map(topics.map((topic) => [topic, topic.box.center]));
 
 /**
  * How far a callout has to move with its boundary or relationship when the topics there have moved. If the branches in a boundary
  * were mirrored, its callout goes to the other side, too.
  */
-export function offsetWithLine(line: MapItem, callout: PTopic, before: FormerCenters): Point {
+export function offsetWithLine(line: MapItem, callout: Topic, before: FormerCenters): Point {
   const ends = dependenciesOf(line)
-    .flatMap((end) => (isBoundary(end) ? end.parents : end))
+    .flatMap((end) => (isBoundary(end) ? end.enclosed : end))
     .filter(isTopic);
   // A boundary does not follow subtopics that were only moved inside it.
   if (!ends.some((end) => before.has(end))) return Point.empty;
-  const formerOf = (topic: PTopic) => before.get(topic) ?? topic.box.center;
+  const formerOf = (topic: Topic) => before.get(topic) ?? topic.box.center;
   const [from, to] = [middleOf(ends.map(formerOf)), middleOf(ends.map(({ box }) => box.center))];
-  const way = to.minus(from);
-  if (!isBoundary(line)) return way;
+  const offset = to.minus(from);
+  if (!isBoundary(line)) return offset;
   const sameSide = ends
     .flatMap(branchOf)
     .reduce((sum, topic) => sum + (formerOf(topic).x - from.x) * (topic.box.center.x - to.x), 0);
-  return sameSide < 0 ? way.plus(new Point(2 * (from.x - callout.box.center.x), 0)) : way;
+  return sameSide < 0 ? offset.plus(new Point(2 * (from.x - callout.box.center.x), 0)) : offset;
 }
 
 const middleOf = (points: readonly Point[]): Point =>

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { ETopicType } from '../../properties/enums.ts';
+import { TopicType } from '../../properties/enums.ts';
 import { newRecord } from '../../records/schema.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { topicSchema } from '../../records/topicRecord.ts';
-import { PRelationship } from '../items/relationship.ts';
+import { Relationship } from '../items/relationship.ts';
 import { createTopicFromData } from '../storage/itemsFromData.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { balance, balanceThis, layoutBalanceMain } from './oneSidedLayout.ts';
+import { arrangeBranch, arrangeHiddenParts, arrangeMainBranches } from './oneSidedLayout.ts';
 
 const OUTLINE = `
   C
@@ -25,7 +25,7 @@ test('a topic gets its callouts and subtopics in a column beside it', () => {
   const { topic } = openTestMap(OUTLINE);
   const [A, A1, A2, K] = ['A', 'A1', 'A2', 'K'].map((name) => topic(name).box.rect);
   const [start, height] = [A?.x, A1?.height ?? 0];
-  const before = balanceThis(topic('A'), { toLeft: false, extraGapX: 30 });
+  const before = arrangeBranch(topic('A'), { toLeft: false, extraGapX: 30 });
   expect([...before.keys()].length).toBe(6);
   expect(topic('A').box.rect.x).toBe(start);
   for (const rect of [A1, A2, K]) expect(rect?.left).toBe((A?.right ?? 0) + 80);
@@ -38,7 +38,7 @@ test('a topic gets its callouts and subtopics in a column beside it', () => {
 test('main branches grow to the side on which they start', () => {
   const { map, topic } = openTestMap(OUTLINE);
   topic('B').box.setPosition(new Point(-300, 0));
-  layoutBalanceMain(map);
+  arrangeMainBranches(map);
   expect(topic('B1').box.rect.right).toBe(topic('B').box.rect.left - 50);
   expect(topic('A1').box.rect.left).toBe(topic('A').box.rect.right + 50);
 });
@@ -48,28 +48,28 @@ test('only what is hidden moves on a map with stored places', () => {
   const places = () =>
     new Map(map.topics.map((item) => [item.text.getValue(), item.box.position.toString()]));
   const before = places();
-  balance(map);
+  arrangeHiddenParts(map);
   expect(places()).toEqual(before);
   topic('A').collapsed.setValue(true);
-  balance(map);
+  arrangeHiddenParts(map);
   const moved = [...places()].filter(([name, place]) => before.get(name) !== place).map(([name]) => name);
   expect(moved).toEqual(['A1', 'A11', 'A12', 'A2']);
 });
 
 test('hidden callouts of lines wait in a row above the map', () => {
   const { map, topic } = openTestMap('C\n  A');
-  const line = new PRelationship(map, topic('C'), topic('A'));
+  const line = new Relationship(map, topic('C'), topic('A'));
   const hidden = ['K', 'L'].map((name) => {
     const callout = createTopicFromData(
       map,
-      newRecord(topicSchema, { guid: idOf(name), topicType: ETopicType.calloutElement, refId: line.guID }),
+      newRecord(topicSchema, { guid: idOf(name), topicType: TopicType.calloutElement, refId: line.id }),
     );
     callout.visible.setValue(false);
     return callout;
   });
-  balance(map, [topic('A')]);
+  arrangeHiddenParts(map, [topic('A')]);
   expect(hidden[0]?.box.rect.bottom).not.toBeCloseTo(-1000);
-  balance(map);
+  arrangeHiddenParts(map);
   const [first, second] = hidden.map(({ box }) => box.rect);
   for (const rect of [first, second]) expect(rect?.bottom).toBeCloseTo(-1000);
   expect(first?.right).toBe(0);

@@ -4,10 +4,10 @@
  */
 
 import { Point } from '../../../foundation/geometry/point.ts';
-import type { RectF } from '../../../foundation/geometry/rect.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { isRoot } from '../clearance/column.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { growsLeft } from '../measures/growsLeft.ts';
 import { branchOf, branchWithCallouts, rootsOf } from '../walks.ts';
 
@@ -18,7 +18,7 @@ const GAP_Y = 20;
 /** Hidden callouts wait above this line. */
 const PARKING_BOTTOM = -1000;
 
-const columnOf = ({ callouts, children }: PTopic): readonly PTopic[] => [...callouts, ...children];
+const columnOf = ({ callouts, children }: Topic): readonly Topic[] => [...callouts, ...children];
 
 /** The side to which a tree grows. Callers decide that, since the start itself may be anywhere. */
 interface Growth {
@@ -27,16 +27,16 @@ interface Growth {
 }
 
 /** Trees on either side of the map's origin grow away from it. */
-const awayFromOrigin = ({ box }: PTopic): Growth => ({ toLeft: box.rect.left < 0 });
+const awayFromOrigin = ({ box }: Topic): Growth => ({ toLeft: box.rect.left < 0 });
 
-class Arrangement {
+class ColumnLayout {
   /** Height of each topic's band. */
-  private readonly bands = new Map<PTopic, number>();
+  private readonly bands = new Map<Topic, number>();
   private readonly toLeft: boolean;
   private readonly gapX: number;
 
   constructor(
-    private readonly start: PTopic,
+    private readonly start: Topic,
     { toLeft, extraGapX = 0 }: Growth,
   ) {
     this.toLeft = toLeft;
@@ -44,7 +44,7 @@ class Arrangement {
   }
 
   /** The start stays, and everything below the column's topics moves along. */
-  place(column: readonly PTopic[]): void {
+  place(column: readonly Topic[]): void {
     const below = column.flatMap((topic) => [...branchWithCallouts(topic)]);
     for (const topic of below.toReversed()) {
       // Collapsed branches take no room. Otherwise a map that is stored folded would be nearly empty.
@@ -55,11 +55,11 @@ class Arrangement {
     for (const topic of below) this.placeColumn(topic, columnOf(topic));
   }
 
-  private bandOf(topic: PTopic): number {
+  private bandOf(topic: Topic): number {
     return this.bands.get(topic) ?? 0;
   }
 
-  private heightOf(column: readonly PTopic[]): number {
+  private heightOf(column: readonly Topic[]): number {
     return column.reduce(
       (height, topic) => height + this.bandOf(topic),
       GAP_Y * Math.max(0, column.length - 1),
@@ -67,7 +67,7 @@ class Arrangement {
   }
 
   /** New branches go on below those that stand there already; main topics stand around their parent. */
-  private bottomOfOthers(column: readonly PTopic[]): number | undefined {
+  private bottomOfOthers(column: readonly Topic[]): number | undefined {
     const { box, children } = this.start;
     if (isRoot(this.start)) return undefined;
     const arranged = new Set(column);
@@ -78,7 +78,7 @@ class Arrangement {
     return boxes.length > 0 ? Math.max(...boxes.map(({ box: { rect } }) => rect.bottom)) : undefined;
   }
 
-  private placeColumn({ box }: PTopic, column: readonly PTopic[], above?: number): void {
+  private placeColumn({ box }: Topic, column: readonly Topic[], above?: number): void {
     let top = above === undefined ? box.center.y - this.heightOf(column) / 2 : above + GAP_Y;
     for (const topic of column) {
       const { width, height } = topic.box.rect;
@@ -90,15 +90,15 @@ class Arrangement {
   }
 }
 
-function arrangeBelow(start: PTopic, growth: Growth, column = columnOf(start)): void {
-  new Arrangement(start, growth).place(column);
+function arrangeBelow(start: Topic, growth: Growth, column = columnOf(start)): void {
+  new ColumnLayout(start, growth).place(column);
 }
 
 /**
  * Arranges what is below the topic: everything, or only the branches of a column. Returns where these topics stood before;
  * without a column, the start is among them.
  */
-export function balanceThis(start: PTopic, growth: Growth, column?: readonly PTopic[]): Map<PTopic, Point> {
+export function arrangeBranch(start: Topic, growth: Growth, column?: readonly Topic[]): Map<Topic, Point> {
   const topics = (column ?? [start]).flatMap(branchWithCallouts);
   const before = new Map(topics.map((topic) => [topic, topic.box.position]));
   arrangeBelow(start, growth, column);
@@ -106,14 +106,14 @@ export function balanceThis(start: PTopic, growth: Growth, column?: readonly PTo
 }
 
 /** Arranges the main branches of an imported map, each to the side on which its main topic stands. */
-export function layoutBalanceMain(map: PMapDocument): void {
+export function arrangeMainBranches(map: MindMap): void {
   for (const root of rootsOf(map)) {
     for (const child of root.children) arrangeBelow(child, { toLeft: growsLeft(child) });
   }
 }
 
 /** Arranges what collapsed topics hide. What is visible keeps its place, a collapsed topic's own callouts too. */
-function arrangeHidden(topics: readonly PTopic[]): void {
+function arrangeHidden(topics: readonly Topic[]): void {
   const waiting = topics.toReversed();
   for (let topic = waiting.pop(); topic; topic = waiting.pop()) {
     const isCollapsed = topic.collapsed.getValue();
@@ -123,13 +123,13 @@ function arrangeHidden(topics: readonly PTopic[]): void {
 }
 
 /** For a map with stored places: arranges the hidden parts of these trees, or of the whole map. */
-export function balance(map: PMapDocument, roots?: readonly PTopic[]): void {
+export function arrangeHiddenParts(map: MindMap, roots?: readonly Topic[]): void {
   for (const root of roots ?? rootsOf(map)) arrangeHidden(root.isCentral ? columnOf(root) : [root]);
   if (!roots || roots.some(({ isCentral }) => isCentral)) arrangeCalloutsOfLines(map);
 }
 
 /** For a map without stored places: arranges all of it. */
-export function balanceNoPos(map: PMapDocument): void {
+export function arrangeWholeMap(map: MindMap): void {
   for (const topic of map.floats) {
     const { x, y } = Point.parse(topic.posDesired.getValue());
     topic.box.setPosition(new Point(x || 0, y || 0));
@@ -139,22 +139,22 @@ export function balanceNoPos(map: PMapDocument): void {
 }
 
 /** Callouts of relationships and boundaries. The hidden ones have no place by any topic, so they stand in a row. */
-function arrangeCalloutsOfLines(map: PMapDocument): void {
-  const callouts = map.topics.filter(({ isCallout, parent }) => isCallout && parent?.mustHostCallouts);
+function arrangeCalloutsOfLines(map: MindMap): void {
+  const callouts = map.topics.filter(({ isCallout, parent }) => isCallout && parent?.hostsOnlyCallouts);
   arrangeHidden(callouts);
   const parked = callouts
     .filter(({ isVisible }) => !isVisible)
     .map((callout) => ({ callout, area: areaOf(callout) }));
   let x = -parked.reduce((width, { area }) => width + area.width, 0) / 2;
   for (const { callout, area } of parked) {
-    const shift = new Point(x, PARKING_BOTTOM - area.height).minus(area.LT);
+    const shift = new Point(x, PARKING_BOTTOM - area.height).minus(area.topLeft);
     for (const { box } of branchWithCallouts(callout)) box.setPosition(box.position.plus(shift));
     x += area.width;
   }
 }
 
-function areaOf(topic: PTopic): RectF {
-  const area = topic.getRefRect();
+function areaOf(topic: Topic): Rect {
+  const area = topic.getAnchorRect();
   for (const { box } of branchWithCallouts(topic)) area.union(box.rect);
   return area;
 }

@@ -2,16 +2,16 @@ import { expect, it } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { changeText } from '../commands/changeText.ts';
-import { changeCollapseTopic } from '../commands/collapse.ts';
-import { createTopicByUser } from '../commands/createTopics.ts';
-import type { PTopic } from '../items/topic.ts';
+import { toggleCollapsed } from '../commands/collapse.ts';
+import { createTopicForUser } from '../commands/createTopics.ts';
+import type { Topic } from '../items/topic.ts';
 import { selectionAdd, selectOnly } from '../selection.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
 import { passSiblings } from './passSiblings.ts';
 
-function add(parent: PTopic, text: string): PTopic {
+function add(parent: Topic, text: string): Topic {
   selectOnly(parent.map, parent);
-  const made = createTopicByUser(parent.map, 2);
+  const made = createTopicForUser(parent.map, 2);
   if (!made) throw new Error('No topic was made');
   made.text.setValue(text);
   return made;
@@ -119,7 +119,7 @@ it('who has nobody to pass stays', () => {
 
 it('parts topics that lie on each other, and takes hidden ones along', () => {
   const { map, select, order, named } = open();
-  changeCollapseTopic(named('b'));
+  toggleCollapsed(named('b'));
   const hidden = named('b').children[0]?.box;
   const offset = () => hidden?.center.minus(named('b').box.center).toString();
   const before = offset();

@@ -1,42 +1,42 @@
 import { Point } from '../../../foundation/geometry/point.ts';
-import type { RectF } from '../../../foundation/geometry/rect.ts';
-import { TRMainNameEnum } from '../../properties/edits.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import { EditKind } from '../../properties/edits.ts';
 import { Past } from '../clearance/past.ts';
 import { edit } from '../edit.ts';
 import type { MapItem } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts, withoutDescendants } from '../walks.ts';
-import { exchangeInColumn } from './exchangeInColumn.ts';
 import { moveAside } from './moveAside.ts';
-import { shift } from './moveBranch.ts';
+import { moveAndRecord } from './moveBranch.ts';
 import { moveCalloutsAlong } from './moveCalloutsAlong.ts';
 import { centersOf } from './offsetWithLine.ts';
 import { putInOrder, sideOf, sortedByHeight } from './siblingOrder.ts';
+import { swapInColumn } from './swapInColumn.ts';
 
 /**
  * Moves the selected subtopics, with their branches, past the next siblings above or below. Returns false when none of them has
  * a sibling there.
  */
-export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
+export function passSiblings(map: MindMap, direction: 'up' | 'down'): boolean {
   const selected = new Set<MapItem>(map.selectedTopics);
-  const nextTo = (topic: PTopic) => {
+  const nextTo = (topic: Topic) => {
     const side = sortedByHeight(sideOf(topic));
-    const next = side[side.indexOf(topic) + (to === 'up' ? -1 : 1)];
+    const next = side[side.indexOf(topic) + (direction === 'up' ? -1 : 1)];
     return next && !selected.has(next) && !isBeside(next.box.rect, topic.box.rect) ? next : undefined;
   };
   const moving = sortedByHeight(withoutDescendants(map.selectedTopics));
   // The foremost ones move first, to make way for those behind them.
-  if (to === 'down') moving.reverse();
+  if (direction === 'down') moving.reverse();
   if (!moving.some(nextTo)) return false;
 
-  const { method_Switch_Topic_Position, method_Switch_Selected_Position } = TRMainNameEnum;
+  const { method_Switch_Topic_Position, method_Switch_Selected_Position } = EditKind;
   edit(map, selected.size === 1 ? method_Switch_Topic_Position : method_Switch_Selected_Position, (step) => {
     const before = centersOf(moving.flatMap(sideOf).flatMap(branchWithCallouts));
     for (const topic of moving) {
       const next = nextTo(topic);
-      if (next) exchange(step, topic, next);
+      if (next) swapWith(step, topic, next);
     }
     moveCalloutsAlong(step, map, before);
     // The column is in order now, but may need more or less room than before.
@@ -48,18 +48,19 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
 }
 
 /** Whether siblings that are not selected stand above or below the topic. */
-export const isInColumn = (topic: PTopic): boolean =>
+export const isInColumn = (topic: Topic): boolean =>
   sideOf(topic).some((other) => !other.isSelected && !isBeside(other.box.rect, topic.box.rect));
 
 /** Whether the boxes are side by side, so that neither is above the other. */
-const isBeside = (a: RectF, b: RectF) =>
+const isBeside = (a: Rect, b: Rect) =>
   a.top < b.bottom && b.top < a.bottom && (a.right <= b.left || b.right <= a.left);
 
-function exchange(step: OpenStep, topic: PTopic, next: PTopic): void {
-  const { pTarent: parent } = topic;
+function swapWith(step: OpenStep, topic: Topic, next: Topic): void {
+  const { parentTopic: parent } = topic;
   if (!parent) return;
   const side = sortedByHeight(sideOf(topic));
-  const ways = exchangeInColumn(parent, side, Math.min(side.indexOf(topic), side.indexOf(next)));
-  for (const [each, way] of ways) if (way !== 0) shift(step, each, new Point(0, way));
-  putInOrder(parent, [...ways.keys()]);
+  const distances = swapInColumn(parent, side, Math.min(side.indexOf(topic), side.indexOf(next)));
+  for (const [each, distance] of distances)
+    if (distance !== 0) moveAndRecord(step, each, new Point(0, distance));
+  putInOrder(parent, [...distances.keys()]);
 }

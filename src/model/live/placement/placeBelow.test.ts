@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest';
 import { openShared } from '../../../history/testing/openWithHistory.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { changeText } from '../commands/changeText.ts';
-import { createTopicByUser } from '../commands/createTopics.ts';
-import { getDB } from '../storage/saveMap.ts';
+import { createTopicForUser } from '../commands/createTopics.ts';
+import { mapRecord } from '../storage/saveMap.ts';
 import { select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
 import { sideOf, sortedByHeight } from './siblingOrder.ts';
 
-const { sibling, child } = PUserWantedTopicType;
+const { sibling, child } = NewTopicKind;
 
 test.each([
   ['main topics', 'C', 60],
@@ -19,9 +19,9 @@ test.each([
 ])('among %s, Enter makes the next one right below, for everybody and back again', (_, host, step) => {
   const { mine, theirs } = openShared(host === 'C' ? 'C' : 'C\n  T\n    (K)');
   const { map, topic, stack } = mine;
-  const add = (to: string, kind: PUserWantedTopicType, text: string) => {
+  const add = (to: string, kind: NewTopicKind, text: string) => {
     select(map, map.topics.find((each) => each.text.getValue() === to) ?? to);
-    const made = createTopicByUser(map, kind);
+    const made = createTopicForUser(map, kind);
     if (made) changeText(made, text);
     return made;
   };
@@ -29,13 +29,13 @@ test.each([
   for (const text of ['1', '2', '3']) add('b', child, text);
   const orderIn = (of = map) =>
     of
-      .getTopicByUID(idOf(host))
+      .getTopic(idOf(host))
       ?.children.map(({ text }) => text.getValue())
       .join('');
 
   const made = add('b', sibling, 'new');
   const column = made ? sideOf(made) : [];
-  expect([orderIn(), orderIn(theirs.map), orderIn(openTestMap(getDB(map)).map)]).toEqual(
+  expect([orderIn(), orderIn(theirs.map), orderIn(openTestMap(mapRecord(map)).map)]).toEqual(
     Array(3).fill('abnewcd'),
   );
   expect(sortedByHeight(column)).toEqual(column);
@@ -54,12 +54,12 @@ test('above a long text, too, Enter makes the next one right below', () => {
   const { map, topic } = openTestMap('C');
   for (const text of ['a', 'b\n'.repeat(9), 'c']) {
     select(map, 'C');
-    const made = createTopicByUser(map, child);
+    const made = createTopicForUser(map, child);
     if (made) changeText(made, text);
   }
   const [first] = topic('C').children;
   select(map, first ?? 'C');
-  const made = createTopicByUser(map, sibling);
+  const made = createTopicForUser(map, sibling);
   const column = made ? sideOf(made) : [];
   expect(column.indexOf(made ?? topic('C'))).toBe(1);
   expect(sortedByHeight(column)).toEqual(column);

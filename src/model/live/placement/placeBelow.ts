@@ -1,16 +1,16 @@
 import { Point } from '../../../foundation/geometry/point.ts';
 import { middleYBelow } from '../clearance/column.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Topic } from '../items/topic.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 import { putInOrder, sideOf } from './siblingOrder.ts';
 
 /** Whether more subtopics follow. A new topic after the last one is placed as in `placement.ts`. */
-export const hasNextSibling = (topic: PTopic): boolean =>
-  topic.isNormalTopic && topic.pTarent?.children.at(-1) !== topic;
+export const hasNextSibling = (topic: Topic): boolean =>
+  topic.isSubtopic && topic.parentTopic?.children.at(-1) !== topic;
 
 /** Places a new topic right below the one from which it was created. All others make room. */
-export function placeBelow(topic: PTopic, above: PTopic): void {
-  const { pTarent: parent, box } = topic;
+export function placeBelow(topic: Topic, above: Topic): void {
+  const { parentTopic: parent, box } = topic;
   if (!parent) return;
   const others = parent.children.filter((child) => child !== topic);
   others.splice(others.indexOf(above) + 1, 0, topic);

@@ -1,25 +1,25 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { PMoveTypeEnum, PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { MoveType, NewTopicKind } from '../../properties/viewEnums.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createBoundary } from '../commands/createLines.ts';
-import { createTopicByUser } from '../commands/createTopics.ts';
+import { createTopicForUser } from '../commands/createTopics.ts';
 import { fontCommands } from '../formats/formats.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Topic } from '../items/topic.ts';
 import { selectOnly } from '../selection.ts';
 import { fakePorts, openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
-import { backupBeforeMove, move } from './moveBranch.ts';
+import { move, offsetsFromRoot } from './moveBranch.ts';
 
-const { child, callout } = PUserWantedTopicType;
+const { child, callout } = NewTopicKind;
 
 const rounded = (distance: number) => Math.round(distance * 10) / 10;
 
 /** The places of new topics from the centre of their parent. Horizontally, those beside it are measured from its edge. */
-function placesOn(parent: PTopic, kind: PUserWantedTopicType, count: number): string[] {
+function placesOn(parent: Topic, kind: NewTopicKind, count: number): string[] {
   selectOnly(parent.map, parent);
   return Array.from({ length: count }, () => {
-    const { x, y } = createTopicByUser(parent.map, kind)?.box.center ?? new Point();
+    const { x, y } = createTopicForUser(parent.map, kind)?.box.center ?? new Point();
     const { rect, center } = parent.box;
     const down = rounded(y - center.y);
     if (x > rect.right) return `right ${rounded(x - rect.right)}, ${down}`;
@@ -55,10 +55,10 @@ test.each([
 
 test('the line under a topic goes on straight under its only subtopic, whose text has another size', () => {
   const { map, topic } = openTestMap(mapOf('C\n  A', { mapStyles: fakePorts().ports.styles.startStyle() }));
-  let last: PTopic | null = topic('A');
+  let last: Topic | null = topic('A');
   const [first, second] = ['Text', 'Smaller text'].map((text) => {
     selectOnly(map, last);
-    last = createTopicByUser(map, child);
+    last = createTopicForUser(map, child);
     if (last) changeText(last, text);
     return last?.box.rect;
   });
@@ -73,10 +73,10 @@ test('the line under a topic goes on straight under its only subtopic, whose tex
 test('new topics never cover others', () => {
   const { map, topic } = openTestMap('C');
   selectOnly(map, topic('C'));
-  const mains = Array.from({ length: 6 }, () => createTopicByUser(map, child));
+  const mains = Array.from({ length: 6 }, () => createTopicForUser(map, child));
   for (const main of mains) {
     selectOnly(map, main);
-    for (const kind of [child, child, child, callout]) createTopicByUser(map, kind);
+    for (const kind of [child, child, child, callout]) createTopicForUser(map, kind);
   }
   const rects = map.topics.map(({ box }) => box.rect);
   const covered = rects.filter((rect) => rects.some((other) => other !== rect && other.isIntersecting(rect)));
@@ -88,11 +88,11 @@ test.each(['right', 'left'])('on the %s, a boundary low in a column has its call
   const sign = side === 'left' ? -1 : 1;
   topic('A').box.setCenter(new Point(sign * 200, 0));
   selectOnly(map, topic('A'));
-  const column = Array.from({ length: 6 }, () => createTopicByUser(map, child));
+  const column = Array.from({ length: 6 }, () => createTopicForUser(map, child));
   const last = column.at(-1) ?? topic('C');
   const boundary = createBoundary(map, [last]);
   if (boundary) selectOnly(map, boundary);
-  const remark = createTopicByUser(map, callout) ?? topic('C');
+  const remark = createTopicForUser(map, callout) ?? topic('C');
   changeText(remark, 'borrow boxes');
   const { x, y } = remark.box.center.minus(last.box.center);
   expect([Math.sign(x), Math.abs(x) < 200, Math.abs(y) < 20]).toEqual([sign, true, true]);
@@ -105,15 +105,15 @@ test('subtopics go on to the left of a topic that stands left of its parent', ()
 });
 
 test.each([
-  [PMoveTypeEnum.withCallouts, 'A A1 K K1'],
-  [PMoveTypeEnum.onlyMe, 'A'],
-  [PMoveTypeEnum.meAndCallouts, 'A K'],
-  [PMoveTypeEnum.noCallouts, 'A A1'],
+  [MoveType.withCallouts, 'A A1 K K1'],
+  [MoveType.onlyMe, 'A'],
+  [MoveType.meAndCallouts, 'A K'],
+  [MoveType.noCallouts, 'A A1'],
 ])('a move of type %i takes %s along', (type, moving) => {
   const { map, topic } = openTestMap('C\n  A\n    A1\n    (K)\n      K1');
   const before = new Map(map.topics.map((each) => [each, each.box.center]));
   const to = topic('A').box.center.plus(new Point(30, -20));
-  move(topic('A'), to, type, backupBeforeMove(topic('A')));
+  move(topic('A'), to, type, offsetsFromRoot(topic('A')));
   const moved = map.topics.filter((each) => !each.box.center.equals(before.get(each) ?? to));
   expect(moved.map((each) => each.text.getValue()).join(' ')).toBe(moving);
   for (const each of moved) expect(each.box.center.minus(before.get(each) ?? to)).toEqual(new Point(30, -20));

@@ -1,15 +1,15 @@
 /** Gives topics their places where the editor has to choose. */
-import { Math2 } from '../../../foundation/geometry/numbers.ts';
+import { MathUtils } from '../../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
-import type { RectF } from '../../../foundation/geometry/rect.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { Branches } from '../clearance/branchSpaces.ts';
 import { FROM_PARENT, isRoot, middleYBelow, STEP, sideOffset } from '../clearance/column.ts';
 import { coversOthers } from '../clearance/offsetToFreePlace.ts';
-import { type IBalloonable, isBoundary, isRelationship, isTopic } from '../item.ts';
-import type { PBoundary } from '../items/boundary.ts';
-import type { PRelationship } from '../items/relationship.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import { isBoundary, isRelationship, isTopic, type TopicHost } from '../item.ts';
+import type { Boundary } from '../items/boundary.ts';
+import type { Relationship } from '../items/relationship.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { boundaryBox } from '../measures/boundaryBox.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { getLastPlace } from '../overlays.ts';
@@ -23,25 +23,25 @@ const CALLOUT = { aside: 5, besideLine: 40 };
 const PASTED = { aside: 100, step: 80 };
 
 /** Between the edges of topics that stand beside or below each other. */
-const BETWEEN = 12;
+const GAP = 12;
 /** How often a floating topic looks for a free place on the screen. */
-const TRIES = 40;
+const MAX_ATTEMPTS = 40;
 
 /** Places a topic that has just been hung on its parent, as the last one there. Floating ones stay where they are. */
-export function afterTopicCreated(topic: PTopic): void {
-  placeForNow(topic);
-  if (!topic.isNormalTopic) return;
+export function placeNewTopic(topic: Topic): void {
+  placeRoughly(topic);
+  if (!topic.isSubtopic) return;
   placeBelowSiblings(topic);
-  clearSiblings(topic);
+  avoidSiblings(topic);
 }
 
 /** Places a topic that comes with all that hangs on it. The branch keeps its shape, and grows away from the parent. */
-export function placeBranch(root: PTopic, formerBoxes: FormerBoxes): void {
-  const { box, pTarent, isNormalTopic } = root;
+export function placeBranch(root: Topic, formerBoxes: FormerBoxes): void {
+  const { box, parentTopic, isSubtopic } = root;
   const { position } = box;
-  placeForNow(root);
-  if (isNormalTopic && pTarent) {
-    const { rect } = pTarent.box;
+  placeRoughly(root);
+  if (isSubtopic && parentTopic) {
+    const { rect } = parentTopic.box;
     const isLeft = isLeftOf(box.rect, rect);
     const x = isLeft ? rect.left - FROM_PARENT - box.size.width : rect.right + FROM_PARENT;
     box.setPosition(new Point(x, box.position.y));
@@ -51,34 +51,34 @@ export function placeBranch(root: PTopic, formerBoxes: FormerBoxes): void {
   moveBy(below, box.position.minus(position));
   mirrorAwayFromParent(root);
   keepEdges(root, formerBoxes);
-  if (isNormalTopic) clearSiblings(root);
+  if (isSubtopic) avoidSiblings(root);
 }
 
 /** The boxes that topics had where they come from. Their centres are still arranged as they were there. */
-export type FormerBoxes = ReadonlyMap<PTopic, RectF>;
+export type FormerBoxes = ReadonlyMap<Topic, Rect>;
 
 /** Topics may have another size at another depth. Each keeps the edge that faces its parent, so that columns stay aligned. */
-function keepEdges(root: PTopic, formerBoxes: FormerBoxes): void {
-  const edgeOut = (each: PTopic) => {
+function keepEdges(root: Topic, formerBoxes: FormerBoxes): void {
+  const outerEdgeShift = (each: Topic) => {
     const { width } = each.box.size;
     const grown = width - (formerBoxes.get(each)?.width ?? width);
     return (growsLeft(each) ? -grown : grown) / 2;
   };
-  const [own, below] = [edgeOut(root), branchWithCallouts(root).slice(1)];
-  const ways = below.map((each) => [each, new Point(edgeOut(each) - own, 0)] as const);
-  for (const [each, way] of ways) moveBy([each], way);
+  const [own, below] = [outerEdgeShift(root), branchWithCallouts(root).slice(1)];
+  const offsets = below.map((each) => [each, new Point(outerEdgeShift(each) - own, 0)] as const);
+  for (const [each, offset] of offsets) moveBy([each], offset);
 }
 
-export function moveBy(topics: readonly PTopic[], way: Point): void {
-  for (const { box } of topics) box.setPosition(box.position.plus(way));
+export function moveBy(topics: readonly Topic[], offset: Point): void {
+  for (const { box } of topics) box.setPosition(box.position.plus(offset));
 }
 
 /** Mirrors those subtopics that are on the side facing the topic's parent, and then also the topic's callouts. */
-export function mirrorAwayFromParent(root: PTopic): void {
+export function mirrorAwayFromParent(root: Topic): void {
   const middle = root.box.center.x;
   const isLeft = growsLeft(root);
   const wrong = root.children.filter(({ box }) => box.center.x < middle !== isLeft);
-  if (wrong.length === 0 || !root.pTarent) return;
+  if (wrong.length === 0 || !root.parentTopic) return;
   for (const { box } of [...wrong, ...root.callouts].flatMap(branchWithCallouts)) {
     const { x, y } = box.center;
     box.setCenter(new Point(2 * middle - x, y));
@@ -86,90 +86,93 @@ export function mirrorAwayFromParent(root: PTopic): void {
 }
 
 /** Gives a topic a first place, without checking its siblings. Fast enough for thousands of topics that are arranged later. */
-export function placeForNow(topic: PTopic): void {
-  const { parent, pTarent, box } = topic;
+export function placeRoughly(topic: Topic): void {
+  const { parent, parentTopic, box } = topic;
   if (topic.isCentral) box.setCenter(Point.empty);
   else if (topic.isCallout && parent) placeCallout(topic, parent);
-  else if (pTarent) box.setCenter(isRoot(pTarent) ? mainTopicPlace(pTarent) : subtopicPlace(pTarent));
+  else if (parentTopic)
+    box.setCenter(isRoot(parentTopic) ? mainTopicPlace(parentTopic) : subtopicPlace(parentTopic));
 }
 
-function mainTopicPlace(parent: PTopic): MapPoint {
+function mainTopicPlace(parent: Topic): MapPoint {
   const { rows, step } = MAIN;
   const index = parent.children.length - 1;
   const group = Math.floor(index / (2 * rows));
   const isRight = index % (2 * rows) < rows;
   const row = group * rows + (index % rows) - 1;
-  const gap = parent.isFloat ? MAIN.gapUnderFloating : MAIN.gap;
+  const gap = parent.isFloating ? MAIN.gapUnderFloating : MAIN.gap;
   return beside(parent, isRight, gap, row * step);
 }
 
-function subtopicPlace(parent: PTopic): MapPoint {
+function subtopicPlace(parent: Topic): MapPoint {
   const { gap, step } = SUBTOPIC;
   return beside(parent, !growsLeft(parent), gap, step * (parent.children.length - 1));
 }
 
-function beside({ box: { rect, center } }: PTopic, isRight: boolean, gap: number, down: number): MapPoint {
+function beside({ box: { rect, center } }: Topic, isRight: boolean, gap: number, down: number): MapPoint {
   return new Point(isRight ? rect.right + gap : rect.left - gap, center.y + down);
 }
 
 /** The siblings on the same side of the parent. */
-function siblingsBeside({ box, pTarent }: PTopic): PTopic[] {
-  if (!pTarent) return [];
-  const { rect } = pTarent.box;
+function siblingsBeside({ box, parentTopic }: Topic): Topic[] {
+  if (!parentTopic) return [];
+  const { rect } = parentTopic.box;
   const isLeft = isLeftOf(box.rect, rect);
-  return pTarent.children.filter((other) => other.box !== box && isLeftOf(other.box.rect, rect) === isLeft);
+  return parentTopic.children.filter(
+    (other) => other.box !== box && isLeftOf(other.box.rect, rect) === isLeft,
+  );
 }
 
 /** Aligns the topic with the sibling before it, and puts it below all siblings in that column. */
-function placeBelowSiblings(topic: PTopic): void {
-  const { box, pTarent } = topic;
+function placeBelowSiblings(topic: Topic): void {
+  const { box, parentTopic } = topic;
   const siblings = siblingsBeside(topic).map((sibling) => sibling.box);
   const before = siblings.at(-1)?.rect;
-  if (!pTarent) return;
+  if (!parentTopic) return;
   if (!before) {
-    const down = isRoot(pTarent) ? 0 : -sideOffset(pTarent, [topic], (each) => each.box.rect);
+    const down = isRoot(parentTopic) ? 0 : -sideOffset(parentTopic, [topic], (each) => each.box.rect);
     moveBy([topic], new Point(0, down));
     return;
   }
   const { width, height, top } = box.rect;
-  const x = isLeftOf(box.rect, pTarent.box.rect) ? before.right - width : before.left;
+  const x = isLeftOf(box.rect, parentTopic.box.rect) ? before.right - width : before.left;
   box.setPosition(new Point(x, top));
 
   const { left, right } = box.rect;
   const inColumn = siblings.filter(({ rect }) => rect.left < right && rect.right > left);
-  const places = inColumn.map(({ rect }) => middleYBelow(pTarent, rect, height));
+  const places = inColumn.map(({ rect }) => middleYBelow(parentTopic, rect, height));
   // Main topics are never above their row beside the parent.
-  if (isRoot(pTarent)) places.push(box.center.y);
+  if (isRoot(parentTopic)) places.push(box.center.y);
   if (places.length > 0) box.setCenter(new Point(box.center.x, Math.max(...places)));
 }
 
 /** Moves the topic further down if the branch of a sibling is in the way. */
-function clearSiblings(topic: PTopic): void {
+function avoidSiblings(topic: Topic): void {
   const branches = new Branches();
   const space = branches.spaceOf(topic);
   const others = siblingsBeside(topic)
     .filter(({ isVisible }) => isVisible)
     .map(branches.spaceOf);
-  const way = space.wayOut(others, 'down');
-  if (way.y > 0) moveBy(branchWithCallouts(topic), way);
+  const offset = space.offsetToClear(others, 'down');
+  if (offset.y > 0) moveBy(branchWithCallouts(topic), offset);
 }
 
 /** The first stands above its host and the second below, each further one beside the last but one. */
-function placeCallout(topic: PTopic, host: IBalloonable): void {
+function placeCallout(topic: Topic, host: TopicHost): void {
   const { box } = topic;
-  const { x, y } = host.getRefCenter();
+  const { x, y } = host.getAnchor();
   const { rect } = box;
   const index = host.callouts.length - 1;
   const beside = host.callouts[index - 2]?.box;
   const isLeft = isTopic(host) && growsLeft(host);
   if (beside) {
     const { left, right, top } = beside.rect;
-    box.setPosition(new Point(isLeft ? left - BETWEEN - rect.width : right + BETWEEN, top));
+    box.setPosition(new Point(isLeft ? left - GAP - rect.width : right + GAP, top));
     return;
   }
   box.setCenter(new Point(x + CALLOUT.aside, index === 0 ? y - STEP.callout : y + STEP.callout));
-  if (isRelationship(host)) standBeside(box, host);
-  if (isBoundary(host) && coversOthers(topic)) standOutside(topic, host);
+  if (isRelationship(host)) placeBesideLine(box, host);
+  if (isBoundary(host) && coversOthers(topic)) placeOutsideBoundary(topic, host);
   if (!isTopic(host)) return;
   // The callout must not reach further in than its host, where the lines to the host's siblings run.
   const { left, right } = host.box.rect;
@@ -178,7 +181,7 @@ function placeCallout(topic: PTopic, host: IBalloonable): void {
 }
 
 /** An upright line runs above and below its own middle, so the callout goes to the outer side of its bend. */
-function standBeside(box: PTopic['box'], line: PRelationship): void {
+function placeBesideLine(box: Topic['box'], line: Relationship): void {
   const [{ x, y }, start, end] = [line.getPoint50(), line.getPoint25(), line.getPoint75()];
   if (Math.abs(start.x - end.x) > Math.abs(start.y - end.y)) return;
   const aside = CALLOUT.besideLine + box.size.width / 2;
@@ -186,7 +189,7 @@ function standBeside(box: PTopic['box'], line: PRelationship): void {
 }
 
 /** The rest of the column may stand above and below the boundary, so the callout goes beside it. */
-function standOutside(callout: PTopic, boundary: PBoundary): void {
+function placeOutsideBoundary(callout: Topic, boundary: Boundary): void {
   const { box } = callout;
   const before = box.position;
   const edge = boundaryBox(boundary, (topic) => topic.box.rect);
@@ -197,23 +200,23 @@ function standOutside(callout: PTopic, boundary: PBoundary): void {
 }
 
 /** Places a topic where the user has pointed. */
-export function positionByUser(topic: PTopic, point: MapPoint): void {
+export function positionByUser(topic: Topic, point: MapPoint): void {
   topic.box.setCenter(point);
   topic.map.clearance.past.keepPlace(topic);
 }
 
 /** Without a point the topic goes to some place on the screen, a free one if that is soon found. */
-export function positionFloating(topic: PTopic, point?: MapPoint | null): void {
+export function positionFloating(topic: Topic, point?: MapPoint | null): void {
   const { map, box } = topic;
   if (point) positionByUser(topic, point);
-  for (let attempt = 0; !point && attempt < TRIES; attempt++) {
-    box.setCenter(map.screen.randomPointOnScreenInWorld());
+  for (let attempt = 0; !point && attempt < MAX_ATTEMPTS; attempt++) {
+    box.setCenter(map.screen.randomVisiblePoint());
     if (!coversOthers(topic)) return;
   }
 }
 
 /** To the middle of the map; it goes aside when something stands there. */
-export const positionInMiddle = ({ box }: PTopic): void => box.setCenter(Point.empty);
+export const positionInMiddle = ({ box }: Topic): void => box.setCenter(Point.empty);
 
 /** Topics that are pasted together, in the order in which they come. */
 export interface PastedGroup {
@@ -228,8 +231,8 @@ export interface PastedGroup {
 
 /** Places the topics of a group. They stand as they did where they were copied, the root first. */
 export function placePasted(
-  map: PMapDocument,
-  topics: readonly PTopic[],
+  map: MindMap,
+  topics: readonly Topic[],
   { hasTarget, isBranch, index = 0, count = 1 }: PastedGroup,
   formerBoxes: FormerBoxes,
 ): void {
@@ -242,19 +245,19 @@ export function placePasted(
     keepEdges(root, formerBoxes);
   } else if (hasTarget) {
     // These hang on a pasted line, and follow it. A random step aside keeps them from covering the originals.
-    moveBy(topics, new Point(Math2.randomLEInt(PASTED.aside), 0));
+    moveBy(topics, new Point(MathUtils.randomUpTo(PASTED.aside), 0));
   }
 }
 
-function placePastedBranch(root: PTopic, topics: readonly PTopic[], formerBoxes: FormerBoxes): void {
+function placePastedBranch(root: Topic, topics: readonly Topic[], formerBoxes: FormerBoxes): void {
   const { position } = root.box;
   const before = centersOf(topics);
   placeBranch(root, formerBoxes);
-  const way = root.box.position.minus(position);
+  const offset = root.box.position.minus(position);
   // Callouts of the branch's lines still have to follow. Where a line was not pasted, they move as far as the root.
   for (const topic of topics) {
     const { parent } = topic;
     if (topic === root || isTopic(parent)) continue;
-    moveBy(branchWithCallouts(topic), isMapItem(parent) ? offsetWithLine(parent, topic, before) : way);
+    moveBy(branchWithCallouts(topic), isMapItem(parent) ? offsetWithLine(parent, topic, before) : offset);
   }
 }

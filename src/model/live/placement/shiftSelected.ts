@@ -1,8 +1,8 @@
 import type { Point } from '../../../foundation/geometry/point.ts';
-import { TRMainNameEnum } from '../../properties/edits.ts';
-import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
+import { EditKind } from '../../properties/edits.ts';
+import { MoveType } from '../../properties/viewEnums.ts';
 import { edit } from '../edit.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { shiftByKeyboard } from './moveBranch.ts';
 import { moveCalloutsAlong } from './moveCalloutsAlong.ts';
@@ -10,15 +10,15 @@ import { centersOf } from './offsetWithLine.ts';
 import { updateSiblingOrder } from './siblingOrder.ts';
 
 /** Moves the selected topics by keyboard. As in a drag, a single one takes its branch along. */
-export function shiftSelected(map: PMapDocument, way: Point): void {
+export function shiftSelected(map: MindMap, offset: Point): void {
   const topics = map.selectedTopics;
   if (topics.length === 0) return;
   const isOne = topics.length === 1;
-  const { method_Switch_Topic_Position, method_Switch_Selected_Position } = TRMainNameEnum;
+  const { method_Switch_Topic_Position, method_Switch_Selected_Position } = EditKind;
   edit(map, isOne ? method_Switch_Topic_Position : method_Switch_Selected_Position, (step) => {
     const before = centersOf(topics.flatMap(branchWithCallouts));
     for (const topic of topics)
-      shiftByKeyboard(step, topic, way, isOne ? PMoveTypeEnum.withCallouts : PMoveTypeEnum.onlyMe);
+      shiftByKeyboard(step, topic, offset, isOne ? MoveType.withCallouts : MoveType.onlyMe);
     moveCalloutsAlong(step, map, before);
     updateSiblingOrder(topics);
   });

@@ -3,74 +3,74 @@
  * updated when a user has moved one of them.
  */
 
-import type { PTopic } from '../items/topic.ts';
+import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 
 /** Nobody sees which of two topics is higher when their middles are this near; in map units. */
-const LEVEL = 8;
+const SAME_HEIGHT = 8;
 
 /** The visible subtopics on the same side of the parent, the topic itself included; none for other kinds of topics. */
-export function sideOf(topic: PTopic): PTopic[] {
-  const { pTarent, isNormalTopic } = topic;
-  if (!pTarent || !isNormalTopic) return [];
-  const host = boxOf(pTarent);
+export function sideOf(topic: Topic): Topic[] {
+  const { parentTopic, isSubtopic } = topic;
+  if (!parentTopic || !isSubtopic) return [];
+  const host = boxOf(parentTopic);
   const isLeft = isLeftOf(boxOf(topic), host);
-  return pTarent.children.filter((other) => other.isVisible && isLeftOf(boxOf(other), host) === isLeft);
+  return parentTopic.children.filter((other) => other.isVisible && isLeftOf(boxOf(other), host) === isLeft);
 }
 
 /** All subtopics of a topic as they stand, also the hidden ones: on each side from top to bottom. */
-export function inVisualOrder(siblings: readonly PTopic[]): readonly PTopic[] {
-  const parent = siblings[0]?.pTarent;
+export function inVisualOrder(siblings: readonly Topic[]): readonly Topic[] {
+  const parent = siblings[0]?.parentTopic;
   if (!parent) return siblings;
   // Unlike `box.rect`, `boxOf` does not depend on whether this page has loaded the pictures yet.
   const host = boxOf(parent);
-  const [left, right]: [PTopic[], PTopic[]] = [[], []];
+  const [left, right]: [Topic[], Topic[]] = [[], []];
   for (const topic of siblings) (isLeftOf(boxOf(topic), host) ? left : right).push(topic);
   return [left, right].reduce(
-    (order: readonly PTopic[], side) =>
+    (order: readonly Topic[], side) =>
       isSortedByHeight(side) ? order : withSide(order, sortedByHeight(side)),
     siblings,
   );
 }
 
-const middleY = (topic: PTopic): number => boxOf(topic).getCenter().y;
+const middleY = (topic: Topic): number => boxOf(topic).getCenter().y;
 
 /** From top to bottom. Those that stand side by side keep their order. */
-export function sortedByHeight(topics: readonly PTopic[]): PTopic[] {
+export function sortedByHeight(topics: readonly Topic[]): Topic[] {
   const waiting = topics.map((topic) => ({ topic, y: middleY(topic) }));
-  const ordered: PTopic[] = [];
+  const ordered: Topic[] = [];
   while (waiting.length > 0) {
     const top = waiting.reduce((least, { y }) => Math.min(least, y), Number.POSITIVE_INFINITY);
-    const next = waiting.findIndex(({ y }) => y <= top + LEVEL);
+    const next = waiting.findIndex(({ y }) => y <= top + SAME_HEIGHT);
     for (const { topic } of waiting.splice(next, 1)) ordered.push(topic);
   }
   return ordered;
 }
 
 /** Whether the topics are in the order of `sortedByHeight` already. Fast also for thousands in one column. */
-function isSortedByHeight(topics: readonly PTopic[]): boolean {
+function isSortedByHeight(topics: readonly Topic[]): boolean {
   let top = Number.POSITIVE_INFINITY;
   return topics.every((_, at) => {
     const topic = topics[topics.length - 1 - at];
     const y = topic ? middleY(topic) : top;
     top = Math.min(top, y);
-    return y <= top + LEVEL;
+    return y <= top + SAME_HEIGHT;
   });
 }
 
 /** The siblings on the other side keep their places in the list, which both sides share. */
-export function putInOrder(parent: PTopic, side: readonly PTopic[]): void {
+export function putInOrder(parent: Topic, side: readonly Topic[]): void {
   setOrder(parent, withSide(parent.children, side));
 }
 
-function withSide(siblings: readonly PTopic[], side: readonly PTopic[]): PTopic[] {
-  const isThere = new Set(side);
+function withSide(siblings: readonly Topic[], side: readonly Topic[]): Topic[] {
+  const isInSide = new Set(side);
   const next = side.values();
-  return siblings.map((sibling) => (isThere.has(sibling) ? (next.next().value ?? sibling) : sibling));
+  return siblings.map((sibling) => (isInSide.has(sibling) ? (next.next().value ?? sibling) : sibling));
 }
 
-function setOrder({ children, changeNotes }: PTopic, order: readonly PTopic[]): void {
+function setOrder({ children, changeNotes }: Topic, order: readonly Topic[]): void {
   if (order.every((child, place) => child === children[place])) return;
   changeNotes?.list(children);
   order.forEach((child, place) => {
@@ -79,27 +79,27 @@ function setOrder({ children, changeNotes }: PTopic, order: readonly PTopic[]): 
 }
 
 /** Updates the order after these topics have moved, on the sides where they are now. */
-export function updateSiblingOrder(moved: readonly PTopic[]): void {
+export function updateSiblingOrder(moved: readonly Topic[]): void {
   const hasMoved = new Set(moved);
-  const settled = new Set<PTopic>();
+  const done = new Set<Topic>();
   for (const topic of moved) {
-    if (settled.has(topic)) continue;
+    if (done.has(topic)) continue;
     const side = sideOf(topic);
-    for (const each of side) settled.add(each);
-    if (topic.pTarent) follow(topic.pTarent, side, hasMoved);
+    for (const each of side) done.add(each);
+    if (topic.parentTopic) insertMoved(topic.parentTopic, side, hasMoved);
   }
 }
 
 /** Puts each moved topic behind the one above it. The others keep their order, also relative to those on the other side. */
-function follow(parent: PTopic, side: readonly PTopic[], hasMoved: ReadonlySet<PTopic>): void {
+function insertMoved(parent: Topic, side: readonly Topic[], hasMoved: ReadonlySet<Topic>): void {
   if (isSortedByHeight(side)) return;
   const order = sortedByHeight(side);
   const moved = order.filter((topic) => hasMoved.has(topic));
   // If the whole side has moved, no topic counts as moved past the others.
-  const arrived = new Set(moved.length < order.length ? moved : []);
-  const siblings = parent.children.filter((child) => !arrived.has(child));
+  const movedPast = new Set(moved.length < order.length ? moved : []);
+  const siblings = parent.children.filter((child) => !movedPast.has(child));
   const first = siblings.findIndex((sibling) => side.includes(sibling));
-  for (const topic of arrived) {
+  for (const topic of movedPast) {
     const above = order[order.indexOf(topic) - 1];
     siblings.splice(above ? siblings.indexOf(above) + 1 : first, 0, topic);
   }

@@ -1,40 +1,40 @@
 import { expect, test } from 'vitest';
 import { isPointInPolygon } from '../../../foundation/geometry/hull.ts';
-import { QLineF } from '../../../foundation/geometry/line.ts';
+import { Line } from '../../../foundation/geometry/line.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { isThrough } from '../../../foundation/geometry/polyline.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { passesThrough } from '../../../foundation/geometry/polyline.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { hitTie } from '../../../shapes/ties.ts';
-import { TRMainNameEnum } from '../../properties/edits.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { EditKind } from '../../properties/edits.ts';
+import { RelationshipShape } from '../../properties/enums.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { changeText } from '../commands/changeText.ts';
-import { createRelation } from '../commands/createLines.ts';
-import { createTopicByUser } from '../commands/createTopics.ts';
+import { createRelationship } from '../commands/createLines.ts';
+import { createTopicForUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import { edit } from '../edit.ts';
-import { PRelationship } from '../items/relationship.ts';
-import { PImage } from '../pictures/resources.ts';
+import { Relationship } from '../items/relationship.ts';
+import { ImageResource } from '../pictures/resources.ts';
 import { selectOnly } from '../selection.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 
-const write = (line: PRelationship, text: string) =>
-  edit(line.map, TRMainNameEnum.property_Change_Relation_Text, () => line.textNode.text.changeValue(text));
+const write = (line: Relationship, text: string) =>
+  edit(line.map, EditKind.property_Change_Relation_Text, () => line.textNode.text.changeValue(text));
 
 /** The texts that the label lies on. */
-function covered({ map, label }: PRelationship): string[] {
+function covered({ map, label }: Relationship): string[] {
   const ring = label.area();
   return map.topics
-    .filter(({ box }) => isThrough(ring, box.rect.shrunkBy(1)) || isPointInPolygon(ring, box.center))
+    .filter(({ box }) => passesThrough(ring, box.rect.shrunkBy(1)) || isPointInPolygon(ring, box.center))
     .map(({ text }) => text.getValue());
 }
 
-function liesOnTie({ map, label }: PRelationship): boolean {
+function liesOnTie({ map, label }: Relationship): boolean {
   const ring = label.area();
-  const { left, top, right, bottom } = RectF.around(...ring);
+  const { left, top, right, bottom } = Rect.around(...ring);
   const points: Point[] = [];
   for (let x = left; x < right; x += 2) for (let y = top; y < bottom; y += 2) points.push(new Point(x, y));
   const inside = points.filter((point) => isPointInPolygon(ring, point));
@@ -43,24 +43,24 @@ function liesOnTie({ map, label }: PRelationship): boolean {
 
 test('a label without room on its line stands straight beside it', () => {
   const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n  B');
-  const line = createRelation(map, topic('a'), topic('b'));
+  const line = createRelationship(map, topic('a'), topic('b'));
   if (!line) throw new Error('No relationship');
   write(line, 'has to be done before');
   expect(line.labelSpot?.beside).toBeDefined();
-  expect(line.label.line().angle).toBe(0);
+  expect(line.label.lineAt().angle).toBe(0);
   expect(covered(line)).toEqual([]);
   selectOnly(map, line);
-  createTopicByUser(map, PUserWantedTopicType.callout);
+  createTopicForUser(map, NewTopicKind.callout);
   expect(covered(line)).toEqual([]);
 });
 
 const { bezierLineShape, straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } =
-  ERelationshipShape;
+  RelationshipShape;
 
 /** The distance between a label and its own line. */
-function distanceToLine(line: PRelationship): number {
+function distanceToLine(line: Relationship): number {
   const ring = line.label.area();
-  const edges = ring.map((corner, i) => new QLineF(ring.at(i - 1), corner)).filter(({ isNull }) => !isNull);
+  const edges = ring.map((corner, i) => new Line(ring.at(i - 1), corner)).filter(({ isNull }) => !isNull);
   const points = line.getPolyLine().flatMap((to, i, corners) => {
     const from = corners[i - 1] ?? to;
     const count = Math.ceil(from.distanceTo(to));
@@ -78,7 +78,7 @@ test.each([
   ['level and upright', normalAngledLineShape],
 ])('a label keeps off its own line: %s', (_, shape) => {
   const { map, topic } = openTestMap('a\nb');
-  const line = createRelation(map, topic('a'), topic('b'));
+  const line = createRelationship(map, topic('a'), topic('b'));
   if (!line) throw new Error('No relationship');
   line.relationshipShape.setValue(shape);
   const handles = [
@@ -107,8 +107,8 @@ test.each([
           [2, second],
         ] as const) {
           const { center } = topic(cp === 1 ? 'a' : 'b').box;
-          if (first) line.setCP(cp, center.plus(new Point(x, y)));
-          else line.setCPAutomatic(cp, true);
+          if (first) line.setControlPoint(cp, center.plus(new Point(x, y)));
+          else line.setControlPointAutomatic(cp, true);
         }
         write(line, `bring ${turn}`);
         expect(distanceToLine(line), `${distance} ${turn} ${first}`).toBeGreaterThan(1.9);
@@ -125,7 +125,7 @@ test('a label goes along its line where something large hides the middle of it',
   // Lines as long as this one are not led around texts.
   topic('A').box.setCenter(new Point(-800, 0));
   topic('B').box.setCenter(new Point(800, 20));
-  const line = createRelation(map, topic('A'), topic('B'));
+  const line = createRelationship(map, topic('A'), topic('B'));
   if (!line) throw new Error('No relationship');
   line.relationshipShape.setValue(normalAngledLineShape);
   write(line, 'see also');
@@ -135,11 +135,11 @@ test('a label goes along its line where something large hides the middle of it',
 test('a label looks for room again when the picture of a topic has come', async () => {
   const { map, topic, pictures } = openTestMap('M\n  A\n    a\n    b\n    c\n  B');
   pictures.onDemand = true;
-  const line = createRelation(map, topic('a'), topic('c'));
+  const line = createRelationship(map, topic('a'), topic('c'));
   if (!line) throw new Error('No relationship');
   write(line, 'before');
   selectOnly(map, topic('a'));
-  changeTopicImage(map, new PImage(map, { guid: idOf('house'), name: 'house' }));
+  changeTopicImage(map, new ImageResource(map, { guid: idOf('house'), name: 'house' }));
   const before = line.labelSpot;
   await pictures.arrive();
   expect(line.labelSpot).not.toEqual(before);
@@ -161,7 +161,7 @@ test('a label stands beside the lines to topics, however they bend', () => {
   topic('b').box.setCenter(new Point(-300, 185));
   A.setCenter(new Point(-158 - A.size.width / 2, 125));
   B.setCenter(new Point(-137 - B.size.width / 2, 185));
-  const line = createRelation(map, topic('A'), topic('B'));
+  const line = createRelationship(map, topic('A'), topic('B'));
   if (!line) throw new Error('No relationship');
   write(line, 'thank all of them');
   expect(liesOnTie(line)).toBe(false);
@@ -173,16 +173,16 @@ test('a label stays beside its short line when a branch grows there', () => {
   topic('M').box.setCenter(new Point(115, 140));
   changeText(topic('B'), 'Hotel');
   changeText(topic('C'), 'Concert');
-  const line = createRelation(map, topic('B'), topic('C'));
+  const line = createRelationship(map, topic('B'), topic('C'));
   if (!line) throw new Error('No relationship');
   write(line, 'park near it');
   for (const text of ['Hotel A', 'Hotel B', 'Deposit']) {
     selectOnly(map, topic('C'));
-    createTopicByUser(map, PUserWantedTopicType.child);
+    createTopicForUser(map, NewTopicKind.child);
     const made = topic('C').children.at(-1);
     if (made) changeText(made, text);
   }
-  const center = RectF.around(...line.label.area()).getCenter();
+  const center = Rect.around(...line.label.area()).getCenter();
   expect(center.y).toBeGreaterThan(topic('B').box.center.y);
   expect(center.y).toBeLessThan(topic('C').box.center.y);
 });
@@ -191,7 +191,7 @@ test('a label slides along its line off one that it crosses', () => {
   const { map, topic } = openTestMap('M\n  A\nX\nY');
   topic('X').box.setCenter(new Point(-300, 0));
   topic('Y').box.setCenter(new Point(300, 0));
-  const line = createRelation(map, topic('X'), topic('Y'));
+  const line = createRelationship(map, topic('X'), topic('Y'));
   if (!line) throw new Error('No relationship');
   const { x, y } = line.getPoint50();
   topic('M').box.setCenter(new Point(x - 30, y - 150));
@@ -203,16 +203,16 @@ test('a label slides along its line off one that it crosses', () => {
 test('a label changes to the other side of its line where a text stands on its own', () => {
   const { map, topic } = openTestMap('M\nA\nB');
   for (const [i, name] of ['A', 'B'].entries()) topic(name).box.setCenter(new Point(900 * i, 1000));
-  const line = createRelation(map, topic('A'), topic('B'));
+  const line = createRelationship(map, topic('A'), topic('B'));
   if (!line) throw new Error('No relationship');
   line.relationshipShape.setValue(straightLineShape);
   write(line, 'then');
-  const { x, y } = RectF.around(...line.label.area()).getCenter();
+  const { x, y } = Rect.around(...line.label.area()).getCenter();
   expect(y).toBeLessThan(1000);
   topic('M').box.setCenter(new Point(x, 998 - topic('M').box.size.height / 2));
   write(line, 'later');
   expect(line.labelSpot).toEqual({ along: 0, isOnOtherSide: true });
-  expect(RectF.around(...line.label.area()).getCenter().y).toBeGreaterThan(1000);
+  expect(Rect.around(...line.label.area()).getCenter().y).toBeGreaterThan(1000);
   expect(covered(line)).toEqual([]);
 });
 
@@ -220,10 +220,10 @@ test('a label gives way to a text that comes where it was, and goes back', () =>
   const { map, topic } = openTestMap('C\nA\nB\nD');
   for (const [i, name] of ['A', 'B'].entries()) topic(name).box.setCenter(new Point(900 * i, 1000));
   topic('D').box.setCenter(new Point(450, 2000));
-  const line = createRelation(map, topic('A'), topic('B'));
+  const line = createRelationship(map, topic('A'), topic('B'));
   if (!line) throw new Error('No relationship');
   // A line of another shape would be led around the text, and take its label along.
-  line.relationshipShape.setValue(ERelationshipShape.straightLineShape);
+  line.relationshipShape.setValue(RelationshipShape.straightLineShape);
   write(line, 'then');
   expect(line.labelSpot).toBeNull();
   const [first = new Point()] = line.label.area();
@@ -240,20 +240,20 @@ test('labels keep clear of each other, and take the room of one that is gone', (
   const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n    d');
   const relate = (from: string, to: string, text: string) => {
     // Lines make room for each other in the order of their identifiers.
-    const id = GuidD.after(GuidD.empty, 1 + map.relationships.length);
-    const line = new PRelationship(map, topic(from), topic(to), id);
+    const id = Guid.after(Guid.empty, 1 + map.relationships.length);
+    const line = new Relationship(map, topic(from), topic(to), id);
     write(line, text);
     return line;
   };
   const first = relate('b', 'c', 'go together');
   const others = [relate('a', 'd', 'buys them'), relate('d', 'a', 'gets them')];
-  const touches = (one: PRelationship, other: PRelationship) =>
+  const touches = (one: Relationship, other: Relationship) =>
     one.labelBoxes.some((box) => other.labelBoxes.some((its) => its.shrunkBy(2).isIntersecting(box)));
   for (const other of others) {
     expect(touches(first, other)).toBe(false);
-    expect(isThrough(other.getPolyLine(), first.labelBoxes[0] ?? RectF.empty)).toBe(false);
+    expect(passesThrough(other.getPolyLine(), first.labelBoxes[0] ?? Rect.empty)).toBe(false);
   }
-  const [one, two] = others as [PRelationship, PRelationship];
+  const [one, two] = others as [Relationship, Relationship];
   expect(touches(one, two)).toBe(false);
 
   const place = String(one.getPolyLine());

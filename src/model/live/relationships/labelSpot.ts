@@ -1,16 +1,16 @@
 /** Where the label of a relationship stands so that it covers no text, and no label that was placed before it. */
 import { isPointInPolygon } from '../../../foundation/geometry/hull.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
-import { area, closestPoint, isThrough, lengthOf } from '../../../foundation/geometry/polyline.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
+import { boundsOf, closestPoint, lengthOf, passesThrough } from '../../../foundation/geometry/polyline.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { TextRect } from '../../../shapes/textRect.ts';
 import { tiePath } from '../../../shapes/ties.ts';
-import type { PRelationship } from '../items/relationship.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Relationship } from '../items/relationship.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import type { TopicTie } from '../measures/tiePins.ts';
 import type { RelationshipLabel } from './relationshipLabel.ts';
-import { wayToStored } from './storedPlaces.ts';
+import { offsetToStored } from './storedPlaces.ts';
 
 /** Without any of these a label stands on the middle of its line. */
 export interface LabelSpot {
@@ -40,24 +40,24 @@ const SIDES = [
   [-1, 0],
 ] as const;
 /** How much further from its line a label may stand in order not to cover another line, in map units. */
-const OVER = { tie: 40, relationship: 15 };
+const CROSSING_COST = { tie: 40, relationship: 15 };
 /** The same in order not to stand behind a text, where it would seem to belong to something else. */
-const BEHIND_TEXT = 60;
+const BEHIND_TEXT_COST = 60;
 /** Number of boxes that stand for the tie to a topic. */
-const STRETCHES = 8;
+const BOXES_PER_TIE = 8;
 /** How near a label comes to other texts, in map units: on its line it may touch them. */
-const NEAR = { onLine: -1, beside: 3 };
+const MIN_GAP = { onLine: -1, beside: 3 };
 /** The least distance between a label and the other parts of its own line. */
-const NEAR_ITSELF = 2;
+const MIN_GAP_TO_ITSELF = 2;
 
 /** The area in which other things can affect the place of the label. */
-export function aroundLabel({ label }: PRelationship, line: readonly MapPoint[]): RectF {
+export function aroundLabel({ label }: Relationship, line: readonly MapPoint[]): Rect {
   const { width, height } = label.measure();
-  return RectF.around(...line).grownBy(width + height + Math.max(...GAPS));
+  return Rect.around(...line).grownBy(width + height + Math.max(...GAPS));
 }
 
 /** A row of boxes that covers the label. A single box around a slanted text would take up much free space. */
-export function boxesAlong({ label }: PRelationship): RectF[] {
+export function boxesAlong({ label }: Relationship): Rect[] {
   const { width, height } = label.measure();
   const ring = label.area();
   const half = Math.floor(ring.length / 2);
@@ -67,27 +67,27 @@ export function boxesAlong({ label }: PRelationship): RectF[] {
     .map((point, i) => point.plus(ring[2 * half - 1 - i] ?? point).dividedBy(2));
   const count = Math.ceil(width / height);
   return Array.from({ length: count }, (_, i) =>
-    RectF.around(pointAlong(middle, (i + 0.5) / count)).grownBy(height / 2),
+    Rect.around(pointAlong(middle, (i + 0.5) / count)).grownBy(height / 2),
   );
 }
 
 /** Returns null if the label can stay on the middle of its line. It can cover the lines in `before`, which are drawn earlier. */
 export function findSpot(
-  relationship: PRelationship,
-  texts: readonly RectF[],
-  before: readonly PRelationship[],
+  relationship: Relationship,
+  texts: readonly Rect[],
+  before: readonly Relationship[],
 ): LabelSpot | null {
   const { label } = relationship;
   const line = relationship.getPolyLine();
   const isFree = (ring: readonly MapPoint[], distance: number) =>
-    !texts.some((text) => isThrough(ring, text, distance) || isPointInPolygon(ring, text.getCenter()));
+    !texts.some((text) => passesThrough(ring, text, distance) || isPointInPolygon(ring, text.getCenter()));
   if (label.hasRoomOnLine) {
     let overTie: LabelSpot | null | undefined;
     for (const spot of spotsOnLine(label)) {
       const ring = label.area(spot);
-      if (!isFree(ring, NEAR.onLine) || comesBack(line, ring, label, spot)) continue;
-      const ties = tiesIn(relationship.map, RectF.around(...ring));
-      if (!ties.some((tie) => tie.some((part) => isThrough(ring, part)))) return spot;
+      if (!isFree(ring, MIN_GAP.onLine) || crossesItself(line, ring, label, spot)) continue;
+      const ties = tiesIn(relationship.map, Rect.around(...ring));
+      if (!ties.some((tie) => tie.some((part) => passesThrough(ring, part)))) return spot;
       if (overTie === undefined) overTie = spot;
     }
     if (overTie !== undefined) return overTie;
@@ -95,50 +95,51 @@ export function findSpot(
   const around = aroundLabel(relationship, line);
   const tiesNear = tiesIn(relationship.map, around);
   const lines = before
-    .filter(({ bezier }) => area(bezier.get4Points())?.isIntersecting(around))
+    .filter(({ bezier }) => boundsOf(bezier.get4Points())?.isIntersecting(around))
     .map((other) => other.getPolyLine());
   let best: LabelSpot = label.hasRoomOnLine
     ? { hasBackground: true }
     : { beside: new Point(), hasBackground: true };
-  let least = Number.POSITIVE_INFINITY;
+  let lowestCost = Number.POSITIVE_INFINITY;
   for (const { beside, gap, from } of placesBeside(relationship, line)) {
     const area = label.area({ beside });
-    const box = RectF.around(...area);
-    if (!isFree(area, NEAR.beside) || isThrough(line, box, NEAR_ITSELF)) continue;
+    const box = Rect.around(...area);
+    if (!isFree(area, MIN_GAP.beside) || passesThrough(line, box, MIN_GAP_TO_ITSELF)) continue;
     const ties = tiesNear.filter((tie) => tie.some((part) => part.isIntersecting(box))).length;
     const crossed =
-      OVER.tie * ties + OVER.relationship * lines.filter((other) => isThrough(other, box)).length;
-    if (gap + crossed >= least) continue;
-    const isBehind = texts.some((text) => isThrough([from, box.getCenter()], text));
-    const cost = gap + crossed + (isBehind ? BEHIND_TEXT : 0);
-    if (cost >= least) continue;
+      CROSSING_COST.tie * ties +
+      CROSSING_COST.relationship * lines.filter((other) => passesThrough(other, box)).length;
+    if (gap + crossed >= lowestCost) continue;
+    const isBehind = texts.some((text) => passesThrough([from, box.getCenter()], text));
+    const cost = gap + crossed + (isBehind ? BEHIND_TEXT_COST : 0);
+    if (cost >= lowestCost) continue;
     best = crossed > 0 ? { beside, hasBackground: true } : { beside };
-    least = cost;
+    lowestCost = cost;
   }
   return best;
 }
 
 /** Whether the line turns back and runs through its own label, or close to it. */
-function comesBack(
+function crossesItself(
   line: readonly MapPoint[],
   ring: readonly MapPoint[],
   label: RelationshipLabel,
   spot: LabelSpot | null,
 ): boolean {
   if (label.isCurved) {
-    const around = RectF.around(...ring).grownBy(NEAR_ITSELF);
+    const around = Rect.around(...ring).grownBy(MIN_GAP_TO_ITSELF);
     const edge = [...ring, ...ring.slice(0, 1)];
     const isNear = (point: MapPoint) =>
-      isPointInPolygon(ring, point) || closestPoint(edge, point, NEAR_ITSELF) !== null;
+      isPointInPolygon(ring, point) || closestPoint(edge, point, MIN_GAP_TO_ITSELF) !== null;
     return line.some((point) => around.contains(point) && isNear(point));
   }
-  const { anchor, angle } = label.line(spot);
-  const asTextSees = (point: MapPoint) => {
+  const { anchor, angle } = label.lineAt(spot);
+  const inTextFrame = (point: MapPoint) => {
     const { x, y } = point.minus(anchor);
     return TextRect.vectorPlusAngle(x, y, -angle);
   };
-  const box = RectF.around(...ring.map(asTextSees));
-  return isThrough(line.map(asTextSees), box, NEAR_ITSELF);
+  const box = Rect.around(...ring.map(inTextFrame));
+  return passesThrough(line.map(inTextFrame), box, MIN_GAP_TO_ITSELF);
 }
 
 /** The places on the line in the order in which they are tried; null is the usual one, on the middle. */
@@ -148,41 +149,45 @@ const spotsOnLine = ({ isCurved }: RelationshipLabel): (LabelSpot | null)[] =>
   );
 
 /** Whether both boxes lie on the same side of the area, so that no line between them crosses it. */
-const areOnSameSide = (a: RectF, b: RectF, area: RectF) =>
+const areOnSameSide = (a: Rect, b: Rect, area: Rect) =>
   (a.right < area.left && b.right < area.left) ||
   (a.left > area.right && b.left > area.right) ||
   (a.bottom < area.top && b.bottom < area.top) ||
   (a.top > area.bottom && b.top > area.bottom);
 
 /** The ties between topics that cross the area, each as a row of boxes. */
-function tiesIn({ topics }: PMapDocument, area: RectF): RectF[][] {
-  const ties: RectF[][] = [];
+function tiesIn({ topics }: MindMap, area: Rect): Rect[][] {
+  const ties: Rect[][] = [];
   // The cheap tests come first: hundreds of labels may look at the ties of thousands of topics.
   for (const topic of topics) {
-    const { pTarent, box } = topic;
-    if (!pTarent || areOnSameSide(pTarent.box.rect, box.rect, area) || !topic.isVisible) continue;
-    const parts = stretchesOf(topic, pTarent).filter((part) => part.isIntersecting(area));
+    const { parentTopic, box } = topic;
+    if (!parentTopic || areOnSameSide(parentTopic.box.rect, box.rect, area) || !topic.isVisible) continue;
+    const parts = boxesOfTie(topic, parentTopic).filter((part) => part.isIntersecting(area));
     if (parts.length > 0) ties.push(parts);
   }
   return ties;
 }
 
 /** The boxes of each tie, for all labels near it. Topics that move get a new tie object. */
-const stretches = new WeakMap<TopicTie, RectF[]>();
+const boxesByTie = new WeakMap<TopicTie, Rect[]>();
 
-function stretchesOf(topic: PTopic, parent: PTopic): RectF[] {
+function boxesOfTie(topic: Topic, parent: Topic): Rect[] {
   const { tie } = topic.box;
   if (!tie) return [];
-  const known = stretches.get(tie);
+  const known = boxesByTie.get(tie);
   if (known) return known;
-  const stored = { ...tie, from: tie.from.plus(wayToStored(parent)), to: tie.to.plus(wayToStored(topic)) };
-  const made = tiePath(tie.shape, stored, 1)?.boxesAlong(STRETCHES) ?? [];
-  stretches.set(tie, made);
+  const stored = {
+    ...tie,
+    from: tie.from.plus(offsetToStored(parent)),
+    to: tie.to.plus(offsetToStored(topic)),
+  };
+  const made = tiePath(tie.shape, stored, 1)?.boxesAlong(BOXES_PER_TIE) ?? [];
+  boxesByTie.set(tie, made);
   return made;
 }
 
 function* placesBeside(
-  relationship: PRelationship,
+  relationship: Relationship,
   line: readonly MapPoint[],
 ): Iterable<{ beside: Point; gap: number; from: MapPoint }> {
   const { width, height } = relationship.label.measure();
@@ -201,12 +206,12 @@ function* placesBeside(
 
 /** The point after that part of the line's length. */
 function pointAlong(line: readonly MapPoint[], part: number): MapPoint {
-  let left = part * lengthOf(line);
+  let remaining = part * lengthOf(line);
   for (const [i, to] of line.entries()) {
     const from = line[i - 1] ?? to;
     const piece = from.distanceTo(to);
-    if (left <= piece && piece > 0) return from.plus(to.minus(from).times(left / piece));
-    left -= piece;
+    if (remaining <= piece && piece > 0) return from.plus(to.minus(from).times(remaining / piece));
+    remaining -= piece;
   }
   return line.at(-1) ?? new Point();
 }

@@ -1,17 +1,17 @@
 import { Bezier } from '../../../foundation/geometry/bezier.ts';
-import { QLineF } from '../../../foundation/geometry/line.ts';
+import { Line } from '../../../foundation/geometry/line.ts';
 import { type MapPoint, Point, type PolarPoint } from '../../../foundation/geometry/point.ts';
 import { closestPoint } from '../../../foundation/geometry/polyline.ts';
-import type { RectF } from '../../../foundation/geometry/rect.ts';
-import { normalMiddlePoint, normalPoint, normalPointFast } from '../../../shapes/connector.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import { drawnRunEnd, firstRunEnd, orthogonalMiddle } from '../../../shapes/connector.ts';
+import { RelationshipShape } from '../../properties/enums.ts';
 import { RELATIONSHIP_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells, type Property } from '../../properties/property.ts';
 import { storedHandle } from '../../records/placement.ts';
 import { CalloutHost } from '../calloutHost.ts';
-import { type IConnectable, isBoundary } from '../item.ts';
-import type { PMapDocument } from '../map.ts';
-import { calcBoundaries } from '../measures/boundaryOrder.ts';
+import { type Connectable, isBoundary } from '../item.ts';
+import type { MindMap } from '../map.ts';
+import { updateOutlines } from '../measures/boundaryOrder.ts';
 import type { LabelSpot } from './labelSpot.ts';
 import {
   cornersOf,
@@ -24,10 +24,10 @@ import {
 import { isSameRoute, offsetsOn, type Route } from './relationshipRoute.ts';
 import { areSameInputs, type RouteInputs, routeAround, routeInputsOf } from './routeAround.ts';
 
-const { straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
+const { straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = RelationshipShape;
 
 /** The shapes that consist of straight pieces. */
-const CORNERED: ReadonlySet<ERelationshipShape> = new Set([
+const CORNERED: ReadonlySet<RelationshipShape> = new Set([
   straightLineShape,
   elbowLineShape,
   angledLineShape,
@@ -41,7 +41,7 @@ export interface RelationshipGeometry extends CellsOf<typeof RELATIONSHIP_FIELDS
 
 /**
  * The course of a relationship's line. Its two control points are stored as offsets from the ends, which turn with the line
- * between them. `reCalc` computes all other points from these and from where the ends are now.
+ * between them. `recalculate` computes all other points from these and from where the ends are now.
  */
 export abstract class RelationshipGeometry extends CalloutHost {
   readonly bezier = new Bezier();
@@ -49,105 +49,105 @@ export abstract class RelationshipGeometry extends CalloutHost {
   forcedStartPoint: MapPoint | null = null;
   forcedEndPoint: MapPoint | null = null;
   /** Whether a control point is placed automatically: the user has not moved it, and is not dragging it. */
-  private readonly follows = { 1: true, 2: true };
+  private readonly isPointAutomatic = { 1: true, 2: true };
   /** How the line is led around texts; null if it isn't. Not updated during a drag, so that the line does not jump. */
   route: Route | null = null;
   /** Where the label has room. Not updated during a drag either. */
   labelSpot: LabelSpot | null = null;
   /** Offset from halfway between the ends to the middle of the line, when it was last led around texts. */
-  private bulge: Point | undefined;
+  private middleOffset: Point | undefined;
   /** The ends and the shape for which `route` was found, and the area in which a changed text can affect it. */
-  private place: RouteInputs | undefined;
-  private within: RectF | undefined;
+  private routedFor: RouteInputs | undefined;
+  private affectedArea: Rect | undefined;
 
   /** 0 without a label. */
   protected abstract get labelWidth(): number;
 
   constructor(
-    readonly map: PMapDocument,
-    readonly ref1: IConnectable,
-    readonly ref2: IConnectable,
+    readonly map: MindMap,
+    readonly ref1: Connectable,
+    readonly ref2: Connectable,
   ) {
     super();
   }
 
   /** Both ends are the same item: the line is a loop. */
-  get isReflection(): boolean {
+  get isLoop(): boolean {
     return this.ref1 === this.ref2;
   }
 
   /** Runs for every visible relationship in every frame. */
-  reCalc(ends: Ends = this): void {
+  recalculate(ends: Ends = this): void {
     this.followEnds(ends);
     this.placeAtCenters(ends);
     const { startPoint, endPoint } = this.bezier;
     const shape = this.relationshipShape.getValue();
     const angle = lineAngle(startPoint, endPoint, shape);
-    if (this.ref1.useAdditionalRelCalc() || this.ref2.useAdditionalRelCalc()) {
+    if (this.ref1.hasOutline() || this.ref2.hasOutline()) {
       placeAtOutlines(this.bezier, ends, angle);
       this.placeForced();
     }
-    this.bezier.reCalc(angle);
+    this.bezier.recalculate(angle);
     if (shape === elbowLineShape && this.isBentByItself) flattenElbow(this.bezier);
   }
 
   /** The user has not placed its control points, and it is no loop. */
   get isBentByItself(): boolean {
-    return !this.isReflection && this.control1polar.isAutomatic() && this.control2polar.isAutomatic();
+    return !this.isLoop && this.control1polar.isAutomatic() && this.control2polar.isAutomatic();
   }
 
   private followEnds(ends: Ends): void {
-    const { follows, bezier } = this;
-    if (!follows[1] && !follows[2]) return;
+    const { isPointAutomatic, bezier } = this;
+    if (!isPointAutomatic[1] && !isPointAutomatic[2]) return;
     const [offset1, offset2] = this.automaticOffsets(ends);
-    if (follows[1]) bezier.setCPP(1, offset1);
-    if (follows[2]) bezier.setCPP(2, offset2);
+    if (isPointAutomatic[1]) bezier.setOffset(1, offset1);
+    if (isPointAutomatic[2]) bezier.setOffset(2, offset2);
   }
 
   /** Whether a change in one of these areas can affect how the line is led. */
-  isRouteNear(areas: readonly RectF[]): boolean {
-    return areas.some((area) => this.within?.isIntersecting(area));
+  isRouteNear(areas: readonly Rect[]): boolean {
+    return areas.some((area) => this.affectedArea?.isIntersecting(area));
   }
 
   /** Leads the line around texts. Searches for a route only if an end of the line has changed, or a text near it. */
   findRoute(
-    textsNear: (area: RectF) => readonly RectF[],
-    labelsNear: (area: RectF) => readonly RectF[],
-    changed: readonly RectF[],
+    textsNear: (area: Rect) => readonly Rect[],
+    labelsNear: (area: Rect) => readonly Rect[],
+    changed: readonly Rect[],
   ): void {
-    if (!this.follows[1] || !this.follows[2]) {
+    if (!this.isPointAutomatic[1] || !this.isPointAutomatic[2]) {
       // A line that the user has bent keeps its course, even through texts.
-      this.place = undefined;
-      this.take(null);
+      this.routedFor = undefined;
+      this.setRoute(null);
       return;
     }
-    const place = routeInputsOf(this, this.relationshipShape.getValue(), this.labelWidth);
-    const isSame = this.place !== undefined && areSameInputs(place, this.place);
+    const inputs = routeInputsOf(this, this.relationshipShape.getValue(), this.labelWidth);
+    const isSame = this.routedFor !== undefined && areSameInputs(inputs, this.routedFor);
     if (isSame && !this.isRouteNear(changed)) return;
-    const { route, within } = routeAround(place, textsNear(place.near), labelsNear(place.near));
-    this.place = place;
-    this.within = within;
-    this.take(route);
+    const { route, within } = routeAround(inputs, textsNear(inputs.near), labelsNear(inputs.near));
+    this.routedFor = inputs;
+    this.affectedArea = within;
+    this.setRoute(route);
   }
 
-  private take(route: Route | null): void {
+  private setRoute(route: Route | null): void {
     if (isSameRoute(route, this.route)) return;
     this.noteRoute();
     this.route = route;
   }
 
-  /** To be called after `findRoute` and `reCalc`. */
-  noteMiddle(): void {
-    this.bulge = this.getPoint50().minus(this.betweenEnds);
+  /** To be called after `findRoute` and `recalculate`. */
+  rememberMiddle(): void {
+    this.middleOffset = this.getPoint50().minus(this.betweenEnds);
   }
 
   /** Where the middle of the line would be if the line had only moved along with its ends. Undefined for a new line. */
   get middleBefore(): MapPoint | undefined {
-    return this.bulge && this.betweenEnds.plus(this.bulge);
+    return this.middleOffset && this.betweenEnds.plus(this.middleOffset);
   }
 
   private get betweenEnds(): MapPoint {
-    return this.ref1.getRef1Center().plus(this.ref2.getRef2Center()).dividedBy(2);
+    return this.ref1.getOutgoingCenter().plus(this.ref2.getIncomingCenter()).dividedBy(2);
   }
 
   protected noteRoute(): void {
@@ -155,70 +155,72 @@ export abstract class RelationshipGeometry extends CalloutHost {
     this.changeNotes?.fields<RelationshipGeometry>(this, { route, labelSpot });
   }
 
-  /** Like `reCalc`, but updates the lines and boundaries at its ends first, instead of waiting for the next frame to do so. */
-  private reCalcFromEnds(): void {
+  /**
+   * Like `recalculate`, but updates the lines and boundaries at its ends first, instead of waiting for the next frame to do so.
+   */
+  private recalculateFromEnds(): void {
     const lines = new Set<RelationshipGeometry>([this]);
     // Iterating over a set also visits the items that are added meanwhile.
     for (const { ref1, ref2 } of lines) {
       for (const end of [ref1, ref2]) if (end instanceof RelationshipGeometry) lines.add(end);
     }
-    if ([...lines].some(({ ref1, ref2 }) => isBoundary(ref1) || isBoundary(ref2))) calcBoundaries(this.map);
-    if (lines.size > 1) for (const line of this.map.relationships) if (lines.has(line)) line.reCalc();
-    this.reCalc();
+    if ([...lines].some(({ ref1, ref2 }) => isBoundary(ref1) || isBoundary(ref2))) updateOutlines(this.map);
+    if (lines.size > 1) for (const line of this.map.relationships) if (lines.has(line)) line.recalculate();
+    this.recalculate();
   }
 
   /** Moves a control point to a place on the map; false when there is no such control point. */
-  setCP(cp: number, point: MapPoint): boolean {
+  setControlPoint(cp: number, point: MapPoint): boolean {
     if (cp !== 1 && cp !== 2) return false;
     const { bezier } = this;
     this.noteOffsets();
     this.placeAtCenters();
-    const center = bezier.getSoEP(cp);
+    const center = bezier.getEnd(cp);
     const isOrthogonal = this.relationshipShape.getValue() === normalAngledLineShape;
-    const angle = bezier.setCP(cp, point, !isOrthogonal) ?? 0;
-    this.follows[cp] = false;
-    if (this.endOf(cp).useAdditionalRelCalc()) {
+    const angle = bezier.setControlPoint(cp, point, !isOrthogonal) ?? 0;
+    this.isPointAutomatic[cp] = false;
+    if (this.endOf(cp).hasOutline()) {
       placeAtOutlines(bezier, this, angle);
-      bezier.setCP_A(cp, center);
+      bezier.updateOffset(cp, center);
     }
-    this.keepOffset(cp);
+    this.storeOffset(cp);
     return true;
   }
 
   /** Sets a control point's offset; without one it goes to its default place. */
-  setCPP(cp: number, offset?: PolarPoint | null): void {
+  setControlOffset(cp: number, offset?: PolarPoint | null): void {
     this.noteOffsets();
-    if (!this.bezier.setCPP(cp, offset ?? this.automaticOffsets()[cp - 1])) return;
-    this.follows[cp === 1 ? 1 : 2] = !offset;
-    this.keepOffset(cp);
+    if (!this.bezier.setOffset(cp, offset ?? this.automaticOffsets()[cp - 1])) return;
+    this.isPointAutomatic[cp === 1 ? 1 : 2] = !offset;
+    this.storeOffset(cp);
   }
 
   private noteOffsets(): void {
-    const { bezier, follows, changeNotes } = this;
-    changeNotes?.fields(bezier, { controlPPoint1: bezier.getCPP(1), controlPPoint2: bezier.getCPP(2) });
-    changeNotes?.fields(follows, { ...follows });
+    const { bezier, isPointAutomatic, changeNotes } = this;
+    changeNotes?.fields(bezier, { controlOffset1: bezier.getOffset(1), controlOffset2: bezier.getOffset(2) });
+    changeNotes?.fields(isPointAutomatic, { ...isPointAutomatic });
   }
 
   /** An automatic control point is not stored, and follows the ends and the shape. */
-  setCPAutomatic(cp: number, isAutomatic: boolean): void {
-    if (isAutomatic) this.setCPP(cp);
-    this.keepOffset(cp, isAutomatic);
+  setControlPointAutomatic(cp: number, isAutomatic: boolean): void {
+    if (isAutomatic) this.setControlOffset(cp);
+    this.storeOffset(cp, isAutomatic);
   }
 
   refreshAutomaticControlPoints(): void {
-    for (const cp of [1, 2]) if (this.offsetCell(cp).isAutomatic()) this.setCPP(cp);
+    for (const cp of [1, 2]) if (this.offsetCell(cp).isAutomatic()) this.setControlOffset(cp);
   }
 
   /** The line along which a control point moves from one offset to another. The relationship itself is left unchanged. */
-  getLine(cp: number, from: PolarPoint | null, to: PolarPoint | null): QLineF {
-    const kept = this.follows[cp === 1 ? 1 : 2] ? null : this.bezier.getCPP(cp);
-    const placeOf = (offset: PolarPoint | null) => {
-      this.setCPP(cp, offset);
-      this.reCalc();
-      return this.bezier.getCP(cp);
+  getControlPointPath(cp: number, from: PolarPoint | null, to: PolarPoint | null): Line {
+    const kept = this.isPointAutomatic[cp === 1 ? 1 : 2] ? null : this.bezier.getOffset(cp);
+    const pointAt = (offset: PolarPoint | null) => {
+      this.setControlOffset(cp, offset);
+      this.recalculate();
+      return this.bezier.getControlPoint(cp);
     };
-    const line = new QLineF(placeOf(from), placeOf(to));
-    placeOf(kept);
+    const line = new Line(pointAt(from), pointAt(to));
+    pointAt(kept);
     return line;
   }
 
@@ -227,8 +229,8 @@ export abstract class RelationshipGeometry extends CalloutHost {
     const { bezier } = this;
     const shape = this.relationshipShape.getValue();
     if (shape === straightLineShape) return onLine(bezier, 0.25);
-    if (shape === angledLineShape) return bezier.getCP(1);
-    const exit = shape === normalAngledLineShape && normalPointFast(bezier, 1, this.ref1.getYaspect());
+    if (shape === angledLineShape) return bezier.getControlPoint(1);
+    const exit = shape === normalAngledLineShape && firstRunEnd(bezier, 1, this.ref1.getHeightRatio());
     return exit || bezier.middlePoint25.getCopy();
   }
 
@@ -238,7 +240,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     const shape = this.relationshipShape.getValue();
     if (shape === straightLineShape) return onLine(bezier, 0.5);
     if (shape === angledLineShape) return bezier.controlPoint1.plus(bezier.controlPoint2).dividedBy(2);
-    const middle = shape === normalAngledLineShape && normalMiddlePoint(this.getPolyLine());
+    const middle = shape === normalAngledLineShape && orthogonalMiddle(this.getPolyLine());
     return middle || bezier.middlePoint50.getCopy();
   }
 
@@ -247,8 +249,8 @@ export abstract class RelationshipGeometry extends CalloutHost {
     const { bezier } = this;
     const shape = this.relationshipShape.getValue();
     if (shape === straightLineShape) return onLine(bezier, 0.75);
-    if (shape === angledLineShape) return bezier.getCP(2);
-    const exit = shape === normalAngledLineShape && normalPoint(bezier, 2, this.ref2.getYaspect());
+    if (shape === angledLineShape) return bezier.getControlPoint(2);
+    const exit = shape === normalAngledLineShape && drawnRunEnd(bezier, 2, this.ref2.getHeightRatio());
     return exit || bezier.middlePoint75.getCopy();
   }
 
@@ -256,26 +258,26 @@ export abstract class RelationshipGeometry extends CalloutHost {
   getPolyLine(): MapPoint[] {
     const { bezier, ref1, ref2 } = this;
     const shape = this.relationshipShape.getValue();
-    return cornersOf(shape, bezier, ref1.getYaspect(), ref2.getYaspect()) ?? bezier.get101Points();
+    return cornersOf(shape, bezier, ref1.getHeightRatio(), ref2.getHeightRatio()) ?? bezier.get101Points();
   }
 
   isLineHit(point: MapPoint, distance = HIT_DISTANCE): boolean {
     if (!this.bezier.isNear(point, distance)) return false;
     const hit = CORNERED.has(this.relationshipShape.getValue())
       ? closestPoint(this.getPolyLine(), point, distance)
-      : this.bezier.getIntersection(point, distance);
+      : this.bezier.closestHit(point, distance);
     return hit !== null;
   }
 
   /** The control point that a pointer grabs there, 0 for none. */
-  getIntersectedCP(point: MapPoint, radius?: number): 0 | 1 | 2 {
-    return this.bezier.getIntersectedCP(point, radius);
+  controlPointAt(point: MapPoint, radius?: number): 0 | 1 | 2 {
+    return this.bezier.controlPointAt(point, radius);
   }
 
   /** Takes over the stored control points, once the ends stand where they belong. */
   protected loadControlPoints(): void {
-    this.loadControlPoint(1, this.control1polar, this.control1, this.ref1.getRef1Center());
-    this.loadControlPoint(2, this.control2polar, this.control2, this.ref2.getRef2Center());
+    this.loadControlPoint(1, this.control1polar, this.control1, this.ref1.getOutgoingCenter());
+    this.loadControlPoint(2, this.control2polar, this.control2, this.ref2.getIncomingCenter());
   }
 
   private loadControlPoint(
@@ -284,25 +286,25 @@ export abstract class RelationshipGeometry extends CalloutHost {
     offset: Property<string>,
     center: MapPoint,
   ): void {
-    const stored = storedHandle(polar.getNullableValue(), offset.getNullableValue());
-    if (stored && 'fromCentre' in stored) this.setCP(cp, center.plus(stored.fromCentre));
-    else if (stored) this.setCPP(cp, stored.polar);
-    this.setCPAutomatic(cp, !stored);
+    const stored = storedHandle(polar.getUserValue(), offset.getUserValue());
+    if (stored && 'fromCentre' in stored) this.setControlPoint(cp, center.plus(stored.fromCentre));
+    else if (stored) this.setControlOffset(cp, stored.polar);
+    this.setControlPointAutomatic(cp, !stored);
   }
 
   /** The control points as offsets from the centres of the ends, for programs that know no polar ones. */
   protected storedOffsets(): { control1?: string | undefined; control2?: string | undefined } {
     const { control1polar, control2polar, ref1, ref2 } = this;
-    if (!control1polar.isAutomatic() || !control2polar.isAutomatic()) this.reCalcFromEnds();
+    if (!control1polar.isAutomatic() || !control2polar.isAutomatic()) this.recalculateFromEnds();
     const { controlPoint1, controlPoint2 } = this.bezier;
     const text = (place: MapPoint, center: MapPoint) => place.minus(center).toString();
     return {
-      control1: control1polar.isAutomatic() ? undefined : text(controlPoint1, ref1.getRef1Center()),
-      control2: control2polar.isAutomatic() ? undefined : text(controlPoint2, ref2.getRef2Center()),
+      control1: control1polar.isAutomatic() ? undefined : text(controlPoint1, ref1.getOutgoingCenter()),
+      control2: control2polar.isAutomatic() ? undefined : text(controlPoint2, ref2.getIncomingCenter()),
     };
   }
 
-  private endOf(cp: number): IConnectable {
+  private endOf(cp: number): Connectable {
     return cp === 1 ? this.ref1 : this.ref2;
   }
 
@@ -310,10 +312,13 @@ export abstract class RelationshipGeometry extends CalloutHost {
     return cp === 1 ? this.control1polar : this.control2polar;
   }
 
-  /** Offsets change only in `setCP` and `setCPP`, so their text is kept up to date here and not in every frame. */
-  private keepOffset(cp: number, isAutomatic = this.offsetCell(cp).isAutomatic()): void {
-    this.map.moved.add(this);
-    this.offsetCell(cp).setValue(this.bezier.getCPP(cp).toString(), isAutomatic, false);
+  /**
+   * Offsets change only in `setControlPoint` and `setControlOffset`, so their text is kept up to date here and not in every
+   * frame.
+   */
+  private storeOffset(cp: number, isAutomatic = this.offsetCell(cp).isAutomatic()): void {
+    this.map.changedSinceRouting.add(this);
+    this.offsetCell(cp).setValue(this.bezier.getOffset(cp).toString(), isAutomatic, false);
   }
 
   private automaticOffsets(ends: Ends = this): Offsets {
@@ -322,10 +327,10 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   private placeAtCenters({ ref1, ref2 }: Ends = this): void {
     const { bezier } = this;
-    bezier.startPoint = ref1.getRef1Center().getCopy();
-    bezier.endPoint = ref2.getRef2Center().getCopy();
+    bezier.startPoint = ref1.getOutgoingCenter().getCopy();
+    bezier.endPoint = ref2.getIncomingCenter().getCopy();
     this.placeForced();
-    if (!this.isReflection) return;
+    if (!this.isLoop) return;
     // A loop needs a direction too: from left to right.
     bezier.startPoint.x -= 2;
     bezier.endPoint.x += 2;
@@ -346,6 +351,6 @@ function onLine({ startPoint: a, endPoint: b }: Bezier, part: number): MapPoint 
  * Updates every visible relationship; called before a frame is drawn, after the boundaries have been updated. The map lists
  * a relationship after those that it ends at.
  */
-export function calcRelationships(map: PMapDocument): void {
-  for (const relationship of map.relationships) if (relationship.isVisible) relationship.reCalc();
+export function updateRelationships(map: MindMap): void {
+  for (const relationship of map.relationships) if (relationship.isVisible) relationship.recalculate();
 }

@@ -2,19 +2,19 @@ import { isPointInPolygon } from '../../../foundation/geometry/hull.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { lengthOf } from '../../../foundation/geometry/polyline.ts';
 import { hasRightToLeft } from '../../../foundation/texts/textDirection.ts';
-import { SplineCurvedText } from '../../../shapes/curvedText.ts';
+import { CurvedText } from '../../../shapes/curvedText.ts';
 import { TextRect } from '../../../shapes/textRect.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
-import type { PRelationship } from '../items/relationship.ts';
+import { RelationshipShape } from '../../properties/enums.ts';
+import type { Relationship } from '../items/relationship.ts';
 import { lineWidth } from '../measures/penWidths.ts';
-import { getWebFont, POINT, pointsOf } from '../measures/webFont.ts';
+import { getCssFont, pointsOf, UNITS_PER_POINT } from '../measures/webFont.ts';
 
 /** Distance between a text and the edge of its line, in map units. It leaves room for the tail of a "g". */
 const FROM_LINE = 3;
 /** Room after each character of a label along a curve, in sizes of its font. */
 const LETTER_SPACE = 0.15;
 /** Cosine of the largest angle between the letters of a text that is still easy to read. */
-const CALM = 0.5;
+const MIN_COSINE = 0.5;
 
 interface Measures {
   readonly font: string;
@@ -43,7 +43,7 @@ export class RelationshipLabel {
   /** Cached by `measure`, which all others call. */
   measures: Measures | undefined;
 
-  constructor(private readonly relationship: PRelationship) {}
+  constructor(private readonly relationship: Relationship) {}
 
   get text(): string {
     return this.relationship.textNode.text.getValue();
@@ -58,7 +58,7 @@ export class RelationshipLabel {
   measure(): Measures {
     if (!this.measures) {
       this.noteMeasures();
-      this.measures = this.measured();
+      this.measures = this.computeMeasures();
     }
     return this.measures;
   }
@@ -67,21 +67,21 @@ export class RelationshipLabel {
     this.relationship.changeNotes?.fields<RelationshipLabel>(this, { measures: this.measures });
   }
 
-  private measured(): Measures {
+  private computeMeasures(): Measures {
     const { textNode, map } = this.relationship;
-    const font = getWebFont(textNode.font);
-    const widthOf = (text: string) => (text ? map.ports.measurer.measureTextWithFont(text, font) : 0);
+    const font = getCssFont(textNode.font);
+    const widthOf = (text: string) => (text ? map.ports.measurer.measureWidth(text, font) : 0);
     const characters = Array.from(new Intl.Segmenter().segment(this.text), ({ segment }) => segment);
     const size = pointsOf(textNode.font);
     const spaced = (before: string, i: number) => widthOf(before) + i * size * LETTER_SPACE;
     const widths = this.isCurved ? prefixes(characters).map(spaced) : [];
-    return { font, height: size * POINT, width: widthOf(this.text), characters, widths };
+    return { font, height: size * UNITS_PER_POINT, width: widthOf(this.text), characters, widths };
   }
 
   /** Hebrew and Arabic letters don't come from left to right one by one, and many are joined: they stay in one line. */
   get isCurved(): boolean {
     const shape = this.relationship.relationshipShape.getValue();
-    return shape === ERelationshipShape.bezierLineShape && !hasRightToLeft(this.text);
+    return shape === RelationshipShape.bezierLineShape && !hasRightToLeft(this.text);
   }
 
   /** Whether the text is no longer than its line, and neither runs over a corner nor curls round a tight bend. */
@@ -90,29 +90,33 @@ export class RelationshipLabel {
       return lengthOf(this.piece ?? this.relationship.getPolyLine()) >= this.measure().width + 2 * FROM_LINE;
     const { length, angles, width } = this.curve(null);
     const [first = 0] = angles;
-    return length >= width && angles.every((angle) => Math.cos(angle - first) > CALM);
+    return length >= width && angles.every((angle) => Math.cos(angle - first) > MIN_COSINE);
   }
 
   /** Where the text stands. For a label along a curve only `align` and `baseline` are used, for each character. */
-  line(spot = this.relationship.labelSpot): LabelLine {
+  lineAt(spot = this.relationship.labelSpot): LabelLine {
     if (spot?.beside) {
       const anchor = this.relationship.getPoint50().plus(spot.beside);
       return { anchor, angle: 0, align: 'center', baseline: 'bottom' };
     }
     const line = this.onLine();
     const isBelow = (line.baseline === 'top') !== Boolean(spot?.isOnOtherSide);
-    const lift = TextRect.vectorPlusAngle(0, isBelow ? this.lift : -this.lift, line.angle);
+    const lift = TextRect.vectorPlusAngle(
+      0,
+      isBelow ? this.distanceFromLine : -this.distanceFromLine,
+      line.angle,
+    );
     return { ...line, anchor: line.anchor.plus(lift), baseline: isBelow ? 'top' : 'bottom' };
   }
 
   /** The place at the middle of the line, still without the distance from it. */
   private onLine(): LabelLine {
-    const { piece, relationship } = this;
+    const { piece: segment, relationship } = this;
     const { bezier } = relationship;
-    if (piece)
-      return relationship.relationshipShape.getValue() === ERelationshipShape.elbowLineShape
-        ? besideElbow(...piece)
-        : above(...piece);
+    if (segment)
+      return relationship.relationshipShape.getValue() === RelationshipShape.elbowLineShape
+        ? besideElbow(...segment)
+        : aboveLine(...segment);
     const { middlePoint25, middlePoint50, middlePoint75 } = bezier;
     const isBelow = this.isCurved
       ? this.runsBack !== this.isUsualSideInsideBend
@@ -131,14 +135,14 @@ export class RelationshipLabel {
     const { relationship } = this;
     const { startPoint, controlPoint1, middlePoint50, controlPoint2, endPoint } = relationship.bezier;
     switch (relationship.relationshipShape.getValue()) {
-      case ERelationshipShape.elbowLineShape:
+      case RelationshipShape.elbowLineShape:
         return [middlePoint50, controlPoint2];
-      case ERelationshipShape.straightLineShape:
+      case RelationshipShape.straightLineShape:
         return [startPoint, endPoint];
-      case ERelationshipShape.angledLineShape:
+      case RelationshipShape.angledLineShape:
         return [controlPoint1, controlPoint2];
-      case ERelationshipShape.normalAngledLineShape:
-        return levelPiece(relationship.getPolyLine());
+      case RelationshipShape.normalAngledLineShape:
+        return horizontalSegment(relationship.getPolyLine());
       default:
         return undefined;
     }
@@ -163,22 +167,22 @@ export class RelationshipLabel {
   }
 
   /** Place and direction of each character of a label along a curve. */
-  curve(spot = this.relationship.labelSpot): SplineCurvedText {
+  curve(spot = this.relationship.labelSpot): CurvedText {
     const { widths } = this.measure();
-    return new SplineCurvedText(this.relationship.bezier, !this.runsBack, widths, spot?.along);
+    return new CurvedText(this.relationship.bezier, !this.runsBack, widths, spot?.along);
   }
 
   /** Distance from the centre of the line's stroke to the text above or below it. */
-  get lift(): number {
+  get distanceFromLine(): number {
     return lineWidth(this.relationship.lineWidth.getValue()) / 2 + FROM_LINE;
   }
 
   /** The corners of the polygon around the text. */
   area(spot = this.relationship.labelSpot): MapPoint[] {
     const { width, height } = this.measure();
-    const line = this.line(spot);
+    const line = this.lineAt(spot);
     if (this.isCurved && !spot?.beside)
-      return this.curve(spot).polygon(height, line.baseline === 'bottom', this.lift);
+      return this.curve(spot).polygon(height, line.baseline === 'bottom', this.distanceFromLine);
     return TextRect.create(line.anchor, line.angle, line.align, line.baseline, width, height);
   }
 
@@ -186,7 +190,7 @@ export class RelationshipLabel {
     if (this.text === '') return false;
     const { width, height, widths } = this.measure();
     // A text may be longer than its line, and goes on beyond the end.
-    const reach = (widths.at(-1) ?? width) + height + this.lift;
+    const reach = (widths.at(-1) ?? width) + height + this.distanceFromLine;
     const { bezier, labelSpot } = this.relationship;
     return (labelSpot !== null || bezier.isNear(point, reach)) && isPointInPolygon(this.area(), point);
   }
@@ -206,7 +210,7 @@ function prefixes(characters: readonly string[]): string[] {
 /** The direction from the left point to the right one: no text stands on its head. */
 const readingAngle = (a: Point, b: Point) => (a.x > b.x ? b.angle(a) : a.angle(b));
 
-const above = (a: Point, b: Point): LabelLine => ({
+const aboveLine = (a: Point, b: Point): LabelLine => ({
   anchor: a.plus(b).dividedBy(2),
   angle: readingAngle(a, b),
   align: 'center',
@@ -221,7 +225,7 @@ const besideElbow = (a: Point, b: Point): LabelLine => ({
 });
 
 /** The first piece between the exits that is not upright, as far as there is one. */
-function levelPiece([, first, second, third]: readonly Point[]): [Point, Point] {
+function horizontalSegment([, first, second, third]: readonly Point[]): [Point, Point] {
   const [a = new Point(), b = a, c = b] = [first, second, third];
   return Math.abs(a.x - b.x) <= 0.001 && !b.equals(c) ? [b, c] : [a, b];
 }

@@ -2,31 +2,31 @@
 import { Bezier } from '../../../foundation/geometry/bezier.ts';
 import { clamp } from '../../../foundation/geometry/numbers.ts';
 import type { MapPoint, Point, PolarPoint } from '../../../foundation/geometry/point.ts';
-import { normalPolyLine } from '../../../shapes/connector.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
-import type { IConnectable } from '../item.ts';
+import { orthogonalLine } from '../../../shapes/connector.ts';
+import { RelationshipShape } from '../../properties/enums.ts';
+import type { Connectable } from '../item.ts';
 
 export interface Ends {
-  readonly ref1: IConnectable;
-  readonly ref2: IConnectable;
+  readonly ref1: Connectable;
+  readonly ref2: Connectable;
 }
 
 /** The offset of the first control point from the first end, and of the second one from the second end. */
 export type Offsets = readonly [PolarPoint, PolarPoint];
 
 /** The angle that offsets are relative to. It is 0 for lines of level and upright pieces, which don't turn with their ends. */
-export function lineAngle(start: MapPoint, end: MapPoint, shape: ERelationshipShape): number {
-  return shape === ERelationshipShape.normalAngledLineShape ? 0 : Bezier.lineAngle(start, end);
+export function lineAngle(start: MapPoint, end: MapPoint, shape: RelationshipShape): number {
+  return shape === RelationshipShape.normalAngledLineShape ? 0 : Bezier.lineAngle(start, end);
 }
 
 /** Lets the line start and end on the items' outlines, towards its control points. Outlines count angles clockwise. */
 export function placeAtOutlines(bezier: Bezier, { ref1, ref2 }: Ends, angle: number): void {
-  bezier.startPoint = ref1.getRef1Point(-(angle + bezier.controlPPoint1.angle));
-  bezier.endPoint = ref2.getRef2Point(-(angle + bezier.controlPPoint2.angle));
+  bezier.startPoint = ref1.getOutgoingPoint(-(angle + bezier.controlOffset1.angle));
+  bezier.endPoint = ref2.getIncomingPoint(-(angle + bezier.controlOffset2.angle));
 }
 
 /** How far a corner of an elbow line may lie beside the straight piece between two control points, as a part of its length. */
-const KINK = 0.04;
+const MAX_KINK = 0.04;
 
 /**
  * The corners of elbow lines lie on the curve. With control points that are far out, such a line would look like a star, so
@@ -34,17 +34,17 @@ const KINK = 0.04;
  */
 export function flattenElbow(bezier: Bezier): void {
   const { startPoint, controlPoint1, controlPoint2, endPoint } = bezier;
-  bezier.middlePoint25 = kinkOf(startPoint, controlPoint1, bezier.middlePoint25);
-  bezier.middlePoint50 = kinkOf(controlPoint1, controlPoint2, bezier.middlePoint50);
-  bezier.middlePoint75 = kinkOf(controlPoint2, endPoint, bezier.middlePoint75);
+  bezier.middlePoint25 = flattened(startPoint, controlPoint1, bezier.middlePoint25);
+  bezier.middlePoint50 = flattened(controlPoint1, controlPoint2, bezier.middlePoint50);
+  bezier.middlePoint75 = flattened(controlPoint2, endPoint, bezier.middlePoint75);
 }
 
-function kinkOf(from: Point, to: Point, corner: Point): Point {
-  const [piece, way] = [to.minus(from), corner.minus(from)];
-  const part = (piece.x * way.x + piece.y * way.y) / (piece.length ** 2 || 1);
-  const beside = from.plus(piece.times(clamp(part, 0, 1)));
+function flattened(from: Point, to: Point, corner: Point): Point {
+  const [segment, toCorner] = [to.minus(from), corner.minus(from)];
+  const part = (segment.x * toCorner.x + segment.y * toCorner.y) / (segment.length ** 2 || 1);
+  const beside = from.plus(segment.times(clamp(part, 0, 1)));
   const aside = corner.minus(beside);
-  const most = KINK * piece.length;
+  const most = MAX_KINK * segment.length;
   return aside.length <= most ? corner : beside.plus(aside.times(most / aside.length));
 }
 
@@ -53,20 +53,20 @@ function kinkOf(from: Point, to: Point, corner: Point): Point {
  * its slope: height by width.
  */
 export function cornersOf(
-  shape: ERelationshipShape,
+  shape: RelationshipShape,
   bezier: Bezier,
-  slope1: number,
-  slope2: number,
+  heightRatio1: number,
+  heightRatio2: number,
 ): MapPoint[] | undefined {
   switch (shape) {
-    case ERelationshipShape.straightLineShape:
+    case RelationshipShape.straightLineShape:
       return [bezier.startPoint, bezier.endPoint];
-    case ERelationshipShape.elbowLineShape:
+    case RelationshipShape.elbowLineShape:
       return bezier.get7Points();
-    case ERelationshipShape.angledLineShape:
+    case RelationshipShape.angledLineShape:
       return bezier.get4Points();
-    case ERelationshipShape.normalAngledLineShape:
-      return normalPolyLine(bezier, slope1, slope2);
+    case RelationshipShape.normalAngledLineShape:
+      return orthogonalLine(bezier, heightRatio1, heightRatio2);
     default:
       return undefined;
   }

@@ -1,7 +1,7 @@
 /** How a relationship can be led around something: it leaves each of its ends on a chosen side. */
 import { Bezier } from '../../../foundation/geometry/bezier.ts';
 import { type MapPoint, Point, PolarPoint } from '../../../foundation/geometry/point.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
+import { RelationshipShape } from '../../properties/enums.ts';
 import { bendsOf } from './relationshipBends.ts';
 import {
   cornersOf,
@@ -25,13 +25,13 @@ export const isSameRoute = (a: Route | null, b: Route | null): boolean =>
   a?.from === b?.from && a?.to === b?.to && a?.outFrom === b?.outFrom && a?.outTo === b?.outTo;
 
 /** The offsets of both control points, in the form of `Bezier`. Without a route these are the automatic ones. */
-export function offsetsOn(route: Route | null, ends: Ends, shape: ERelationshipShape): Offsets {
+export function offsetsOn(route: Route | null, ends: Ends, shape: RelationshipShape): Offsets {
   if (!route) return bendsOf(ends, shape);
   const { ref1, ref2 } = ends;
   const { from, to, outFrom, outTo } = route;
-  const angle = lineAngle(ref1.getRef1Center(), ref2.getRef2Center(), shape);
+  const angle = lineAngle(ref1.getOutgoingCenter(), ref2.getIncomingCenter(), shape);
   // Lines that leave both ends on the same side turn at the same distance from both.
-  const ahead = from === to ? wayAhead(ref1.getRef1Point(from), ref2.getRef2Point(to), from) : 0;
+  const ahead = from === to ? distanceAhead(ref1.getOutgoingPoint(from), ref2.getIncomingPoint(to), from) : 0;
   return [
     new PolarPoint(-from - angle, outFrom + Math.max(0, ahead)),
     new PolarPoint(-to - angle, outTo + Math.max(0, -ahead)),
@@ -39,7 +39,7 @@ export function offsetsOn(route: Route | null, ends: Ends, shape: ERelationshipS
 }
 
 /** How much further the second point lies in the direction of that side. */
-const wayAhead = (first: Point, second: Point, side: number): number =>
+const distanceAhead = (first: Point, second: Point, side: number): number =>
   (second.x - first.x) * Math.cos(side) + (second.y - first.y) * Math.sin(side);
 
 export const pointAhead = ({ x, y }: Point, side: number, distance: number): Point =>
@@ -52,20 +52,20 @@ const PARTS = [0, 0.01, ...Array.from({ length: 11 }, (_, i) => (i + 1) / 12), 0
 export function linesOn(
   route: Route | null,
   ends: Ends,
-  shape: ERelationshipShape,
+  shape: RelationshipShape,
 ): (further1?: number, further2?: number) => readonly MapPoint[] {
   const { ref1, ref2 } = ends;
   const bezier = new Bezier(...offsetsOn(route, ends, shape));
-  const { controlPPoint1: offset1, controlPPoint2: offset2 } = bezier;
-  const [least1, least2] = [offset1.distance, offset2.distance];
-  const angle = lineAngle(ref1.getRef1Center(), ref2.getRef2Center(), shape);
+  const { controlOffset1: offset1, controlOffset2: offset2 } = bezier;
+  const [start1, start2] = [offset1.distance, offset2.distance];
+  const angle = lineAngle(ref1.getOutgoingCenter(), ref2.getIncomingCenter(), shape);
   placeAtOutlines(bezier, ends, angle);
-  const [slope1, slope2] = [ref1.getYaspect(), ref2.getYaspect()];
+  const [slope1, slope2] = [ref1.getHeightRatio(), ref2.getHeightRatio()];
   return (further1 = 0, further2 = 0) => {
-    offset1.distance = least1 + further1;
-    offset2.distance = least2 + further2;
-    bezier.reCalc(angle);
-    if (shape === ERelationshipShape.elbowLineShape) flattenElbow(bezier);
+    offset1.distance = start1 + further1;
+    offset2.distance = start2 + further2;
+    bezier.recalculate(angle);
+    if (shape === RelationshipShape.elbowLineShape) flattenElbow(bezier);
     return cornersOf(shape, bezier, slope1, slope2) ?? PARTS.map((part) => bezier.pointOnBezier(part));
   };
 }
@@ -73,8 +73,8 @@ export function linesOn(
 /** The cosines of the sharpest turns that still look calm: at a corner, and from one straight part of a curve to the next. */
 const SHARPEST = { corner: -0.45, curve: 0.2 };
 
-export function turnsBack(line: readonly MapPoint[], shape: ERelationshipShape): boolean {
-  const sharpest = SHARPEST[shape === ERelationshipShape.bezierLineShape ? 'curve' : 'corner'];
+export function turnsBack(line: readonly MapPoint[], shape: RelationshipShape): boolean {
+  const sharpest = SHARPEST[shape === RelationshipShape.bezierLineShape ? 'curve' : 'corner'];
   return line.some((corner, i) => {
     const [before, after] = [line[i - 1], line[i + 1]];
     if (!before || !after) return false;

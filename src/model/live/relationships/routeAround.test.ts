@@ -1,27 +1,27 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { isThrough, lengthOf } from '../../../foundation/geometry/polyline.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { lengthOf, passesThrough } from '../../../foundation/geometry/polyline.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { SeededRandom } from '../../../history/testing/draw.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
-import { ERelationshipShape, ETopicType } from '../../properties/enums.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { RelationshipShape, TopicType } from '../../properties/enums.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { bendSelected } from '../commands/bendRelationships.ts';
 import { changeText } from '../commands/changeText.ts';
-import { createRelation } from '../commands/createLines.ts';
-import { createTopicByUser } from '../commands/createTopics.ts';
+import { createRelationship } from '../commands/createLines.ts';
+import { createTopicForUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { edit } from '../edit.ts';
-import { PRelationship } from '../items/relationship.ts';
-import { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import { Relationship } from '../items/relationship.ts';
+import { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { selectOnly } from '../selection.ts';
-import { getDB } from '../storage/saveMap.ts';
+import { mapRecord } from '../storage/saveMap.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { calcRelationships } from './relationshipGeometry.ts';
+import { updateRelationships } from './relationshipGeometry.ts';
 import { routeRelationships } from './routeRelationships.ts';
 
-const { bezierLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
+const { bezierLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = RelationshipShape;
 const LED = [bezierLineShape, elbowLineShape, angledLineShape, normalAngledLineShape];
 
 test.each([
@@ -34,13 +34,13 @@ test.each([
     const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n  B\n  C');
     for (const name of ['b', 'B']) topic(name).text.setValue('a longer text');
     const [start, end] = [topic(from), topic(to)];
-    const line = new PRelationship(map, start, end, {
-      guid: GuidD.create(),
+    const line = new Relationship(map, start, end, {
+      guid: Guid.create(),
       relationshipShape,
       textNode: { text: 'and after that' },
     });
     routeRelationships(map);
-    const others = map.topics.filter((each) => each !== start && each !== end && each.level === start.level);
+    const others = map.topics.filter((each) => each !== start && each !== end && each.depth === start.depth);
     for (const point of [...line.getPolyLine(), ...line.label.area()]) {
       for (const { box } of others) expect(box.contains(point), `${box.rect} at ${point}`).toBe(false);
     }
@@ -85,10 +85,10 @@ test('a line from one column to another finds its way between the texts of both'
     ['2.2', '3.3'],
   ] as const) {
     const [start, end] = [topic(from), topic(to)];
-    const line = new PRelationship(map, start, end, { guid: GuidD.create() });
+    const line = new Relationship(map, start, end, { guid: Guid.create() });
     routeRelationships(map);
     const others = map.topics.filter((each) => each !== start && each !== end);
-    const crossed = others.filter(({ box }) => isThrough(line.getPolyLine(), box.rect.grownBy(1)));
+    const crossed = others.filter(({ box }) => passesThrough(line.getPolyLine(), box.rect.grownBy(1)));
     expect(crossed.map(({ text }) => text.getValue())).toEqual([]);
   }
 });
@@ -100,22 +100,19 @@ test('a line goes no long way round for the label of another one', () => {
     ['0.0', '4.4'],
   ].map(([from = '', to = '']) => {
     const textNode = { text: `from ${from}` };
-    return new PRelationship(map, topic(from), topic(to), { guid: GuidD.create(), textNode });
+    return new Relationship(map, topic(from), topic(to), { guid: Guid.create(), textNode });
   });
   routeRelationships(map);
-  const length = (line?: PRelationship) => lengthOf(line?.getPolyLine() ?? []);
+  const length = (line?: Relationship) => lengthOf(line?.getPolyLine() ?? []);
   expect(length(back) / length(there)).toBeLessThan(1.1);
 });
 
 /** How the lines of a map are led, and where their labels stand there. */
-function linesOf(map: PMapDocument) {
+function linesOf(map: MindMap) {
   const rounded = (_: string, value: unknown) =>
     typeof value === 'number' ? Number(value.toFixed(1)) : value;
   return new Map(
-    map.relationships.map(({ guID, route, labelSpot }) => [
-      guID,
-      JSON.stringify([route, labelSpot], rounded),
-    ]),
+    map.relationships.map(({ id, route, labelSpot }) => [id, JSON.stringify([route, labelSpot], rounded)]),
   );
 }
 
@@ -126,18 +123,18 @@ test.each([1, 2, 3])(
     // A whole number, since places are stored as such.
     topic('Plan').box.setPosition(new Point(-28, -17));
     const draw = new SeededRandom(seed);
-    const ends = map.topics.filter(({ level }) => level === 2);
+    const ends = map.topics.filter(({ depth }) => depth === 2);
     for (let i = 0; i < 25; i++) {
       edit(map, 0, () => {
         const [from = topic('Plan'), to = from] = [draw.oneOf(ends), draw.oneOf(ends)];
-        const line = new PRelationship(map, from, to, GuidD.from(`${seed} ${i}`));
+        const line = new Relationship(map, from, to, Guid.from(`${seed} ${i}`));
         line.textNode.text.changeValue(`see ${i}`);
       });
       const changed = draw.oneOf(ends);
       if (changed) changeText(changed, 'text '.repeat(1 + draw.below(4)));
       selectOnly(map, draw.oneOf(map.relationships) ?? null);
       if (i % 6 === 5) deleteSelected(map);
-      const opened = openTestMap(getDB(map)).map;
+      const opened = openTestMap(mapRecord(map)).map;
 
       expect(linesOf(opened)).toEqual(linesOf(map));
     }
@@ -147,18 +144,17 @@ test.each([1, 2, 3])(
 test('lines between topics that stand between whole units take the same ways when the map is opened again', () => {
   const { map } = columnsOfTopics();
   const draw = new SeededRandom(1);
-  const ends = map.topics.filter(({ level }) => level === 2);
+  const ends = map.topics.filter(({ depth }) => depth === 2);
   edit(map, 0, () => {
     for (const { box } of map.topics)
       box.setPosition(box.position.plus(new Point(draw.below(10) / 10, draw.below(10) / 10)));
     for (const [i, from] of ends.entries()) {
       const to = ends[(i + 7) % ends.length] ?? from;
-      new PRelationship(map, from, to, GuidD.from(`line ${i}`)).textNode.text.changeValue('see also');
+      new Relationship(map, from, to, Guid.from(`line ${i}`)).textNode.text.changeValue('see also');
     }
   });
-  const waysOf = ({ relationships }: PMapDocument) =>
-    new Map(relationships.map(({ guID, route }) => [guID, route]));
-  expect(waysOf(openTestMap(getDB(map)).map)).toEqual(waysOf(map));
+  const waysOf = ({ relationships }: MindMap) => new Map(relationships.map(({ id, route }) => [id, route]));
+  expect(waysOf(openTestMap(mapRecord(map)).map)).toEqual(waysOf(map));
 });
 
 test('a line runs between a topic and its subtopic, as near as that may stand', () => {
@@ -174,7 +170,7 @@ test('a line runs between a topic and its subtopic, as near as that may stand', 
     box.setPosition(new Point(x, rect.getCenter().y + y - box.size.height / 2));
   }
   topic('M').box.setCenter(new Point(0, 1000));
-  const line = createRelation(map, topic('a'), topic('B'));
+  const line = createRelationship(map, topic('a'), topic('B'));
   routeRelationships(map);
   // Otherwise it would leave `a` on another side and go all the way round.
   expect(line?.route?.from).toBe(Math.PI);
@@ -186,9 +182,9 @@ function lineOverText() {
   const { map, topic } = opened;
   const [A, B, D] = [topic('A'), topic('B'), topic('D')];
   for (const [i, { box }] of [A, B, D].entries()) box.setCenter(new Point(300 * i, 1000));
-  const line = createRelation(map, D, A);
+  const line = createRelationship(map, D, A);
   if (!line) throw new Error('No relationship');
-  const crosses = () => isThrough(line.getPolyLine(), B.box.rect);
+  const crosses = () => passesThrough(line.getPolyLine(), B.box.rect);
   return { ...opened, A, B, D, line, crosses };
 }
 
@@ -211,13 +207,13 @@ test('a line that a hand has bent at one end stays as it is when texts change, a
   const led = String(line.getPolyLine());
   selectOnly(map, line);
   bendSelected(map, new Point(0, 30), [1]);
-  line.reCalc();
-  const end = String(line.bezier.getCP(2));
+  line.recalculate();
+  const end = String(line.bezier.getControlPoint(2));
   const bent = String(line.getPolyLine());
   changeText(B, 'line\n'.repeat(20));
-  expect([String(line.getPolyLine()), String(line.bezier.getCP(2))]).toEqual([bent, end]);
-  const [opened] = openTestMap(getDB(map)).map.relationships;
-  expect(String(opened?.bezier.getCP(2))).toBe(end);
+  expect([String(line.getPolyLine()), String(line.bezier.getControlPoint(2))]).toEqual([bent, end]);
+  const [opened] = openTestMap(mapRecord(map)).map.relationships;
+  expect(String(opened?.bezier.getControlPoint(2))).toBe(end);
   stack.undo();
   stack.undo();
   expect(String(line.getPolyLine())).toBe(led);
@@ -229,7 +225,7 @@ test('a line keeps its way as long as a hand moves something', () => {
   let [x, y] = [Number.NaN, Number.NaN];
   for (let step = 0; step < 100; step++) {
     D.box.setCenter(D.box.center.plus(new Point(-1, -2)));
-    calcRelationships(map);
+    updateRelationships(map);
     const middle = line.getPoint50();
     if (step > 0) expect(Math.hypot(middle.x - x, middle.y - y)).toBeLessThan(5);
     [x, y] = [middle.x, middle.y];
@@ -238,28 +234,28 @@ test('a line keeps its way as long as a hand moves something', () => {
 
 test('callouts of a line in a column stand beside it, and it does not give way to them', () => {
   const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n    d\n    e');
-  const line = createRelation(map, topic('a'), topic('e'));
+  const line = createRelationship(map, topic('a'), topic('e'));
   if (!line) throw new Error('No relationship');
   const before = String(line.getPolyLine());
   selectOnly(map, line);
   const callouts = [1, 2].map((count) => {
-    const callout = createTopicByUser(map, PUserWantedTopicType.callout);
+    const callout = createTopicForUser(map, NewTopicKind.callout);
     if (callout) changeText(callout, 'a remark '.repeat(count));
     return callout;
   });
   expect(String(line.getPolyLine())).toBe(before);
   for (const callout of callouts) {
-    expect(callout && isThrough(line.getPolyLine(), callout.box.rect)).toBe(false);
+    expect(callout && passesThrough(line.getPolyLine(), callout.box.rect)).toBe(false);
     expect(callout?.box.rect.grownBy(80).contains(line.getPoint50())).toBe(true);
   }
 });
 
 test('callouts go along when their line takes another way, and undo brings them back', () => {
   const { map, topic, stack } = openWithHistory('M\n  A\n    a\n    b\n    c\n    d\n    e');
-  const line = createRelation(map, topic('a'), topic('e'));
+  const line = createRelationship(map, topic('a'), topic('e'));
   if (!line) throw new Error('No relationship');
   selectOnly(map, line);
-  const callout = createTopicByUser(map, PUserWantedTopicType.callout);
+  const callout = createTopicForUser(map, NewTopicKind.callout);
   if (!callout) throw new Error('No callout');
   const placed = String(callout.box.center);
   const fromLine = () => callout.box.center.minus(line.getPoint50()).length;
@@ -277,11 +273,11 @@ test('a callout that comes along goes to the other side of its line only if no t
     topic('wide').text.setValue('a much longer text '.repeat(3));
     topic('wide').box.setCenter(new Point(0, 2000));
     topic('F').box.setCenter(inTheWay);
-    const line = createRelation(map, topic('a'), topic('e'));
-    const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+    const line = createRelationship(map, topic('a'), topic('e'));
+    const callout = new Topic(map, { topicType: TopicType.calloutElement }, line);
     callout.box.setCenter(line?.getPoint50().plus(new Point(50, 0)) ?? new Point());
     // As if the user had dragged it there, so that it does not make room for others.
-    edit(map, 0, () => topic('wide').box.setPosition(topic('c').box.rect.RT.plus(new Point(10, 0))));
+    edit(map, 0, () => topic('wide').box.setPosition(topic('c').box.rect.topRight.plus(new Point(10, 0))));
     return { center: callout.box.center, isOnText: callout.box.rect.isIntersecting(topic('F').box.rect) };
   };
   const { center } = goesTo(new Point(0, 2100));
@@ -291,8 +287,8 @@ test('a callout that comes along goes to the other side of its line only if no t
 test('a line runs on behind the callout of another one, so that neither sets the other off', () => {
   const { map, topic, D, line } = lineOverText();
   const direct = String(line.getPolyLine());
-  const other = createRelation(map, D, topic('C'));
-  const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, other);
+  const other = createRelationship(map, D, topic('C'));
+  const callout = new Topic(map, { topicType: TopicType.calloutElement }, other);
   callout.box.setCenter(line.getPoint50());
   changeText(callout, 'a remark');
   expect(callout.box.contains(line.getPoint50())).toBe(true);
@@ -301,7 +297,7 @@ test('a line runs on behind the callout of another one, so that neither sets the
 
 test('a callout far from its line goes aside for a text in its way, and not to the other side of the line', () => {
   const { map, B, line } = lineOverText();
-  const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+  const callout = new Topic(map, { topicType: TopicType.calloutElement }, line);
   callout.box.setCenter(line.getPoint50().plus(new Point(0, 200)));
   changeText(B, 'line\n'.repeat(12));
   expect(callout.box.rect.isIntersecting(B.box.rect)).toBe(false);
@@ -316,7 +312,7 @@ test('a line is led around a text only while that can be seen, and while it has 
     routeRelationships(map);
     return line.route !== null;
   };
-  const { straightLineShape } = ERelationshipShape;
+  const { straightLineShape } = RelationshipShape;
   expect([
     isLed(() => {}),
     isLed(() => B.visible.setValue(false)),

@@ -1,10 +1,10 @@
 /** Leads a relationship around the texts that it would run through, as a person would who draws it. */
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
-import { area, isThrough, lengthOf, middleOf } from '../../../foundation/geometry/polyline.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
-import { type IConnectable, isTopic } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
+import { boundsOf, lengthOf, middleOf, passesThrough } from '../../../foundation/geometry/polyline.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import { RelationshipShape } from '../../properties/enums.ts';
+import { type Connectable, isTopic } from '../item.ts';
+import type { Topic } from '../items/topic.ts';
 import type { Ends } from './relationshipLine.ts';
 import { linesOn, pointAhead, type Route, turnsBack } from './relationshipRoute.ts';
 import { storedEnds } from './storedPlaces.ts';
@@ -12,11 +12,11 @@ import { storedEnds } from './storedPlaces.ts';
 /** No line runs further from its ends than this, in map units. */
 const REACH = 260;
 /** The distance that a line keeps from the texts which it is led around. */
-const CLEAR = 8;
+const CLEARANCE = 8;
 /** A line that is nearer than this to a text seems to be a part of its frame. */
-const TOUCH = 2;
+const MIN_CLEARANCE = 2;
 /** The distance of a line's middle from texts if it has a label, which may stand on either side. */
-const LABEL = 19;
+const LABEL_CLEARANCE = 19;
 /** Ends may be round, and then the line begins a little inside their boxes. */
 const INSIDE = -3;
 
@@ -24,40 +24,46 @@ const SIDES = [0, Math.PI / 2, Math.PI, 1.5 * Math.PI];
 const DIAGONALS = SIDES.map((side) => side + Math.PI / 4);
 
 /** Distances to try by which a line goes out of its first and its second end. They grow within each row. */
-type Outs = readonly (readonly (readonly [number, number])[])[];
+type ExitDistances = readonly (readonly (readonly [number, number])[])[];
 
-const LEAST_OUT = 24;
+const MIN_EXIT = 24;
 /** Each is about a fifth further than the one before it. */
-const EVEN: Outs = [
-  [LEAST_OUT, 29, 35, 42, 50, 60, 72, 86, 103, 124, 149, 179, 215, 258].map((out) => [out, out]),
+const SAME_EXITS: ExitDistances = [
+  [MIN_EXIT, 29, 35, 42, 50, 60, 72, 86, 103, 124, 149, 179, 215, 258].map((out) => [out, out]),
 ];
-const each = (outs: readonly number[]): Outs => outs.map((outFrom) => outs.map((outTo) => [outFrom, outTo]));
+const allPairsOf = (exits: readonly number[]): ExitDistances =>
+  exits.map((outFrom) => exits.map((outTo) => [outFrom, outTo]));
 
 /**
  * From the fastest search to the slowest. The next one runs only if the line found so far makes a long detour, or comes
- * nearer to a text than `enough`. The second one tries different distances at both ends: between two columns of topics there
- * is often room only for such a line.
+ * nearer to a text than `minClearance`. The second one tries different distances at both ends: between two columns of topics
+ * there is often room only for such a line.
  */
 const SEARCHES = [
-  { sides: SIDES, apart: CLEAR, outs: EVEN, enough: TOUCH },
-  { sides: SIDES, apart: CLEAR, outs: each([LEAST_OUT, 42, 72, 124, 215, 330, 480, 700]), enough: 0 },
-  { sides: [...SIDES, ...DIAGONALS], apart: 0, outs: each([LEAST_OUT, 100, 300]), enough: 0 },
+  { sides: SIDES, clearance: CLEARANCE, exits: SAME_EXITS, minClearance: MIN_CLEARANCE },
+  {
+    sides: SIDES,
+    clearance: CLEARANCE,
+    exits: allPairsOf([MIN_EXIT, 42, 72, 124, 215, 330, 480, 700]),
+    minClearance: 0,
+  },
+  { sides: [...SIDES, ...DIAGONALS], clearance: 0, exits: allPairsOf([MIN_EXIT, 100, 300]), minClearance: 0 },
 ];
 
 /** A line that is shorter than this, or than its label, can hardly be seen between its ends. */
-const SHORT = 40;
+const MIN_VISIBLE_LENGTH = 40;
 /** The longest line that is tried: so many `times` the distance of the ends, and so much `more`. */
-const MOST = { times: 2, more: 400 };
+const MAX_LENGTH = { times: 2, more: 400 };
 /** A line makes a long detour if it is more than this many times as long as the distance of its ends. */
-const LONG = 1.5;
+const DETOUR_FACTOR = 1.5;
 /** Lines between ends that are further apart are not led around texts, as nobody sees both ends at once. */
-const FAR = 1500;
+const MAX_END_DISTANCE = 1500;
 
 /** Tolerance for rounding errors: of two routes of the same length the first one is kept. */
 const NOISE = 0.01;
 
 /** Penalties in map units: how much longer a line may be that avoids this. */
-const UNTIDY = {
+const PENALTY = {
   throughText: 1000,
   alongText: 200,
   nearText: 100,
@@ -72,145 +78,147 @@ const UNTIDY = {
 /** What the route of a line depends on, apart from the texts nearby. */
 export interface RouteInputs {
   readonly ends: Ends;
-  readonly shape: ERelationshipShape;
+  readonly shape: RelationshipShape;
   /** 0 without a label. */
   readonly labelWidth: number;
   /** The boxes of both ends: of a boundary with all that stands in it, of a relationship only the point that is met. */
-  readonly own: readonly [RectF, RectF];
+  readonly endBoxes: readonly [Rect, Rect];
   /** Texts elsewhere are never in the way. */
-  readonly near: RectF;
+  readonly near: Rect;
 }
 
-export function routeInputsOf(line: Ends, shape: ERelationshipShape, labelWidth: number): RouteInputs {
+export function routeInputsOf(line: Ends, shape: RelationshipShape, labelWidth: number): RouteInputs {
   const ends = storedEnds(line);
   const { ref1, ref2 } = ends;
-  const start = RectF.around(ref1.getRef1Point(0), ...SIDES.map((side) => ref1.getRef1Point(side)));
-  const end = RectF.around(ref2.getRef2Point(0), ...SIDES.map((side) => ref2.getRef2Point(side)));
+  const start = Rect.around(ref1.getOutgoingPoint(0), ...SIDES.map((side) => ref1.getOutgoingPoint(side)));
+  const end = Rect.around(ref2.getIncomingPoint(0), ...SIDES.map((side) => ref2.getIncomingPoint(side)));
   const near = start.grownBy(REACH);
   near.union(end.grownBy(REACH));
-  return { ends, shape, labelWidth, own: [start, end], near };
+  return { ends, shape, labelWidth, endBoxes: [start, end], near };
 }
 
 export const areSameInputs = (a: RouteInputs, b: RouteInputs): boolean =>
-  a.shape === b.shape && a.labelWidth === b.labelWidth && a.own.every((box, i) => b.own[i]?.equals(box));
+  a.shape === b.shape &&
+  a.labelWidth === b.labelWidth &&
+  a.endBoxes.every((box, i) => b.endBoxes[i]?.equals(box));
 
-interface Answer {
+interface RouteResult {
   /** null if nothing is in the way of the automatic line, or no other line is better. */
   readonly route: Route | null;
   /** The answer stays the same as long as no text changes in this area. */
-  readonly within: RectF;
+  readonly within: Rect;
 }
 
 /** `labels` holds those of other lines, as rows of boxes. Each box that is crossed counts, so lines don't run along a label. */
 export function routeAround(
-  place: RouteInputs,
-  texts: readonly RectF[],
-  labels: readonly RectF[] = [],
-): Answer {
-  const { ends, shape, labelWidth, own, near } = place;
+  inputs: RouteInputs,
+  texts: readonly Rect[],
+  labels: readonly Rect[] = [],
+): RouteResult {
+  const { ends, shape, labelWidth, endBoxes, near } = inputs;
   const { ref1, ref2 } = ends;
-  const distance = ref1.getRef1Center().distanceTo(ref2.getRef2Center());
-  if (ref1 === ref2 || shape === ERelationshipShape.straightLineShape || distance > FAR)
-    return { route: null, within: RectF.empty };
-  const others = texts.filter((text) => !own.some((box) => box.contains(text.getCenter())));
-  /** The penalties of a line for texts and labels. Stops as soon as they reach `most`, which many lines do at the first text. */
-  const covering = (line: readonly MapPoint[], apart: number, most = Number.POSITIVE_INFINITY) => {
-    const around = area(line)?.grownBy(labelWidth > 0 ? LABEL : apart) ?? near;
+  const distance = ref1.getOutgoingCenter().distanceTo(ref2.getIncomingCenter());
+  if (ref1 === ref2 || shape === RelationshipShape.straightLineShape || distance > MAX_END_DISTANCE)
+    return { route: null, within: Rect.empty };
+  const others = texts.filter((text) => !endBoxes.some((box) => box.contains(text.getCenter())));
+  /** The penalties of a line for texts and labels. Stops as soon as they reach `limit`, which many lines do at the first text. */
+  const costOf = (line: readonly MapPoint[], clearance: number, limit = Number.POSITIVE_INFINITY) => {
+    const bounds = boundsOf(line)?.grownBy(labelWidth > 0 ? LABEL_CLEARANCE : clearance) ?? near;
     const middle = labelWidth > 0 ? middleOf(line, labelWidth) : [];
-    let untidy = 0;
+    let cost = 0;
     for (const [i, text] of others.entries()) {
-      if (!around.isIntersecting(text)) continue;
-      untidy += untidyAt(line, text, apart) + (isThrough(middle, text, LABEL) ? UNTIDY.labelOnText : 0);
-      if (untidy < most) continue;
+      if (!bounds.isIntersecting(text)) continue;
+      cost +=
+        costAt(line, text, clearance) +
+        (passesThrough(middle, text, LABEL_CLEARANCE) ? PENALTY.labelOnText : 0);
+      if (cost < limit) continue;
       // The next line that is tried often runs through the same text.
       [others[0], others[i]] = [text, others[0] ?? text];
-      return untidy;
+      return cost;
     }
-    const crossed = labels.filter((label) => around.isIntersecting(label) && isThrough(line, label));
-    return untidy + UNTIDY.throughLabel * crossed.length;
+    const crossed = labels.filter((label) => bounds.isIntersecting(label) && passesThrough(line, label));
+    return cost + PENALTY.throughLabel * crossed.length;
   };
 
   const direct = linesOn(null, ends, shape)();
-  const isShort = lengthOf(direct) < Math.max(SHORT, labelWidth);
-  const untidyDirect = covering(direct, TOUCH) + (isShort ? UNTIDY.tooShort : 0);
-  if (untidyDirect === 0) return { route: null, within: area(direct)?.grownBy(LABEL) ?? near };
+  const isShort = lengthOf(direct) < Math.max(MIN_VISIBLE_LENGTH, labelWidth);
+  const directCost = costOf(direct, MIN_CLEARANCE) + (isShort ? PENALTY.tooShort : 0);
+  if (directCost === 0) return { route: null, within: boundsOf(direct)?.grownBy(LABEL_CLEARANCE) ?? near };
 
-  const most = MOST.times * distance + MOST.more;
+  const maxLength = MAX_LENGTH.times * distance + MAX_LENGTH.more;
   let best: { route: Route | null; line: readonly MapPoint[] } = { route: null, line: direct };
-  let least = lengthOf(direct) + untidyDirect;
-  const inside = own.map((box) => box.grownBy(INSIDE));
-  const tryOut = ({ from, to, untidy }: OpenSides, outs: Outs) => {
+  let lowest = lengthOf(direct) + directCost;
+  const inside = endBoxes.map((box) => box.grownBy(INSIDE));
+  const tryExits = ({ from, to, cost }: OpenSides, exits: ExitDistances) => {
     const lineWith = linesOn({ from, to, outFrom: 0, outTo: 0 }, ends, shape);
-    for (const row of outs) {
+    for (const row of exits) {
       for (const [outFrom, outTo] of row) {
         const line = lineWith(outFrom, outTo);
         const length = lengthOf(line);
-        if (length > most || length + untidy >= least) break;
+        if (length > maxLength || length + cost >= lowest) break;
         // The tests that fail most often come first.
-        const effort = length + untidy + covering(line, CLEAR, least - length - untidy);
-        if (effort > least - NOISE || turnsBack(line, shape)) continue;
+        const total = length + cost + costOf(line, CLEARANCE, lowest - length - cost);
+        if (total > lowest - NOISE || turnsBack(line, shape)) continue;
         if (!line.every((point) => near.contains(point))) continue;
-        if (inside.some((box) => isThrough(line, box))) continue;
+        if (inside.some((box) => passesThrough(line, box))) continue;
         best = { route: { from, to, outFrom, outTo }, line };
-        least = effort;
+        lowest = total;
       }
     }
   };
-  for (const { sides, apart, outs, enough } of SEARCHES) {
-    for (const open of openSides(ends, others, sides, apart)) {
-      if (open.untidy >= least) break;
-      tryOut(open, outs);
+  for (const { sides, clearance, exits, minClearance } of SEARCHES) {
+    for (const open of openSides(ends, others, sides, clearance)) {
+      if (open.cost >= lowest) break;
+      tryExits(open, exits);
     }
-    if (lengthOf(best.line) < LONG * distance && isFree(best.line, others, enough)) break;
+    if (lengthOf(best.line) < DETOUR_FACTOR * distance && isFree(best.line, others, minClearance)) break;
   }
   return { route: best.route, within: near };
 }
 
 interface OpenSides extends Pick<Route, 'from' | 'to'> {
-  readonly untidy: number;
+  readonly cost: number;
 }
 
 /** Where a line can leave both ends, the tidiest first: the sooner a good route is found, the fewer others are tried. */
 function openSides(
   { ref1, ref2 }: Ends,
-  texts: readonly RectF[],
+  texts: readonly Rect[],
   sides: readonly number[],
-  apart: number,
+  clearance: number,
 ): OpenSides[] {
   const isOpen = (point: MapPoint, side: number) =>
-    isFree([point, pointAhead(point, side, LEAST_OUT - CLEAR)], texts, apart);
-  const between = ref2.getRef2Center().minus(ref1.getRef1Center());
+    isFree([point, pointAhead(point, side, MIN_EXIT - CLEARANCE)], texts, clearance);
+  const between = ref2.getIncomingCenter().minus(ref1.getOutgoingCenter());
   const areFacing = (from: number, to: number) =>
     Math.cos(from - to) < -0.99 && between.x * Math.cos(from) + between.y * Math.sin(from) > 0;
-  const openOf = (end: IConnectable, pointAt: (side: number) => MapPoint) =>
-    sides
-      .filter((side) => isOpen(pointAt(side), side))
-      .map((side) => ({ side, untidy: crossing(end, side) }));
-  const ends = openOf(ref2, (side) => ref2.getRef2Point(side));
-  return openOf(ref1, (side) => ref1.getRef1Point(side))
-    .flatMap(({ side: from, untidy }) =>
-      ends.map(({ side: to, untidy: untidyEnd }) => {
-        const turn = from === to || areFacing(from, to) ? 0 : UNTIDY.otherSide;
-        return { from, to, untidy: turn + untidy + untidyEnd };
+  const openOf = (end: Connectable, pointAt: (side: number) => MapPoint) =>
+    sides.filter((side) => isOpen(pointAt(side), side)).map((side) => ({ side, cost: sideCost(end, side) }));
+  const ends = openOf(ref2, (side) => ref2.getIncomingPoint(side));
+  return openOf(ref1, (side) => ref1.getOutgoingPoint(side))
+    .flatMap(({ side: from, cost }) =>
+      ends.map(({ side: to, cost: endCost }) => {
+        const turn = from === to || areFacing(from, to) ? 0 : PENALTY.otherSide;
+        return { from, to, cost: turn + cost + endCost };
       }),
     )
-    .sort((a, b) => a.untidy - b.untidy);
+    .sort((a, b) => a.cost - b.cost);
 }
 
-function untidyAt(line: readonly MapPoint[], text: RectF, apart: number): number {
-  if (!isThrough(line, text, apart)) return 0;
-  if (isThrough(line, text)) return UNTIDY.throughText;
-  return isThrough(line, text, TOUCH) ? UNTIDY.alongText : UNTIDY.nearText;
+function costAt(line: readonly MapPoint[], text: Rect, clearance: number): number {
+  if (!passesThrough(line, text, clearance)) return 0;
+  if (passesThrough(line, text)) return PENALTY.throughText;
+  return passesThrough(line, text, MIN_CLEARANCE) ? PENALTY.alongText : PENALTY.nearText;
 }
 
-const isFree = (line: readonly MapPoint[], texts: readonly RectF[], distance: number) =>
-  !texts.some((text) => isThrough(line, text, distance));
+const isFree = (line: readonly MapPoint[], texts: readonly Rect[], distance: number) =>
+  !texts.some((text) => passesThrough(line, text, distance));
 
 /** The penalty for leaving a topic on a side where the ties to its subtopics or its parent run. */
-function crossing(end: IConnectable, side: number): number {
+function sideCost(end: Connectable, side: number): number {
   if (!isTopic(end)) return 0;
   const { x } = end.box.center;
-  const isThere = (other: PTopic) => Math.round(Math.cos(side)) * (other.box.center.x - x) > 0;
-  if (end.children.some((child) => child.isVisible && isThere(child))) return UNTIDY.linesToSubtopics;
-  return end.pTarent && isThere(end.pTarent) ? UNTIDY.lineToParent : 0;
+  const isOnSide = (other: Topic) => Math.round(Math.cos(side)) * (other.box.center.x - x) > 0;
+  if (end.children.some((child) => child.isVisible && isOnSide(child))) return PENALTY.linesToSubtopics;
+  return end.parentTopic && isOnSide(end.parentTopic) ? PENALTY.lineToParent : 0;
 }

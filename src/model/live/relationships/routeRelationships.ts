@@ -1,10 +1,10 @@
-import { area } from '../../../foundation/geometry/polyline.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import { type IConnectable, isAlive, isTopic } from '../item.ts';
-import type { PRelationship } from '../items/relationship.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
-import { calcBoundaries } from '../measures/boundaryOrder.ts';
+import { boundsOf } from '../../../foundation/geometry/polyline.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import { type Connectable, isAlive, isTopic } from '../item.ts';
+import type { Relationship } from '../items/relationship.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
+import { updateOutlines } from '../measures/boundaryOrder.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { inDrawingOrder } from './relationshipOrder.ts';
@@ -15,52 +15,52 @@ import { storedBox, storedEnds } from './storedPlaces.ts';
  * map may have hundreds of lines, so it is done only for lines near which something has changed.
  */
 class TopicBoxes {
-  readonly #boxes = new Map<PTopic, RectF>();
+  readonly #boxes = new Map<Topic, Rect>();
   /** The same boxes for fast searches by place. It also holds outdated ones, which `near` leaves out. */
-  #crowd = new PlaceIndex<Text>();
+  #index = new PlaceIndex<TopicText>();
   /** The labels of the lines, which other lines and labels avoid. */
   readonly labels = new BoxesOfLines();
   /** The lines themselves. A label can cover them, but avoids them if it can. */
   readonly lines = new BoxesOfLines();
 
   /** Updates the boxes of these topics. Returns the old and new boxes of those that have changed. */
-  takeChanges(topics: Iterable<PTopic>): RectF[] {
-    const changes: RectF[] = [];
+  update(topics: Iterable<Topic>): Rect[] {
+    const changes: Rect[] = [];
     for (const topic of topics) {
-      const before = this.#boxes.get(topic);
-      const now = topic.isVisible && isAlive(topic) ? storedBox(topic) : undefined;
-      if (now ? before?.equals(now) : !before) continue;
-      if (before) changes.push(before);
-      if (now) changes.push(now);
-      if (now) {
-        this.#boxes.set(topic, now);
-        this.#crowd.add({ topic, around: now });
+      const oldBox = this.#boxes.get(topic);
+      const newBox = topic.isVisible && isAlive(topic) ? storedBox(topic) : undefined;
+      if (newBox ? oldBox?.equals(newBox) : !oldBox) continue;
+      if (oldBox) changes.push(oldBox);
+      if (newBox) changes.push(newBox);
+      if (newBox) {
+        this.#boxes.set(topic, newBox);
+        this.#index.add({ topic, bounds: newBox });
       } else this.#boxes.delete(topic);
     }
-    if (this.#crowd.size > 2 * this.#boxes.size)
-      this.#crowd = new PlaceIndex(Array.from(this.#boxes, ([topic, around]) => ({ topic, around })));
+    if (this.#index.size > 2 * this.#boxes.size)
+      this.#index = new PlaceIndex(Array.from(this.#boxes, ([topic, bounds]) => ({ topic, bounds })));
     return changes;
   }
 
-  near(area: RectF, except?: ReadonlySet<PTopic>): RectF[] {
-    return this.#crowd
+  near(area: Rect, except?: ReadonlySet<Topic>): Rect[] {
+    return this.#index
       .candidates((run) => area.isIntersecting(run))
-      .filter(({ topic, around }) => area.isIntersecting(around) && this.#boxes.get(topic) === around)
+      .filter(({ topic, bounds }) => area.isIntersecting(bounds) && this.#boxes.get(topic) === bounds)
       .filter(({ topic }) => !except?.has(topic))
-      .map(({ around }) => around);
+      .map(({ bounds }) => bounds);
   }
 }
 
-interface Text {
-  readonly topic: PTopic;
-  readonly around: RectF;
+interface TopicText {
+  readonly topic: Topic;
+  readonly bounds: Rect;
 }
 
 class BoxesOfLines {
-  readonly #boxes = new Map<PRelationship, readonly RectF[]>();
+  readonly #boxes = new Map<Relationship, readonly Rect[]>();
 
   /** Stores the boxes of a line. Returns the old and the new ones if they differ, else none. */
-  take(line: PRelationship, now: readonly RectF[]): readonly RectF[] {
+  update(line: Relationship, now: readonly Rect[]): readonly Rect[] {
     const before = this.#boxes.get(line) ?? [];
     if (String(before) === String(now)) return [];
     this.#boxes.set(line, now);
@@ -68,7 +68,7 @@ class BoxesOfLines {
   }
 
   /** Forgets all lines that are not present any more, and returns their boxes. */
-  takeGone(present: readonly PRelationship[]): RectF[] {
+  removeOthers(present: readonly Relationship[]): Rect[] {
     const lines = new Set(present);
     const gone = [...this.#boxes].filter(([line]) => !lines.has(line));
     for (const [line] of gone) this.#boxes.delete(line);
@@ -76,48 +76,48 @@ class BoxesOfLines {
   }
 }
 
-const textsOf = new WeakMap<PMapDocument, TopicBoxes>();
+const textsOf = new WeakMap<MindMap, TopicBoxes>();
 
 /** Leads relationships around texts that they would run through. Called after every change of the map. */
-export function routeRelationships(map: PMapDocument): void {
-  const { moved } = map;
+export function routeRelationships(map: MindMap): void {
+  const { changedSinceRouting } = map;
   const lines = inDrawingOrder(map.relationships.filter(({ isVisible }) => isVisible));
   if (lines.length > 0) {
-    calcBoundaries(map);
-    const known = textsOf.get(map);
-    const texts = known ?? new TopicBoxes();
+    updateOutlines(map);
+    const existing = textsOf.get(map);
+    const texts = existing ?? new TopicBoxes();
     textsOf.set(map, texts);
-    const changes = texts.takeChanges(known ? [...moved].filter(isTopic) : map.topics);
-    changes.push(...texts.labels.takeGone(lines));
-    const changedLines = texts.lines.takeGone(lines);
-    const hasChangesIn = (place: RectF) =>
+    const changes = texts.update(existing ? [...changedSinceRouting].filter(isTopic) : map.topics);
+    changes.push(...texts.labels.removeOthers(lines));
+    const changedLines = texts.lines.removeOthers(lines);
+    const hasChangesIn = (place: Rect) =>
       [changes, changedLines].some((areas) => areas.some((each) => each.isIntersecting(place)));
     /** The labels of the lines that come before in the loop. */
-    const labels: RectF[] = [];
-    const labelsNear = (place: RectF) => labels.filter((box) => box.isIntersecting(place));
+    const labels: Rect[] = [];
+    const labelsNear = (place: Rect) => labels.filter((box) => box.isIntersecting(place));
     // Lines ignore callouts of lines: these follow their lines, so one change would set off the next. Labels do avoid them.
     const following = new Set(lines.flatMap(({ callouts }) => callouts.flatMap(branchWithCallouts)));
-    // Only topics are sure to be in `moved`: boundaries and lines that just follow their topics are not.
-    const mayHaveMoved = (end: IConnectable) => !isTopic(end) || moved.has(end);
+    // Only topics are sure to be in `changedSinceRouting`: boundaries and lines that just follow their topics are not.
+    const mayHaveMoved = (end: Connectable) => !isTopic(end) || changedSinceRouting.has(end);
     for (const [i, line] of lines.entries()) {
-      const isTouched = moved.has(line) || mayHaveMoved(line.ref1) || mayHaveMoved(line.ref2);
+      const isTouched = changedSinceRouting.has(line) || mayHaveMoved(line.ref1) || mayHaveMoved(line.ref2);
       // Lines with a text are not skipped: `findLabelSpot` checks by itself whether anything has changed for the label.
       if (!isTouched && !line.hasText && !line.isRouteNear(changes)) continue;
       line.findRoute((near) => texts.near(near, following), labelsNear, changes);
-      line.reCalc();
-      line.noteMiddle();
+      line.recalculate();
+      line.rememberMiddle();
       // The label's place is found for the stored places of the ends, so that it is the same when the map is opened again.
-      line.reCalc(storedEnds(line));
+      line.recalculate(storedEnds(line));
       line.findLabelSpot(
         (near) => [...texts.near(near), ...labelsNear(near)],
         lines.slice(0, i),
         hasChangesIn,
       );
-      changes.push(...texts.labels.take(line, line.labelBoxes));
-      changedLines.push(...texts.lines.take(line, [area(line.bezier.get4Points()) ?? RectF.empty]));
+      changes.push(...texts.labels.update(line, line.labelBoxes));
+      changedLines.push(...texts.lines.update(line, [boundsOf(line.bezier.get4Points()) ?? Rect.empty]));
       labels.push(...line.labelBoxes);
-      line.reCalc();
+      line.recalculate();
     }
   } else textsOf.delete(map);
-  moved.clear();
+  changedSinceRouting.clear();
 }

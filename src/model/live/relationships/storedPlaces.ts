@@ -4,13 +4,13 @@
  */
 import { wholePart } from '../../../foundation/geometry/coordinates.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
-import type { RectF } from '../../../foundation/geometry/rect.ts';
-import { type IConnectable, isTopic } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import { type Connectable, isTopic } from '../item.ts';
+import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import type { Ends } from './relationshipLine.ts';
 
-export function storedBox(topic: PTopic): RectF {
+export function storedBox(topic: Topic): Rect {
   const box = boxOf(topic);
   box.x = wholePart(box.x);
   box.y = wholePart(box.y);
@@ -18,7 +18,7 @@ export function storedBox(topic: PTopic): RectF {
 }
 
 /** The offset from the topic's current place to its stored one. */
-export function wayToStored({ box }: PTopic): Point {
+export function offsetToStored({ box }: Topic): Point {
   const { x, y } = box.position;
   return new Point(wholePart(x) - x, wholePart(y) - y);
 }
@@ -28,14 +28,14 @@ export function storedEnds({ ref1, ref2 }: Ends): Ends {
   return { ref1: start, ref2: ref2 === ref1 ? start : storedEnd(ref2) };
 }
 
-function storedEnd(end: IConnectable): IConnectable {
+function storedEnd(end: Connectable): Connectable {
   if (!isTopic(end)) return end;
-  const way = wayToStored(end);
-  const moved: Partial<IConnectable> = {
-    getRef1Center: () => end.getRef1Center().plus(way),
-    getRef2Center: () => end.getRef2Center().plus(way),
-    getRef1Point: (angle) => end.getRef1Point(angle).plus(way),
-    getRef2Point: (angle) => end.getRef2Point(angle).plus(way),
+  const offset = offsetToStored(end);
+  const moved: Partial<Connectable> = {
+    getOutgoingCenter: () => end.getOutgoingCenter().plus(offset),
+    getIncomingCenter: () => end.getIncomingCenter().plus(offset),
+    getOutgoingPoint: (angle) => end.getOutgoingPoint(angle).plus(offset),
+    getIncomingPoint: (angle) => end.getIncomingPoint(angle).plus(offset),
   };
   return Object.assign(Object.create(end), moved);
 }

@@ -5,8 +5,8 @@
 import { Point } from '../../../foundation/geometry/point.ts';
 import { messageOfOthers, storedWidth } from '../../records/storedWidth.ts';
 import { isTopic } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { contentHash, drawnWidth } from '../measures/drawnWidth.ts';
 import { dependenciesOf, isMapItem } from '../walks.ts';
 
@@ -14,13 +14,13 @@ import { dependenciesOf, isMapItem } from '../walks.ts';
 interface Edges {
   readonly left: number;
   readonly right: number;
-  readonly leftWay: number;
-  readonly rightWay: number;
+  readonly leftOffset: number;
+  readonly rightOffset: number;
   /** Its parent is on its right, so it grows to the left. */
   readonly isLeft: boolean;
 }
 
-export function adjustToFontWidths({ topics }: PMapDocument): void {
+export function adjustToFontWidths({ topics }: MindMap): void {
   const placed = new Map<unknown, Edges>();
   // No widths were stored: the map comes from another program, or from an earlier version.
   if (topics.every(({ message }) => messageOfOthers(message.getValue()) !== undefined)) return;
@@ -28,33 +28,33 @@ export function adjustToFontWidths({ topics }: PMapDocument): void {
   for (const topic of topics) {
     const { box, parent, isCallout, message } = topic;
     const { x: left, y } = box.position;
-    const note = message.getNullableValue();
+    const note = message.getUserValue();
     const stored = storedWidth(note, contentHash(topic));
     // The stored width is not needed any more. Saving the map writes a new one.
-    message.setNullableValue(messageOfOthers(note));
+    message.setUserValue(messageOfOthers(note));
     const here = Math.round(drawnWidth(topic) ?? stored ?? box.size.width);
     const right = left + (stored ?? here);
     const grown = here - (stored ?? here);
     const host = placed.get(parent);
     const isOnLeft = host !== undefined && left + right <= host.left + host.right;
     const isLeft = isCallout ? host?.isLeft === true : isOnLeft;
-    const way = host ? wayBeside(host, left, right) : wayOfLine(topic, placed);
-    const leftWay = isLeft ? way - grown : way;
-    placed.set(topic, { left, right, isLeft, leftWay, rightWay: leftWay + grown });
-    if (leftWay !== 0) box.setPosition(new Point(left + leftWay, y));
+    const offset = host ? offsetBeside(host, left, right) : offsetOfLine(topic, placed);
+    const leftOffset = isLeft ? offset - grown : offset;
+    placed.set(topic, { left, right, isLeft, leftOffset: leftOffset, rightOffset: leftOffset + grown });
+    if (leftOffset !== 0) box.setPosition(new Point(left + leftOffset, y));
   }
 }
 
 /** A topic beside its host moves along with the edge on that side; above or below it, with the edge where the host begins. */
-function wayBeside(host: Edges, left: number, right: number): number {
+function offsetBeside(host: Edges, left: number, right: number): number {
   const isBeside = left >= host.right || right <= host.left;
   const isAtRight = isBeside ? left >= host.right : host.isLeft;
-  return isAtRight ? host.rightWay : host.leftWay;
+  return isAtRight ? host.rightOffset : host.leftOffset;
 }
 
 /** What hangs on a line or boundary goes along with the topics there. */
-function wayOfLine({ parent }: PTopic, placed: ReadonlyMap<unknown, Edges>): number {
+function offsetOfLine({ parent }: Topic, placed: ReadonlyMap<unknown, Edges>): number {
   const ends = isMapItem(parent) ? dependenciesOf(parent).filter(isTopic) : [];
-  const ways = ends.map((end) => placed.get(end)?.leftWay ?? 0);
-  return Math.round(ways.reduce((sum, way) => sum + way / ways.length, 0));
+  const offsets = ends.map((end) => placed.get(end)?.leftOffset ?? 0);
+  return Math.round(offsets.reduce((sum, offset) => sum + offset / offsets.length, 0));
 }

@@ -1,15 +1,15 @@
 import { describe, expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { ELayoutType, ETopicType } from '../../properties/enums.ts';
+import { LayoutType, TopicType } from '../../properties/enums.ts';
 import { boundarySchema, relationshipSchema } from '../../records/lineRecords.ts';
-import type { DMapDocument } from '../../records/mapDocument.ts';
+import type { MapRecord } from '../../records/mapDocument.ts';
 import { newRecord } from '../../records/schema.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import { topicSchema } from '../../records/topicRecord.ts';
 import { fakePorts, openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
 import { newMap } from './loadMap.ts';
-import { getDB } from './saveMap.ts';
+import { mapRecord } from './saveMap.ts';
 
 test('a new map has a central topic in the middle, and nothing to undo', () => {
   const { ports, stack, page } = fakePorts();
@@ -22,7 +22,7 @@ test('a new map has a central topic in the middle, and nothing to undo', () => {
     1,
   ]);
   expect(map.mapStyles.topicStyles.length).toBeGreaterThan(0);
-  expect([stack.isOnZero, map.lastSelected, page.selectionNotices]).toEqual([true, null, 0]);
+  expect([stack.isAtStart, map.lastSelected, page.selectionNotices]).toEqual([true, null, 0]);
   ports.settings.defaultMapWithCentral = false;
   expect(newMap(ports, 'Import').topics).toEqual([]);
 });
@@ -30,10 +30,10 @@ test('a new map has a central topic in the middle, and nothing to undo', () => {
 test('a stored map comes to life whole', async () => {
   const { map, topic, stack, pictures } = openTestMap(fullMap());
   expect([map.topics.length, map.relationships.length, map.boundaries.length]).toEqual([9, 3, 1]);
-  expect(topic('F1').pTarent).toBe(topic('F'));
-  expect(topic('callout of the boundary').parent).toBe(map.getBoundaryByUID(idOf('boundary')));
-  expect(map.getBoundaryByUID(idOf('boundary'))?.parents).toEqual([topic('A'), topic('B')]);
-  expect(stack.isOnZero).toBe(true);
+  expect(topic('F1').parentTopic).toBe(topic('F'));
+  expect(topic('callout of the boundary').parent).toBe(map.getBoundary(idOf('boundary')));
+  expect(map.getBoundary(idOf('boundary'))?.enclosed).toEqual([topic('A'), topic('B')]);
+  expect(stack.isAtStart).toBe(true);
   await pictures.arrive();
   expect([map.backgroundImage, map.foregroundImage, map.mapImages.images[0]]).toMatchObject([
     { picture: pictures.picture },
@@ -50,7 +50,7 @@ describe('what is visible when a map opens', () => {
         A2
         (K)
       B`;
-  function collapsedMap(): DMapDocument {
+  function collapsedMap(): MapRecord {
     const stored = mapOf(outline);
     const [, A, A1] = stored.topics;
     if (A) Object.assign(A, { collapsed: true, boundaryIds: [idOf('around A')] });
@@ -70,7 +70,7 @@ describe('what is visible when a map opens', () => {
 
   test('all that hangs on a collapsed topic itself, but not its subtopics', () => {
     const { map } = openTestMap(collapsedMap());
-    const shown = (name: string) => map.getMapItemByUID(idOf(name))?.isVisible;
+    const shown = (name: string) => map.getItem(idOf(name))?.isVisible;
     expect(['A', 'K', 'A-B', 'around A'].map(shown)).toEqual([true, true, true, true]);
     expect(['A1', 'A2', 'A1-B', 'around A1'].map(shown)).toEqual([false, false, false, false]);
   });
@@ -88,7 +88,7 @@ describe('what is visible when a map opens', () => {
 
 describe('places', () => {
   const placed = (
-    layout: ELayoutType | undefined,
+    layout: LayoutType | undefined,
     places: Record<string, string | undefined>,
     settings = {},
   ) => {
@@ -105,15 +105,15 @@ describe('places', () => {
 
   test('are kept on a map with free layout', () => {
     const places = { posReal: '10,20', posDesired: '30,40' };
-    const { freeLayoutType } = ELayoutType;
+    const { freeLayoutType } = LayoutType;
     expect(placed(freeLayoutType, places)).toMatchObject({ C: '10,20', A: '10,20' });
     const settings = { balanceTheBalancedImproved: false };
     expect(placed(freeLayoutType, places, settings)).toMatchObject({ C: '30,40', A: '30,40' });
   });
 
   test('are made up for a map that has none', () => {
-    expect(placed(ELayoutType.mapLayout, { posDesired: '500,40' })).toMatchObject({
-      layout: ELayoutType.mapLayout,
+    expect(placed(LayoutType.mapLayout, { posDesired: '500,40' })).toMatchObject({
+      layout: LayoutType.mapLayout,
       C: '0,0',
       F: '500,40',
       gaps: [50, 50],
@@ -124,9 +124,9 @@ describe('places', () => {
     const { map, topic } = openTestMap('C\n  A\n    A1\n    A2');
     topic('A').collapsed.setValue(true);
     topic('A1').box.setPosition(new Point(700, -300));
-    topic('C').layout.setValue(ELayoutType.mapLayout);
-    const stored = getDB(map);
-    const placeOfA1 = (record: DMapDocument) => openTestMap(record).topic('A1').box.position.toString();
+    topic('C').layout.setValue(LayoutType.mapLayout);
+    const stored = mapRecord(map);
+    const placeOfA1 = (record: MapRecord) => openTestMap(record).topic('A1').box.position.toString();
     expect(placeOfA1(stored)).toBe('700,-300');
     const topics = stored.topics.map((record) => ({ ...record, freeDesired: undefined }));
     expect(placeOfA1({ ...stored, topics })).not.toBe('700,-300');
@@ -137,7 +137,7 @@ test('20,000 topics in one long chain, where each follows the one above', () => 
   const stored = mapOf('C', { mapStyles: fakePorts().ports.styles.startStyle() });
   for (let i = 0; i < 20_000; i++) {
     const guid = idOf(`topic ${i}`);
-    const topicType = ETopicType.topicElement;
+    const topicType = TopicType.topicElement;
     stored.topics.push(newRecord(topicSchema, { guid, topicType, refId: stored.topics.at(-1)?.guid }));
   }
   const { topics } = openTestMap(stored).map;

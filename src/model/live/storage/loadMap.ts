@@ -1,9 +1,9 @@
 /** Opens stored maps and makes new ones. Nothing of it can be undone: the history starts with the first edit. */
 import { Point } from '../../../foundation/geometry/point.ts';
-import { GuidD } from '../../../foundation/guid.ts';
-import { ELayoutType, ETopicType } from '../../properties/enums.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import { LayoutType, TopicType } from '../../properties/enums.ts';
 import { loadOrder } from '../../records/loadOrder.ts';
-import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
+import { type MapRecord, mapSchema } from '../../records/mapDocument.ts';
 import {
   determineMapLayout,
   fixBadValuesFromDesktop,
@@ -14,9 +14,9 @@ import { newRecord } from '../../records/schema.ts';
 import { topicSchema } from '../../records/topicRecord.ts';
 import { loadMapPicture } from '../commands/mapPictures.ts';
 import { isTopic } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
-import { PMapDocument } from '../map.ts';
-import { balance, balanceNoPos } from '../placement/oneSidedLayout.ts';
+import type { Topic } from '../items/topic.ts';
+import { MindMap } from '../map.ts';
+import { arrangeHiddenParts, arrangeWholeMap } from '../placement/oneSidedLayout.ts';
 import type { MapPorts } from '../ports.ts';
 import { routeRelationships } from '../relationships/routeRelationships.ts';
 import { initVisibility } from '../visibility.ts';
@@ -24,13 +24,13 @@ import { adjustToFontWidths } from './adjustToFontWidths.ts';
 import { createItemFromData } from './itemsFromData.ts';
 
 /** Topics that hang on nothing float; lines whose ends are missing, and boundaries without topics, are left out. */
-export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
+export function openMap(ports: MapPorts, stored: MapRecord): MindMap {
   const record = fixBadValuesFromDesktop(stored);
   const { items, centralHasPosReal } = loadOrder(record);
   const firstTopic = items.find((item) => item.kind === 'topic')?.record;
-  const map = new PMapDocument(ports, { ...record, layout: determineMapLayout(record, firstTopic) });
+  const map = new MindMap(ports, { ...record, layout: determineMapLayout(record, firstTopic) });
   const layout = map.layout.getValue();
-  const unplaced: PTopic[] = [];
+  const unplaced: Topic[] = [];
   for (const item of items) {
     const made = createItemFromData(map, item);
     if (!made) continue;
@@ -41,9 +41,9 @@ export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
   adjustToFontWidths(map);
   // If this editor has placed all topics, they stay where they were stored, whatever layout the map names for other programs.
   if (items.some((item) => item.kind === 'topic' && !isPlacedByThisEditor(item.record))) {
-    if (layout !== ELayoutType.freeLayoutType && !centralHasPosReal) balanceNoPos(map);
-    else if (ports.settings.balanceTheBalancedImproved) balance(map, unplaced);
-    else if (layout !== ELayoutType.freeLayoutType) balance(map);
+    if (layout !== LayoutType.freeLayoutType && !centralHasPosReal) arrangeWholeMap(map);
+    else if (ports.settings.balanceTheBalancedImproved) arrangeHiddenParts(map, unplaced);
+    else if (layout !== LayoutType.freeLayoutType) arrangeHiddenParts(map);
   }
   routeRelationships(map);
   void loadMapPicture(map.backgroundImage);
@@ -52,14 +52,14 @@ export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
 }
 
 /** In the style that the settings name, and with a central topic unless they say otherwise. */
-export function newMap(ports: MapPorts, name: string): PMapDocument {
-  const { freeLayoutType: layout } = ELayoutType;
-  const { centralElement: topicType } = ETopicType;
-  const central = newRecord(topicSchema, { guid: GuidD.create(), topicType, layout });
+export function newMap(ports: MapPorts, name: string): MindMap {
+  const { freeLayoutType: layout } = LayoutType;
+  const { centralElement: topicType } = TopicType;
+  const central = newRecord(topicSchema, { guid: Guid.create(), topicType, layout });
   const map = openMap(
     ports,
     newRecord(mapSchema, {
-      guid: GuidD.create(),
+      guid: Guid.create(),
       name,
       layout,
       mapStyles: ports.styles.startStyle(),

@@ -1,14 +1,14 @@
-import { GuidD } from '../../../foundation/guid.ts';
-import { TRMainNameEnum } from '../../properties/edits.ts';
-import { ETopicType } from '../../properties/enums.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import { EditKind } from '../../properties/edits.ts';
+import { TopicType } from '../../properties/enums.ts';
 import { loadOrder } from '../../records/loadOrder.ts';
-import type { DMapDocument } from '../../records/mapDocument.ts';
+import type { MapRecord } from '../../records/mapDocument.ts';
 import { messageOfOthers } from '../../records/storedWidth.ts';
-import type { DTopic } from '../../records/topicRecord.ts';
+import type { TopicRecord } from '../../records/topicRecord.ts';
 import { recordArrival } from '../commands/itemRecords.ts';
 import { edit } from '../edit.ts';
 import { isTopic, type MapItem } from '../item.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { pictureImporter, picturesOf } from '../pictures/pastedPictures.ts';
 import { initVisibility } from '../visibility.ts';
 import { createItemFromData, createTopicFromData } from './itemsFromData.ts';
@@ -18,25 +18,25 @@ import { createItemFromData, createTopicFromData } from './itemsFromData.ts';
  * hangs on something missing is left out, and nothing that the map has already is changed. It is one step of the history:
  * people who share the map would not get it otherwise, and it would not count as unsaved.
  */
-export function theirAdds(map: PMapDocument, other: DMapDocument): void {
+export function mergeAdditions(map: MindMap, other: MapRecord): void {
   const missing = loadOrder(other).items.filter(({ record }) => !hasItem(map, record.guid));
   if (missing.length === 0) return;
   // `loadOrder` lets topics float whose parent is missing in their own map. It may be in this one.
   const hosts = new Map(other.topics.map(({ guid, refId }) => [guid, refId]));
   const pictures = { icons: other.mapIcons?.icons ?? [], images: other.mapImages?.images ?? [] };
   const keepPictures = pictureImporter(map, pictures);
-  edit(map, TRMainNameEnum.method_Create_CopyPaste, (step) => {
+  edit(map, EditKind.method_Create_CopyPaste, (step) => {
     const added: MapItem[] = [];
     for (const item of missing) {
       const { record } = item;
-      const refId = hosts.get(record.guid) ?? GuidD.empty;
-      if (item.kind === 'topic' && refId !== GuidD.empty && !hasItem(map, refId)) continue;
+      const refId = hosts.get(record.guid) ?? Guid.empty;
+      if (item.kind === 'topic' && refId !== Guid.empty && !hasItem(map, refId)) continue;
       const made =
         item.kind === 'topic'
           ? createTopicFromData(map, {
               ...keepPictures(item.record),
               refId,
-              topicType: typeHere(map, item.record),
+              topicType: typeInMap(map, item.record),
               message: messageOfOthers(item.record.message),
             })
           : createItemFromData(map, item);
@@ -48,8 +48,8 @@ export function theirAdds(map: PMapDocument, other: DMapDocument): void {
   });
 }
 
-const hasItem = (map: PMapDocument, id = GuidD.empty) => map.getMapItemByUID(id) !== null;
+const hasItem = (map: MindMap, id = Guid.empty) => map.getItem(id) !== null;
 
 /** A map has one central topic; the next time that it is opened, the tree of a second one would be gone. */
-const typeHere = (map: PMapDocument, { topicType }: DTopic) =>
-  topicType === ETopicType.centralElement && map.central ? ETopicType.floatingElement : topicType;
+const typeInMap = (map: MindMap, { topicType }: TopicRecord) =>
+  topicType === TopicType.centralElement && map.central ? TopicType.floatingElement : topicType;

@@ -1,16 +1,16 @@
 import { MAP_FIELDS } from '../../properties/fields.ts';
 import { userValues } from '../../properties/property.ts';
-import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
+import { type MapRecord, mapSchema } from '../../records/mapDocument.ts';
 import { addHiddenCentral } from '../../records/mapRules.ts';
 import { newRecord } from '../../records/schema.ts';
 import { withStoredWidth } from '../../records/storedWidth.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { contentHash, drawnWidth } from '../measures/drawnWidth.ts';
 import type { DataOf } from '../pictures/resources.ts';
 import { asOthersSeeIt } from '../visibility.ts';
 
-interface SavedAlong {
+interface SaveOptions {
   /** Pictures travel inside the record, for maps that leave the hosting service. */
   pictures?: DataOf;
   /** Draws the map as a small PNG. Returns its Base64 text, or undefined when drawing fails. */
@@ -18,44 +18,44 @@ interface SavedAlong {
 }
 
 /** The open map as a record. Holds what the user or a file set; what follows the map's style is left out. */
-export const getDB = (map: PMapDocument, along: SavedAlong = {}): DMapDocument =>
-  asOthersSeeIt(map, () => recordOf(map, along));
+export const mapRecord = (map: MindMap, options: SaveOptions = {}): MapRecord =>
+  asOthersSeeIt(map, () => recordOf(map, options));
 
-function recordOf(map: PMapDocument, { pictures, thumbnail }: SavedAlong): DMapDocument {
+function recordOf(map: MindMap, { pictures, thumbnail }: SaveOptions): MapRecord {
   return addHiddenCentral(
     newRecord(mapSchema, {
       // A map without an identifier is stored without one.
       guid: undefined,
       ...userValues(map, MAP_FIELDS),
       _metadata_: map._metadata_,
-      backgroundImage: map.backgroundImage.getDB(pictures),
-      foregroundImage: map.foregroundImage.getDB(pictures),
-      mapIcons: map.mapIcons.getDB(pictures),
-      mapImages: map.mapImages.getDB(pictures),
-      mapStyles: map.mapStyles.getDB(),
-      _metaobj_: map._metaobj_.getDB(thumbnail),
-      attachments: map.attachments.map((attachment) => attachment.getDB()),
-      viewPresentations: map.viewPresentations.map((presentation) => presentation.getDB()),
-      boundaries: map.boundaries.map((boundary) => boundary.getDB()),
-      relationships: map.relationships.map((relationship) => relationship.getDB()),
+      backgroundImage: map.backgroundImage.toRecord(pictures),
+      foregroundImage: map.foregroundImage.toRecord(pictures),
+      mapIcons: map.mapIcons.toRecord(pictures),
+      mapImages: map.mapImages.toRecord(pictures),
+      mapStyles: map.mapStyles.toRecord(),
+      _metaobj_: map._metaobj_.toRecord(thumbnail),
+      attachments: map.attachments.map((attachment) => attachment.toRecord()),
+      viewPresentations: map.viewPresentations.map((presentation) => presentation.toRecord()),
+      boundaries: map.boundaries.map((boundary) => boundary.toRecord()),
+      relationships: map.relationships.map((relationship) => relationship.toRecord()),
       topics: withSiblingsInOrder(map.topics.toSorted(byDepth)).map((topic) =>
-        withStoredWidth(topic.getDB(), drawnWidth(topic), contentHash(topic)),
+        withStoredWidth(topic.toRecord(), drawnWidth(topic), contentHash(topic)),
       ),
     }),
   );
 }
 
 /** Parents before their subtopics, and the central topic first; equal ones in the order in which they were made. */
-const byDepth = (a: PTopic, b: PTopic) => a.level - b.level || a.grandpaType - b.grandpaType;
+const byDepth = (a: Topic, b: Topic) => a.depth - b.depth || a.rootType - b.rootType;
 
 /** Puts subtopics in the order that they have on their topic, since opening a map goes by the order of this list. */
-function withSiblingsInOrder(topics: readonly PTopic[]): PTopic[] {
-  const next = new Map<PTopic, Iterator<PTopic>>();
+function withSiblingsInOrder(topics: readonly Topic[]): Topic[] {
+  const next = new Map<Topic, Iterator<Topic>>();
   return topics.map((topic) => {
-    const { pTarent, isNormalTopic } = topic;
-    if (!pTarent || !isNormalTopic) return topic;
-    const siblings = next.get(pTarent) ?? pTarent.children.values();
-    next.set(pTarent, siblings);
+    const { parentTopic, isSubtopic } = topic;
+    if (!parentTopic || !isSubtopic) return topic;
+    const siblings = next.get(parentTopic) ?? parentTopic.children.values();
+    next.set(parentTopic, siblings);
     return siblings.next().value ?? topic;
   });
 }

@@ -1,19 +1,19 @@
-import { GuidD } from '../../../foundation/guid.ts';
-import { EMapElementType, ETopicType } from '../../properties/enums.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import { MapElementType, TopicType } from '../../properties/enums.ts';
 import { FONT_CELLS } from '../../properties/fontFormats.ts';
 import type { Property } from '../../properties/property.ts';
-import type { DFont } from '../../records/smallRecords.ts';
+import type { FontRecord } from '../../records/smallRecords.ts';
 import type {
-  DBoundaryStyle,
-  DMapStyle,
-  DRelationshipStyle,
-  DTopicStyle,
+  BoundaryStyleRecord,
+  MapStyleRecord,
+  RelationshipStyleRecord,
+  TopicStyleRecord,
 } from '../../records/styleRecords.ts';
-import type { PBoundary } from '../items/boundary.ts';
-import type { PRelationship } from '../items/relationship.ts';
-import type { PFont } from '../items/textParts.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Boundary } from '../items/boundary.ts';
+import type { Relationship } from '../items/relationship.ts';
+import type { Font } from '../items/textParts.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 
 type Shown<Item, Name extends keyof Item> = { [K in Name]: Item[K] extends Property<infer T> ? T : never };
 
@@ -33,21 +33,21 @@ const DEEPEST_LEVEL = 4;
  * The present look of a map as a map style: that of its first relationship and boundary, and of one branch of each kind.
  * A map named after a built-in style gives that style's identifier.
  */
-export function exportMapStyle(map: PMapDocument): DMapStyle {
+export function exportMapStyle(map: MindMap): MapStyleRecord {
   const name = map.name.getValue();
   const [relationship] = map.relationships;
   const [boundary] = map.boundaries;
-  const { centralElement, calloutElement, floatingElement } = ETopicType;
+  const { centralElement, calloutElement, floatingElement } = TopicType;
   const callout = map.topics.find((topic) => topic.isCallout);
   return {
-    guid: map.ports.styles.nameToGuid(name),
+    guid: map.ports.styles.styleIdByName(name),
     name,
     ...shown(map, ['bgColor', 'bgImage', 'bgimageTransparency', 'bgImagePlacement', 'zoomLevel']),
     hasRainbowStyle: map.hasRainbowStyle.getValue(),
     relationshipStyle: relationship
       ? toRelationshipStyle(relationship)
-      : map.mapStyles.relationshipStyle.getDB(),
-    boundaryStyle: boundary ? toBoundaryStyle(boundary) : map.mapStyles.boundaryStyle.getDB(),
+      : map.mapStyles.relationshipStyle.toRecord(),
+    boundaryStyle: boundary ? toBoundaryStyle(boundary) : map.mapStyles.boundaryStyle.toRecord(),
     topicStyles: [
       ...branchStyles(map.central, centralElement),
       ...branchStyles(map.floats[0], floatingElement),
@@ -58,24 +58,24 @@ export function exportMapStyle(map: PMapDocument): DMapStyle {
 
 // These are exported for hosts and other programs that put styles together.
 
-export const toRelationshipStyle = (relationship: PRelationship): DRelationshipStyle => ({
-  guid: GuidD.create(),
-  elementType: EMapElementType.relationshipMapElement,
+export const toRelationshipStyle = (relationship: Relationship): RelationshipStyleRecord => ({
+  guid: Guid.create(),
+  elementType: MapElementType.relationshipMapElement,
   name: 'RelationshipStyle',
   ...shown(relationship, ['relationshipShape', 'fillColor', 'lineColor', 'linePattern', 'lineWidth']),
   ...shown(relationship, ['ref1PointShape', 'ref2PointShape']),
 });
 
-export const toBoundaryStyle = (boundary: PBoundary): DBoundaryStyle => ({
-  guid: GuidD.create(),
-  elementType: EMapElementType.boundaryMapElement,
+export const toBoundaryStyle = (boundary: Boundary): BoundaryStyleRecord => ({
+  guid: Guid.create(),
+  elementType: MapElementType.boundaryMapElement,
   name: 'BoundaryStyle',
   ...shown(boundary, ['boundaryShape', 'fillColor', 'lineColor', 'linePattern', 'lineWidth']),
 });
 
-export const toTopicStyle = (topic: PTopic, topicType: ETopicType, level: number): DTopicStyle => ({
-  guid: GuidD.create(),
-  elementType: EMapElementType.topicMapElement,
+export const toTopicStyle = (topic: Topic, topicType: TopicType, level: number): TopicStyleRecord => ({
+  guid: Guid.create(),
+  elementType: MapElementType.topicMapElement,
   name: 'TopicStyle',
   topicType,
   level,
@@ -85,11 +85,11 @@ export const toTopicStyle = (topic: PTopic, topicType: ETopicType, level: number
   font: toFontStyle(topic.font),
 });
 
-export const toFontStyle = (font: PFont): DFont => ({ guid: GuidD.create(), ...shown(font, FONT_CELLS) });
+export const toFontStyle = (font: Font): FontRecord => ({ guid: Guid.create(), ...shown(font, FONT_CELLS) });
 
 /** The entries of a kind of branch, from a topic down along the first subtopics. */
-function branchStyles(root: PTopic | null | undefined, topicType: ETopicType): DTopicStyle[] {
-  const entries: DTopicStyle[] = [];
+function branchStyles(root: Topic | null | undefined, topicType: TopicType): TopicStyleRecord[] {
+  const entries: TopicStyleRecord[] = [];
   for (let topic = root; topic && entries.length <= DEEPEST_LEVEL; topic = topic.children[0]) {
     entries.push(toTopicStyle(topic, topicType, entries.length));
   }

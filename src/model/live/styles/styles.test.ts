@@ -1,21 +1,21 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { random } from '../../../foundation/random.ts';
 import { createSettings } from '../../../foundation/settings.ts';
-import { EBoundaryShape, ETopicType } from '../../properties/enums.ts';
+import { BoundaryShape, TopicType } from '../../properties/enums.ts';
 import { styleLibrary } from '../../properties/styles/library.ts';
 import { fullMap } from '../../records/testing/fullMap.ts';
 import { GlobalStyleLibrary } from './styleLibrary.ts';
-import { PMapStyle } from './styles.ts';
+import { MapStyle } from './styles.ts';
 
-const { centralElement, calloutElement } = ETopicType;
+const { centralElement, calloutElement } = TopicType;
 
 test('a style comes out as it was read, and finds its entries by kind and level', () => {
   const stored = fullMap().mapStyles;
-  expect(new PMapStyle(null, stored).getDB()).toEqual(stored);
+  expect(new MapStyle(null, stored).toRecord()).toEqual(stored);
 
   const unknownType: number = 99;
-  const entry = (topicType: ETopicType | undefined, level: number, name: string) => ({
+  const entry = (topicType: TopicType | undefined, level: number, name: string) => ({
     topicType,
     level,
     name,
@@ -29,11 +29,13 @@ test('a style comes out as it was read, and finds its entries by kind and level'
     entry(undefined, 0, 'by identifier'),
     entry(unknownType, 0, 'unknown'),
   ];
-  const style = new PMapStyle(null, { topicStyles });
-  const names = Object.values(style.dictTS).map((list) => list.map(({ name }) => name.getValue()).join());
+  const style = new MapStyle(null, { topicStyles });
+  const names = Object.values(style.topicStylesByType).map((list) =>
+    list.map(({ name }) => name.getValue()).join(),
+  );
   expect(names).toEqual(['by identifier', 'first,second,also second,third', '', 'callout', '']);
-  expect(style.getDB().topicStyles.map(({ name }) => name)).toEqual(topicStyles.map(({ name }) => name));
-  expect(style.boundaryStyle.boundaryShape.getValue()).toBe(EBoundaryShape.wavesBoundaryShape);
+  expect(style.toRecord().topicStyles.map(({ name }) => name)).toEqual(topicStyles.map(({ name }) => name));
+  expect(style.boundaryStyle.boundaryShape.getValue()).toBe(BoundaryShape.wavesBoundaryShape);
 });
 
 test('new maps start with the style of the settings, or else with the usual one', () => {
@@ -50,12 +52,12 @@ test('new maps start with the style of the settings, or else with the usual one'
   copy.topicStyles.length = 0;
   expect(library.startStyle().topicStyles.length).toBeGreaterThan(0);
   expect(library.getStyle(99)).toBeUndefined();
-  expect(library.nameToGuid('SUNSET')).toBe('bba605e9-d92e-476e-9761-8eba174ce749');
-  expect(library.nameToGuid('Sunset ')).toBe(GuidD.empty);
-  expect([library.intToGuid(14), library.intToGuid(0), library.intToGuid(29)]).toEqual([
-    library.nameToGuid('Sunset'),
-    GuidD.empty,
-    GuidD.empty,
+  expect(library.styleIdByName('SUNSET')).toBe('bba605e9-d92e-476e-9761-8eba174ce749');
+  expect(library.styleIdByName('Sunset ')).toBe(Guid.empty);
+  expect([library.styleIdByNumber(14), library.styleIdByNumber(0), library.styleIdByNumber(29)]).toEqual([
+    library.styleIdByName('Sunset'),
+    Guid.empty,
+    Guid.empty,
   ]);
   const { next } = random;
   random.next = () => 0.999;

@@ -5,85 +5,85 @@ import {
   RELATIONSHIP_STYLE_DEFAULTS,
   TOPIC_STYLE_DEFAULTS,
 } from '../../properties/defaults.ts';
-import { TRItemTypeEnum } from '../../properties/editEnums.ts';
-import { ETopicType } from '../../properties/enums.ts';
+import { ItemType } from '../../properties/editEnums.ts';
+import { TopicType } from '../../properties/enums.ts';
 import {
   BOUNDARY_STYLE_FIELDS,
   MAP_STYLE_FIELDS,
   RELATIONSHIP_STYLE_FIELDS,
   TOPIC_STYLE_FIELDS,
 } from '../../properties/fields.ts';
-import type { MapStyle } from '../../properties/styleRules.ts';
-import type { DMapStyle, DTopicStyle } from '../../records/styleRecords.ts';
-import { PFont } from '../items/textParts.ts';
-import type { PMapDocument } from '../map.ts';
+import type { StyleEntries } from '../../properties/styleRules.ts';
+import type { MapStyleRecord, TopicStyleRecord } from '../../records/styleRecords.ts';
+import { Font } from '../items/textParts.ts';
+import type { MindMap } from '../map.ts';
 import { storedItem } from '../storedItem.ts';
 
-export class PBoundaryStyle extends storedItem(BOUNDARY_STYLE_FIELDS, {
-  itemType: TRItemTypeEnum.boundaryStyle,
+export class BoundaryStyle extends storedItem(BOUNDARY_STYLE_FIELDS, {
+  itemType: ItemType.boundaryStyle,
   defaults: BOUNDARY_STYLE_DEFAULTS,
 }) {}
 
-export class PRelationshipStyle extends storedItem(RELATIONSHIP_STYLE_FIELDS, {
-  itemType: TRItemTypeEnum.relationStyle,
+export class RelationshipStyle extends storedItem(RELATIONSHIP_STYLE_FIELDS, {
+  itemType: ItemType.relationStyle,
   defaults: RELATIONSHIP_STYLE_DEFAULTS,
 }) {}
 
 /** The look of the topics of one kind of branch at one depth. */
-export class PTopicStyle extends storedItem(TOPIC_STYLE_FIELDS, {
-  itemType: TRItemTypeEnum.topicStyle,
+export class TopicStyle extends storedItem(TOPIC_STYLE_FIELDS, {
+  itemType: ItemType.topicStyle,
   defaults: TOPIC_STYLE_DEFAULTS,
 }) {
-  readonly font: PFont;
+  readonly font: Font;
 
-  constructor(map: PMapDocument | null, record?: DTopicStyle) {
+  constructor(map: MindMap | null, record?: TopicStyleRecord) {
     super(map, record);
-    this.font = new PFont(map, null, record?.font);
+    this.font = new Font(map, null, record?.font);
   }
 
-  override getDB(): DTopicStyle {
-    return { ...super.getDB(), font: this.font.getDB() };
+  override toRecord(): TopicStyleRecord {
+    return { ...super.toRecord(), font: this.font.toRecord() };
   }
 }
 
-export class PMapStyle
+export class MapStyle
   extends storedItem(MAP_STYLE_FIELDS, {
-    itemType: TRItemTypeEnum.mapStyle,
+    itemType: ItemType.mapStyle,
     defaults: MAP_STYLE_DEFAULTS,
   })
-  implements MapStyle
+  implements StyleEntries
 {
   /** In stored order. */
-  readonly topicStyles: readonly PTopicStyle[];
+  readonly topicStyles: readonly TopicStyle[];
   /** The same entries by topic type, each list sorted by level; those of an unknown type are only kept. */
-  readonly dictTS: MapStyle['dictTS'];
-  readonly boundaryStyle: PBoundaryStyle;
-  readonly relationshipStyle: PRelationshipStyle;
+  readonly topicStylesByType: StyleEntries['topicStylesByType'];
+  readonly boundaryStyle: BoundaryStyle;
+  readonly relationshipStyle: RelationshipStyle;
 
-  constructor(map: PMapDocument | null, record?: DMapStyle) {
+  constructor(map: MindMap | null, record?: MapStyleRecord) {
     super(map, record);
-    this.topicStyles = (record?.topicStyles ?? []).map((entry) => new PTopicStyle(map, entry));
-    const ofType = (type: ETopicType) =>
+    this.topicStyles = (record?.topicStyles ?? []).map((entry) => new TopicStyle(map, entry));
+    const ofType = (type: TopicType) =>
       this.topicStyles
         .filter(({ topicType }) => topicType.getValue() === type)
         .sort((a, b) => a.level.getValue() - b.level.getValue());
-    this.dictTS = {
-      [ETopicType.styleTopicElement]: ofType(ETopicType.styleTopicElement),
-      [ETopicType.centralElement]: ofType(ETopicType.centralElement),
-      [ETopicType.topicElement]: ofType(ETopicType.topicElement),
-      [ETopicType.calloutElement]: ofType(ETopicType.calloutElement),
-      [ETopicType.floatingElement]: ofType(ETopicType.floatingElement),
+    this.topicStylesByType = {
+      [TopicType.styleTopicElement]: ofType(TopicType.styleTopicElement),
+      [TopicType.centralElement]: ofType(TopicType.centralElement),
+      [TopicType.topicElement]: ofType(TopicType.topicElement),
+      [TopicType.calloutElement]: ofType(TopicType.calloutElement),
+      [TopicType.floatingElement]: ofType(TopicType.floatingElement),
     };
-    this.boundaryStyle = new PBoundaryStyle(map, record?.boundaryStyle);
-    this.relationshipStyle = new PRelationshipStyle(map, record?.relationshipStyle);
+    this.boundaryStyle = new BoundaryStyle(map, record?.boundaryStyle);
+    this.relationshipStyle = new RelationshipStyle(map, record?.relationshipStyle);
   }
 
-  override getDB(): DMapStyle {
+  override toRecord(): MapStyleRecord {
     return {
-      ...super.getDB(),
-      boundaryStyle: this.boundaryStyle.getDB(),
-      relationshipStyle: this.relationshipStyle.getDB(),
-      topicStyles: this.topicStyles.map((entry) => entry.getDB()),
+      ...super.toRecord(),
+      boundaryStyle: this.boundaryStyle.toRecord(),
+      relationshipStyle: this.relationshipStyle.toRecord(),
+      topicStyles: this.topicStyles.map((entry) => entry.toRecord()),
     };
   }
 }

@@ -1,19 +1,19 @@
 /** For tests of commands: what they act on, and what they record. */
 import { idOf } from '../../records/testing/fullMap.ts';
 import type { MapItem } from '../item.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { selectionAdd, selectOnly } from '../selection.ts';
 import type { RecordingStack } from './fakePorts.ts';
 
 /** The item that `mapOf` or `fullMap` made under this name. */
-export function itemOf(map: PMapDocument, name: string): MapItem {
-  const found = map.getMapItemByUID(idOf(name));
+export function itemOf(map: MindMap, name: string): MapItem {
+  const found = map.getItem(idOf(name));
   if (!found) throw new Error(`The test map has no item ${name}`);
   return found;
 }
 
 /** Selects these items alone; in order, since the last one counts most. */
-export function select(map: PMapDocument, ...items: (string | MapItem)[]): void {
+export function select(map: MindMap, ...items: (string | MapItem)[]): void {
   selectOnly(map, null);
   for (const item of items) selectionAdd(map, typeof item === 'string' ? itemOf(map, item) : item);
 }

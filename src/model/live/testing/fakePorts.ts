@@ -1,16 +1,16 @@
 /** Fakes for everything around a map. They record what they are told, and let the test decide what happens. */
 
-import { MatrixF } from '../../../foundation/geometry/matrix.ts';
+import { Matrix } from '../../../foundation/geometry/matrix.ts';
 import { type MapPoint, Point, Size } from '../../../foundation/geometry/point.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { notShared } from '../../../history/channel.ts';
 import type { PropertyChange } from '../../properties/property.ts';
-import type { IMapItem } from '../item.ts';
+import type { MapObject } from '../item.ts';
 import type {
   EditStack,
-  IMeasureText,
   MapScreen,
   MapUser,
+  Measurer,
   OpenStep,
   PageNotices,
   Picture,
@@ -18,12 +18,12 @@ import type {
 } from '../ports.ts';
 
 /** Makes every character `width` units wide in all fonts. Other widths than 8 imitate a computer that lacks the fonts. */
-export const lettersOf = (width: number): IMeasureText => ({
-  measureTextWithFont: (text) => text.length * width,
+export const lettersOf = (width: number): Measurer => ({
+  measureWidth: (text) => text.length * width,
   wideningOf: () => width / 8,
 });
 
-export const ADA: MapUser = { id: GuidD.from('Ada'), name: 'Ada', color: '0x33aa55' };
+export const ADA: MapUser = { id: Guid.from('Ada'), name: 'Ada', color: '0x33aa55' };
 
 export class FakePage implements PageNotices {
   selectionNotices = 0;
@@ -74,23 +74,24 @@ export class FakePictures implements PictureLoader {
 
 export class FakeScreen implements MapScreen {
   windowSize = new Size(1000, 800);
-  scaleXY = 1;
-  rest = Point.empty;
-  matrix = MatrixF.identity;
+  scale = 1;
+  restingOrigin = Point.empty;
+  matrix = Matrix.identity;
   /** The next "random" point. */
   point: MapPoint = new Point(300, 200);
 
-  randomPointOnScreenInWorld(): MapPoint {
+  randomVisiblePoint(): MapPoint {
     return this.point.getCopy();
   }
 
-  getCurrentMatrix(): MatrixF {
+  getCurrentMatrix(): Matrix {
     return this.matrix;
   }
 }
 
 export type RecordedAction =
-  { item: IMapItem; kind: number; values: readonly string[] } | { item: IMapItem; property: PropertyChange };
+  | { item: MapObject; kind: number; values: readonly string[] }
+  | { item: MapObject; property: PropertyChange };
 
 class RecordedStep implements OpenStep {
   readonly actions: RecordedAction[] = [];
@@ -98,11 +99,11 @@ class RecordedStep implements OpenStep {
 
   constructor(readonly kind: number) {}
 
-  addMethod(item: IMapItem, values: readonly (string | Point)[], kind = this.kind): void {
+  addMethod(item: MapObject, values: readonly (string | Point)[], kind = this.kind): void {
     if (this.isOpen) this.actions.push({ item, kind, values: values.map(String) });
   }
 
-  addProperty(item: IMapItem, property: PropertyChange): void {
+  addProperty(item: MapObject, property: PropertyChange): void {
     if (this.isOpen) this.actions.push({ item, property });
   }
 
@@ -132,23 +133,23 @@ export class RecordingStack implements EditStack {
   }
 
   /** Throws for a change that belongs to no step: the command under test has not opened one. */
-  addProperty(item: IMapItem, change: PropertyChange): void {
+  addProperty(item: MapObject, change: PropertyChange): void {
     if (!this.last?.isOpen) throw new Error(`Property ${change.propertyName} changed outside any step`);
     this.last.addProperty(item, change);
   }
 
-  startBigGlue(): void {
+  beginGroup(): void {
     this.#groupStart = this.steps.length;
   }
 
-  endBigGlue(): number {
+  endGroup(): number {
     const joined = this.steps.length - (this.#groupStart ?? this.steps.length);
     this.#groupStart = undefined;
     this.groups.push(joined);
     return joined;
   }
 
-  get isOnZero(): boolean {
+  get isAtStart(): boolean {
     return this.steps.length === 0;
   }
 
@@ -168,7 +169,7 @@ export class RecordingStack implements EditStack {
     throw new Error('The recording stack cannot redo');
   }
 
-  clear_IAmSure(): void {
+  clear(): void {
     this.steps.length = 0;
   }
 }

@@ -1,15 +1,15 @@
-import { ETopicType } from '../../properties/enums.ts';
-import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
+import { TopicType } from '../../properties/enums.ts';
+import { type MapRecord, mapSchema } from '../../records/mapDocument.ts';
 import { newRecord } from '../../records/schema.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
-import { type DTopic, topicSchema } from '../../records/topicRecord.ts';
+import { type TopicRecord, topicSchema } from '../../records/topicRecord.ts';
 
 /**
  * A stored map from an indented outline. The first root is the central topic, others float, and a name in parentheses
  * is a callout. Topics have their name as text, `idOf(name)` as identifier, and places beside each other.
  */
-export function mapOf(outline: string, values: Partial<DMapDocument> = {}): DMapDocument {
-  const topics: DTopic[] = [];
+export function mapOf(outline: string, values: Partial<MapRecord> = {}): MapRecord {
+  const topics: TopicRecord[] = [];
   const above: { depth: number; name: string }[] = [];
   for (const [row, line] of outline
     .split('\n')
@@ -33,8 +33,8 @@ export function mapOf(outline: string, values: Partial<DMapDocument> = {}): DMap
   return newRecord(mapSchema, { topics, ...values });
 }
 
-function typeOf(isCallout: boolean, hasParent: boolean, isFirst: boolean): ETopicType {
-  if (isCallout) return ETopicType.calloutElement;
-  if (hasParent) return ETopicType.topicElement;
-  return isFirst ? ETopicType.centralElement : ETopicType.floatingElement;
+function typeOf(isCallout: boolean, hasParent: boolean, isFirst: boolean): TopicType {
+  if (isCallout) return TopicType.calloutElement;
+  if (hasParent) return TopicType.topicElement;
+  return isFirst ? TopicType.centralElement : TopicType.floatingElement;
 }

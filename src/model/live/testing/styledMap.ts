@@ -1,6 +1,6 @@
-import type { DMapDocument } from '../../records/mapDocument.ts';
+import type { MapRecord } from '../../records/mapDocument.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { selectAll } from '../selection.ts';
 import { fakePorts } from './openTestMap.ts';
 import { mapOf } from './outline.ts';
@@ -9,7 +9,7 @@ import { mapOf } from './outline.ts';
  * A map in a built-in style where nothing is formatted: topics at three depths, a boundary around the main ones, and
  * two relationships, of which the second has no label.
  */
-export function styledMap(): DMapDocument {
+export function styledMap(): MapRecord {
   const boundary = { guid: idOf('boundary'), parents: [idOf('A'), idOf('B')] };
   const map = mapOf('C\n  A\n    A1\n      A11\n  B\n  (callout)\nF\n  F1', {
     mapStyles: fakePorts().ports.styles.startStyle(),
@@ -25,4 +25,4 @@ export function styledMap(): DMapDocument {
   return map;
 }
 
-export const selectEverything = (map: PMapDocument) => selectAll(map, true, true, true);
+export const selectEverything = (map: MindMap) => selectAll(map, true, true, true);

@@ -3,16 +3,16 @@ import { isThroughOrAround } from '../../../foundation/geometry/hull.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import type { PathTarget } from '../../../shapes/outlinePath.ts';
 import { tiePath } from '../../../shapes/ties.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
-import { calcBoundaries } from '../measures/boundaryOrder.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
+import { updateOutlines } from '../measures/boundaryOrder.ts';
 import { branchOf, branchWithCallouts } from '../walks.ts';
 
-const visibleOf = (map: PMapDocument) => map.topics.filter(({ isVisible }) => isVisible);
-const nameOf = ({ text, box }: PTopic) => `"${text.getValue()}" (${box.rect})`;
+const visibleOf = (map: MindMap) => map.topics.filter(({ isVisible }) => isVisible);
+const nameOf = ({ text, box }: Topic) => `"${text.getValue()}" (${box.rect})`;
 
 /** Pairs of topics that cover each other. */
-export function coveredTopics(map: PMapDocument): string[] {
+export function coveredTopics(map: MindMap): string[] {
   const topics = visibleOf(map);
   return topics.flatMap((topic, index) =>
     topics
@@ -23,10 +23,10 @@ export function coveredTopics(map: PMapDocument): string[] {
 }
 
 /** Texts that are crossed by the line between another topic and its parent. Lines to callouts are not checked. */
-export function crossedTexts(map: PMapDocument): string[] {
+export function crossedTexts(map: MindMap): string[] {
   const topics = visibleOf(map);
   return topics
-    .filter(({ isNormalTopic }) => isNormalTopic)
+    .filter(({ isSubtopic }) => isSubtopic)
     .flatMap((topic) => {
       const line = pointsOfLine(topic);
       return topics
@@ -40,23 +40,23 @@ export function crossedTexts(map: PMapDocument): string[] {
 }
 
 /** Texts that a boundary crosses or encloses, though their topics do not belong to it. */
-export function enclosedTexts(map: PMapDocument): string[] {
-  calcBoundaries(map);
+export function enclosedTexts(map: MindMap): string[] {
+  updateOutlines(map);
   return map.boundaries
     .filter(({ isVisible }) => isVisible)
     .flatMap((boundary) => {
-      const inside = new Set(boundary.parents.flatMap(branchWithCallouts));
+      const inside = new Set(boundary.enclosed.flatMap(branchWithCallouts));
       const { inner } = boundary.outline;
       return visibleOf(map)
         .filter((topic) => !inside.has(topic) && isThroughOrAround(inner, topic.box.rect))
-        .map((topic) => `${nameOf(topic)} by the boundary around ${boundary.parents.map(nameOf)}`);
+        .map((topic) => `${nameOf(topic)} by the boundary around ${boundary.enclosed.map(nameOf)}`);
     });
 }
 
 const STEPS = Array.from({ length: 33 }, (_, step) => step / 32);
 
 /** Points along the middle of the line to the parent. */
-function pointsOfLine({ box }: PTopic): Point[] {
+function pointsOfLine({ box }: Topic): Point[] {
   const points: Point[] = [];
   const curve = (...[a, b, c, d]: readonly [Point, Point, Point, Point]) => {
     const between = (p: Point, q: Point, t: number) =>
@@ -81,10 +81,10 @@ function pointsOfLine({ box }: PTopic): Point[] {
   return points;
 }
 
-const byHeight = (a: PTopic, b: PTopic) => a.box.center.y - b.box.center.y;
+const byHeight = (a: Topic, b: Topic) => a.box.center.y - b.box.center.y;
 
 /** The subtopics on each side of each topic, from top to bottom. */
-export const columnsOf = ({ topics }: PMapDocument, of: readonly PTopic[] = topics): PTopic[][] =>
+export const columnsOf = ({ topics }: MindMap, of: readonly Topic[] = topics): Topic[][] =>
   of.flatMap(({ children, box }) =>
     [true, false].map((isLeft) =>
       children.filter((child) => child.box.center.x < box.center.x === isLeft).sort(byHeight),
@@ -92,13 +92,13 @@ export const columnsOf = ({ topics }: PMapDocument, of: readonly PTopic[] = topi
   );
 
 /** Takes what `columnsOf` returned earlier. Returns the columns whose topics are in another order now. */
-export const disorderedColumns = (columns: readonly PTopic[][]): string[] =>
+export const disorderedColumns = (columns: readonly Topic[][]): string[] =>
   columns
     .filter((column) => column.toSorted(byHeight).some((topic, i) => topic !== column[i]))
     .map((column) => column.map(nameOf).join(', '));
 
 /** Pairs of neighbouring branches of one parent that are less than 24 map units apart. Two single topics may be closer. */
-export const crowdedBranches = (map: PMapDocument): string[] =>
+export const crowdedBranches = (map: MindMap): string[] =>
   columnsOf(map).flatMap((column) =>
     column.slice(1).flatMap((topic, i) => {
       const [above, below] = [column[i], topic].map((each) =>
@@ -113,9 +113,9 @@ export const crowdedBranches = (map: PMapDocument): string[] =>
   );
 
 /** Topics that are not level with the middle of their subtopics on one side. Roots are left out: they arrange theirs freely. */
-export const leaningSides = (map: PMapDocument): string[] =>
+export const leaningSides = (map: MindMap): string[] =>
   map.topics
-    .filter(({ isCentral, isFloat }) => !isCentral && !isFloat)
+    .filter(({ isCentral, isFloating }) => !isCentral && !isFloating)
     .flatMap((topic) =>
       columnsOf(map, [topic]).flatMap((column) => {
         const [first, last] = [column[0], column.at(-1)];

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { OVColor } from '../../../foundation/colours/colors.ts';
+import { HexColor } from '../../../foundation/colours/colors.ts';
 import { blendOver, contrast, READABLE, rgbOf } from '../../../foundation/colours/contrast.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { readableGrey } from '../defaults.ts';
-import { ETopicType } from '../enums.ts';
+import { TopicType } from '../enums.ts';
 import { styleLibrary } from './library.ts';
 import type { StoredMapStyle } from './palette.ts';
 
@@ -15,7 +15,7 @@ function* textsOf(style: StoredMapStyle) {
   const ground = rgbOf(style.bgColor ?? '');
   const boundaries = [
     CLEAR,
-    ...style.topicStyles.map((topic) => OVColor.multiplyAlphaInOvColor(topic.fillColor ?? CLEAR, 0.3)),
+    ...style.topicStyles.map((topic) => HexColor.multiplyAlpha(topic.fillColor ?? CLEAR, 0.3)),
   ];
   for (const topic of style.topicStyles) {
     for (const boundary of boundaries) {
@@ -55,13 +55,13 @@ test('each branch has its entries without gaps, under identifiers of their own',
   const ids: unknown[] = [];
   for (const { name, guid, topicStyles, boundaryStyle, relationshipStyle } of mapStyles) {
     ids.push(guid, boundaryStyle.guid, relationshipStyle.guid, ...topicStyles.map((topic) => topic.guid));
-    const levels = (type: ETopicType) =>
+    const levels = (type: TopicType) =>
       topicStyles.filter((topic) => topic.topicType === type).map((topic) => topic.level);
-    expect(levels(ETopicType.centralElement).slice(0, 3), name).toEqual([0, 1, 2]);
-    expect(levels(ETopicType.calloutElement).slice(0, 2), name).toEqual([0, 1]);
-    expect(levels(ETopicType.floatingElement).slice(0, 2), name).toEqual([0, 1]);
+    expect(levels(TopicType.centralElement).slice(0, 3), name).toEqual([0, 1, 2]);
+    expect(levels(TopicType.calloutElement).slice(0, 2), name).toEqual([0, 1]);
+    expect(levels(TopicType.floatingElement).slice(0, 2), name).toEqual([0, 1]);
   }
   expect(new Set(ids).size).toBe(ids.length);
   // Stored maps refer to these identifiers, so they must never change. Only a new style may change this hash.
-  expect(GuidD.from(ids.join(' '))).toBe('cf2454ea-4cd3-86fe-8dfe-2210518851be');
+  expect(Guid.from(ids.join(' '))).toBe('cf2454ea-4cd3-86fe-8dfe-2210518851be');
 });

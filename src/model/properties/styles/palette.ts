@@ -1,17 +1,17 @@
 /** The short form in which built-in map styles are written, and its translation to stored records. */
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import {
-  EAlignment,
-  EBackgroundPlacement,
-  EBoundaryShape,
-  EImagePosition,
-  ELayoutType,
-  EPenPattern,
-  EPenWidth,
-  ERelationshipEndpointShape,
-  ERelationshipShape,
-  ETopicShape,
-  ETopicType,
+  Alignment,
+  BackgroundPlacement,
+  BoundaryShape,
+  EndpointShape,
+  ImagePosition,
+  LayoutType,
+  PenPattern,
+  PenWidth,
+  RelationshipShape,
+  TopicShape,
+  TopicType,
 } from '../enums.ts';
 import type { ValuesOf } from '../fieldKinds.ts';
 import type {
@@ -23,60 +23,60 @@ import type {
 } from '../fields.ts';
 
 const SHAPES = {
-  rounded: ETopicShape.roundedRectangleShape,
-  rectangle: ETopicShape.rectangleShape,
-  oval: ETopicShape.ovalShape,
-  circle: ETopicShape.circleShape,
-  hexagon: ETopicShape.hexagonShape,
-  octagon: ETopicShape.octagonShape,
-  balloon: ETopicShape.roundedRectangleCalloutShape,
-  squareBalloon: ETopicShape.rectangleCalloutShape,
-  ovalBalloon: ETopicShape.ovalCalloutShape,
-  thought: ETopicShape.thoughtBallonShape,
-  underline: ETopicShape.underlineShape,
+  rounded: TopicShape.roundedRectangleShape,
+  rectangle: TopicShape.rectangleShape,
+  oval: TopicShape.ovalShape,
+  circle: TopicShape.circleShape,
+  hexagon: TopicShape.hexagonShape,
+  octagon: TopicShape.octagonShape,
+  balloon: TopicShape.roundedRectangleCalloutShape,
+  squareBalloon: TopicShape.rectangleCalloutShape,
+  ovalBalloon: TopicShape.ovalCalloutShape,
+  thought: TopicShape.thoughtBallonShape,
+  underline: TopicShape.underlineShape,
 } as const;
 
 const BOUNDARIES = {
-  curved: EBoundaryShape.curvedLinesBoundaryShape,
-  straight: EBoundaryShape.straightLinesBoundaryShape,
-  rounded: EBoundaryShape.roundedRectangleBoundaryShape,
-  rectangle: EBoundaryShape.rectangleBoundaryShape,
-  waves: EBoundaryShape.wavesBoundaryShape,
-  scallops: EBoundaryShape.scallopsBoundaryShape,
-  zigzag: EBoundaryShape.zigZagBoundaryShape,
+  curved: BoundaryShape.curvedLinesBoundaryShape,
+  straight: BoundaryShape.straightLinesBoundaryShape,
+  rounded: BoundaryShape.roundedRectangleBoundaryShape,
+  rectangle: BoundaryShape.rectangleBoundaryShape,
+  waves: BoundaryShape.wavesBoundaryShape,
+  scallops: BoundaryShape.scallopsBoundaryShape,
+  zigzag: BoundaryShape.zigZagBoundaryShape,
 } as const;
 
 const RELATIONSHIPS = {
-  curved: ERelationshipShape.bezierLineShape,
-  elbow: ERelationshipShape.elbowLineShape,
-  angled: ERelationshipShape.normalAngledLineShape,
+  curved: RelationshipShape.bezierLineShape,
+  elbow: RelationshipShape.elbowLineShape,
+  angled: RelationshipShape.normalAngledLineShape,
 } as const;
 
 const ENDS = {
-  none: ERelationshipEndpointShape.noRelationshipEndpoint,
-  dot: ERelationshipEndpointShape.dotRelationshipEndpoint,
-  diamond: ERelationshipEndpointShape.diamondRelationshipEndpoint,
-  arrow: ERelationshipEndpointShape.arrowRelationshipEndpoint,
-  sheared: ERelationshipEndpointShape.shearedArrowRelationshipEndpoint,
-  triangle: ERelationshipEndpointShape.triangleRelationshipEndpoint,
+  none: EndpointShape.noRelationshipEndpoint,
+  dot: EndpointShape.dotRelationshipEndpoint,
+  diamond: EndpointShape.diamondRelationshipEndpoint,
+  arrow: EndpointShape.arrowRelationshipEndpoint,
+  sheared: EndpointShape.shearedArrowRelationshipEndpoint,
+  triangle: EndpointShape.triangleRelationshipEndpoint,
 } as const;
 
 const PATTERNS = {
-  solid: EPenPattern.solidLinePenPattern,
-  dash: EPenPattern.dashPenPattern,
-  dot: EPenPattern.dotPenPattern,
-  dashDot: EPenPattern.dashDotPenPattern,
+  solid: PenPattern.solidLinePenPattern,
+  dash: PenPattern.dashPenPattern,
+  dot: PenPattern.dotPenPattern,
+  dashDot: PenPattern.dashDotPenPattern,
 } as const;
 
 /** Line widths in map units. */
 const WIDTHS = {
-  0.5: EPenWidth.halfPenWidth,
-  1: EPenWidth.onePenWidth,
-  1.5: EPenWidth.oneAndAHalfPenWidth,
-  2.25: EPenWidth.twoAndAQuarterPenWidth,
-  3: EPenWidth.threePenWidth,
-  4.5: EPenWidth.fourAndAHalfPenWidth,
-  6: EPenWidth.sixPenWidth,
+  0.5: PenWidth.halfPenWidth,
+  1: PenWidth.onePenWidth,
+  1.5: PenWidth.oneAndAHalfPenWidth,
+  2.25: PenWidth.twoAndAQuarterPenWidth,
+  3: PenWidth.threePenWidth,
+  4.5: PenWidth.fourAndAHalfPenWidth,
+  6: PenWidth.sixPenWidth,
 } as const;
 type Width = keyof typeof WIDTHS;
 
@@ -134,19 +134,19 @@ export type StoredMapStyle = ValuesOf<typeof MAP_STYLE_FIELDS> & {
 };
 
 interface Branch {
-  readonly type: ETopicType;
+  readonly type: TopicType;
   readonly texts: readonly string[];
   readonly ties: readonly Width[];
 }
 
 const CENTRAL: Branch = {
-  type: ETopicType.centralElement,
+  type: TopicType.centralElement,
   texts: ['Central Topic', 'Main Topic'],
   ties: [3, 1.5, 1],
 };
-const CALLOUT: Branch = { type: ETopicType.calloutElement, texts: ['Callout'], ties: [] };
+const CALLOUT: Branch = { type: TopicType.calloutElement, texts: ['Callout'], ties: [] };
 const FLOATING: Branch = {
-  type: ETopicType.floatingElement,
+  type: TopicType.floatingElement,
   texts: ['Floating Topic'],
   ties: [2.25, 1],
 };
@@ -155,8 +155,8 @@ const FLOATING: Branch = {
  * The identifier of a part of a style: the style's own, with the part's place at its end. Stored maps name these
  * parts, so this must never change.
  */
-const partId = (style: StylePalette, given: string | undefined, place: string): GuidD =>
-  GuidD.from(given ?? style.guid.slice(0, -place.length) + place);
+const partId = (style: StylePalette, given: string | undefined, place: string): Guid =>
+  Guid.from(given ?? style.guid.slice(0, -place.length) + place);
 
 function topicStyle(style: StylePalette, branch: Branch, look: TopicLook, level: number): StoredTopicStyle {
   return {
@@ -168,15 +168,15 @@ function topicStyle(style: StylePalette, branch: Branch, look: TopicLook, level:
     ...(look.line && { lineColor: look.line }),
     fontColor: look.ink,
     lineWidth: WIDTHS[look.width ?? 0.5],
-    linePattern: EPenPattern.solidLinePenPattern,
+    linePattern: PenPattern.solidLinePenPattern,
     tieWidth: WIDTHS[look.tie ?? branch.ties[level] ?? 0.5],
     gradient: true,
-    layout: ELayoutType.mapLayout,
-    iconAlignment: EAlignment.alignLeft,
-    imageAlignment: EAlignment.alignLeft,
-    textAlignment: EAlignment.alignCenter,
-    iconPosition: EImagePosition.imageRight,
-    imagePosition: EImagePosition.imageLeft,
+    layout: LayoutType.mapLayout,
+    iconAlignment: Alignment.alignLeft,
+    imageAlignment: Alignment.alignLeft,
+    textAlignment: Alignment.alignCenter,
+    iconPosition: ImagePosition.imageRight,
+    imagePosition: ImagePosition.imageLeft,
     textWidth: 0,
     topicWidth: 0,
     topicHeight: 0,
@@ -197,10 +197,10 @@ export function toMapStyle(style: StylePalette): StoredMapStyle {
     looks.map((look, level) => topicStyle(style, kind, look, level));
   return {
     bgColor: style.background,
-    bgImage: GuidD.empty,
-    bgImagePlacement: EBackgroundPlacement.normalBackground,
+    bgImage: Guid.empty,
+    bgImagePlacement: BackgroundPlacement.normalBackground,
     bgimageTransparency: 0,
-    guid: GuidD.from(style.guid),
+    guid: Guid.from(style.guid),
     name: style.name,
     zoomLevel: 0,
     hasRainbowStyle: style.rainbow ?? false,
@@ -209,13 +209,13 @@ export function toMapStyle(style: StylePalette): StoredMapStyle {
       guid: partId(style, boundary.guid, 'b000'),
       ...(boundary.line && { lineColor: boundary.line }),
       linePattern: PATTERNS[boundary.pattern],
-      lineWidth: EPenWidth.onePenWidth,
+      lineWidth: PenWidth.onePenWidth,
     },
     relationshipStyle: {
       guid: partId(style, relationship.guid, 'c000'),
       lineColor: relationship.line,
       linePattern: PATTERNS[relationship.pattern],
-      lineWidth: EPenWidth.oneAndAHalfPenWidth,
+      lineWidth: PenWidth.oneAndAHalfPenWidth,
       ref1PointShape: ENDS[relationship.ends[0]],
       ref2PointShape: ENDS[relationship.ends[1]],
       relationshipShape: RELATIONSHIPS[relationship.shape],

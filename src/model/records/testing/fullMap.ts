@@ -1,17 +1,17 @@
 /** A map that uses every stored member, and hangs every kind of item on every kind of host. */
-import { GuidD } from '../../../foundation/guid.ts';
-import { EBoundaryShape, ELayoutType, ETopicShape, ETopicType } from '../../properties/enums.ts';
-import { type FieldTable, TRPropertyTypeEnum, type ValuesOf } from '../../properties/fieldKinds.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import { BoundaryShape, LayoutType, TopicShape, TopicType } from '../../properties/enums.ts';
+import { type FieldTable, type ValuesOf, ValueType } from '../../properties/fieldKinds.ts';
 import * as fields from '../../properties/fields.ts';
-import type { DBoundary, DRelationship } from '../lineRecords.ts';
-import { type DMapDocument, mapSchema } from '../mapDocument.ts';
-import type { DIconLibrary, DImageLibrary } from '../pictureRecords.ts';
+import type { BoundaryRecord, RelationshipRecord } from '../lineRecords.ts';
+import { type MapRecord, mapSchema } from '../mapDocument.ts';
+import type { IconLibraryRecord, ImageLibraryRecord } from '../pictureRecords.ts';
 import { newRecord } from '../schema.ts';
-import type { DMapStyle, DTopicStyle } from '../styleRecords.ts';
-import type { DTopic } from '../topicRecord.ts';
+import type { MapStyleRecord, TopicStyleRecord } from '../styleRecords.ts';
+import type { TopicRecord } from '../topicRecord.ts';
 
 /** The same name gives the same identifier, so that tests can ask for items by name. */
-export const idOf = (name: string): GuidD => GuidD.from(name);
+export const idOf = (name: string): Guid => Guid.from(name);
 
 const UNKNOWN_ENUM_NUMBER: number = 77;
 const A_PIXEL =
@@ -29,16 +29,16 @@ function sampleText(name: string): string {
 
 /** A value for every stored field of a table. */
 function filled<F extends FieldTable>(table: F, tag: string): ValuesOf<F> {
-  const samples: Record<TRPropertyTypeEnum, (name: string) => unknown> = {
-    [TRPropertyTypeEnum.string]: sampleText,
-    [TRPropertyTypeEnum.boolean]: (name) => name.length % 2 === 0,
-    [TRPropertyTypeEnum.int32]: (name) => name.length,
-    [TRPropertyTypeEnum.enum]: () => UNKNOWN_ENUM_NUMBER,
-    [TRPropertyTypeEnum.guid]: (name) => idOf(name === 'guid' ? tag : `${tag}.${name}`),
-    [TRPropertyTypeEnum.dateTime]: () => Date.UTC(2024, 1, 29, 12, 30),
-    [TRPropertyTypeEnum.complex]: () => undefined,
-    [TRPropertyTypeEnum.JSON]: () => undefined,
-    [TRPropertyTypeEnum.some]: () => undefined,
+  const samples: Record<ValueType, (name: string) => unknown> = {
+    [ValueType.string]: sampleText,
+    [ValueType.boolean]: (name) => name.length % 2 === 0,
+    [ValueType.int32]: (name) => name.length,
+    [ValueType.enum]: () => UNKNOWN_ENUM_NUMBER,
+    [ValueType.guid]: (name) => idOf(name === 'guid' ? tag : `${tag}.${name}`),
+    [ValueType.dateTime]: () => Date.UTC(2024, 1, 29, 12, 30),
+    [ValueType.complex]: () => undefined,
+    [ValueType.JSON]: () => undefined,
+    [ValueType.some]: () => undefined,
   };
   const stored = Object.entries(table).filter(([, row]) => row.place !== 'live');
   const values = stored.map(([name, row]) => [name, samples[row.code](name)]);
@@ -48,7 +48,7 @@ function filled<F extends FieldTable>(table: F, tag: string): ValuesOf<F> {
 
 const font = (tag: string) => ({ ...filled(fields.FONT_FIELDS, `${tag} font`), name: 'Georgia', size: 14 });
 
-function topic(name: string, topicType: ETopicType, host: string | undefined, level = 0): DTopic {
+function topic(name: string, topicType: TopicType, host: string | undefined, level = 0): TopicRecord {
   return {
     ...filled(fields.TOPIC_FIELDS, name),
     _level: level,
@@ -57,8 +57,8 @@ function topic(name: string, topicType: ETopicType, host: string | undefined, le
     refId: host === undefined ? undefined : idOf(host),
     collapsed: name === 'B',
     visible: name !== 'B1',
-    layout: ELayoutType.freeLayoutType,
-    shape: name === 'A' ? UNKNOWN_ENUM_NUMBER : ETopicShape.ovalShape,
+    layout: LayoutType.freeLayoutType,
+    shape: name === 'A' ? UNKNOWN_ENUM_NUMBER : TopicShape.ovalShape,
     imageId: idOf('picture'),
     link: `http://example.org/${name}\tAbout ${name};file://notes.txt;`,
     font: font(name),
@@ -75,7 +75,7 @@ function topic(name: string, topicType: ETopicType, host: string | undefined, le
   };
 }
 
-function relationship(name: string, end1: string, end2: string): DRelationship {
+function relationship(name: string, end1: string, end2: string): RelationshipRecord {
   return {
     ...filled(fields.RELATIONSHIP_FIELDS, name),
     ref1Id: idOf(end1),
@@ -85,22 +85,22 @@ function relationship(name: string, end1: string, end2: string): DRelationship {
   };
 }
 
-function boundary(name: string, ...parents: string[]): DBoundary {
+function boundary(name: string, ...parents: string[]): BoundaryRecord {
   return {
     ...filled(fields.BOUNDARY_FIELDS, name),
-    boundaryShape: EBoundaryShape.wavesBoundaryShape,
+    boundaryShape: BoundaryShape.wavesBoundaryShape,
     visible: true,
     parents: parents.map(idOf),
   };
 }
 
-function topicStyle(topicType: ETopicType, level: number): DTopicStyle {
+function topicStyle(topicType: TopicType, level: number): TopicStyleRecord {
   const name = `style ${topicType}.${level}`;
   return { ...filled(fields.TOPIC_STYLE_FIELDS, name), topicType, level, font: font(name) };
 }
 
-function mapStyle(): DMapStyle {
-  const { centralElement, calloutElement, floatingElement, styleTopicElement } = ETopicType;
+function mapStyle(): MapStyleRecord {
+  const { centralElement, calloutElement, floatingElement, styleTopicElement } = TopicType;
   return {
     ...filled(fields.MAP_STYLE_FIELDS, 'style'),
     boundaryStyle: filled(fields.BOUNDARY_STYLE_FIELDS, 'boundary style'),
@@ -113,9 +113,9 @@ function mapStyle(): DMapStyle {
   };
 }
 
-function iconLibrary(): DIconLibrary {
+function iconLibrary(): IconLibraryRecord {
   const marker = { markerGuiD: idOf('numbers'), markerName: 'Numbers' };
-  const noMarker = { markerGuiD: GuidD.empty, markerName: '', markerOrder: undefined };
+  const noMarker = { markerGuiD: Guid.empty, markerName: '', markerOrder: undefined };
   const icon = (name: string) => ({ ...filled(fields.ICON_FIELDS, name), name });
   const group = (name: string) => ({
     guid: idOf(name),
@@ -139,7 +139,7 @@ function iconLibrary(): DIconLibrary {
   };
 }
 
-function imageLibrary(): DImageLibrary {
+function imageLibrary(): ImageLibraryRecord {
   const image = (name: string) => ({ ...filled(fields.IMAGE_FIELDS, name), name });
   return {
     guid: idOf('images'),
@@ -155,11 +155,11 @@ function imageLibrary(): DImageLibrary {
  * Central topic C with A, B and a callout; B is collapsed over B1. F floats, with F1. A relationship joins A and F,
  * a second one B and the first; a boundary encloses A and B. Both carry a callout, and the boundary a relationship.
  */
-export function fullMap(): DMapDocument {
-  const { centralElement, topicElement, calloutElement, floatingElement } = ETopicType;
+export function fullMap(): MapRecord {
+  const { centralElement, topicElement, calloutElement, floatingElement } = TopicType;
   return newRecord(mapSchema, {
     ...filled(fields.MAP_FIELDS, 'map'),
-    layout: ELayoutType.freeLayoutType,
+    layout: LayoutType.freeLayoutType,
     hasCentral: true,
     fgimageTransparency: 40,
     _metadata_: '{"Owner":{"Name":"Ada"}}',

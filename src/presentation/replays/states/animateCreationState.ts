@@ -1,5 +1,5 @@
 import type { GestureArgs } from '../../../interaction/machine/events.ts';
-import type { PMapDocument } from '../../../model/live/map.ts';
+import type { MindMap } from '../../../model/live/map.ts';
 import type { Replays } from '../replays.ts';
 import { PresentingState } from './presentingState.ts';
 
@@ -10,7 +10,7 @@ export class AnimateCreationState extends PresentingState {
   /** `begins` is the map whose replay is to begin. Without it, the state returns to a running replay, as after a pan. */
   constructor(
     replays: Replays,
-    private readonly begins?: PMapDocument,
+    private readonly begins?: MindMap,
   ) {
     super(replays);
   }
@@ -22,7 +22,7 @@ export class AnimateCreationState extends PresentingState {
 
   override touch(args: GestureArgs): void {
     super.touch(args);
-    this.mapVC.zoomMapRemember(args.center);
+    this.view.zoomMapRemember(args.center);
   }
 
   /** Ends the replay, and tells the page, since its button may have begun it. */
@@ -31,7 +31,7 @@ export class AnimateCreationState extends PresentingState {
   }
 
   pinchin({ gesture }: GestureArgs): void {
-    this.mapVC.zoomMapPinch(gesture.scale);
+    this.view.zoomMapPinch(gesture.scale);
   }
 
   pinchout(args: GestureArgs): void {

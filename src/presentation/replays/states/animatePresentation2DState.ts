@@ -1,12 +1,12 @@
-import { AState } from '../../../interaction/machine/state.ts';
-import type { PMapDocument } from '../../../model/live/map.ts';
+import { InteractionState } from '../../../interaction/machine/state.ts';
+import type { MindMap } from '../../../model/live/map.ts';
 import type { Replays } from '../replays.ts';
 
 /** Recorded views are played as slides. The map ignores pointer and keys until the end, or until the slides are stopped. */
-export class AnimatePresentation2DState extends AState {
+export class AnimatePresentation2DState extends InteractionState {
   constructor(
     private readonly replays: Replays,
-    private readonly played: PMapDocument,
+    private readonly played: MindMap,
   ) {
     super();
   }
@@ -21,5 +21,5 @@ export class AnimatePresentation2DState extends AState {
     this.replays.interrupt(this.played);
   }
 
-  override onPressLost(): void {}
+  override onPressCancel(): void {}
 }

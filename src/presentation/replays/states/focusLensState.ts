@@ -1,6 +1,6 @@
 import type { GestureArgs, WheelArgs } from '../../../interaction/machine/events.ts';
 import { isAlive } from '../../../model/live/item.ts';
-import type { PTopic } from '../../../model/live/items/topic.ts';
+import type { Topic } from '../../../model/live/items/topic.ts';
 import { keyboardMove, MoveDirection } from '../../../model/live/keyboardMove.ts';
 import { lastTopic } from '../../../model/live/lastPlace.ts';
 import { selectOnly } from '../../../model/live/selection.ts';
@@ -10,19 +10,19 @@ import { PresentingState } from './presentingState.ts';
 export class FocusLensState extends PresentingState {
   protected readonly flag = 'isFocusLensShown';
   /** The last topic that was chosen: the glass may still be on its way to one before it. */
-  #chosen: PTopic | null = null;
+  #chosen: Topic | null = null;
 
   override onEntry(): void {
     super.onEntry();
     this.#chosen = this.map.lastSelectedTopic;
-    this.map.eventSelectionChanged.add(this.#leaveDeleted);
+    this.map.selectionListeners.add(this.#leaveDeleted);
   }
 
   override onExit(): void {
     this.#chosen = null;
-    this.map.eventSelectionChanged.delete(this.#leaveDeleted);
+    this.map.selectionListeners.delete(this.#leaveDeleted);
     super.onExit();
-    if (!this.isPanning) this.mapVC.resetMatrix();
+    if (!this.isPanning) this.view.resetMatrix();
   }
 
   /** Ends a flight first, which jumps to its goal, so that the pan begins there. */
@@ -32,7 +32,7 @@ export class FocusLensState extends PresentingState {
   }
 
   tap({ center }: GestureArgs): void {
-    const topic = this.mapVC.getTopic(center);
+    const topic = this.view.getTopic(center);
     if (!topic) return;
     const from = this.map.lastSelectedTopic ?? topic;
     selectOnly(this.map, topic);
@@ -69,16 +69,16 @@ export class FocusLensState extends PresentingState {
   }
 
   /** The chosen topic, or another one if a user has deleted it. */
-  get #goal(): PTopic | null {
+  get #goal(): Topic | null {
     return this.#chosen && isAlive(this.#chosen) ? this.#chosen : lastTopic(this.map);
   }
 
-  #fly(from: PTopic, to: PTopic): void {
+  #fly(from: Topic, to: Topic): void {
     this.#chosen = to;
     if (!this.replays.isPlaying) this.replays.lens(from, to, () => this.#flyOn(to));
   }
 
-  #flyOn(from: PTopic): void {
+  #flyOn(from: Topic): void {
     const to = this.#chosen && this.#goal;
     if (to && to !== from) this.#fly(from, to);
   }

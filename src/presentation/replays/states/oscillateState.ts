@@ -14,15 +14,15 @@ export class OscillateState extends PresentingState {
   }
 
   kb_home_down(): void {
-    this.mapVC.oscillateLeave();
+    this.view.oscillateLeave();
   }
 
   kb_end_down(): void {
-    this.mapVC.oscillateLeave();
+    this.view.oscillateLeave();
   }
 
   kb_esc_down(): void {
-    this.mapVC.oscillateLeave();
+    this.view.oscillateLeave();
   }
 
   kb_pageup_down(): void {

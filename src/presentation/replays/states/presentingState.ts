@@ -1,11 +1,11 @@
 import type { SurfacePoint } from '../../../foundation/geometry/point.ts';
 import type { GestureArgs, WheelArgs } from '../../../interaction/machine/events.ts';
-import { AState } from '../../../interaction/machine/state.ts';
+import { InteractionState } from '../../../interaction/machine/state.ts';
 import type { ModeFlag } from '../../../view2d/modes.ts';
 import type { Replays } from '../replays.ts';
 
 /** The map is being presented: nobody can edit it, but everybody can pan and zoom. */
-export abstract class PresentingState extends AState {
+export abstract class PresentingState extends InteractionState {
   /** Set while this state is active. A pan returns to it by this flag. */
   protected abstract readonly flag: ModeFlag;
   #press: SurfacePoint | undefined;
@@ -20,19 +20,19 @@ export abstract class PresentingState extends AState {
   }
 
   override onEntry(): void {
-    this.mapVC.flags[this.flag] = true;
+    this.view.flags[this.flag] = true;
     this.map.overlays.isPresented = true;
   }
 
   /** During a pan, the presentation goes on. */
   override onExit(): void {
     if (this.#isPanning) return;
-    this.mapVC.flags[this.flag] = false;
+    this.view.flags[this.flag] = false;
     this.map.overlays.isPresented = false;
     this.replays.interrupt(this.map);
   }
 
-  override onPressLost(): void {
+  override onPressCancel(): void {
     this.#press = undefined;
   }
 

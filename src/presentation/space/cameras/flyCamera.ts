@@ -27,7 +27,7 @@ export const flyCamera: CameraControl = (
   const pushes = (PUSHES_PER_SECOND * milliseconds) / 1000;
   const ahead = new Vector3(0, 0, -1).applyQuaternion(quaternion);
   const right = new Vector3().crossVectors(ahead, UP);
-  const way = drift
+  const movement = drift
     .clone()
     .addScaledVector(right, move.x * pushes * PUSH_DISTANCE)
     .addScaledVector(UP, move.y * pushes * PUSH_DISTANCE)
@@ -42,11 +42,11 @@ export const flyCamera: CameraControl = (
   const yaw = angles.y + MathUtils.degToRad(left * (1 - spinLeft));
   const lean = MathUtils.lerp(turn.z * LEAN, spin.z, driftLeft);
   return {
-    position: position.clone().addScaledVector(way, 1 - driftLeft),
+    position: position.clone().addScaledVector(movement, 1 - driftLeft),
     quaternion: new Quaternion().setFromEuler(
       new Euler(MathUtils.clamp(pitch, -STEEPEST, STEEPEST), yaw, MathUtils.degToRad(lean), 'YXZ'),
     ),
-    drift: way.multiplyScalar(driftLeft),
+    drift: movement.multiplyScalar(driftLeft),
     spin: { x: up * spinLeft, y: left * spinLeft, z: lean },
   };
 };

@@ -11,7 +11,7 @@ const DRAG = MathUtils.degToRad(1) / 2;
 /** Moves and turns along its own axes, also upside down, and stops at once. */
 export const freeCamera: CameraControl = (state, { move, turn, drag }, milliseconds) => {
   const seconds = milliseconds / 1000;
-  const way = new Vector3(move.x, move.y, move.z).multiplyScalar(SPEED * seconds);
+  const movement = new Vector3(move.x, move.y, move.z).multiplyScalar(SPEED * seconds);
   const turned = new Quaternion(
     TURN * seconds * turn.x - DRAG * drag.y,
     TURN * seconds * turn.y - DRAG * drag.x,
@@ -20,7 +20,7 @@ export const freeCamera: CameraControl = (state, { move, turn, drag }, milliseco
   ).normalize();
   return {
     ...state,
-    position: state.position.clone().add(way.applyQuaternion(state.quaternion)),
+    position: state.position.clone().add(movement.applyQuaternion(state.quaternion)),
     quaternion: state.quaternion.clone().multiply(turned),
   };
 };

@@ -21,10 +21,10 @@ export enum Rotate3DEnum {
   rollRight = 5,
 }
 
-export type Way3D = keyof typeof Move3DEnum | keyof typeof Rotate3DEnum;
+export type Movement3D = keyof typeof Move3DEnum | keyof typeof Rotate3DEnum;
 
 /** 1 for each way whose key is held, else 0. */
-export class MoveValues3D implements Record<Way3D, number> {
+export class MoveValues3D implements Record<Movement3D, number> {
   up = 0;
   down = 0;
   left = 0;

@@ -1,9 +1,9 @@
 import { Box3, InstancedMesh, PerspectiveCamera } from 'three';
 import { expect, it } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { PBoundary } from '../../../model/live/items/boundary.ts';
+import { Boundary } from '../../../model/live/items/boundary.ts';
 import { openTestMap } from '../../../model/live/testing/openTestMap.ts';
-import { EBoundaryShape, ETopicShape } from '../../../model/properties/enums.ts';
+import { BoundaryShape, TopicShape } from '../../../model/properties/enums.ts';
 import type { SceneDescription } from '../scene/description.ts';
 import { describeTestMap } from '../testing/describeTestMap.ts';
 import { showLetters } from './letters.ts';
@@ -28,7 +28,7 @@ function spaceOf(description: SceneDescription): Box3 {
   return box;
 }
 
-const SHAPES = Object.values(ETopicShape).filter((shape) => typeof shape === 'number');
+const SHAPES = Object.values(TopicShape).filter((shape) => typeof shape === 'number');
 
 it.each(SHAPES)('builds a topic of shape %i as large as on the map', async (shape) => {
   const { map, topic } = openTestMap('C');
@@ -46,11 +46,11 @@ it.each(SHAPES)('builds a topic of shape %i as large as on the map', async (shap
   expect([min.z, max.z]).toEqual([-7, 17]);
 });
 
-const BOUNDARIES = Object.values(EBoundaryShape).filter((shape) => typeof shape === 'number');
+const BOUNDARIES = Object.values(BoundaryShape).filter((shape) => typeof shape === 'number');
 
 it.each(BOUNDARIES)('builds a boundary of shape %i behind its topics', async (shape) => {
   const { map, topic } = openTestMap('C\n  A');
-  new PBoundary(map, [topic('A')]).boundaryShape.setValue(shape);
+  new Boundary(map, [topic('A')]).boundaryShape.setValue(shape);
   const { min } = spaceOf(await describeTestMap(map));
   expect(min.z).toBe(-36);
 });

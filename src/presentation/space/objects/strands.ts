@@ -40,7 +40,7 @@ interface Station extends Corner {
 }
 
 /** At sharper corners a strand gets thinner instead of reaching far out. */
-const LONGEST_MITRE = 2;
+const MAX_MITRE = 2;
 
 function stationsOf(corners: readonly Corner[]): Station[] {
   const rightOf = (from: Corner, to: Corner): Corner => {
@@ -58,7 +58,7 @@ function stationsOf(corners: readonly Corner[]): Station[] {
     // The sum is 2 cos(half the turn) long.
     const length = Math.hypot(sum.x, sum.y);
     if (length < 0.001) return { ...corner, across: first };
-    const factor = Math.min(LONGEST_MITRE, 2 / length) / length;
+    const factor = Math.min(MAX_MITRE, 2 / length) / length;
     return { ...corner, across: { x: sum.x * factor, y: sum.y * factor } };
   });
 }
@@ -121,14 +121,14 @@ function closeEnds(
   const [first, last] = [stations[0], stations.at(-1)];
   if (!first || !last) return;
   for (const { x, y, across } of [first, last]) {
-    const way = across === last.across ? 1 : -1;
-    const normal = { x: -across.y * way, y: across.x * way, z: 0 };
+    const direction = across === last.across ? 1 : -1;
+    const normal = { x: -across.y * direction, y: across.x * direction, z: 0 };
     const put = ({ across: aside, up }: Pick<RimPoint, 'across' | 'up'>) =>
       corners.add({ x: x + across.x * aside, y: y + across.y * aside, z: z + up }, normal);
     for (const [a, b] of rim) {
       put({ across: 0, up: 0 });
-      put(way > 0 ? b : a);
-      put(way > 0 ? a : b);
+      put(direction > 0 ? b : a);
+      put(direction > 0 ? a : b);
     }
   }
 }

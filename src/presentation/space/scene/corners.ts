@@ -1,5 +1,5 @@
 import { clamp } from '../../../foundation/geometry/numbers.ts';
-import type { BBPath, PathTarget } from '../../../shapes/outlinePath.ts';
+import type { OutlinePath, PathTarget } from '../../../shapes/outlinePath.ts';
 import type { Corner } from './description.ts';
 
 /** How many corners a curve of this length, in map units, needs to look round. */
@@ -66,7 +66,7 @@ class CornerTaker implements PathTarget {
 }
 
 /** One list for each line or outline of the figure, which is moved by (dx, dy) on the map. */
-export function cornersOf(path: BBPath, dx = 0, dy = 0): Corner[][] {
+export function cornersOf(path: OutlinePath, dx = 0, dy = 0): Corner[][] {
   const taker = new CornerTaker();
   path.draw(taker, dx, dy);
   return taker.outlines.map((corners) => (path.close ? withoutLastTwin(corners) : corners));

@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { PBoundary } from '../../../model/live/items/boundary.ts';
-import { PRelationship } from '../../../model/live/items/relationship.ts';
+import { Boundary } from '../../../model/live/items/boundary.ts';
+import { Relationship } from '../../../model/live/items/relationship.ts';
 import { openTestMap } from '../../../model/live/testing/openTestMap.ts';
-import { ERelationshipShape, ETieShape, ETopicShape } from '../../../model/properties/enums.ts';
+import { RelationshipShape, TieShape, TopicShape } from '../../../model/properties/enums.ts';
 import { describeTestMap } from '../testing/describeTestMap.ts';
 import type { Corner, SceneDescription } from './description.ts';
 
@@ -42,7 +42,7 @@ describe('topics', () => {
   it('without outline and fill leave only their text and their own line', async () => {
     const { map, topic } = openTestMap('C\n  A');
     topic('A').fillColor.setValue('0xffffff00');
-    topic('A').shape.setValue(ETopicShape.underlineShape);
+    topic('A').shape.setValue(TopicShape.underlineShape);
     const scene = await describeTestMap(map);
     expect(scene.solids).toHaveLength(1);
     expect(scene.strands.map(({ corners }) => corners.length > 1)).toEqual([true, true]);
@@ -89,25 +89,25 @@ describe('texts', () => {
 it('gives every tie and relationship a body, except ties that are none', async () => {
   const { map, topic } = openTestMap('C\n  A\n  B');
   topic('A').box.setCenter(topic('A').box.center.plus(new Point(0, 70)));
-  const relationship = new PRelationship(map, topic('A'), topic('B'));
+  const relationship = new Relationship(map, topic('A'), topic('B'));
   const count = async () => {
     const { solids, strands } = await describeTestMap(map);
     return solids.length + strands.length;
   };
-  for (const shape of [0, 1, 2, 3, 4, 5] as ETieShape[]) {
+  for (const shape of [0, 1, 2, 3, 4, 5] as TieShape[]) {
     topic('C').tieShape.setValue(shape);
-    expect(await count(), ETieShape[shape]).toBe(shape === ETieShape.noTieShape ? 4 : 6);
+    expect(await count(), TieShape[shape]).toBe(shape === TieShape.noTieShape ? 4 : 6);
   }
-  for (const shape of [0, 1, 2, 3, 4] as ERelationshipShape[]) {
+  for (const shape of [0, 1, 2, 3, 4] as RelationshipShape[]) {
     relationship.relationshipShape.setValue(shape);
-    expect(await count(), ERelationshipShape[shape]).toBe(4);
+    expect(await count(), RelationshipShape[shape]).toBe(4);
   }
 });
 
 it('puts boundaries behind those inside them, and lets them grow about their own middle', async () => {
   const { map, topic } = openTestMap('C\n  A\n    A1');
-  const outer = new PBoundary(map, [topic('A')]);
-  new PBoundary(map, [topic('A1')]);
+  const outer = new Boundary(map, [topic('A')]);
+  new Boundary(map, [topic('A1')]);
   const { solids } = await describeTestMap(map);
   const [inner, around] = solids.slice(-2);
   expect(around?.z).toBeLessThan(inner?.z ?? 0);

@@ -1,13 +1,10 @@
 /** Describes the open map as it is now, from what the map view draws. */
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import type { PMapDocument } from '../../../model/live/map.ts';
-import {
-  calcBoundaries,
-  stableOrderAllBoundariesByLevel,
-} from '../../../model/live/measures/boundaryOrder.ts';
-import { transToAlpha } from '../../../model/live/measures/penWidths.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import type { MindMap } from '../../../model/live/map.ts';
+import { boundariesFromInside, updateOutlines } from '../../../model/live/measures/boundaryOrder.ts';
+import { opacityOfTransparency } from '../../../model/live/measures/penWidths.ts';
 import type { Picture } from '../../../model/live/ports.ts';
-import { calcRelationships } from '../../../model/live/relationships/relationshipGeometry.ts';
+import { updateRelationships } from '../../../model/live/relationships/relationshipGeometry.ts';
 import { topicsFromBottom } from '../../../model/live/walks.ts';
 import { BACKGROUND, FOREGROUND, THICKNESS } from './depths.ts';
 import type { SceneDescription, SceneParts } from './description.ts';
@@ -17,9 +14,9 @@ import { addBoundary, addRelationship } from './lines.ts';
 import type { Lettering } from './text.ts';
 import { addTie, addTopic } from './topic.ts';
 
-export function describeMap(map: PMapDocument, lettering: Lettering): SceneDescription {
-  calcBoundaries(map);
-  calcRelationships(map);
+export function describeMap(map: MindMap, lettering: Lettering): SceneDescription {
+  updateOutlines(map);
+  updateRelationships(map);
   const scene: SceneParts = { solids: [], strands: [], letters: [], cards: [], labels: [] };
   const topics = topicsFromBottom(map);
   const levels = levelsOf(topics.map(({ box }) => box.rect));
@@ -36,9 +33,9 @@ export function describeMap(map: PMapDocument, lettering: Lettering): SceneDescr
   return { background: paintOf(map.bgColor.getValue()).color, ...scene };
 }
 
-function addBoundaries(scene: SceneParts, map: PMapDocument): void {
-  const boundaries = stableOrderAllBoundariesByLevel(map).filter(({ isVisible }) => isVisible);
-  const levels = levelsOf(boundaries.map(({ outline }) => RectF.around(outline.center, ...outline.polygon)));
+function addBoundaries(scene: SceneParts, map: MindMap): void {
+  const boundaries = boundariesFromInside(map).filter(({ isVisible }) => isVisible);
+  const levels = levelsOf(boundaries.map(({ outline }) => Rect.around(outline.center, ...outline.polygon)));
   for (const [i, boundary] of boundaries.entries()) addBoundary(scene, boundary, levels[i] ?? 0);
 }
 
@@ -46,6 +43,6 @@ function addBoundaries(scene: SceneParts, map: PMapDocument): void {
 function addGround(scene: SceneParts, picture: Picture | undefined, transparency: number, z: number): void {
   if (!picture) return;
   const { naturalWidth: width, naturalHeight: height } = picture;
-  const side = { picture, x: 0, y: 0, width, height, alpha: transToAlpha(transparency) };
+  const side = { picture, x: 0, y: 0, width, height, alpha: opacityOfTransparency(transparency) };
   scene.cards.push({ ...side, z, seenFrom: 'front' }, { ...side, z: z - THICKNESS, seenFrom: 'behind' });
 }

@@ -1,5 +1,5 @@
 /** Turns what the map view draws into parts of the scene. */
-import type { BBPath } from '../../../shapes/outlinePath.ts';
+import type { OutlinePath } from '../../../shapes/outlinePath.ts';
 import { inkOf } from '../../../view2d/canvas/ink.ts';
 import { type FigureTarget, opacityOf } from '../../../view2d/canvas/pen.ts';
 import { cornersOf } from './corners.ts';
@@ -22,11 +22,11 @@ interface Takers {
 
 /** A drawing target that passes on the corners of what is drawn on it. Colours are ignored. */
 export const figureTaker = ({ figure, line }: Takers): FigureTarget => ({
-  fillPath(path: BBPath, _color, dx, dy) {
+  fillPath(path: OutlinePath, _color, dx, dy) {
     // Three corners at least make a figure.
     for (const corners of cornersOf(path, dx, dy)) if (corners.length > 2) figure?.(corners);
   },
-  strokePath(path: BBPath, _color, width, dx, dy) {
+  strokePath(path: OutlinePath, _color, width, dx, dy) {
     // A closed path is also filled, and in space the edge of that figure stands for its line.
     if (path.close) return;
     for (const corners of cornersOf(path, dx, dy)) if (corners.length > 1) line?.(corners, width);

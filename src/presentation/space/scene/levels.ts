@@ -1,19 +1,21 @@
-import { RectF } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 
-/** Areas are compared only within one field of a grid over the map. Smallest field size in map units, and most fields in a row. */
+/**
+ * Areas are compared only within one field of a grid over the map. Smallest field size in map units, and most fields in a row.
+ */
 const FIELD_SIZE = 400;
-const MOST_FIELDS = 60;
+const MAX_FIELDS = 60;
 
 interface Placed {
-  readonly area: RectF;
+  readonly area: Rect;
   readonly level: number;
 }
 
 /** Returns a level for each area. Areas that overlap never have the same one: each lies above those before it that it covers. */
-export function levelsOf(areas: readonly RectF[]): number[] {
-  const whole = new RectF();
+export function levelsOf(areas: readonly Rect[]): number[] {
+  const whole = new Rect();
   for (const area of areas) whole.union(area);
-  const size = Math.max(FIELD_SIZE, whole.width / MOST_FIELDS, whole.height / MOST_FIELDS);
+  const size = Math.max(FIELD_SIZE, whole.width / MAX_FIELDS, whole.height / MAX_FIELDS);
   const fields = new Map<string, Placed[]>();
   return areas.map((area) => {
     const shared = fieldsOf(area, size).map((name) => {
@@ -28,7 +30,7 @@ export function levelsOf(areas: readonly RectF[]): number[] {
   });
 }
 
-function fieldsOf({ left, top, right, bottom }: RectF, size: number): string[] {
+function fieldsOf({ left, top, right, bottom }: Rect, size: number): string[] {
   const names: string[] = [];
   for (let column = Math.floor(left / size); column <= right / size; column++) {
     for (let row = Math.floor(top / size); row <= bottom / size; row++) names.push(`${column} ${row}`);

@@ -1,12 +1,12 @@
-import type { PBoundary } from '../../../model/live/items/boundary.ts';
-import type { PRelationship } from '../../../model/live/items/relationship.ts';
+import type { Boundary } from '../../../model/live/items/boundary.ts';
+import type { Relationship } from '../../../model/live/items/relationship.ts';
 import { fillBoundary } from '../../../view2d/items/boundary.ts';
 import { strokeRelationship } from '../../../view2d/items/relationship.ts';
 import { BEVEL, BOUNDARY, NESTING, RELATIONSHIP } from './depths.ts';
 import type { Corner, SceneParts } from './description.ts';
 import { figureTaker, paintOf, ringAround } from './figures.ts';
 
-export function addRelationship(scene: SceneParts, relationship: PRelationship): void {
+export function addRelationship(scene: SceneParts, relationship: Relationship): void {
   const paint = paintOf(relationship.lineColor.getValue());
   const line = figureTaker({
     // A tube is twice as thick as the line on the map: the line's width is its radius.
@@ -20,7 +20,7 @@ const GROWTH = 1.05;
 const SWELL = 1.25;
 
 /** `level` tells how many boundaries are nested within this one. */
-export function addBoundary(scene: SceneParts, boundary: PBoundary, level: number): void {
+export function addBoundary(scene: SceneParts, boundary: Boundary, level: number): void {
   const fill = paintOf(boundary.fillColor.getValue());
   const line = paintOf(boundary.lineColor.getValue());
   const z = BOUNDARY.z - level * NESTING;

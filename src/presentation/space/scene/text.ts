@@ -1,4 +1,4 @@
-import type { PTopic } from '../../../model/live/items/topic.ts';
+import type { Topic } from '../../../model/live/items/topic.ts';
 import { runTextRunner } from '../../../view2d/items/topicText.ts';
 import { type Face, faceOf } from '../letters/faces.ts';
 import type { SetLine, Typesetter } from '../letters/typesetter.ts';
@@ -26,7 +26,7 @@ interface Row {
 /** Adds the text of a topic, each line where it is on the map. On surfaces seen from behind, left and right change places. */
 export function addText(
   scene: SceneParts,
-  topic: PTopic,
+  topic: Topic,
   surfaces: readonly Surface[],
   lettering: Lettering,
 ): void {
@@ -65,7 +65,7 @@ function sizeOf(rows: readonly Row[]): number {
 }
 
 /** All lines of text on these topics, with the font of each. */
-export function* textsOf(topics: readonly PTopic[]): Iterable<readonly [text: string, face: Face]> {
+export function* textsOf(topics: readonly Topic[]): Iterable<readonly [text: string, face: Face]> {
   for (const topic of topics) {
     const face = faceOf(topic.shownFont);
     for (const { text } of topic.box.measures.lines) if (text) yield [text, face];

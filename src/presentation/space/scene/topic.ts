@@ -1,4 +1,4 @@
-import type { PTopic } from '../../../model/live/items/topic.ts';
+import type { Topic } from '../../../model/live/items/topic.ts';
 import { fillTie } from '../../../view2d/items/tie.ts';
 import { fillTopic, markTopic } from '../../../view2d/items/topic.ts';
 import { runImageRunner } from '../../../view2d/items/topicPictures.ts';
@@ -21,7 +21,7 @@ interface TopicPlace {
 }
 
 /** A topic with all that it shows. */
-export function addTopic(scene: SceneParts, topic: PTopic, { level, lettering }: TopicPlace): void {
+export function addTopic(scene: SceneParts, topic: Topic, { level, lettering }: TopicPlace): void {
   const lift = level * LAYER;
   const band = { ...BAND, z: BAND.z + lift };
   const { lineThick, shape } = topic.box.outline;
@@ -52,13 +52,13 @@ export function addTopic(scene: SceneParts, topic: PTopic, { level, lettering }:
 }
 
 /** The band to the parent, if any; `index` counts the ties. */
-export function addTie(scene: SceneParts, topic: PTopic, index: number): void {
+export function addTie(scene: SceneParts, topic: Topic, index: number): void {
   const z = BAND.z + (index % SHEETS) * SHEET;
   if (topic.parent) fillTie(bandTaker(scene, topic, { ...BAND, z }), topic, '');
 }
 
 /** A target that gives depth to the figures and lines drawn on it, in the colour of the topic's lines. */
-function bandTaker(scene: SceneParts, topic: PTopic, { z, depth }: typeof BAND) {
+function bandTaker(scene: SceneParts, topic: Topic, { z, depth }: typeof BAND) {
   const paint = paintOf(topic.lineColor.getValue());
   return figureTaker({
     figure(corners) {

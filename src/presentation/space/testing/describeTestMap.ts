@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import type { PMapDocument } from '../../../model/live/map.ts';
+import type { MindMap } from '../../../model/live/map.ts';
 import { topicsFromBottom } from '../../../model/live/walks.ts';
 import { Typesetter } from '../letters/typesetter.ts';
 import { describeMap } from '../scene/describe.ts';
@@ -14,7 +14,7 @@ const typesetter = new Typesetter(async (file) => {
 });
 
 /** Describes a map with the real fonts. The baseline is 10 units below the top of each row. */
-export async function describeTestMap(map: PMapDocument) {
+export async function describeTestMap(map: MindMap) {
   await typesetter.prepare(textsOf(topicsFromBottom(map)));
   return describeMap(map, { set: (...line) => typesetter.set(...line), baselineOf: () => 10 });
 }

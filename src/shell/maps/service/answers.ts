@@ -1,5 +1,5 @@
 /** Handles failed calls to the service: leaves the page, or tells the user. */
-import { type DMapDocument, mapSchema } from '../../../model/records/mapDocument.ts';
+import { type MapRecord, mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJson } from '../../../model/records/schema.ts';
 import type { ConstraintWarning, PageHooks, ProgressKind } from '../../../ui/hooks.ts';
 import type { AppNavigator, Place } from '../navigator.ts';
@@ -54,7 +54,7 @@ export class Answers {
   }
 
   /** The map in an answer. Any JSON object can be read as an empty map, which would then be saved over the stored one. */
-  mapIn(reply: ReplyRecord, progress: ProgressKind): DMapDocument | undefined {
+  mapIn(reply: ReplyRecord, progress: ProgressKind): MapRecord | undefined {
     try {
       if (reply.guid || reply.topics) return fromJson(mapSchema, reply);
     } catch (error) {

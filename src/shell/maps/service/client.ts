@@ -1,5 +1,5 @@
 /** The editor's calls to the hosting service. */
-import { NETWORK_LIMIT_MESSAGE, TOO_LONG } from '../../../foundation/browser/networkLimit.ts';
+import { NETWORK_LIMIT_MESSAGE, PAYLOAD_TOO_LARGE } from '../../../foundation/browser/networkLimit.ts';
 import { parseJsonp, parseRecord } from '../../../foundation/texts/json.ts';
 import type { ServiceIds } from '../identity.ts';
 
@@ -59,7 +59,7 @@ export const canRetry = (reply: Reply): boolean => reply.kind === 'failed' && !r
 export type Done = Extract<Reply, { kind: 'done' }>;
 
 /** Timeout of a request in milliseconds, so that a progress message doesn't stay for ever. */
-const PATIENCE = 60_000;
+const TIMEOUT = 60_000;
 /** Characters that a slow connection sends in a millisecond: large maps get a longer timeout. */
 const SLOW_LINE = 10;
 
@@ -82,14 +82,14 @@ export class ServiceClient {
     name: N,
     query: QueryOf<N>,
     body?: string,
-    patience = PATIENCE + Math.ceil((body?.length ?? 0) / SLOW_LINE),
+    timeout = TIMEOUT + Math.ceil((body?.length ?? 0) / SLOW_LINE),
   ): Promise<Reply> {
     const [method] = CALLS[name];
     try {
       const response = await this.fetch(addressOf(name, query), {
         method,
         cache: 'no-store',
-        signal: AbortSignal.timeout(patience),
+        signal: AbortSignal.timeout(timeout),
         ...(body !== undefined && {
           body,
           headers: { 'Content-Type': 'application/x-www-form-urlencoded; charset=UTF-8' },
@@ -105,7 +105,7 @@ export class ServiceClient {
 function readReply({ ok, status, headers }: Response, text: string): Reply {
   const record = parseJsonp(text);
   if (!ok) {
-    const reason = record?.message ?? (status === TOO_LONG ? NETWORK_LIMIT_MESSAGE : undefined);
+    const reason = record?.message ?? (status === PAYLOAD_TOO_LARGE ? NETWORK_LIMIT_MESSAGE : undefined);
     const isFinal = status < 500;
     return { kind: 'failed', isFinal, ...(typeof reason === 'string' && { reason }) };
   }

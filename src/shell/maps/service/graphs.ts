@@ -5,14 +5,14 @@ import { NO_ANSWER } from './answers.ts';
 import { addressOf, type Reply, type ServiceClient } from './client.ts';
 
 /** Timeout in milliseconds. The map is blocked during the request. */
-const PATIENCE = 30_000;
+const TIMEOUT = 30_000;
 /** Services refuse longer addresses. */
-const LONGEST_ADDRESS = 8000;
+const MAX_ADDRESS_LENGTH = 8000;
 
 /** Calls the hosting service's own graph service, or an external one behind it, which expects GET requests. */
 export function graphService(service: ServiceClient, { spiderOn }: Pick<Settings, 'spiderOn'>): GraphService {
   const post = async (name: 'constructWeb' | 'layoutWeb', request: object) =>
-    resultOf(await service.call(name, {}, JSON.stringify(request), PATIENCE));
+    resultOf(await service.call(name, {}, JSON.stringify(request), TIMEOUT));
   return {
     layout: (request) => post('layoutWeb', request),
     async construct(request) {
@@ -22,9 +22,9 @@ export function graphService(service: ServiceClient, { spiderOn }: Pick<Settings
         request_type: request.request_type,
         request_data: JSON.stringify(request.request_data),
       };
-      const fits = !spiderOn && addressOf('constructWebWrapped', query).length <= LONGEST_ADDRESS;
+      const fits = !spiderOn && addressOf('constructWebWrapped', query).length <= MAX_ADDRESS_LENGTH;
       if (!fits) return post('constructWeb', request);
-      return resultOf(await service.call('constructWebWrapped', query, undefined, PATIENCE));
+      return resultOf(await service.call('constructWebWrapped', query, undefined, TIMEOUT));
     },
   };
 }

@@ -1,24 +1,24 @@
 /** Uploaded pictures that the service has lost, as when somebody has put an old copy of the data folder back. */
 import { DOWNLOAD } from '../../../foundation/browser/uploadAddress.ts';
 import { encodeBlob } from '../../../foundation/texts/codecs.ts';
-import type { PMapDocument } from '../../../model/live/map.ts';
-import { getImageUrls, urlToGuid } from '../../../model/live/pictures/notePictures.ts';
+import type { MindMap } from '../../../model/live/map.ts';
+import { getImageUrls, idOfAddress } from '../../../model/live/pictures/notePictures.ts';
 import type { ServiceClient } from './client.ts';
 
 /** The addresses of all uploaded pictures in the map, by id; also of those that only undo would show again. */
-function uploadsIn(map: PMapDocument): Map<string, string> {
+function uploadsIn(map: MindMap): Map<string, string> {
   const { topics, mapIcons, mapImages, backgroundImage, foregroundImage } = map;
   const images = [...mapIcons.icons, ...mapImages.images, backgroundImage, foregroundImage];
   const addresses = [
-    ...images.map((image) => image.getUrlForResource()),
+    ...images.map((image) => image.getUrl()),
     ...topics.flatMap((topic) => (topic.hasNote ? getImageUrls(map, topic.note.html.getValue()) : [])),
   ];
   const uploads = addresses.filter((address) => address.startsWith(DOWNLOAD));
-  return new Map(uploads.map((address) => [urlToGuid(map, address), address]));
+  return new Map(uploads.map((address) => [idOfAddress(map, address), address]));
 }
 
 /** Uploads these pictures again, as far as this browser still has them in its cache. */
-export async function reuploadLostPictures(map: PMapDocument, service: ServiceClient): Promise<void> {
+export async function reuploadLostPictures(map: MindMap, service: ServiceClient): Promise<void> {
   const uploads = uploadsIn(map);
   if (uploads.size === 0) return;
   const reply = await service.call('lackingPictures', {}, [...uploads.keys()].join(' '));

@@ -1,5 +1,5 @@
 import type { UploadFolder } from '../../../foundation/browser/uploadAddress.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import type { Settings } from '../../../foundation/settings.ts';
 import type { PictureUploads, Refusal, StoredPicture } from '../../../importExport/pictureUploads.ts';
 import type { ServiceIds } from '../identity.ts';
@@ -7,7 +7,7 @@ import { NO_ANSWER } from './answers.ts';
 import type { Reply, ServiceClient } from './client.ts';
 
 /** Timeout of an upload in milliseconds. A progress message covers the page meanwhile. */
-const PATIENCE = 120_000;
+const TIMEOUT = 120_000;
 const SMALLEST = 16;
 
 const sizeOf = (value: unknown) => Math.max(SMALLEST, Number(value) || 0);
@@ -22,7 +22,7 @@ export function pictureUploads(
     folder: UploadFolder,
     send: (query: { mapKey: string; anonymous: boolean; path: string }) => Promise<Reply>,
   ): Promise<StoredPicture | Refusal> {
-    const id = GuidD.create();
+    const id = Guid.create();
     const reply = await send({
       mapKey: identity.mapKey,
       anonymous: settings.isAnonymousUser,
@@ -36,11 +36,11 @@ export function pictureUploads(
   return {
     postUrl: (folder, imageUrl) =>
       store(folder, (query) =>
-        service.call('uploadImageWithUrl', { ...query, imageUrl }, undefined, PATIENCE),
+        service.call('uploadImageWithUrl', { ...query, imageUrl }, undefined, TIMEOUT),
       ),
     postBlob: (folder, image64) =>
       store(folder, (query) =>
-        service.call('uploadImageWithData', query, JSON.stringify({ image64 }), PATIENCE),
+        service.call('uploadImageWithData', query, JSON.stringify({ image64 }), TIMEOUT),
       ),
   };
 }

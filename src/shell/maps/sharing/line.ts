@@ -7,13 +7,17 @@ import { packMessage } from './packing.ts';
 import type { SharingEvent, SharingState } from './sharingState.ts';
 
 /** What has happened, by the code with which a socket closes. 1009 is the standard code for a message that is too long. */
-const ENDS: { readonly [code: number]: SharingEvent } = { 4410: 'gone', 4400: 'refuse', 1009: 'refuse' };
+const EVENT_OF_CODE: { readonly [code: number]: SharingEvent } = {
+  4410: 'gone',
+  4400: 'refuse',
+  1009: 'refuse',
+};
 
 /** Before the next attempt, in milliseconds. */
-const FIRST_PAUSE = 300;
-const LONGEST_PAUSE = 8000;
+const FIRST_DELAY = 300;
+const MAX_DELAY = 8000;
 /** Milliseconds for a line to open: browsers wait for minutes where a network neither lets it through nor refuses it. */
-const PATIENCE = 15_000;
+const TIMEOUT = 15_000;
 
 interface LineParts {
   readonly address: string;
@@ -28,7 +32,7 @@ export class Line {
   #socket: WebSocket | undefined;
   /** Starts the next attempt, or ends one that takes too long. */
   #timer: ReturnType<typeof setTimeout> | undefined;
-  #pause = FIRST_PAUSE;
+  #pause = FIRST_DELAY;
   #outbox: Outbox | undefined;
   readonly #tryNow = () => {
     if (!this.#socket) this.#connect();
@@ -45,14 +49,14 @@ export class Line {
   }
 
   #connect(): void {
-    this.#in(PATIENCE, this.giveUp);
+    this.#after(TIMEOUT, this.giveUp);
     const { address, browser, sharingState } = this.parts;
     const socket = new browser.WebSocket(address);
     socket.binaryType = 'arraybuffer';
     this.#socket = socket;
     socket.onopen = () => {
       clearTimeout(this.#timer);
-      this.#pause = FIRST_PAUSE;
+      this.#pause = FIRST_DELAY;
       sharingState.handle('open');
     };
     this.#exchangeBy(socket);
@@ -63,12 +67,12 @@ export class Line {
 
   #break(code: number): void {
     this.#socket = undefined;
-    this.#in(this.#pause, this.#tryNow);
-    this.#pause = Math.min(2 * this.#pause, LONGEST_PAUSE);
-    this.parts.sharingState.handle(ENDS[code] ?? 'break');
+    this.#after(this.#pause, this.#tryNow);
+    this.#pause = Math.min(2 * this.#pause, MAX_DELAY);
+    this.parts.sharingState.handle(EVENT_OF_CODE[code] ?? 'break');
   }
 
-  #in(milliseconds: number, act: () => void): void {
+  #after(milliseconds: number, act: () => void): void {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(act, milliseconds);
   }

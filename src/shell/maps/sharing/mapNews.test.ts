@@ -25,7 +25,7 @@ test('a message goes by itself as soon as nothing of it is true any more', () =>
   remove('A');
   remove('B');
   news.onSelectionDeleted([a, b]);
-  news.onDeletedUnread(new Map([[a.guID, ['unread']]]), true);
+  news.onDeletedUnread(new Map([[a.id, ['unread']]]), true);
   stack.undo();
   expect(shown.size).toBe(2);
   stack.undo();
@@ -34,20 +34,20 @@ test('a message goes by itself as soon as nothing of it is true any more', () =>
   news.onReturned([topic('A'), topic('A1')]);
   remove('B');
   expect([...shown]).toEqual([expect.stringMatching(/so it is back: “A”$/)]);
-  news.onUndeleted([b.guID]);
+  news.onUndeleted([b.id]);
   expect(shown.size).toBe(1);
-  news.onUndeleted([a.guID]);
+  news.onUndeleted([a.id]);
   expect([...shown]).toEqual([]);
 
   // The message stays as long as the note contains both versions of the line.
   const versions = ['0 <p>mine</p>', '0 <p>theirs</p>'];
   writeNote(map, '<p>mine</p><p>theirs</p><p>more</p>', topic('A'));
-  news.onLineConflicts([{ topic: a.guID, versions }]);
+  news.onLineConflicts([{ topic: a.id, versions }]);
   writeNote(map, '<p><b>mine</b> and on</p><p>theirs</p>', topic('A'));
   expect([...shown]).toEqual([expect.stringMatching(/Both versions stand there now: “A”$/)]);
   writeNote(map, '<p>theirs</p>', topic('A'));
   expect([...shown]).toEqual([]);
-  news.onLineConflicts([{ topic: a.guID, versions: ['0 <p><br></p>', '0 <p>theirs</p>'] }]);
+  news.onLineConflicts([{ topic: a.id, versions: ['0 <p><br></p>', '0 <p>theirs</p>'] }]);
   writeNote(map, '<p>theirs</p><p>more</p>', topic('A'));
   expect([...shown]).toEqual([]);
 

@@ -1,9 +1,9 @@
 /** Tells the user of changes by others that would be easy to miss on the map, such as replaced texts and deleted topics. */
 import { recall, remember } from '../../../foundation/browser/windowMemory.ts';
-import type { GuidD } from '../../../foundation/guid.ts';
+import type { Guid } from '../../../foundation/guid.ts';
 import { linesOf } from '../../../foundation/texts/noteLines.ts';
 import type { MapItem } from '../../../model/live/item.ts';
-import type { PMapDocument } from '../../../model/live/map.ts';
+import type { MindMap } from '../../../model/live/map.ts';
 import { dependenciesOf } from '../../../model/live/walks.ts';
 import type { TwoVersions } from '../../../sharing/conflicts/notes.ts';
 import type { NewsListener } from '../../../sharing/thisPage.ts';
@@ -44,11 +44,11 @@ function topmostOf(items: readonly MapItem[]): readonly MapItem[] {
   return items.filter((item) => !dependenciesOf(item).some((host) => all.has(host)));
 }
 
-/** A message that is true as long as one of its items is still there, or still gone if `areThere` is false. */
-interface Told {
+/** A message that is true as long as one of its items is still there, or still gone if `areItemsPresent` is false. */
+interface Report {
   readonly text: string;
-  readonly items: readonly GuidD[];
-  readonly areThere: boolean;
+  readonly items: readonly Guid[];
+  readonly areItemsPresent: boolean;
   /** If given, the message is true as long as a note contains both versions of one of these lines. */
   readonly lines?: readonly TwoVersions[] | undefined;
 }
@@ -58,16 +58,16 @@ export class MapNews implements NewsListener {
   #spoken = ALL_LEFT;
   /** Under which name the messages are remembered: they stay on the page when the map is reopened. */
   readonly #place: string;
-  #told: readonly Told[];
+  #reports: readonly Report[];
   /** To call when the map is closed. */
   readonly close: () => void;
 
   constructor(
     private readonly frontEnd: Pick<PageHooks, 'onBackendEvent'>,
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
   ) {
-    this.#place = `told of ${map.guID}`;
-    this.#told = recall(this.#place) ?? [];
+    this.#place = `told of ${map.id}`;
+    this.#reports = recall(this.#place) ?? [];
     this.close = map.journal.onChangeLast(() => this.removeOutdated());
   }
 
@@ -96,86 +96,87 @@ export class MapNews implements NewsListener {
   }
 
   onLineConflicts(lines: readonly TwoVersions[]): void {
-    const topics = this.map.getTopicsByUID(lines.map(({ topic }) => topic));
-    if (topics.length > 0) this.#tellThere(TWICE, topics, lines);
+    const topics = this.map.getTopics(lines.map(({ topic }) => topic));
+    if (topics.length > 0) this.#reportOnItems(TWICE, topics, lines);
   }
 
   onReturned(items: readonly MapItem[]): void {
-    this.#tellThere(RETURNED, topmostOf(items));
+    this.#reportOnItems(RETURNED, topmostOf(items));
   }
 
   /** This message disappears by itself, since the map shows the items, too. */
   onKept(items: readonly MapItem[]): void {
-    this.#tellForNow(KEPT, topmostOf(items), true);
+    this.#reportBriefly(KEPT, topmostOf(items), true);
   }
 
-  onUndeleted(items: readonly GuidD[]): void {
+  onUndeleted(items: readonly Guid[]): void {
     const back = new Set(items);
-    this.#keepTrue(
-      ({ items, areThere, lines }) => !areThere || lines !== undefined || !items.some((id) => back.has(id)),
+    this.#keepWhere(
+      ({ items, areItemsPresent, lines }) =>
+        !areItemsPresent || lines !== undefined || !items.some((id) => back.has(id)),
     );
   }
 
   onSavedWords(topics: readonly MapItem[]): void {
-    this.#tellThere(SAVED_WORDS, topics);
+    this.#reportOnItems(SAVED_WORDS, topics);
   }
 
-  onDeletedUnread(words: ReadonlyMap<GuidD, readonly string[]>, writtenHere: boolean): void {
+  onDeletedUnread(words: ReadonlyMap<Guid, readonly string[]>, writtenHere: boolean): void {
     const texts = [...words.values()].flat();
     const readable = texts.map((text) => (text.startsWith('<html>') ? textOfNote(text) : text));
     const text = quoted(writtenHere ? DELETED_UNREAD : YOU_DELETED_UNREAD, readable);
     this.tell(text);
-    this.#note({ text, items: [...words.keys()], areThere: false });
+    this.#note({ text, items: [...words.keys()], areItemsPresent: false });
   }
 
   /** This message disappears by itself, since the items may be back in a moment. */
   onSelectionDeleted(items: readonly MapItem[]): void {
-    this.#tellForNow(TAKEN_AWAY, items, false);
+    this.#reportBriefly(TAKEN_AWAY, items, false);
   }
 
-  #tellForNow(news: string, items: readonly MapItem[], areThere: boolean): void {
+  #reportBriefly(news: string, items: readonly MapItem[], areThere: boolean): void {
     const text = quoted(news, items.map(nameOf));
     this.frontEnd.onBackendEvent('onStepNews', text);
-    this.#note({ text, items: items.map(({ guID }) => guID), areThere });
+    this.#note({ text, items: items.map(({ id }) => id), areItemsPresent: areThere });
   }
 
-  #tellThere(news: string, items: readonly MapItem[], lines?: readonly TwoVersions[]): void {
+  #reportOnItems(news: string, items: readonly MapItem[], lines?: readonly TwoVersions[]): void {
     const text = quoted(news, items.map(nameOf));
     this.tell(text);
-    this.#note({ text, items: items.map(({ guID }) => guID), areThere: true, lines });
+    this.#note({ text, items: items.map(({ id }) => id), areItemsPresent: true, lines });
   }
 
-  #note(told: Told): void {
-    this.#keep([...this.#told, told]);
+  #note(report: Report): void {
+    this.#keep([...this.#reports, report]);
   }
 
-  #keep(told: readonly Told[]): void {
-    this.#told = told;
-    remember(this.#place, told);
+  #keep(report: readonly Report[]): void {
+    this.#reports = report;
+    remember(this.#place, report);
   }
 
   /** Removes messages that are not true any more. Also to call when the map is reopened, since others may have changed it. */
   removeOutdated(): void {
-    this.#keepTrue(({ items, areThere, lines }) =>
+    this.#keepWhere(({ items, areItemsPresent, lines }) =>
       lines
         ? lines.some((line) => this.#hasBoth(line))
-        : items.some((id) => (this.map.getMapItemByUID(id) !== null) === areThere),
+        : items.some((id) => (this.map.getItem(id) !== null) === areItemsPresent),
     );
   }
 
   #hasBoth({ topic, versions }: TwoVersions): boolean {
-    const note = this.map.getTopicByUID(topic)?.note.html.getValue();
+    const note = this.map.getTopic(topic)?.note.html.getValue();
     // Both users may have written more behind their version. Lines begin with their depth, and an emptied one is nothing else.
     const isVersion = (line: string) =>
       versions.map(wordsIn).some((words) => line === words || (/ /.test(words) && line.startsWith(words)));
     return linesOf(note ?? '').filter((line) => isVersion(wordsIn(line))).length >= versions.length;
   }
 
-  #keepTrue(isTrue: (told: Told) => boolean): void {
-    const before = this.#told;
+  #keepWhere(isTrue: (report: Report) => boolean): void {
+    const before = this.#reports;
     if (before.every(isTrue)) return;
     this.#keep(before.filter(isTrue));
-    const texts = new Set(this.#told.map(({ text }) => text));
+    const texts = new Set(this.#reports.map(({ text }) => text));
     for (const { text } of before) if (!texts.has(text)) this.frontEnd.onBackendEvent('onNewsOver', text);
   }
 }

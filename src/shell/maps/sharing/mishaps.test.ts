@@ -1,4 +1,6 @@
-/** Two people edit a map while a real service loses files, stops or restarts. `sharingState.test` has the states of a single page. */
+/**
+ * Two people edit a map while a real service loses files, stops or restarts. `sharingState.test` has the states of a single page.
+ */
 import { existsSync } from 'node:fs';
 import { cp, mkdir, mkdtemp, readFile, rename, rm, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -10,7 +12,7 @@ import { pasteText } from '../../../importExport/outlines/pasteText.ts';
 import { changeText } from '../../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../../model/live/commands/deleteSelected.ts';
-import type { PMapDocument } from '../../../model/live/map.ts';
+import type { MindMap } from '../../../model/live/map.ts';
 import { selectOnly } from '../../../model/live/selection.ts';
 import { mapOf } from '../../../model/live/testing/outline.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
@@ -283,7 +285,7 @@ test.concurrent('whoever saves while others paste a thousand topics saves them, 
   const scene = await Scene.begin();
   await scene.settle();
   const ada = scene.pages.get('ada') as Page;
-  const map = ada.controller.activeMap as PMapDocument;
+  const map = ada.controller.activeMap as MindMap;
   const pasted = Array.from({ length: 1000 }, (_, line) => `line ${line}`);
   selectOnly(map, map.central);
   pasteText(map, pasted.join('\n'));
@@ -302,7 +304,7 @@ test.concurrent('whoever undoes and redoes words that others have deleted at onc
   const [ada, ben] = [scene.pages.get('ada') as Page, scene.pages.get('ben') as Page];
   scene.writeBy('ada');
   await scene.settle();
-  const map = ben.controller.activeMap as PMapDocument;
+  const map = ben.controller.activeMap as MindMap;
   const text = scene.written.pop();
   selectOnly(map, map.topics.find((topic) => topic.text.getValue() === text) ?? null);
   // Makes the deletion count as right after the writing, however long a busy machine takes.

@@ -11,7 +11,7 @@ export interface Person {
   readonly saved?: string;
 }
 
-const LONGEST_NAME = 40;
+const MAX_NAME_LENGTH = 40;
 
 function isState(text: unknown): text is string {
   try {
@@ -25,7 +25,7 @@ function isState(text: unknown): text is string {
 function readPerson(state: Readonly<Record<string, unknown>>): Person | undefined {
   const { page, name, saved } = state;
   if (typeof page !== 'string' || typeof name !== 'string') return undefined;
-  return { page, name: name.slice(0, LONGEST_NAME), ...(isState(saved) && { saved }) };
+  return { page, name: name.slice(0, MAX_NAME_LENGTH), ...(isState(saved) && { saved }) };
 }
 
 export class People {

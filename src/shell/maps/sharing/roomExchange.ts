@@ -19,12 +19,12 @@ import type { SharingState } from './sharingState.ts';
 import type { UnsentChanges } from './unsentChanges.ts';
 
 /** Milliseconds between questions when nobody writes, and the timeout of an answer. Long messages on their way extend it. */
-const PULSE = 15_000;
-const PATIENCE = 8000;
+const PING_INTERVAL = 15_000;
+const TIMEOUT = 8000;
 /** The last part of the timeout, in which a page that was busy itself can handle messages that have already arrived. */
 const GRACE = 1000;
 /** Milliseconds after a change before the page asks whether it has arrived, together with all changes in between. */
-const PAUSE = 300;
+const DELAY = 300;
 
 /** The error with which a room refuses what was written, in its answer to a call. */
 const REFUSED = 2;
@@ -57,7 +57,7 @@ export class RoomExchange {
   #moved = 0;
   /** When anything has come last. */
   #heard = 0;
-  #patience: ReturnType<typeof setTimeout> | undefined;
+  #timeout: ReturnType<typeof setTimeout> | undefined;
   #lastCall: Promise<unknown> = Promise.resolve();
   /** The next call, which waits for the last one. */
   #nextCall: Promise<boolean> | undefined;
@@ -91,7 +91,7 @@ export class RoomExchange {
     });
     document.onWritten((written) => {
       say(update(written));
-      this.#askIn(PAUSE);
+      this.#askIn(DELAY);
     });
   }
 
@@ -108,7 +108,7 @@ export class RoomExchange {
     // A line that has just broken reconnects by itself, after a pause.
     if (sharingState.policy.connecting === 'now') this.#line.open();
     // If no line opens, this makes a call, which shows whether the service can be reached and sends what was written meanwhile.
-    this.#askIn(PAUSE);
+    this.#askIn(DELAY);
   }
 
   sendOwnState(states: Uint8Array): void {
@@ -135,23 +135,23 @@ export class RoomExchange {
    * of this page. Only long messages extend the time. The next line exchanges everything at once.
    */
   #watch(wasLate = false): void {
-    clearTimeout(this.#patience);
+    clearTimeout(this.#timeout);
     const [first] = this.#questions;
     if (!first) return;
-    const isOver = (time: number) => performance.now() - time >= PATIENCE - GRACE;
+    const isOver = (time: number) => performance.now() - time >= TIMEOUT - GRACE;
     const isLate = isOver(Math.max(first.asked, this.#moved));
     if (isLate && wasLate) {
       // While anything still arrives, the page must not show that there is no connection.
       if (!isOver(this.#heard)) this.parts.sharingState.handle('late');
       this.#line.giveUp();
-    } else this.#patience = setTimeout(() => this.#watch(isLate), GRACE);
+    } else this.#timeout = setTimeout(() => this.#watch(isLate), GRACE);
   }
 
   /** Gets what this page lacks. Resolves to true when everything written before has arrived in the room as well. */
   async catchUp(): Promise<boolean> {
     const { unsentChanges, sharingState, onAsk } = this.parts;
     if (sharingState.policy.sending === 'later') return false;
-    this.#askIn(PULSE);
+    this.#askIn(PING_INTERVAL);
     const written = new Map(unsentChanges?.all);
     const onAnswer = onAsk();
     if (!(await this.#askByLine()) && !(await this.#askByCalls())) return false;

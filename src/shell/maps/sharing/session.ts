@@ -4,9 +4,9 @@
  */
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import { personColors } from '../../../foundation/colours/personColor.ts';
-import { TimeStuff } from '../../../foundation/timers.ts';
+import { Timers } from '../../../foundation/timers.ts';
 import { notShared } from '../../../history/channel.ts';
-import type { PMapDocument } from '../../../model/live/map.ts';
+import type { MindMap } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
 import type { Replaced } from '../../../sharing/conflicts/replaced.ts';
@@ -86,7 +86,7 @@ export class SharingSession implements Session {
   #saved = EMPTY_STATE;
 
   constructor(
-    readonly map: PMapDocument,
+    readonly map: MindMap,
     private readonly parts: SessionParts,
   ) {
     this.page = `${parts.person} ${Math.random().toString(36).slice(2, 10)}`;
@@ -97,10 +97,10 @@ export class SharingSession implements Session {
       {
         onMe: (states) => this.#exchange?.sendOwnState(states),
         onOthers: () => {
-          for (const { saved } of this.#people.others) if (saved) this.#hearSaved(readState(saved));
+          for (const { saved } of this.#people.others) if (saved) this.#noteSavedByOthers(readState(saved));
           // When other users have left, this page may have to restore items that their pages would have restored.
           this.#shared.showArrived();
-          this.#tell();
+          this.#showPeople();
           this.news.announcePeople(this.names);
         },
       },
@@ -119,7 +119,7 @@ export class SharingSession implements Session {
     const { settings } = map.ports;
     this.#document.onGrowth((bytes) => {
       settings.debugs[2] = String(bytes);
-      TimeStuff.async(() => settings.debugOnTitle());
+      Timers.afterThisEvent(() => settings.debugOnTitle());
     });
     this.#document.onArrival((values, outdone) => {
       this.#isChanged = true;
@@ -128,7 +128,7 @@ export class SharingSession implements Session {
       this.#hasMuchToShow = values.length > MANY && this.#exchange !== undefined;
       this.#shared.receive(values, outdone);
       if (this.#hasMuchToShow) parts.activitySignal.notifySoon();
-      this.#tell();
+      this.#showPeople();
     });
   }
 
@@ -153,7 +153,7 @@ export class SharingSession implements Session {
   }
 
   /** Tells the page who is there, and whether others are in the map or have changed it since it was saved. */
-  #tell(): void {
+  #showPeople(): void {
     // Another map may be open by now.
     if (this.sharingState.hasLeft) return;
     const { flags, frontEnd, identity } = this.parts;
@@ -182,7 +182,7 @@ export class SharingSession implements Session {
     if (told) this.news.tell(told);
     const { mapKey } = this.parts.identity;
     this.#roomName = id;
-    this.#hearClock(now);
+    this.#adjustClock(now);
     // Needed before the room's values are taken over, which may make this page restore something at once.
     if (!this.readOnly)
       this.#unsentChanges = new UnsentChanges(this.parts.browser, mapKey, this.page, (isKept) => {
@@ -191,7 +191,7 @@ export class SharingSession implements Session {
     this.#noteEarly();
     this.#document.apply(fromBase64(values));
     this.#shared.markOpened();
-    this.#knowSaved(readState(saved));
+    this.#noteSavedState(readState(saved));
     this.#exchange = new RoomExchange({
       ...this.parts,
       room: { mapKey, room: id, page: this.page },
@@ -200,7 +200,7 @@ export class SharingSession implements Session {
       unsentChanges: this.#unsentChanges,
       onAsk: () => this.#shared.beginExchange(),
       onPeople: (states) => this.#people.receive(states),
-      onClock: (now) => this.#hearClock(now),
+      onClock: (now) => this.#adjustClock(now),
       onNews: (text) => this.news.tell(text),
     });
     if (this.#unsentChanges)
@@ -213,7 +213,7 @@ export class SharingSession implements Session {
         exchange: this.#exchange,
         news: this.news,
         roomState: () => this.roomState,
-        onSaved: (state) => this.#knowSaved(state),
+        onSaved: (state) => this.#noteSavedState(state),
       });
     this.sharingState.handle('enter');
   }
@@ -228,7 +228,7 @@ export class SharingSession implements Session {
     this.#early.clear();
   }
 
-  #hearClock(showed: number): void {
+  #adjustClock(showed: number): void {
     this.#began = showed - performance.now();
   }
 
@@ -248,7 +248,7 @@ export class SharingSession implements Session {
           .then((isDone) => (isDone ? this.recovery?.recoverUnsent() : undefined));
     }
     if (now.problem !== before.problem) frontEnd.onBackendEvent('onWorkingAlone', now.problem);
-    this.#tell();
+    this.#showPeople();
     if (now.saving === 'wait' && before.saving !== 'wait') onRoomGone();
   }
 
@@ -284,17 +284,17 @@ export class SharingSession implements Session {
   }
 
   /** Takes note of how much of the values the stored map contains. */
-  #knowSaved(state: State): void {
+  #noteSavedState(state: State): void {
     this.#saved = state;
     this.#isChanged = this.#isUnsaved('others');
   }
 
   /** Somebody else has saved the map, perhaps with all that was written here. */
-  #hearSaved(state: State): void {
+  #noteSavedByOthers(state: State): void {
     // Pages go on telling of their own last save, also when others have saved since.
     if (knows(this.#saved, state)) return;
     const hadOwnWork = this.hasOwnWork;
-    this.#knowSaved(state);
+    this.#noteSavedState(state);
     if (hadOwnWork && !this.hasOwnWork) this.parts.onAllSaved(this.map);
   }
 
@@ -326,8 +326,8 @@ export class SharingSession implements Session {
   /** To call when the map has been stored with this state of the values. */
   noteSaved(state: string): void {
     this.#people.announce({ saved: state });
-    this.#knowSaved(readState(state));
-    this.#tell();
+    this.#noteSavedState(readState(state));
+    this.#showPeople();
   }
 
   /** Keeps unsent changes in the browser. Resolves to false when some would be lost with the page. */

@@ -1,6 +1,6 @@
 /** Shares the open map with everybody who has it open, as long as the service knows the map. */
 import type { ChangeSignal } from '../../../foundation/changeSignal.ts';
-import type { PMapDocument } from '../../../model/live/map.ts';
+import type { MindMap } from '../../../model/live/map.ts';
 import type { Hand } from '../../../sharing/thisPage.ts';
 import type { PageHooks } from '../../../ui/hooks.ts';
 import type { MapIdentity } from '../identity.ts';
@@ -23,7 +23,7 @@ export interface SharingParts {
   readonly flags: { global_CollaborationOngoing?: boolean };
   isReading(): boolean;
   /** Others have saved the map with everything that was written here. */
-  onAllSaved(map: PMapDocument): void;
+  onAllSaved(map: MindMap): void;
 }
 
 /** The person whom the service has given to this browser. */
@@ -59,7 +59,7 @@ export class Sharing {
   }
 
   /** The session of a map, or undefined if it is not shared. */
-  sessionOf(map: PMapDocument | null): SharingSession | undefined {
+  sessionOf(map: MindMap | null): SharingSession | undefined {
     return map === this.#session?.map ? this.#session : undefined;
   }
 
@@ -67,7 +67,7 @@ export class Sharing {
    * Starts to record all changes of the map for others, who may open it later. `onChangeWithoutRoom` is called for each change as
    * long as there is no room.
    */
-  async begin(map: PMapDocument, onChangeWithoutRoom = () => {}): Promise<SharingSession> {
+  async begin(map: MindMap, onChangeWithoutRoom = () => {}): Promise<SharingSession> {
     const { SharingSession } = await this.loadCode();
     this.leave();
     const session: SharingSession = new SharingSession(map, {

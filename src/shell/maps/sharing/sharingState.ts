@@ -132,8 +132,8 @@ export class SharingState {
     this.#changed.notify();
   }
 
-  /** Waits until `isSo` returns true for the policy. Resolves to false when that takes longer than `patience` milliseconds. */
-  until(isSo: (policy: Policy) => boolean, patience?: number): Promise<boolean> {
-    return this.#changed.waitUntil(() => isSo(this.policy), patience);
+  /** Waits until `isSo` returns true for the policy. Resolves to false when that takes longer than `timeout` milliseconds. */
+  until(isSo: (policy: Policy) => boolean, timeout?: number): Promise<boolean> {
+    return this.#changed.waitUntil(() => isSo(this.policy), timeout);
   }
 }

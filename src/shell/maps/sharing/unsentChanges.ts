@@ -10,9 +10,9 @@ import { DelayedWrite } from './delayedWrite.ts';
 import { readUnsent, UnsentStore, type UnsentValues } from './unsentStore.ts';
 
 /** Milliseconds between a change and keeping it. The room has confirmed most changes by then, which need not be kept. */
-const PAUSE = 400;
+const DELAY = 400;
 /** Pause before the next try when there was no room. Fewer changes are unsent by then. */
-const PAUSE_WHEN_FULL = 3000;
+const DELAY_WHEN_FULL = 3000;
 
 const lastTimeIn = (work: UnsentValues) => Math.max(...Array.from(work.values(), ({ text }) => timeOf(text)));
 
@@ -62,7 +62,7 @@ export class UnsentChanges {
   ): void {
     for (const key of values.keys()) this.#typed.delete(key);
     this.#unsent.note(values, replaced, room);
-    this.#delayedWrite.schedule(PAUSE);
+    this.#delayedWrite.schedule(DELAY);
   }
 
   /** Keeps text that is still being typed, since the browser may be closed before the text is on the map. */
@@ -70,20 +70,20 @@ export class UnsentChanges {
     // Without locks, another window would take this for the text of a closed page.
     if (!this.browser.locks || typed.size + this.#typed.size === 0) return;
     this.#typed = new Map(typed);
-    this.#delayedWrite.schedule(PAUSE);
+    this.#delayedWrite.schedule(DELAY);
   }
 
   /** Others have written these values: older ones from here must not be sent again. */
   dropOverwritten(values: Iterable<readonly [string, unknown]>): void {
     if (this.all.size === 0) return;
     this.#unsent.dropReplaced(values);
-    this.#delayedWrite.schedule(PAUSE);
+    this.#delayedWrite.schedule(DELAY);
   }
 
   /** The room has these now. */
   confirm(written: UnsentValues): void {
     this.#unsent.confirm(written);
-    if (written.size > 0) this.#delayedWrite.schedule(PAUSE);
+    if (written.size > 0) this.#delayedWrite.schedule(DELAY);
   }
 
   /** Returns whether all unsent changes would survive closing the page. */
@@ -92,7 +92,7 @@ export class UnsentChanges {
     const isKept = await this.#store.write();
     if (isKept || this.#isFull) this.onKept(isKept);
     this.#isFull = !isKept;
-    if (!isKept) this.#delayedWrite.schedule(PAUSE_WHEN_FULL);
+    if (!isKept) this.#delayedWrite.schedule(DELAY_WHEN_FULL);
     return isKept;
   }
 

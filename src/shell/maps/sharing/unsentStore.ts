@@ -10,7 +10,7 @@ export type UnsentValues = ReadonlyMap<string, Written>;
 type Stores = Pick<Browser, 'disk' | 'storage'>;
 
 /** The most values in one write: thousands at once would block the page. */
-const MOST_IN_PIECE = 500;
+const MAX_IN_PIECE = 500;
 /** When `localStorage` is full, texts longer than this have to stay out: they are mostly pictures. */
 const LONG = 10_000;
 
@@ -60,7 +60,7 @@ export class UnsentStore {
     for (const [name, piece] of this.#pieces)
       if (!old.includes(name)) for (const key of piece.keys()) missing.delete(key);
     const entries = [...missing];
-    while (entries.length > MOST_IN_PIECE) await this.#change(entries.splice(0, MOST_IN_PIECE), []);
+    while (entries.length > MAX_IN_PIECE) await this.#change(entries.splice(0, MAX_IN_PIECE), []);
     if (entries.length + old.length + outdated.length > 0) await this.#change(entries, [...old, ...outdated]);
   }
 

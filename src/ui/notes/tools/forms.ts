@@ -1,6 +1,6 @@
 /** The lists and forms that Jodit opens over the note. */
 
-import { RectF } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { completeAddress } from '../noteText.ts';
 import { markedCells } from '../writing/cells.ts';
 import type { Editor } from '../writing/joditEditor.ts';
@@ -65,7 +65,7 @@ export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSign
     const { container } = popup;
     keepPopupInSight(popup, () => {
       const table = markedCells(editor)[0]?.closest('table')?.getBoundingClientRect();
-      return table && new RectF(table.x, table.y, table.width, table.height);
+      return table && new Rect(table.x, table.y, table.width, table.height);
     });
     place = s.range.cloneRange();
     const write = () => container.querySelector<HTMLElement>('.jodit-ui-form input')?.focus();

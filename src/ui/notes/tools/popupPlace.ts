@@ -1,5 +1,5 @@
 import { clamp } from '../../../foundation/geometry/numbers.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { topBeside } from '../../textBox/place.ts';
 
 /** A list or form that Jodit opens over the page. */
@@ -21,7 +21,7 @@ const CELL_TOOL = '.jodit-toolbar-button_addrow';
  * Keeps a popup in the visible part of the page: Jodit ignores the keyboard on the screen, which would cover it. The tools of a
  * cell are put beside the table, where they don't cover other cells.
  */
-export function keepPopupInSight(popup: Popup, markedTable: () => RectF | undefined): void {
+export function keepPopupInSight(popup: Popup, markedTable: () => Rect | undefined): void {
   const { container, updatePosition } = popup;
   if (kept.has(popup)) return;
   kept.add(popup);
@@ -32,7 +32,7 @@ export function keepPopupInSight(popup: Popup, markedTable: () => RectF | undefi
     const box = container.getBoundingClientRect();
     const left = clamp(box.left, offsetLeft + GAP, offsetLeft + width - box.width - GAP);
     const [first, last] = [offsetTop + GAP, offsetTop + height - box.height - GAP];
-    const inSight = new RectF(left, clamp(box.top, first, last), box.width, box.height);
+    const inSight = new Rect(left, clamp(box.top, first, last), box.width, box.height);
     const table = container.querySelector(CELL_TOOL) ? markedTable() : undefined;
     const top = table ? topBeside(inSight, table, first, last) : inSight.top;
     container.style.left = `${container.offsetLeft + left - box.left}px`;

@@ -14,7 +14,7 @@ function lineOfCursor(text: HTMLElement): DOMRect | undefined {
 }
 
 /** How far the text must be scrolled to show the cursor, in pixels; 0 if it is in view. */
-function wayToCursor(text: HTMLElement): number {
+function distanceToCursor(text: HTMLElement): number {
   const line = lineOfCursor(text);
   const { top } = text.getBoundingClientRect();
   if (!line) return 0;
@@ -32,12 +32,12 @@ export function keepCursorInSight({ editor: text }: Editor, life: AbortSignal): 
     // If the height has just changed, what was in view before that counts.
     if (text.clientHeight !== height) return;
     // Positions are exact, but the browser may round how far a text is scrolled.
-    isSeen = Math.abs(wayToCursor(text)) < 1;
+    isSeen = Math.abs(distanceToCursor(text)) < 1;
   };
   text.addEventListener('scroll', look);
   document.addEventListener('selectionchange', look, { signal: life });
   const sizes = new ResizeObserver(() => {
-    if (isSeen) text.scrollTop += wayToCursor(text);
+    if (isSeen) text.scrollTop += distanceToCursor(text);
     height = text.clientHeight;
   });
   sizes.observe(text);

@@ -11,7 +11,7 @@ interface Moment {
 }
 
 /** A moment holds the whole note: this is enough for half an hour, and not too much for the memory. */
-const MOST_MOMENTS = 1000;
+const MAX_MOMENTS = 1000;
 
 /** After this time, in milliseconds, the next word that is typed begins a new step, and so do keys that delete after a rest. */
 const LONG = 1000;
@@ -78,7 +78,7 @@ export class NoteHistory {
     if (html === this.now.html) this.now.left = selected ?? this.now.left;
     else {
       this.moments.splice(this.at + 1, Number.POSITIVE_INFINITY, { html, reached: selected, left: selected });
-      if (this.moments.length > MOST_MOMENTS) this.moments.shift();
+      if (this.moments.length > MAX_MOMENTS) this.moments.shift();
       this.at = this.moments.length - 1;
     }
     this.close();
@@ -134,16 +134,16 @@ export class NoteHistory {
     if (!this.isOpen && this.html === this.now.html) this.now.left = this.selected ?? this.now.left;
   }
 
-  private go(way: -1 | 1): void {
+  private go(direction: -1 | 1): void {
     this.end();
-    const moment = this.moments[this.at + way];
+    const moment = this.moments[this.at + direction];
     if (!moment) return;
-    this.at += way;
+    this.at += direction;
     const { editor: text } = this.editor;
     const { scrollTop } = text;
     text.innerHTML = moment.html;
     text.scrollTop = scrollTop;
-    const selected = way < 0 ? moment.left : moment.reached;
+    const selected = direction < 0 ? moment.left : moment.reached;
     if (selected && this.editor.getMode() !== SOURCE) select(text, selected);
     this.settle();
   }

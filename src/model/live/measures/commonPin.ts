@@ -1,9 +1,9 @@
 import { type MapPoint, Point, type Size } from '../../../foundation/geometry/point.ts';
 import { type Side, topicShape } from '../../../shapes/topicShapes.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Topic } from '../items/topic.ts';
 
 /** The side of a topic on which ties leave it. */
-export enum QPinSideEnum {
+export enum PinSide {
   any = 0,
   l = 1,
   r = 2,
@@ -15,11 +15,11 @@ export enum QPinSideEnum {
 
 export interface Pin {
   readonly point: MapPoint;
-  readonly side: QPinSideEnum;
+  readonly side: PinSide;
 }
 
 /** The sides of a topic beyond which all its subtopics lie. */
-function sidesOfChildren({ children, box }: PTopic): ReadonlySet<Side> {
+function sidesOfChildren({ children, box }: Topic): ReadonlySet<Side> {
   const { x, y } = box.center;
   const sides = new Set<Side>(children.length > 0 ? ['left', 'right', 'top', 'bottom'] : []);
   for (const child of children) {
@@ -36,15 +36,15 @@ function sidesOfChildren({ children, box }: PTopic): ReadonlySet<Side> {
 }
 
 /** Where all straight ties leave a topic whose subtopics lie to one side; nothing when they are around it. */
-export function quadrantPin(topic: PTopic): Pin | null {
+export function commonPin(topic: Topic): Pin | null {
   const sides = sidesOfChildren(topic);
   const { left, right, top, bottom } = topic.box.rect;
   const { x, y } = topic.box.center;
   const pins: [Side, Pin][] = [
-    ['left', { point: new Point(left, y), side: QPinSideEnum.l }],
-    ['right', { point: new Point(right, y), side: QPinSideEnum.r }],
-    ['top', { point: new Point(x, top), side: QPinSideEnum.t }],
-    ['bottom', { point: new Point(x, bottom), side: QPinSideEnum.b }],
+    ['left', { point: new Point(left, y), side: PinSide.l }],
+    ['right', { point: new Point(right, y), side: PinSide.r }],
+    ['top', { point: new Point(x, top), side: PinSide.t }],
+    ['bottom', { point: new Point(x, bottom), side: PinSide.b }],
   ];
   const pin = pins.find(([side]) => sides.has(side))?.[1];
   if (!pin) return null;
@@ -54,19 +54,19 @@ export function quadrantPin(topic: PTopic): Pin | null {
 }
 
 /** From a pin to the left top corner of a small thing that stands at it, in widths and heights of that thing. */
-const BESIDE: Readonly<Record<QPinSideEnum, readonly [x: number, y: number]>> = {
-  [QPinSideEnum.any]: [-0.5, -0.5],
-  [QPinSideEnum.l]: [-1, -0.5],
-  [QPinSideEnum.r]: [0, -0.5],
-  [QPinSideEnum.t]: [-0.5, -1],
-  [QPinSideEnum.b]: [-0.5, 0],
-  [QPinSideEnum.LB]: [-1, -1],
-  [QPinSideEnum.RB]: [0, -1],
+const BESIDE: Readonly<Record<PinSide, readonly [x: number, y: number]>> = {
+  [PinSide.any]: [-0.5, -0.5],
+  [PinSide.l]: [-1, -0.5],
+  [PinSide.r]: [0, -0.5],
+  [PinSide.t]: [-0.5, -1],
+  [PinSide.b]: [-0.5, 0],
+  [PinSide.LB]: [-1, -1],
+  [PinSide.RB]: [0, -1],
 };
 
-export function offsetBeside(side: QPinSideEnum, { width, height }: Size): Point {
+export function offsetBeside(side: PinSide, { width, height }: Size): Point {
   const [x, y] = BESIDE[side];
-  return new Point(x * width, side === QPinSideEnum.b ? -5 : y * height);
+  return new Point(x * width, side === PinSide.b ? -5 : y * height);
 }
 
-export const isVertical = (side: QPinSideEnum): boolean => side === QPinSideEnum.t || side === QPinSideEnum.b;
+export const isVertical = (side: PinSide): boolean => side === PinSide.t || side === PinSide.b;

@@ -1,11 +1,11 @@
 import { describe, expect, it, vi } from 'vitest';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { ArgsOfEvent, GestureArgs, WheelArgs } from './events.ts';
-import { AState } from './state.ts';
+import { InteractionState } from './state.ts';
 import { createHands, gestureArgs, RestingState } from './testing/hands.ts';
 
 /** Logs what happens to it. */
-class TestState extends AState {
+class TestState extends InteractionState {
   constructor(
     readonly name: string,
     readonly said: string[],
@@ -38,14 +38,14 @@ class TestState extends AState {
   }
 
   wait(work: () => void) {
-    return this.later(100, work);
+    return this.after(100, work);
   }
 }
 
-describe('Machina', () => {
+describe('StateMachine', () => {
   it('gives the current state the events that it answers', () => {
-    const { machina, log, gesture } = createHands();
-    machina.setState(new TestState('a', log));
+    const { machine, log, gesture } = createHands();
+    machine.setState(new TestState('a', log));
     gesture('tap');
     gesture('drag');
     gesture('hold');
@@ -53,20 +53,20 @@ describe('Machina', () => {
   });
 
   it('prevents the browser from acting only on answered gestures, also with the right button', () => {
-    const { machina, gesture, key, log } = createHands();
-    machina.setState(new TestState('a', []));
+    const { machine, gesture, key, log } = createHands();
+    machine.setState(new TestState('a', []));
     const isPrevented = (args: ArgsOfEvent) => args.original?.defaultPrevented;
     expect(isPrevented(gesture('tap'))).toBe(true);
     expect(isPrevented(gesture('hold'))).toBe(false);
     log.length = 0;
     expect(isPrevented(gesture('tap', 0, 0, { isRight: true }))).toBe(true);
     expect(log).toEqual([]);
-    class RightState extends AState {
+    class RightState extends InteractionState {
       righttap(args: GestureArgs) {
         log.push(`right at ${args.center}`);
       }
     }
-    machina.setState(new RightState());
+    machine.setState(new RightState());
     gesture('tap', 3, 4, { isRight: true });
     expect(log).toEqual([]);
     expect(key('kb_enter')).toBe(true);
@@ -74,8 +74,8 @@ describe('Machina', () => {
   });
 
   it('keeps every state the book of presses, and the page informed', () => {
-    const { machina, log, gesture, key } = createHands();
-    const { settings } = machina.parts;
+    const { machine, log, gesture, key } = createHands();
+    const { settings } = machine.parts;
     gesture('touch', 0, 0, { isFinger: true });
     expect([settings.actionDown, settings.actionWasFinger]).toEqual([true, true]);
     gesture('release');
@@ -85,17 +85,17 @@ describe('Machina', () => {
   });
 
   it('shows the gate each event first, and lets only what it releases through a strict one', () => {
-    const { machina, log, gesture } = createHands();
-    machina.setState(new TestState('state', log));
+    const { machine, log, gesture } = createHands();
+    machine.setState(new TestState('state', log));
     class Gate extends TestState {
       isStrict = false;
       override tap(args?: GestureArgs) {
         super.tap();
-        if (args?.center.x === 1) args.block = !this.isStrict;
+        if (args?.center.x === 1) args.isBlocked = !this.isStrict;
       }
     }
     const gate = new Gate('gate', log);
-    machina.setGate(gate);
+    machine.setGate(gate);
     log.length = 0;
     const answers = (x: number) => {
       log.length = 0;
@@ -107,54 +107,54 @@ describe('Machina', () => {
     gate.isStrict = true;
     expect(answers(0)).toEqual(['gate tap']);
     expect(answers(1)).toEqual(['gate tap', 'state tap']);
-    machina.setGate();
+    machine.setGate();
     expect(answers(0)).toEqual(['state tap']);
   });
 
   it('enters the states of later folders from when they are handed in', () => {
-    const { machina, log } = createHands();
-    machina.setState(new TestState('a', log));
-    expect(machina.go('LoadingState3D', 'fly')).toBe(false);
-    machina.add({ LoadingState3D: (steering) => new TestState(steering, log) });
-    expect(machina.go('LoadingState3D', 'fly')).toBe(true);
+    const { machine, log } = createHands();
+    machine.setState(new TestState('a', log));
+    expect(machine.go('LoadingState3D', 'fly')).toBe(false);
+    machine.add({ LoadingState3D: (steering) => new TestState(steering, log) });
+    expect(machine.go('LoadingState3D', 'fly')).toBe(true);
     expect(log).toEqual(['a entered', 'a left', 'fly entered']);
   });
 
   it('lets a state move on while it is entered or left', () => {
-    const { machina, log } = createHands();
+    const { machine, log } = createHands();
     class Passing extends TestState {
       override onEntry() {
         super.onEntry();
         this.goIdle('item');
       }
     }
-    machina.setState(new Passing('a', log));
+    machine.setState(new Passing('a', log));
     expect(log).toEqual(['a entered', 'a left']);
     log.length = 0;
     class Clinging extends TestState {
       override onExit() {
         super.onExit();
         this.goIdle();
-        machina.setState(new TestState('c', log));
+        machine.setState(new TestState('c', log));
       }
     }
-    machina.setState(new Clinging('b', log));
-    machina.setState(new TestState('d', log));
+    machine.setState(new Clinging('b', log));
+    machine.setState(new TestState('d', log));
     expect(log).toEqual(['b entered', 'b left', 'c entered', 'c left', 'd entered']);
   });
 
   it('takes timers and late answers from a state that was left', () => {
     vi.useFakeTimers();
-    const { machina } = createHands();
+    const { machine } = createHands();
     const [kept, stopped, late] = [vi.fn(), vi.fn(), vi.fn()];
     const state = new TestState('a', []);
-    machina.setState(state);
+    machine.setState(state);
     state.wait(kept);
     state.wait(stopped)();
     vi.advanceTimersByTime(100);
     state.wait(late);
     const next = new TestState('b', []);
-    machina.setState(next);
+    machine.setState(next);
     vi.advanceTimersByTime(100);
     state.moveOn();
     expect([kept, stopped, late].map((work) => work.mock.calls.length)).toEqual([1, 0, 0]);
@@ -163,67 +163,67 @@ describe('Machina', () => {
   });
 
   it('answers nothing while it is blocked, as often as that was asked for', () => {
-    const { machina, log } = createHands();
+    const { machine, log } = createHands();
     const state = new TestState('a', log);
     const quit = vi.spyOn(state, 'quit');
-    machina.setState(state);
-    machina.block();
-    machina.block();
+    machine.setState(state);
+    machine.block();
+    machine.block();
     expect(quit).toHaveBeenCalledTimes(1);
-    machina.unblock();
-    expect(machina.isIt('BlockedState')).toBe(true);
-    machina.losePress();
-    expect(machina.isIt('BlockedState')).toBe(true);
-    machina.unblock();
-    expect(machina.isIt('BlockedState')).toBe(false);
-    machina.unblock();
-    machina.block();
-    expect(machina.isIt('BlockedState')).toBe(true);
+    machine.unblock();
+    expect(machine.isInState('BlockedState')).toBe(true);
+    machine.cancelPress();
+    expect(machine.isInState('BlockedState')).toBe(true);
+    machine.unblock();
+    expect(machine.isInState('BlockedState')).toBe(false);
+    machine.unblock();
+    machine.block();
+    expect(machine.isInState('BlockedState')).toBe(true);
   });
 
   it('keeps others from taking the selected topic away while a panel works on it', () => {
-    const { machina, map, topic } = createHands({}, 'C\n  A\n  B');
+    const { machine, map, topic } = createHands({}, 'C\n  A\n  B');
     selectOnly(map, topic('A'));
-    expect(machina.isBusyWith(topic('A'))).toBe(false);
-    machina.block();
-    expect([topic('A'), topic('B'), undefined].map((item) => machina.isBusyWith(item))).toEqual([
+    expect(machine.isBusyWith(topic('A'))).toBe(false);
+    machine.block();
+    expect([topic('A'), topic('B'), undefined].map((item) => machine.isBusyWith(item))).toEqual([
       true,
       false,
       false,
     ]);
-    machina.unblock();
+    machine.unblock();
     // Other panels don't block the map.
-    machina.isSelectionInPanel = true;
-    expect(machina.isBusyWith(topic('A'))).toBe(true);
-    expect([undefined, map].map((item) => machina.isBusyWith(item))).toEqual([false, false]);
+    machine.isSelectionInPanel = true;
+    expect(machine.isBusyWith(topic('A'))).toBe(true);
+    expect([undefined, map].map((item) => machine.isBusyWith(item))).toEqual([false, false]);
     selectOnly(map, null);
-    expect(machina.isBusyWith(map)).toBe(true);
+    expect(machine.isBusyWith(map)).toBe(true);
     selectOnly(map, topic('A'));
-    machina.isSelectionInPanel = false;
-    expect(machina.isBusyWith(topic('A'))).toBe(false);
+    machine.isSelectionInPanel = false;
+    expect(machine.isBusyWith(topic('A'))).toBe(false);
   });
 
   it('returns to rest when a press is taken away', () => {
     const left: string[] = [];
-    const { machina, gesture } = createHands();
-    machina.setState(new TestState('a', left));
+    const { machine, gesture } = createHands();
+    machine.setState(new TestState('a', left));
     gesture('touch');
-    machina.losePress();
+    machine.cancelPress();
     expect(left.at(-1)).toBe('a left');
-    expect(machina.parts.settings.actionDown).toBe(false);
+    expect(machine.parts.settings.actionDown).toBe(false);
   });
 
   it('refuses a state whose methods expect other events', () => {
-    class Mistaken extends AState {
+    class Mistaken extends InteractionState {
       tap(args: WheelArgs) {
         this.zoomByWheel(args);
       }
     }
-    const { machina } = createHands();
+    const { machine } = createHands();
     // @ts-expect-error A tap brings no wheel.
-    const enter = () => machina.setState(new Mistaken());
+    const enter = () => machine.setState(new Mistaken());
     expect(enter).not.toThrow();
-    machina.setState(new RestingState());
-    expect(machina.process('tap', gestureArgs('tap'))).toBe(false);
+    machine.setState(new RestingState());
+    expect(machine.process('tap', gestureArgs('tap'))).toBe(false);
   });
 });

@@ -7,29 +7,25 @@ import { Branches } from '../clearance/branchSpaces.ts';
 import { sideOffset } from '../clearance/column.ts';
 import { keepSteps, stepsOf } from '../clearance/keepSteps.ts';
 import { Space } from '../clearance/space.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Topic } from '../items/topic.ts';
 
 /** Returns how far down each branch has to move, in the new order from top to bottom. `upper` is swapped with the next one. */
-export function exchangeInColumn(
-  parent: PTopic,
-  column: readonly PTopic[],
-  upper: number,
-): Map<PTopic, number> {
+export function swapInColumn(parent: Topic, column: readonly Topic[], upper: number): Map<Topic, number> {
   const branches = new Branches();
-  const boxAt = (topic: PTopic) => branches.spaceOf(topic).first;
+  const boxAt = (topic: Topic) => branches.spaceOf(topic).mainBox;
   const others = [new Space(boxAt(parent))] as const;
   const steps = stepsOf(parent, others, column, branches.spaceOf);
-  const stood = column.map((topic) => ({ top: boxAt(topic).top, step: steps.get(topic) }));
+  const formerSteps = column.map((topic) => ({ top: boxAt(topic).top, step: steps.get(topic) }));
   const offset = sideOffset(parent, column, boxAt);
   const order = [...column];
   order.splice(upper, 2, ...column.slice(upper, upper + 2).reverse());
   const side = order.map((topic, place) => {
     const branch = branches.spaceOf(topic);
-    const { top, step } = stood[place] ?? { top: branch.first.top, step: undefined };
-    branch.moveBy(new Point(0, top - branch.first.top));
+    const { top, step } = formerSteps[place] ?? { top: branch.mainBox.top, step: undefined };
+    branch.moveBy(new Point(0, top - branch.mainBox.top));
     return { branch, step };
   });
   keepSteps(parent, others, side);
-  const back = offset - sideOffset(parent, order, boxAt);
-  return new Map(order.map((topic) => [topic, boxAt(topic).y - topic.box.position.y + back]));
+  const correction = offset - sideOffset(parent, order, boxAt);
+  return new Map(order.map((topic) => [topic, boxAt(topic).y - topic.box.position.y + correction]));
 }

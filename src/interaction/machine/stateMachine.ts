@@ -1,4 +1,4 @@
-import type { IMapItem } from '../../model/live/item.ts';
+import type { MapObject } from '../../model/live/item.ts';
 import { isActedOn } from '../../model/live/selection.ts';
 import { IdleBaseState } from '../states/idleBaseState.ts';
 import {
@@ -14,16 +14,16 @@ import {
 import { createKeyCommands, type KeyCommands } from './keyCommands.ts';
 import type { LaterStates } from './laterStates.ts';
 import { LateTexts } from './lateTexts.ts';
-import type { MachinaParts } from './parts.ts';
-import type { AState } from './state.ts';
+import type { StateMachineParts } from './parts.ts';
+import type { InteractionState } from './state.ts';
 import { STATES, type States } from './statesByName.ts';
 
 /** A state whose methods take the arguments of the events that they are named after; the compiler refuses others. */
-export type TypedState = AState & Handlers & RightHandlers;
+export type TypedState = InteractionState & Handlers & RightHandlers;
 
-/** Gets each event before the current state, and can keep it from that state by setting its `block`. */
+/** Gets each event before the current state, and can keep it from that state by setting its `isBlocked`. */
 export type Gate = TypedState & {
-  /** Every event is blocked unless one of the gate's methods sets its `block` back to false. */
+  /** Every event is blocked unless one of the gate's methods sets its `isBlocked` back to false. */
   readonly isStrict?: boolean;
 };
 
@@ -31,18 +31,18 @@ export type Gate = TypedState & {
  * The state machine of the map. Passes each event to the gate, if there is one, and then to the current state unless the
  * gate has blocked it. The page has one machine, whatever map is open.
  */
-export class Machina {
-  readonly parts: MachinaParts;
+export class StateMachine {
+  readonly parts: StateMachineParts;
   readonly keyCommands: KeyCommands;
   readonly lateTexts = new LateTexts();
   readonly #later: Partial<LaterStates> = {};
   #gate: Gate | undefined;
   #current: TypedState | undefined;
-  #blocks = 0;
+  #blockCount = 0;
   #blocking: object | undefined;
   #isSelectionInPanel = false;
 
-  constructor(parts: MachinaParts) {
+  constructor(parts: StateMachineParts) {
     this.parts = parts;
     this.keyCommands = createKeyCommands(this);
     this.setStateIdle();
@@ -50,7 +50,7 @@ export class Machina {
 
   /** Enters the idle state, or `BlockedState` while the map is blocked. */
   setStateIdle(item?: unknown): void {
-    if (this.#blocks > 0) this.go('BlockedState');
+    if (this.#blockCount > 0) this.go('BlockedState');
     else this.setState(this.parts.idle(item));
   }
 
@@ -59,10 +59,10 @@ export class Machina {
    * on selecting (in a read-only map it ignores the key). Only keys pressed on the map count: the release of one that was
    * pressed in a control is never reported.
    */
-  goHome(): void {
+  goToIdle(): void {
     this.setStateIdle();
     const { keys } = this.parts;
-    if (keys.isHeld('ctrl') || keys.isHeld('super')) this.passToState('kb_ctrl_down', new KeyArgs());
+    if (keys.isHeld('ctrl') || keys.isHeld('super')) this.dispatch('kb_ctrl_down', new KeyArgs());
   }
 
   /** Registers the states of a later folder. */
@@ -102,12 +102,12 @@ export class Machina {
   }
 
   /** Whether this very state is current; states derived from it do not count. */
-  isIt(name: keyof typeof STATES): boolean {
+  isInState(name: keyof typeof STATES): boolean {
     return this.#current?.constructor === STATES[name];
   }
 
   /** Nothing is pressed, written or presented. */
-  get isResting(): boolean {
+  get isIdle(): boolean {
     return this.#current instanceof IdleBaseState && !this.parts.settings.actionDown;
   }
 
@@ -119,16 +119,16 @@ export class Machina {
   /** Passes an event to the gate and the current state. Returns whether that state has handled it. */
   process<N extends EventName>(name: N, args: ArgsByEvent[N]): boolean {
     if (this.#gate) {
-      if (this.#gate.isStrict) args.block = true;
-      this.#offer(this.#gate, name, args);
+      if (this.#gate.isStrict) args.isBlocked = true;
+      this.#callHandler(this.#gate, name, args);
     }
-    // The gate may have changed the current state, so `passToState` reads it only now.
-    return !args.block && this.passToState(name, args);
+    // The gate may have changed the current state, so `dispatch` reads it only now.
+    return !args.isBlocked && this.dispatch(name, args);
   }
 
   /** Passes an event to the current state, without asking the gate. */
-  passToState<N extends EventName>(name: N, args: ArgsByEvent[N]): boolean {
-    return this.#current !== undefined && this.#offer(this.#current, name, args);
+  dispatch<N extends EventName>(name: N, args: ArgsByEvent[N]): boolean {
+    return this.#current !== undefined && this.#callHandler(this.#current, name, args);
   }
 
   invoke(name: CommandName, text = ''): boolean {
@@ -138,7 +138,7 @@ export class Machina {
   /** Takes the text that was typed for an item; undefined when the host has cancelled the input. */
   submitText(text: string | undefined): void {
     if (text === undefined) {
-      if (this.isIt('UserInputMenuState')) this.quit();
+      if (this.isInState('UserInputMenuState')) this.quit();
       this.lateTexts.giveUp();
     } else if (!this.lateTexts.take(text)) this.invoke('doChangeTopicText', text);
   }
@@ -149,7 +149,7 @@ export class Machina {
   }
 
   /** Whether other users' changes to this item have to wait, as the user is working on it. Without an item: whether all have. */
-  isBusyWith(item?: IMapItem): boolean {
+  isBusyWith(item?: MapObject): boolean {
     return this.#current?.isBusyWith(item) || (this.#isSelectionInPanel && isActedOn(item));
   }
 
@@ -160,45 +160,45 @@ export class Machina {
   }
 
   /** The text that an item had when the user began to edit it: other users may have changed it since. */
-  seenText(item: IMapItem): string | undefined {
+  seenText(item: MapObject): string | undefined {
     return this.#current?.seenText(item);
   }
 
   /** The press that is under way was taken away: no release will come. */
-  losePress(): void {
+  cancelPress(): void {
     this.parts.settings.actionDown = false;
     this.parts.activitySignal.notifySoon();
-    this.#current?.onPressLost();
+    this.#current?.onPressCancel();
   }
 
   /** Ignores all input on the map until `unblock` has been called as often as `block`. */
   block(): void {
-    if (this.#blocks === 0) {
+    if (this.#blockCount === 0) {
       this.quit();
       // Panning returns to a running presentation, which `BlockedState` then ends. Else the next drag would return to it.
-      this.#current?.onPressLost();
+      this.#current?.onPressCancel();
       this.go('BlockedState');
       this.#blocking = {};
     }
-    this.#blocks += 1;
+    this.#blockCount += 1;
   }
 
   /** A new object each time that the map is blocked, which tells one open panel from the next. */
   get blocking(): object | undefined {
-    return this.#blocks > 0 ? this.#blocking : undefined;
+    return this.#blockCount > 0 ? this.#blocking : undefined;
   }
 
   unblock(): void {
-    if (this.#blocks === 0) return;
-    this.#blocks -= 1;
+    if (this.#blockCount === 0) return;
+    this.#blockCount -= 1;
     // Not just the idle state: a Ctrl+click that closes the panel also adds to the selection.
-    if (this.#blocks === 0) this.goHome();
+    if (this.#blockCount === 0) this.goToIdle();
   }
 
-  #offer<N extends EventName>(state: TypedState, name: N, args: ArgsByEvent[N]): boolean {
+  #callHandler<N extends EventName>(state: TypedState, name: N, args: ArgsByEvent[N]): boolean {
     const handlers: Handlers = state;
     if (!handlers[name]) return false;
-    args.preventDefault_StopPropagation();
+    args.claim();
     if (args instanceof GestureArgs && args.gesture.isRight) {
       const right: RightHandlers = state;
       const rightName = `right${args.gesture.name}` as const;

@@ -1,14 +1,14 @@
 /** Two buttons above the selected topic that search the web for it: look up, and explore. */
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import { PAlternateMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import { LookupMenuAction } from '../../model/properties/viewEnums.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { canvasPicture } from '../canvas/sprites.ts';
 import { squareAround } from './menuScale.ts';
 
-const { none, exploreMinimal, lookUp } = PAlternateMenuActionEnum;
+const { none, exploreMinimal, lookUp } = LookupMenuAction;
 
 /** In page pixels, like the places of the buttons: this menu does not grow for fingers. */
 const HIT_RADIUS = 20;
@@ -16,7 +16,7 @@ const HIT_RADIUS = 20;
 const CELL = 88;
 
 interface Button {
-  action: PAlternateMenuActionEnum;
+  action: LookupMenuAction;
   center: MapPoint;
 }
 
@@ -27,44 +27,41 @@ function layout({ x, y }: MapPoint, scale: number): [Button, Button] {
   ];
 }
 
-const anchorOn = ({ box: { rect } }: PTopic): MapPoint => new Point((rect.left + rect.right) / 2, rect.top);
+const anchorOn = ({ box: { rect } }: Topic): MapPoint => new Point((rect.left + rect.right) / 2, rect.top);
 
-const isOffered = ({ ports, surroundings }: PMapDocument) =>
+const isOffered = ({ ports, surroundings }: MindMap) =>
   ports.settings.isAnonymousUser && surroundings.enrichmentIsOn();
 
 /** Shows the menu above the last selected topic, and returns that topic. Hides the menu if there is none. */
-export function maybePositionAlternateMenu(
-  map: PMapDocument,
-  action: PAlternateMenuActionEnum,
-): PTopic | null {
+export function offerLookupMenu(map: MindMap, action: LookupMenuAction): Topic | null {
   const topic = (isOffered(map) && map.selectedTopics.at(-1)) || null;
-  map.overlays.alternateMenu = topic;
-  map.overlays.alternateMenuAction = topic ? action : none;
+  map.overlays.lookupMenu = topic;
+  map.overlays.lookupMenuAction = topic ? action : none;
   return topic;
 }
 
-export function hideAlternateMenu(map: PMapDocument): void {
-  map.overlays.alternateMenu = null;
-  map.overlays.alternateMenuAction = none;
+export function hideLookupMenu(map: MindMap): void {
+  map.overlays.lookupMenu = null;
+  map.overlays.lookupMenuAction = none;
 }
 
 /** Returns the button under a point, and highlights it. */
-export function hitTestAlternateMenu(map: PMapDocument, point: MapPoint): PAlternateMenuActionEnum {
-  const { alternateMenu } = map.overlays;
-  if (!alternateMenu) return none;
-  const scale = map.screen.scaleXY;
-  const button = layout(anchorOn(alternateMenu), scale).find(
+export function hitTestLookupMenu(map: MindMap, point: MapPoint): LookupMenuAction {
+  const { lookupMenu } = map.overlays;
+  if (!lookupMenu) return none;
+  const scale = map.screen.scale;
+  const button = layout(anchorOn(lookupMenu), scale).find(
     ({ center }) => center.distanceTo(point) <= HIT_RADIUS / scale,
   );
-  map.overlays.alternateMenuAction = button?.action ?? none;
-  return map.overlays.alternateMenuAction;
+  map.overlays.lookupMenuAction = button?.action ?? none;
+  return map.overlays.lookupMenuAction;
 }
 
-export function drawAlternateMenu(pen: Pen, map: PMapDocument): void {
-  const { alternateMenu, alternateMenuAction } = map.overlays;
-  if (!alternateMenu) return;
-  const anchor = anchorOn(alternateMenu);
-  const scale = map.screen.scaleXY;
+export function drawLookupMenu(pen: Pen, map: MindMap): void {
+  const { lookupMenu, lookupMenuAction } = map.overlays;
+  if (!lookupMenu) return;
+  const anchor = anchorOn(lookupMenu);
+  const scale = map.screen.scale;
   const buttons = layout(anchor, scale);
   const start = Math.min(25, 25 / scale);
   for (const { center } of buttons) {
@@ -73,7 +70,7 @@ export function drawAlternateMenu(pen: Pen, map: PMapDocument): void {
   }
   const half = map.ports.settings.quickMenuRadius / scale;
   buttons.forEach(({ action, center }, column) => {
-    const cell = new RectF(column * CELL, action === alternateMenuAction ? CELL : 0, CELL, CELL);
+    const cell = new Rect(column * CELL, action === lookupMenuAction ? CELL : 0, CELL, CELL);
     pen.sprite(canvasPicture('mySprite_altmenu'), cell, squareAround(center, half));
   });
 }

@@ -1,35 +1,35 @@
-import { PAlternateMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import { LookupMenuAction } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 
-const { none, lookUp } = PAlternateMenuActionEnum;
+const { none, lookUp } = LookupMenuAction;
 
 /** A button of the web search menu is pressed. What counts is the button under the pointer at the release. */
-export class AlternateMenuInteractionState extends AState {
-  constructor(private readonly action: PAlternateMenuActionEnum) {
+export class LookupMenuState extends InteractionState {
+  constructor(private readonly action: LookupMenuAction) {
     super();
   }
 
   override onEntry(): void {
-    const topic = this.mapVC.maybePositionAlternateMenu(this.action);
+    const topic = this.view.offerLookupMenu(this.action);
     if (this.action === none || !topic) this.goIdle();
   }
 
   override onExit(): void {
-    this.mapVC.hideAlternateMenu();
+    this.view.hideLookupMenu();
   }
 
   /** Lights the button under the pointer. */
   drag({ center }: GestureArgs): void {
-    this.mapVC.hitTestAlternateMenu(center);
+    this.view.hitTestLookupMenu(center);
   }
 
   override release(args: GestureArgs): void {
     super.release(args);
-    const action = this.mapVC.hitTestAlternateMenu(args.center);
+    const action = this.view.hitTestLookupMenu(args.center);
     this.goIdle();
     if (action === none) return;
-    const { webCloud } = this.machina.parts;
+    const { webCloud } = this.machine.parts;
     if (action === lookUp) webCloud.lookup();
     else webCloud.explore(action);
   }
