@@ -22,7 +22,7 @@ const PATIENCE = 90_000;
 /** The built service as a process of its own. */
 export class ServiceProcess {
   address = '';
-  private child: ChildProcess | undefined;
+  #child: ChildProcess | undefined;
 
   private constructor(readonly dataFolder: string) {}
 
@@ -41,7 +41,7 @@ export class ServiceProcess {
       DATA_DIR: this.dataFolder,
     };
     const child = spawn(process.execPath, ['-e', START], { env, stdio: ['ignore', 'pipe', 'inherit'] });
-    this.child = child;
+    this.#child = child;
     let said = '';
     for await (const part of child.stdout) {
       said += part;
@@ -56,7 +56,7 @@ export class ServiceProcess {
 
   /** Ends the service at once, whatever it is doing. */
   async kill(signal: NodeJS.Signals = 'SIGKILL'): Promise<void> {
-    const { child } = this;
+    const child = this.#child;
     if (!child || child.exitCode !== null || child.signalCode !== null) return;
     const ended = once(child, 'exit');
     child.kill(signal);

@@ -146,16 +146,16 @@ export async function mapInParallel<T, R>(items: readonly T[], work: (key: T) =>
 
 /** Runs the work on one thing strictly one after the other; different things don't wait for each other. */
 export class KeyedQueue {
-  private readonly last = new Map<string, Promise<unknown>>();
+  readonly #last = new Map<string, Promise<unknown>>();
 
   run<T>(thing: string, work: () => Promise<T>): Promise<T> {
-    const turn = (this.last.get(thing) ?? Promise.resolve()).then(work);
+    const turn = (this.#last.get(thing) ?? Promise.resolve()).then(work);
     const settled = turn
       .catch(() => undefined)
       .then(() => {
-        if (this.last.get(thing) === settled) this.last.delete(thing);
+        if (this.#last.get(thing) === settled) this.#last.delete(thing);
       });
-    this.last.set(thing, settled);
+    this.#last.set(thing, settled);
     return turn;
   }
 }

@@ -121,12 +121,12 @@ export class MapStore {
 
   /** Stores a message for people who open the map after a restart. */
   async leaveNews(key: string, news: string): Promise<void> {
-    await writeFile(this.newsPath(key), news).catch(() => {});
+    await writeFile(this.#newsPath(key), news).catch(() => {});
   }
 
   async takeNews(key: string): Promise<string | undefined> {
-    const news = await readOrNothing(this.newsPath(key));
-    if (news) await ifWritable(rm(this.newsPath(key)));
+    const news = await readOrNothing(this.#newsPath(key));
+    if (news) await ifWritable(rm(this.#newsPath(key)));
     return news?.toString();
   }
 
@@ -145,7 +145,7 @@ export class MapStore {
   #placesOf(key: string): string[] {
     if (!readId(key)) return [];
     const own = this.mapPath(key);
-    if (!existsSync(own) && existsSync(this.deletedPath(key))) return [];
+    if (!existsSync(own) && existsSync(this.#deletedPath(key))) return [];
     const places = [own, this.beginningPath(key)].filter((path) => existsSync(path));
     const values = this.valuesPath(key);
     const hasWords = () =>
@@ -254,7 +254,7 @@ export class MapStore {
   /** Stores a map whose file is missing or unusable; an unusable one is kept beside the new one. A deleted map stays deleted. */
   async repair(key: string, map: MapText): Promise<void> {
     const isThere = existsSync(this.mapPath(key));
-    if (!isThere && existsSync(this.deletedPath(key))) return;
+    if (!isThere && existsSync(this.#deletedPath(key))) return;
     await mkdir(this.folderOf(key), { recursive: true });
     await this.#write(key, map, isThere);
   }
@@ -263,21 +263,21 @@ export class MapStore {
   async remove(key: string): Promise<boolean> {
     const [path] = this.#placesOf(key);
     if (path === undefined) return false;
-    if (path !== this.valuesPath(key)) return moveFile(path, this.deletedPath(key));
+    if (path !== this.valuesPath(key)) return moveFile(path, this.#deletedPath(key));
     // Only the room's values are left of the map. They stay, and an empty file marks the map as deleted.
-    await writeFile(this.deletedPath(key), '');
+    await writeFile(this.#deletedPath(key), '');
     return true;
   }
 
   /** Brings a deleted map back, unless it is there. */
   async restore(key: string): Promise<boolean> {
-    return !existsSync(this.mapPath(key)) && moveFile(this.deletedPath(key), this.mapPath(key));
+    return !existsSync(this.mapPath(key)) && moveFile(this.#deletedPath(key), this.mapPath(key));
   }
 
   /** The name of a map that can be brought back. */
   async deletedName(key: string): Promise<string | undefined> {
-    if (!readId(key) || !existsSync(this.deletedPath(key))) return undefined;
-    const places = [this.deletedPath(key), this.beginningPath(key)];
+    if (!readId(key) || !existsSync(this.#deletedPath(key))) return undefined;
+    const places = [this.#deletedPath(key), this.beginningPath(key)];
     return (await this.#headIn(key, places).catch(() => undefined))?.name ?? '';
   }
 
@@ -294,7 +294,7 @@ export class MapStore {
 
   /** Removes a map that was deleted before `longAgo`. A folder's time is that of the last change in it. */
   async forgetDeleted(key: string, longAgo: number): Promise<void> {
-    if (!existsSync(this.deletedPath(key)) || this.isThere(key)) return;
+    if (!existsSync(this.#deletedPath(key)) || this.isThere(key)) return;
     const { mtimeMs } = await stat(this.folderOf(key));
     if (mtimeMs < longAgo) await rm(this.folderOf(key), { recursive: true, force: true });
   }
@@ -313,11 +313,11 @@ export class MapStore {
     return join(this.folderOf(key), 'room.values');
   }
 
-  private newsPath(key: string): string {
+  #newsPath(key: string): string {
     return join(this.folderOf(key), 'news.txt');
   }
 
-  private deletedPath(key: string): string {
+  #deletedPath(key: string): string {
     return join(this.folderOf(key), 'deleted.jsonl');
   }
 }

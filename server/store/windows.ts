@@ -17,46 +17,46 @@ interface Holder {
 /** Calls about one map must take turns, since each reads who holds the map and then acts on it. */
 export class Windows {
   /** By map, the holders that could not be written because the disk is full or read-only. */
-  private readonly unwritten = new Map<string, Holder>();
+  readonly #unwritten = new Map<string, Holder>();
 
   constructor(private readonly folderOf: (key: string) => string) {}
 
   /** Gives the map to this window: the one that had it can no longer save. Also called as a sign of life. */
   async hold(key: string, id: string): Promise<void> {
-    await this.write(key, { id, seen: Date.now() });
+    await this.#write(key, { id, seen: Date.now() });
   }
 
   async isHeld(key: string): Promise<boolean> {
-    const holder = await this.holder(key);
+    const holder = await this.#holder(key);
     // A sign of life from the future tells that the clock was set back.
     return holder !== undefined && Math.abs(Date.now() - holder.seen) < SILENCE;
   }
 
   /** Whether the window may save the map. Also a silent or a closed one may, until another has opened it. */
   async isHolder(key: string, id: string): Promise<boolean> {
-    return (await this.holder(key))?.id === id;
+    return (await this.#holder(key))?.id === id;
   }
 
   async close(key: string, id: string): Promise<void> {
-    if (await this.isHolder(key, id)) await this.write(key, { id, seen: 0 });
+    if (await this.isHolder(key, id)) await this.#write(key, { id, seen: 0 });
   }
 
   /** The map is shared from now on: no window can save it as its own. */
   async release(key: string): Promise<void> {
     try {
-      await rm(this.fileOf(key), { force: true });
-      this.unwritten.delete(key);
+      await rm(this.#fileOf(key), { force: true });
+      this.#unwritten.delete(key);
     } catch (error) {
       if (!diskFault(error)) throw error;
-      this.unwritten.set(key, { id: '', seen: 0 });
+      this.#unwritten.set(key, { id: '', seen: 0 });
     }
   }
 
-  private async holder(key: string): Promise<Holder | undefined> {
-    const unwritten = this.unwritten.get(key);
+  async #holder(key: string): Promise<Holder | undefined> {
+    const unwritten = this.#unwritten.get(key);
     if (unwritten) return unwritten;
     try {
-      return JSON.parse(await readFile(this.fileOf(key), 'utf8')) as Holder;
+      return JSON.parse(await readFile(this.#fileOf(key), 'utf8')) as Holder;
     } catch (error) {
       // A damaged file must not keep the map shut.
       if (isMissing(error) || error instanceof SyntaxError) return undefined;
@@ -64,17 +64,17 @@ export class Windows {
     }
   }
 
-  private async write(key: string, holder: Holder): Promise<void> {
+  async #write(key: string, holder: Holder): Promise<void> {
     try {
-      await replaceFile(this.fileOf(key), JSON.stringify(holder));
-      this.unwritten.delete(key);
+      await replaceFile(this.#fileOf(key), JSON.stringify(holder));
+      this.#unwritten.delete(key);
     } catch (error) {
       if (!diskFault(error)) throw error;
-      this.unwritten.set(key, holder);
+      this.#unwritten.set(key, holder);
     }
   }
 
-  private fileOf(key: string): string {
+  #fileOf(key: string): string {
     return join(this.folderOf(key), 'window.json');
   }
 }

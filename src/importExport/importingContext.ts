@@ -128,12 +128,12 @@ export class ImportingContext {
   /** An undefined or empty text empties the topic; if `isStrict`, it changes nothing. */
   text(text = '', isStrict = false): this {
     if (isStrict && text === '') return this;
-    return this.write(EditKind.property_Change_Topic_Text, this.topic?.text, text);
+    return this.#write(EditKind.property_Change_Topic_Text, this.topic?.text, text);
   }
 
   /** The text may be HTML. It is stored unchanged, and made safe only when it is shown. */
   note(text?: string): this {
-    return this.replace(
+    return this.#replace(
       EditKind.property_Change_Topic_note_html,
       this.topic?.note.html,
       text && asNote(text),
@@ -142,26 +142,26 @@ export class ImportingContext {
 
   /** Replaces all links of the topic. */
   link(address?: string): this {
-    return this.replace(EditKind.property_Change_Topic_link, this.topic?.link, address && onlyLink(address));
+    return this.#replace(EditKind.property_Change_Topic_link, this.topic?.link, address && onlyLink(address));
   }
 
   /** Replaces all links of the topic by one to another topic of the map. */
   linkToTopic(target?: Topic): this {
     const links = target && LinkTarget.writeUrls(LinkTarget.parseUrls(`topic:${target.id}`));
-    return this.replace(EditKind.property_Change_Topic_link, this.topic?.link, links);
+    return this.#replace(EditKind.property_Change_Topic_link, this.topic?.link, links);
   }
 
   /** Adds a link before the others, and removes those that are `outdated`. */
   addLink(address?: string, outdated: readonly string[] = []): this {
     const link = this.topic?.link;
     const links = link && address && linksWith(linksWithout(link.getValue(), outdated), address);
-    return this.replace(EditKind.property_Change_Topic_link, link, links);
+    return this.#replace(EditKind.property_Change_Topic_link, link, links);
   }
 
   /** The text at the relationship. */
   label(text?: string): this {
     if (!text) return this;
-    return this.write(EditKind.property_Change_Topic_Text, this.currentRelationship?.textNode.text, text);
+    return this.#write(EditKind.property_Change_Topic_Text, this.currentRelationship?.textNode.text, text);
   }
 
   collapse(isCollapsed: boolean): this {
@@ -198,7 +198,7 @@ export class ImportingContext {
 
   /** How large the topic shows its image. */
   imageSize(size: Size): this {
-    return this.write(EditKind.property_Change_Topic_imageSize, this.topic?.imageSize, String(size));
+    return this.#write(EditKind.property_Change_Topic_imageSize, this.topic?.imageSize, String(size));
   }
 
   /** Takes the natural size of the topic's image, which may still be loading, and sets the size at which the topic shows it. */
@@ -254,7 +254,7 @@ export class ImportingContext {
 
   /** Formats the map or a current item: `format('font', { bold: true, size: 14 })`. */
   format<P extends keyof Formatted>(part: P, values: FormatValues<P>): this {
-    const item = this.itemOf(part);
+    const item = this.#itemOf(part);
     if (!item) return this;
     const given: Readonly<Record<string, unknown>> = values;
     for (const [name, kind] of Object.entries(FORMATS[part])) {
@@ -263,7 +263,7 @@ export class ImportingContext {
     return this;
   }
 
-  private itemOf(part: keyof Formatted): Formatted[keyof Formatted] | null | undefined {
+  #itemOf(part: keyof Formatted): Formatted[keyof Formatted] | null | undefined {
     if (part === 'font') return this.topic?.font;
     if (part === 'relationship') return this.currentRelationship;
     return part === 'boundary' ? this.currentBoundary : this[part];
@@ -289,7 +289,7 @@ export class ImportingContext {
       topic.box.setPosition(point);
       return [topic, before] as const;
     });
-    return this.recordMoves(centers);
+    return this.#recordMoves(centers);
   }
 
   /** Places the topic's descendants on one side of it: all of them, or only the branches of `column`. */
@@ -299,7 +299,7 @@ export class ImportingContext {
     const centers = Array.from(corners, ([topic, corner]) => {
       return [topic, corner.plus(topic.box.center).minus(topic.box.position)] as const;
     });
-    return this.recordMoves(centers);
+    return this.#recordMoves(centers);
   }
 
   /** Places the descendants of the main topics beside them. Only for new maps: it makes no undo step. */
@@ -316,7 +316,7 @@ export class ImportingContext {
   }
 
   /** Makes an undo step of moves that are done already. Takes the topics with their centres from before. */
-  private recordMoves(moved: readonly (readonly [Topic, MapPoint])[]): this {
+  #recordMoves(moved: readonly (readonly [Topic, MapPoint])[]): this {
     edit(this.map, EditKind.method_Switch_Selected_Position, (step) => {
       for (const [topic, before] of moved) {
         const values = [before, String(MoveType.onlyMe), topic.box.center];
@@ -328,11 +328,11 @@ export class ImportingContext {
   }
 
   /** Makes no undo step when nothing changes. */
-  private replace(kind: number, cell: Property<string> | undefined, value: string | undefined): this {
-    return value && value !== cell?.getValue() ? this.write(kind, cell, value) : this;
+  #replace(kind: number, cell: Property<string> | undefined, value: string | undefined): this {
+    return value && value !== cell?.getValue() ? this.#write(kind, cell, value) : this;
   }
 
-  private write<T>(kind: number, cell: Property<T> | undefined, value: T): this {
+  #write<T>(kind: number, cell: Property<T> | undefined, value: T): this {
     if (!cell) return this;
     edit(this.map, kind, () => cell.changeValue(value));
     return this;

@@ -101,11 +101,11 @@ export class ImageEditor {
   async open(map: MindMap, folder = ''): Promise<void> {
     const edited = FINDERS.get(folder)?.(map);
     const source = edited && (edited.image.base64.getValue() || edited.image.getUrl());
-    if (!source || !(await this.loadPicture(edited.image)) || this.around.activeMap() !== map) return;
-    this.around.launch(source, (picture) => this.save(map, edited, picture));
+    if (!source || !(await this.#loadPicture(edited.image)) || this.around.activeMap() !== map) return;
+    this.around.launch(source, (picture) => this.#save(map, edited, picture));
   }
 
-  private async loadPicture(image: PictureResource): Promise<boolean> {
+  async #loadPicture(image: PictureResource): Promise<boolean> {
     if (image.picture) return true;
     const { beginProgress, endProgress, tell } = this.around;
     beginProgress('downloading');
@@ -115,8 +115,8 @@ export class ImageEditor {
     return picture !== undefined;
   }
 
-  private async save(map: MindMap, edited: EditedImage, picture: EditedPicture): Promise<SaveAnswer> {
-    const stored = await this.store(edited.folder, picture);
+  async #save(map: MindMap, edited: EditedImage, picture: EditedPicture): Promise<SaveAnswer> {
+    const stored = await this.#store(edited.folder, picture);
     if ('reason' in stored) return { closes: false, problem: `The picture is not saved. ${stored.reason}` };
     const isJpeg = picture instanceof Blob && picture.type === 'image/jpeg';
     // Another map may have been opened meanwhile.
@@ -125,7 +125,7 @@ export class ImageEditor {
     return { closes: true };
   }
 
-  private async store(folder: UploadFolder, picture: EditedPicture): Promise<StoredPicture | Refusal> {
+  async #store(folder: UploadFolder, picture: EditedPicture): Promise<StoredPicture | Refusal> {
     const { uploads, beginProgress, endProgress } = this.around;
     beginProgress('uploading');
     try {

@@ -16,7 +16,7 @@ export class CurvedText {
   /** Direction of each character: towards the start of the next one. */
   readonly angles: number[] = [];
   /** Length of the curve up to each of its 101 sample points. */
-  private readonly arcLengths: number[] = [0];
+  readonly #arcLengths: number[] = [0];
 
   /** `forward` lays the text from the curve's start to its end, else from its end to its start. */
   constructor(
@@ -31,18 +31,18 @@ export class CurvedText {
     for (const to of bezier.get101Points()) {
       if (from) {
         length += to.distanceTo(from);
-        this.arcLengths.push(length);
+        this.#arcLengths.push(length);
       }
       from = to;
     }
     this.length = length;
-    this.placeCharacters(widths);
+    this.#placeCharacters(widths);
   }
 
-  private placeCharacters(widths: readonly number[]): void {
+  #placeCharacters(widths: readonly number[]): void {
     const { bezier, forward, length, points, angles } = this;
     const start = (Math.max(0, length - this.width) / 2) * (1 + this.along);
-    let last = this.pointAt(start);
+    let last = this.#pointAt(start);
     points.push(last);
     angles.push(last.angle(forward ? bezier.controlPoint1 : bezier.controlPoint2));
 
@@ -52,11 +52,11 @@ export class CurvedText {
     for (const width of widths.slice(1)) {
       let angle: number;
       if (width < length) {
-        const next = this.pointAt(start + width);
+        const next = this.#pointAt(start + width);
         angle = last.angle(next);
         last = next;
       } else {
-        limit ??= { point: last, angle: this.endAngle(last), width: lastWidth };
+        limit ??= { point: last, angle: this.#endAngle(last), width: lastWidth };
         angle = limit.angle;
         const overshoot = width - limit.width;
         last = limit.point.plus(new Point(overshoot * Math.cos(angle), overshoot * Math.sin(angle)));
@@ -69,24 +69,24 @@ export class CurvedText {
   }
 
   /** The direction in which the curve ends, for a text that goes on from that point. */
-  private endAngle(from: Point): number {
+  #endAngle(from: Point): number {
     const { startPoint, endPoint } = this.bezier;
     return from.angle(this.forward ? endPoint : startPoint);
   }
 
   /** The point at this distance along the curve, in the direction of the text. */
-  private pointAt(distance: number): Point {
+  #pointAt(distance: number): Point {
     const s = this.forward ? distance : this.length - distance;
     let low = 0;
-    let high = this.arcLengths.length - 1;
+    let high = this.#arcLengths.length - 1;
     while (low < high) {
       const middle = (low + high) >> 1;
-      if ((this.arcLengths[middle] ?? 0) < s) low = middle + 1;
+      if ((this.#arcLengths[middle] ?? 0) < s) low = middle + 1;
       else high = middle;
     }
     // Sample `low` is the first one that is not before s.
-    const after = this.arcLengths[low] ?? 0;
-    const before = this.arcLengths[low - 1] ?? 0;
+    const after = this.#arcLengths[low] ?? 0;
+    const before = this.#arcLengths[low - 1] ?? 0;
     const t = after > before ? low - (after - s) / (after - before) : low;
     return this.bezier.pointOnBezier(t / 100);
   }

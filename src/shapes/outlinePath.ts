@@ -45,33 +45,33 @@ const MAX_PIECES = 100_000;
  */
 export class OutlinePath implements PathTarget {
   close = false;
-  private readonly steps: Step[] = [];
+  readonly #steps: Step[] = [];
 
   /** All steps have the same members in the same order, so that engines replay thousands of them in a frame fast enough. */
-  private add(kind: number, x: number, y: number, x1 = 0, y1 = 0, x2 = 0, y2 = 0): this {
-    this.steps.push({ kind, x, y, x1, y1, x2, y2 });
+  #add(kind: number, x: number, y: number, x1 = 0, y1 = 0, x2 = 0, y2 = 0): this {
+    this.#steps.push({ kind, x, y, x1, y1, x2, y2 });
     return this;
   }
 
   moveTo(x: number, y: number): this {
-    return this.add(MOVE, x, y);
+    return this.#add(MOVE, x, y);
   }
 
   lineTo(x: number, y: number): this {
-    return this.add(LINE, x, y);
+    return this.#add(LINE, x, y);
   }
 
   quadraticCurveTo(cx: number, cy: number, x: number, y: number): this {
-    return this.add(QUADRATIC, x, y, cx, cy);
+    return this.#add(QUADRATIC, x, y, cx, cy);
   }
 
   bezierCurveTo(c1x: number, c1y: number, c2x: number, c2y: number, x: number, y: number): this {
-    return this.add(CUBIC, x, y, c1x, c1y, c2x, c2y);
+    return this.#add(CUBIC, x, y, c1x, c1y, c2x, c2y);
   }
 
   /** A whole circle; no figure has a part of one. */
   arc(x: number, y: number, radius: number): this {
-    return this.add(CIRCLE, x, y, radius);
+    return this.#add(CIRCLE, x, y, radius);
   }
 
   closePath(): this {
@@ -80,16 +80,16 @@ export class OutlinePath implements PathTarget {
   }
 
   /** Whether the other path has the same steps, and none of their points is further away than `distance`. */
-  isWithin(distance: number, { close, steps }: OutlinePath): boolean {
+  isWithin(distance: number, other: OutlinePath): boolean {
     const isNear = (a: Step, b: Step | undefined) =>
       b?.kind === a.kind &&
       Math.hypot(a.x - b.x, a.y - b.y) <= distance &&
       Math.hypot(a.x1 - b.x1, a.y1 - b.y1) <= distance &&
       Math.hypot(a.x2 - b.x2, a.y2 - b.y2) <= distance;
     return (
-      close === this.close &&
-      steps.length === this.steps.length &&
-      steps.every((step, i) => isNear(step, this.steps[i]))
+      other.close === this.close &&
+      other.#steps.length === this.#steps.length &&
+      other.#steps.every((step, i) => isNear(step, this.#steps[i]))
     );
   }
 
@@ -113,7 +113,7 @@ export class OutlinePath implements PathTarget {
 
   /** Replays the path, shifted by an offset. The caller begins a new path before, and fills or strokes it after. */
   draw(target: PathTarget, dx = 0, dy = 0): void {
-    for (const step of this.steps) drawStep(target, step, dx, dy);
+    for (const step of this.#steps) drawStep(target, step, dx, dy);
     if (this.close) target.closePath();
   }
 
@@ -122,10 +122,10 @@ export class OutlinePath implements PathTarget {
    * differently depending on where an edge cuts it off, and then parts of a picture would not fit together.
    */
   drawInPieces(scale: number, target: PathTarget, dx = 0, dy = 0): void {
-    const cutting = { scale, max: Math.ceil(MAX_PIECES / this.steps.length), target, dx, dy };
+    const cutting = { scale, max: Math.ceil(MAX_PIECES / this.#steps.length), target, dx, dy };
     let from: Step | undefined;
     let start: Step | undefined;
-    for (const step of this.steps) {
+    for (const step of this.#steps) {
       const isCut = from !== undefined && drawPieces(cutting, from, step);
       if (!isCut) drawStep(target, step, dx, dy);
       if (step.kind === MOVE) start = step;

@@ -24,10 +24,10 @@ export class TopicOutline {
   readonly lineThick: number;
   readonly padding: Thickness;
   readonly shape: ShapeGeometry;
-  private drawn: OutlinePath | undefined;
-  private edge: ((angle: number) => Point) | undefined;
+  #drawn: OutlinePath | undefined;
+  #edge: ((angle: number) => Point) | undefined;
   /** Points of the edge by direction, in steps of 3 degrees, each filled in when first asked for. */
-  private readonly edgePoints: Point[] = [];
+  readonly #edgePoints: Point[] = [];
 
   constructor(
     shapeNumber: number,
@@ -41,7 +41,7 @@ export class TopicOutline {
     this.size = new Size(toGrid(size.width, SIZE_GRID), toGrid(size.height, SIZE_GRID));
   }
 
-  private get rect(): Rect {
+  get #rect(): Rect {
     const { width, height } = this.size;
     return new Rect(-width / 2, -height / 2, width, height);
   }
@@ -53,13 +53,13 @@ export class TopicOutline {
 
   /** The figure to stroke and fill. */
   get path(): OutlinePath {
-    this.drawn ??= this.shape.figure(this.rect.shrunkBy(this.lineThick), this.inner);
-    return this.drawn;
+    this.#drawn ??= this.shape.figure(this.#rect.shrunkBy(this.lineThick), this.inner);
+    return this.#drawn;
   }
 
   /** The underline, dot, bars or rim that the shape adds, if any. */
   overStroke(tieWidth: number): OverStroke | null {
-    const rect = this.rect.shrunkBy(this.lineThick);
+    const rect = this.#rect.shrunkBy(this.lineThick);
     return this.shape.overStroke?.(rect, this.inner, this.lineThick, tieWidth) ?? null;
   }
 
@@ -67,18 +67,19 @@ export class TopicOutline {
   getClosestPoint(center: Point, angle: number): Point {
     const degrees = Math.trunc(MathUtils.radToDeg(angle)) % 360;
     const step = Math.trunc((degrees < 0 ? degrees + 360 : degrees) / STEP);
-    let point = this.edgePoints[step];
+    let point = this.#edgePoints[step];
     if (!point) {
-      this.edge ??= this.shape.edge(this.rect, this.inner);
-      point = this.edge(MathUtils.degToRad(step * STEP));
-      this.edgePoints[step] = point;
+      this.#edge ??= this.shape.edge(this.#rect, this.inner);
+      point = this.#edge(MathUtils.degToRad(step * STEP));
+      this.#edgePoints[step] = point;
     }
     return center.plus(point);
   }
 
   /** Where the quick menu opens, on the right or the left side. */
   getQuickMenuPoint(center: Point, right: boolean): Point {
-    const { shape, rect } = this;
+    const { shape } = this;
+    const rect = this.#rect;
     if (shape.menuTop) return new Point(center.x, center.y - shape.menuTop(this.inner));
     const corner = center.plus(right ? rect.topRight : rect.topLeft);
     return corner.plus((right ? shape.menuAtRight : shape.menuAtLeft) ?? new Point());

@@ -25,18 +25,18 @@ export class ErrorHook {
   /** The browser still writes each error to its console. */
   listen(page: Window): void {
     page.addEventListener('error', ({ message, filename, lineno }) => {
-      this.tell({ message, url: filename, line: lineno });
+      this.#tell({ message, url: filename, line: lineno });
     });
-    page.addEventListener('unhandledrejection', ({ reason }) => this.tell(faultOf(reason)));
+    page.addEventListener('unhandledrejection', ({ reason }) => this.#tell(faultOf(reason)));
   }
 
   /** For errors that were caught so that other work goes on, such as those in an animation frame. */
   report(error: unknown): void {
     console.error(error);
-    this.tell(faultOf(error));
+    this.#tell(faultOf(error));
   }
 
-  private tell({ message, url, line }: Fault): void {
+  #tell({ message, url, line }: Fault): void {
     const text = `Error occured: ${message}\n${line}\n${url}`;
     if (!this.errorIsAlert) return;
     const before = this.#came.get(text) ?? Number.NEGATIVE_INFINITY;

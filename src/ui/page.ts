@@ -23,8 +23,8 @@ export class Page {
   /** Stops reading aloud; set by the speech panel. */
   stopReading = (): void => {};
 
-  private mayLeave = false;
-  private savingEnded: ((wasSaved: boolean) => void) | undefined;
+  #mayLeave = false;
+  #savingEnded: ((wasSaved: boolean) => void) | undefined;
 
   constructor(
     readonly settings: Settings,
@@ -43,10 +43,10 @@ export class Page {
       onProgressFinishing: () => this.progress.close(),
     };
     // Must be added before the core's own listener, which asks about unsaved changes.
-    const skipLeaveWarning = (event: Event) => this.mayLeave && event.stopImmediatePropagation();
+    const skipLeaveWarning = (event: Event) => this.#mayLeave && event.stopImmediatePropagation();
     window.addEventListener('beforeunload', skipLeaveWarning, { capture: true });
     window.addEventListener('pageshow', () => {
-      this.mayLeave = false;
+      this.#mayLeave = false;
     });
   }
 
@@ -61,7 +61,7 @@ export class Page {
 
   /** From now on the question that guards unsaved work is not asked. */
   allowLeaving(): void {
-    this.mayLeave = true;
+    this.#mayLeave = true;
   }
 
   /** Goes to one of the places in `appnavigator`, or to an address. */
@@ -74,14 +74,14 @@ export class Page {
   /** Saves the map and stays on the page; resolves to whether it worked. */
   saveMap(): Promise<boolean> {
     return new Promise((resolve) => {
-      this.savingEnded = resolve;
+      this.#savingEnded = resolve;
       backend.webSaveMap('false');
     });
   }
 
   endSaving(wasSaved: boolean): void {
-    this.savingEnded?.(wasSaved);
-    this.savingEnded = undefined;
+    this.#savingEnded?.(wasSaved);
+    this.#savingEnded = undefined;
   }
 
   hasUnsavedChanges(): boolean {

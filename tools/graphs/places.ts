@@ -27,10 +27,10 @@ const meets = (a: Box, b: Box) =>
 /** Finds places for topics. Those of the map stay. New ones come left and right of their parents, as near as there is room. */
 export class SamplePlaces {
   /** Where topics stood when they were looked up: their nodes come back without a place. */
-  private readonly former = new Map<string, SpiderPoint>();
+  readonly #former = new Map<string, SpiderPoint>();
 
   note({ request_data: { state } }: SpiderRequest): void {
-    for (const { id, pos } of (state?.nodes ?? []) as SpiderNode[]) if (pos) this.former.set(id, pos);
+    for (const { id, pos } of (state?.nodes ?? []) as SpiderNode[]) if (pos) this.#former.set(id, pos);
   }
 
   find({ request_data: { state } }: SpiderRequest): Partial<SpiderGraph> {
@@ -38,7 +38,7 @@ export class SamplePlaces {
     const edges = (state?.edges ?? []) as Edge[];
     const boxes = new Map<string, Box>();
     for (const { id, ssid, pos, size } of nodes) {
-      const place = pos ?? this.former.get(id);
+      const place = pos ?? this.#former.get(id);
       if (place) boxes.set(ssid ?? id, { ...place, w: size?.w ?? 0, h: size?.h ?? 0 });
     }
     const sizes = new Map(nodes.map(({ ssid, size }) => [ssid, size ?? { w: 0, h: 0 }]));

@@ -89,31 +89,31 @@ function transform(block: Float64Array, rows: Float64Array): void {
 }
 
 class BitWriter {
-  private readonly bytes: Buffer;
-  private length = 0;
-  private held = 0;
-  private heldBits = 0;
+  readonly #bytes: Buffer;
+  #length = 0;
+  #held = 0;
+  #heldBits = 0;
 
   constructor(capacity: number) {
-    this.bytes = Buffer.alloc(capacity);
+    this.#bytes = Buffer.alloc(capacity);
   }
 
   write(value: number, bits: number): void {
-    this.held = (this.held << bits) | (value & ((1 << bits) - 1));
-    this.heldBits += bits;
-    while (this.heldBits >= 8) {
-      this.heldBits -= 8;
-      const byte = (this.held >> this.heldBits) & 0xff;
-      this.bytes[this.length++] = byte;
+    this.#held = (this.#held << bits) | (value & ((1 << bits) - 1));
+    this.#heldBits += bits;
+    while (this.#heldBits >= 8) {
+      this.#heldBits -= 8;
+      const byte = (this.#held >> this.#heldBits) & 0xff;
+      this.#bytes[this.#length++] = byte;
       // The byte 0xff would begin a marker, so a zero follows it.
-      if (byte === 0xff) this.bytes[this.length++] = 0;
-      this.held &= (1 << this.heldBits) - 1;
+      if (byte === 0xff) this.#bytes[this.#length++] = 0;
+      this.#held &= (1 << this.#heldBits) - 1;
     }
   }
 
   finish(): Buffer {
-    if (this.heldBits > 0) this.write(0x7f, 8 - this.heldBits);
-    return this.bytes.subarray(0, this.length);
+    if (this.#heldBits > 0) this.write(0x7f, 8 - this.#heldBits);
+    return this.#bytes.subarray(0, this.#length);
   }
 }
 

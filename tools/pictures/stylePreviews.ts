@@ -36,30 +36,30 @@ const MAP: Node = {
 class PathData implements PathTarget {
   text = '';
 
-  private add(letter: string, ...numbers: number[]): void {
+  #add(letter: string, ...numbers: number[]): void {
     this.text += letter + numbers.map((number) => String(Math.round(number * 100) / 100)).join(' ');
   }
 
   moveTo(x: number, y: number): void {
-    this.add('M', x, y);
+    this.#add('M', x, y);
   }
 
   lineTo(x: number, y: number): void {
-    this.add('L', x, y);
+    this.#add('L', x, y);
   }
 
   quadraticCurveTo(...numbers: [number, number, number, number]): void {
-    this.add('Q', ...numbers);
+    this.#add('Q', ...numbers);
   }
 
   bezierCurveTo(...numbers: [number, number, number, number, number, number]): void {
-    this.add('C', ...numbers);
+    this.#add('C', ...numbers);
   }
 
   arc(x: number, y: number, radius: number): void {
-    this.add('M', x - radius, y);
-    this.add('a', radius, radius, 0, 1, 0, 2 * radius, 0);
-    this.add('a', radius, radius, 0, 1, 0, -2 * radius, 0);
+    this.#add('M', x - radius, y);
+    this.#add('a', radius, radius, 0, 1, 0, 2 * radius, 0);
+    this.#add('a', radius, radius, 0, 1, 0, -2 * radius, 0);
   }
 
   closePath(): void {

@@ -137,12 +137,12 @@ export class QuaternionF {
     const cosine = Math.abs(dot);
     if (cosine >= 1) return this.getCopy();
     const sine = Math.sqrt(1 - cosine * cosine);
-    if (sine < 0.001) return this.mix(b, 0.5, 0.5 * sign);
+    if (sine < 0.001) return this.#mix(b, 0.5, 0.5 * sign);
     const angle = Math.acos(cosine);
-    return this.mix(b, Math.sin((1 - share) * angle) / sine, (Math.sin(share * angle) / sine) * sign);
+    return this.#mix(b, Math.sin((1 - share) * angle) / sine, (Math.sin(share * angle) / sine) * sign);
   }
 
-  private mix(b: QuaternionF, here: number, there: number): QuaternionF {
+  #mix(b: QuaternionF, here: number, there: number): QuaternionF {
     return new QuaternionF(
       this.x * here + b.x * there,
       this.y * here + b.y * there,

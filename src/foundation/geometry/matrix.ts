@@ -21,7 +21,7 @@ export class Matrix {
     return new Matrix(1, 0, 0, 1, 0, 0);
   }
 
-  private set(m11: number, m12: number, m21: number, m22: number, offsetX: number, offsetY: number): this {
+  #set(m11: number, m12: number, m21: number, m22: number, offsetX: number, offsetY: number): this {
     this.m11 = m11;
     this.m12 = m12;
     this.m21 = m21;
@@ -32,7 +32,7 @@ export class Matrix {
   }
 
   setIdentity(): this {
-    return this.set(1, 0, 0, 1, 0, 0);
+    return this.#set(1, 0, 0, 1, 0, 0);
   }
 
   getCopy(): Matrix {
@@ -59,17 +59,17 @@ export class Matrix {
   }
 
   append(m: Matrix): this {
-    return this.become(this, m);
+    return this.#become(this, m);
   }
 
   prepend(m: Matrix): this {
-    return this.become(m, this);
+    return this.#become(m, this);
   }
 
   /** Becomes the transform that applies `first`, then `second`. This matrix may be one of the two. */
-  private become(first: Matrix, second: Matrix): this {
+  #become(first: Matrix, second: Matrix): this {
     const { m11, m12, m21, m22, offsetX, offsetY } = first;
-    return this.set(
+    return this.#set(
       m11 * second.m11 + m12 * second.m21,
       m11 * second.m12 + m12 * second.m22,
       m21 * second.m11 + m22 * second.m21,
@@ -137,7 +137,7 @@ export class Matrix {
   invert(): this {
     const { m11, m12, m21, m22, offsetX, offsetY, determinant: d } = this;
     if (d === 0) throw new Error('Transform is not invertible.');
-    return this.set(
+    return this.#set(
       m22 / d,
       -m12 / d,
       -m21 / d,

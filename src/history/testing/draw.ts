@@ -1,16 +1,16 @@
 /** Random numbers that are the same again for the same seed. */
 export class SeededRandom {
-  private state: number;
+  #state: number;
 
   constructor(seed: number) {
     // Without this, neighbouring seeds would begin with similar numbers.
-    this.state = Math.imul(seed + 1, 0x9e3779b1);
+    this.#state = Math.imul(seed + 1, 0x9e3779b1);
   }
 
   /** A whole number from 0 up to but not including `end`. */
   below(end: number): number {
-    this.state = (Math.imul(this.state, 1664525) + 1013904223) >>> 0;
-    return Math.floor((this.state / 2 ** 32) * end);
+    this.#state = (Math.imul(this.#state, 1664525) + 1013904223) >>> 0;
+    return Math.floor((this.#state / 2 ** 32) * end);
   }
 
   /** Returns undefined for an empty list. */

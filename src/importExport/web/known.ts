@@ -48,47 +48,47 @@ export const idOfTie = (parent: Guid, child: Guid): string => `${parent}|${child
  * be added again.
  */
 export class KnownGraph {
-  private readonly nodes = new Map<Guid, KnownNode[]>();
-  private readonly ssids = new Set<string>();
-  private readonly edges = new Map<string, KnownEdge>();
-  private readonly hashes = new Set<string>();
+  readonly #nodes = new Map<Guid, KnownNode[]>();
+  readonly #ssids = new Set<string>();
+  readonly #edges = new Map<string, KnownEdge>();
+  readonly #hashes = new Set<string>();
 
   constructor(map: MindMap) {
     for (const brought of answers.get(map) ?? []) {
       const isGone = isUndone(map, brought);
       for (const node of brought.nodes.values()) {
         if (isGone && !map.getTopic(node.topic)) continue;
-        this.ssids.add(node.ssid);
-        this.nodes.set(node.topic, [...(this.nodes.get(node.topic) ?? []), node]);
+        this.#ssids.add(node.ssid);
+        this.#nodes.set(node.topic, [...(this.#nodes.get(node.topic) ?? []), node]);
       }
       if (isGone) continue;
       for (const edge of brought.edges) {
-        this.edges.set(edge.id, edge);
-        if (edge.hash) this.hashes.add(edge.hash);
+        this.#edges.set(edge.id, edge);
+        if (edge.hash) this.#hashes.add(edge.hash);
       }
     }
   }
 
   nodeOf(topic: Guid): KnownNode | undefined {
-    return this.nodes.get(topic)?.at(-1);
+    return this.#nodes.get(topic)?.at(-1);
   }
 
   /** All nodes that were answered for a topic, in their order. */
   nodesOf(topic: Guid): readonly KnownNode[] {
-    return this.nodes.get(topic) ?? [];
+    return this.#nodes.get(topic) ?? [];
   }
 
   /** Takes the id of a tie or a relationship. */
   edgeOf(id: string): KnownEdge | undefined {
-    return this.edges.get(id);
+    return this.#edges.get(id);
   }
 
   /** Whether the node has a topic, or had one that the user has deleted. */
   isUsed(ssid: string): boolean {
-    return this.ssids.has(ssid);
+    return this.#ssids.has(ssid);
   }
 
   isEdgeUsed(hash: string | undefined): boolean {
-    return hash !== undefined && this.hashes.has(hash);
+    return hash !== undefined && this.#hashes.has(hash);
   }
 }

@@ -32,42 +32,42 @@ export function mergeAnswer(map: MindMap, answer: Answer): MergedAnswer {
 }
 
 class Merge {
-  private readonly known: KnownGraph;
-  private readonly context: ImportingContext;
+  readonly #known: KnownGraph;
+  readonly #context: ImportingContext;
   /** The topics of the answer's nodes by `ssid`, including new ones. */
-  private readonly topics = new Map<string, Topic>();
-  private readonly made = new Set<Topic>();
-  private readonly edges: KnownEdge[] = [];
+  readonly #topics = new Map<string, Topic>();
+  readonly #made = new Set<Topic>();
+  readonly #edges: KnownEdge[] = [];
 
   constructor(
     private readonly map: MindMap,
     private readonly answer: Answer,
   ) {
-    this.known = new KnownGraph(map);
-    this.context = new ImportingContext(map);
+    this.#known = new KnownGraph(map);
+    this.#context = new ImportingContext(map);
   }
 
   run(): void {
     const { nodes, edges } = this.answer;
-    const fresh = this.matchTopics();
-    const isNamed = (ssid: string) => fresh.has(ssid) || this.topics.has(ssid);
+    const fresh = this.#matchTopics();
+    const isNamed = (ssid: string) => fresh.has(ssid) || this.#topics.has(ssid);
     const ties = edges.filter(({ isTie, hash, source, target }) => {
-      return isTie && isNamed(source) && isNamed(target) && !this.known.isEdgeUsed(hash);
+      return isTie && isNamed(source) && isNamed(target) && !this.#known.isEdgeUsed(hash);
     });
-    this.makeTopics(fresh, parentsOf(fresh, ties));
-    for (const [ssid, topic] of this.topics) {
+    this.#makeTopics(fresh, parentsOf(fresh, ties));
+    for (const [ssid, topic] of this.#topics) {
       const node = nodes.get(ssid);
-      if (node) this.fill(topic, node);
+      if (node) this.#fill(topic, node);
     }
-    for (const tie of ties) this.tie(tie);
-    for (const edge of edges) if (!edge.isTie) this.relate(edge);
-    this.enclose();
-    placeNewTrees(this.context, this.made);
+    for (const tie of ties) this.#tie(tie);
+    for (const edge of edges) if (!edge.isTie) this.#relate(edge);
+    this.#enclose();
+    placeNewTrees(this.#context, this.#made);
   }
 
   result(): Omit<MergedAnswer, 'step'> {
     const nodes = new Map<string, KnownNode>();
-    for (const [ssid, topic] of this.topics) {
+    for (const [ssid, topic] of this.#topics) {
       const node = this.answer.nodes.get(ssid);
       if (!node) continue;
       const { box, id, imageId } = topic;
@@ -77,41 +77,41 @@ class Merge {
       const own = { id, pos: null, size: sizeOf(rect) };
       nodes.set(ssid, { ...node, topic: id, own });
     }
-    return { nodes, edges: this.edges };
+    return { nodes, edges: this.#edges };
   }
 
   /** Finds the topics that exist already, and returns the nodes that are to become new ones. */
-  private matchTopics(): Map<string, AnswerNode> {
+  #matchTopics(): Map<string, AnswerNode> {
     const fresh = new Map<string, AnswerNode>();
     for (const [ssid, node] of this.answer.nodes) {
       const topic = node.id && this.map.getTopic(node.id);
-      if (topic) this.topics.set(ssid, topic);
-      else if (node.text && !this.known.isUsed(ssid)) fresh.set(ssid, node);
+      if (topic) this.#topics.set(ssid, topic);
+      else if (node.text && !this.#known.isUsed(ssid)) fresh.set(ssid, node);
     }
     return fresh;
   }
 
   /** Creates topics in the order of the answer, but each after its parent. */
-  private makeTopics(fresh: ReadonlyMap<string, AnswerNode>, parents: ReadonlyMap<string, string>): void {
+  #makeTopics(fresh: ReadonlyMap<string, AnswerNode>, parents: ReadonlyMap<string, string>): void {
     for (const ssid of fresh.keys()) {
       const missing: string[] = [];
-      for (let at: string | undefined = ssid; at && !this.topics.has(at); at = parents.get(at))
+      for (let at: string | undefined = ssid; at && !this.#topics.has(at); at = parents.get(at))
         missing.push(at);
       for (const next of missing.reverse()) {
-        const parent = this.topics.get(parents.get(next) ?? '');
-        const { topic } = parent ? this.context.subtopic(parent) : this.context.floating();
-        this.context.text(fresh.get(next)?.text);
+        const parent = this.#topics.get(parents.get(next) ?? '');
+        const { topic } = parent ? this.#context.subtopic(parent) : this.#context.floating();
+        this.#context.text(fresh.get(next)?.text);
         if (!topic) continue;
-        this.topics.set(next, topic);
-        this.made.add(topic);
+        this.#topics.set(next, topic);
+        this.#made.add(topic);
       }
     }
   }
 
   /** Fills in note, link and image. Replaces those from earlier answers, but never the user's own. */
-  private fill(topic: Topic, { note, link, image }: AnswerNode): void {
-    const earlier = this.known.nodesOf(topic.id);
-    const context = this.context.with(topic);
+  #fill(topic: Topic, { note, link, image }: AnswerNode): void {
+    const earlier = this.#known.nodesOf(topic.id);
+    const context = this.#context.with(topic);
     const isFree = (value: string, brought: (node: AnswerNode) => string | undefined) =>
       !value || earlier.some((node) => brought(node) === value);
     if (isFree(topic.note.html.getValue(), (node) => node.note && asNote(node.note))) context.note(note);
@@ -125,36 +125,36 @@ class Merge {
     }
   }
 
-  private tie(edge: AnswerEdge): void {
-    const [parent, child] = [this.topics.get(edge.source), this.topics.get(edge.target)];
+  #tie(edge: AnswerEdge): void {
+    const [parent, child] = [this.#topics.get(edge.source), this.#topics.get(edge.target)];
     if (!parent || !child) return;
     // New topics have this parent already. The central topic can't have one, and callouts stay where they are.
-    const mayMove = !this.made.has(child) && !child.isCentral && !child.isCallout;
+    const mayMove = !this.#made.has(child) && !child.isCentral && !child.isCallout;
     if (mayMove && child.parentTopic !== parent) reparentInPlace(child, parent);
-    this.keep(edge, idOfTie(parent.id, child.id));
+    this.#keep(edge, idOfTie(parent.id, child.id));
   }
 
-  private relate(edge: AnswerEdge): void {
+  #relate(edge: AnswerEdge): void {
     const existing = edge.id && this.map.getRelationship(edge.id);
     if (existing) {
-      this.keep(edge, existing.id);
+      this.#keep(edge, existing.id);
       return;
     }
-    const [source, target] = [this.topics.get(edge.source), this.topics.get(edge.target)];
-    if (!source || !target || this.known.isEdgeUsed(edge.hash)) return;
-    const { currentRelationship } = this.context.relationship(source, target).label(edge.label);
-    if (currentRelationship) this.keep(edge, currentRelationship.id);
+    const [source, target] = [this.#topics.get(edge.source), this.#topics.get(edge.target)];
+    if (!source || !target || this.#known.isEdgeUsed(edge.hash)) return;
+    const { currentRelationship } = this.#context.relationship(source, target).label(edge.label);
+    if (currentRelationship) this.#keep(edge, currentRelationship.id);
   }
 
-  private keep({ hash, record }: AnswerEdge, id: Guid | string): void {
-    if (hash) this.edges.push({ id, hash, record: { ...record, id } });
+  #keep({ hash, record }: AnswerEdge, id: Guid | string): void {
+    if (hash) this.#edges.push({ id, hash, record: { ...record, id } });
   }
 
   /** Siblings of one group get a boundary around them, unless they have it already. */
-  private enclose(): void {
+  #enclose(): void {
     // Sets, since several nodes may stand for one topic.
     const groups = new Map<string, Set<Topic>>();
-    for (const [ssid, topic] of this.topics) {
+    for (const [ssid, topic] of this.#topics) {
       const name = this.answer.nodes.get(ssid)?.group;
       if (name) groups.set(name, new Set(groups.get(name)).add(topic));
     }

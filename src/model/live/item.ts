@@ -22,29 +22,29 @@ export abstract class MapObject implements CellOwner {
 
   /** Written by the selection only. */
   isSelected = false;
-  private owner: MapObject | null = null;
+  #owner: MapObject | null = null;
 
   /** Who changed the item last, for the notice that people sharing a map see. */
   lastUser: string | undefined;
   lastUserColor: string | undefined;
-  private action: string | undefined;
+  #action: string | undefined;
 
   /** The item under whose name changes are recorded: the topic of its font, the relationship of its label. */
   get recordOwner(): MapObject | null {
-    return this.owner;
+    return this.#owner;
   }
 
   set recordOwner(item: MapObject | null) {
-    this.owner = item;
+    this.#owner = item;
   }
 
   /** What `lastUser` did, in a word. */
   get lastUserAction(): string | undefined {
-    return this.action;
+    return this.#action;
   }
 
   set lastUserAction(word: string | undefined) {
-    this.action = word;
+    this.#action = word;
   }
 
   get itemType(): ItemType {

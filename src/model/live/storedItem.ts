@@ -46,11 +46,11 @@ export function storedItem<F extends FieldTable & { readonly guid: Field<Guid> }
       record?: ValuesOf<F>,
     ) {
       super();
-      if (record) setUserValues(this.cells, fields, record);
+      if (record) setUserValues(this.#cells, fields, record);
       else this.guid.setValue(Guid.create());
     }
 
-    private get cells(): this & CellsOf<F> {
+    get #cells(): this & CellsOf<F> {
       return this as this & CellsOf<F>; // `defineCells` below gives them
     }
 
@@ -67,7 +67,7 @@ export function storedItem<F extends FieldTable & { readonly guid: Field<Guid> }
     }
 
     toRecord(): ValuesOf<F> {
-      return userValues(this.cells, fields);
+      return userValues(this.#cells, fields);
     }
   }
   defineCells(Item.prototype, fields);

@@ -58,61 +58,61 @@ export interface CellOwner {
 }
 
 export class Property<T> {
-  private value: T;
-  private automatic = true;
-  private computed = false;
-  private blocked = false;
+  #value: T;
+  #automatic = true;
+  #computed = false;
+  #blocked = false;
 
   constructor(
     readonly owner: CellOwner,
     readonly name: string,
     readonly field: Field<T>,
   ) {
-    this.value = field.initial;
+    this.#value = field.initial;
   }
 
   getValue(): T {
-    if (this.automatic && !this.computed) {
+    if (this.#automatic && !this.#computed) {
       this.owner.changeNotes?.read(this);
       // No `propertyChanged` here: the value has not changed, it is only computed now.
-      this.value = this.owner.automaticValue(this.name, this.field);
-      this.computed = true;
+      this.#value = this.owner.automaticValue(this.name, this.field);
+      this.#computed = true;
     }
-    return this.value;
+    return this.#value;
   }
 
   /** The value that the user set, as records store it; undefined while the cell is automatic. */
   getUserValue(): T | undefined {
-    return this.automatic ? undefined : this.value;
+    return this.#automatic ? undefined : this.#value;
   }
 
   isAutomatic(): boolean {
-    return this.automatic;
+    return this.#automatic;
   }
 
   isComputed(): boolean {
-    return this.computed;
+    return this.#computed;
   }
 
   /** To be set only to show the map temporarily in another state. Does not call `propertyChanged`. */
   get state(): CellState<T> {
-    return { value: this.value, isAutomatic: this.automatic, isComputed: this.computed };
+    return { value: this.#value, isAutomatic: this.#automatic, isComputed: this.#computed };
   }
 
   set state({ value, isAutomatic, isComputed }: CellState<T>) {
-    this.value = value;
-    this.automatic = isAutomatic;
-    this.computed = isComputed;
+    this.#value = value;
+    this.#automatic = isAutomatic;
+    this.#computed = isComputed;
   }
 
   /** Writes without a trace in the history: for loading, undo, redo and the model's own bookkeeping. */
   setValue(value: T, isAutomatic = false, emitNotification = true): void {
-    const isSame = value === this.value;
-    if (!isSame || isAutomatic !== this.automatic) this.owner.changeNotes?.cell(this);
-    this.takeFlag(isAutomatic);
+    const isSame = value === this.#value;
+    if (!isSame || isAutomatic !== this.#automatic) this.owner.changeNotes?.cell(this);
+    this.#takeFlag(isAutomatic);
     if (isSame) return;
-    this.value = value;
-    if (emitNotification) this.notify();
+    this.#value = value;
+    if (emitNotification) this.#notify();
   }
 
   /** Like `setValue`, but undefined makes the cell automatic, without a call of `propertyChanged`. */
@@ -124,46 +124,46 @@ export class Property<T> {
   /** Sets the flag and keeps the value; an automatic value is computed anew at the next read. */
   setAutomatic(isAutomatic: boolean): void {
     this.owner.changeNotes?.cell(this);
-    this.automatic = isAutomatic;
-    this.computed = false;
+    this.#automatic = isAutomatic;
+    this.#computed = false;
   }
 
   /** Computes the automatic value anew; a value that the user set stays, unless the cell is made automatic first. */
   recompute(setAutomatic = false): void {
     if (setAutomatic) {
       this.owner.changeNotes?.cell(this);
-      this.automatic = true;
+      this.#automatic = true;
     }
-    if (this.automatic) this.setValue(this.owner.automaticValue(this.name, this.field), true);
+    if (this.#automatic) this.setValue(this.owner.automaticValue(this.name, this.field), true);
   }
 
   /** For programs that write many cells and update their item only once. */
   blockNotifications(block: boolean): void {
-    this.blocked = block;
+    this.#blocked = block;
   }
 
   /** A user's edit: recorded in the open step. A value that the cell shows already leaves no record. */
   changeValue(value: T, isAutomatic = false, emitNotification = true): void {
-    this.checkNumber();
+    this.#checkNumber();
     const oldValue = this.getValue();
-    const oldIsAuto = this.automatic;
+    const oldIsAuto = this.#automatic;
     if (value !== oldValue || isAutomatic !== oldIsAuto) this.owner.changeNotes?.cell(this);
-    this.takeFlag(isAutomatic);
+    this.#takeFlag(isAutomatic);
     if (value === oldValue) return;
-    this.value = value;
-    this.record(oldValue, oldIsAuto);
-    if (emitNotification) this.notify();
+    this.#value = value;
+    this.#record(oldValue, oldIsAuto);
+    if (emitNotification) this.#notify();
   }
 
   /** A user's edit back to the style's value; recorded every time. */
   changeToAutomatic(emitNotification = true): void {
-    this.checkNumber();
+    this.#checkNumber();
     const oldValue = this.getValue();
-    const oldIsAuto = this.automatic;
+    const oldIsAuto = this.#automatic;
     this.setAutomatic(true);
     this.getValue();
-    this.record(oldValue, oldIsAuto);
-    if (emitNotification) this.notify();
+    this.#record(oldValue, oldIsAuto);
+    if (emitNotification) this.#notify();
   }
 
   /** Like `changeValue`, but undefined makes the cell automatic. */
@@ -172,30 +172,30 @@ export class Property<T> {
     else this.changeValue(value);
   }
 
-  private takeFlag(isAutomatic: boolean): void {
-    this.automatic = isAutomatic;
-    if (isAutomatic) this.computed = true;
+  #takeFlag(isAutomatic: boolean): void {
+    this.#automatic = isAutomatic;
+    if (isAutomatic) this.#computed = true;
   }
 
-  private notify(): void {
-    if (!this.blocked) this.owner.propertyChanged(this.name, this.field.id, this.field.code);
+  #notify(): void {
+    if (!this.#blocked) this.owner.propertyChanged(this.name, this.field.id, this.field.code);
   }
 
   /** A cell without a number could not be found by undo. */
-  private checkNumber(): void {
+  #checkNumber(): void {
     if (this.field.id === NO_PROPERTY_ID && this.owner.recorder) {
       throw new Error(`"${this.name}" cannot be edited: give its row in fields.ts the name of an edit`);
     }
   }
 
-  private record(oldValue: T, oldIsAuto: boolean): void {
+  #record(oldValue: T, oldIsAuto: boolean): void {
     this.owner.recorder?.addProperty(this.owner.recordOwner ?? this.owner, {
       propertyName: this.field.id,
       propertyType: this.field.code,
       oldValue: String(oldValue),
       oldIsAuto,
       value: String(this.getValue()),
-      isAuto: this.automatic,
+      isAuto: this.#automatic,
     });
   }
 }

@@ -19,17 +19,17 @@ interface LoadOrder {
 
 /** Lists by identifier. */
 class Lists<T> {
-  private readonly lists = new Map<Guid, T[]>();
+  readonly #lists = new Map<Guid, T[]>();
 
   of(id: Guid | undefined): readonly T[] {
-    return (id && this.lists.get(id)) || [];
+    return (id && this.#lists.get(id)) || [];
   }
 
   add(id: Guid | undefined, value: T): void {
     if (!id) return;
-    const list = this.lists.get(id);
+    const list = this.#lists.get(id);
     if (list) list.push(value);
-    else this.lists.set(id, [value]);
+    else this.#lists.set(id, [value]);
   }
 }
 
@@ -55,17 +55,17 @@ class MapIndex {
   /** By topic, relationship or boundary. */
   readonly callouts = new Lists<TopicRecord>();
   /** The topics that name a boundary. Used only if it has no list of topics itself: not every program writes both. */
-  private readonly naming = new Lists<Guid>();
+  readonly #naming = new Lists<Guid>();
   readonly topicsInside = new Map<BoundaryRecord, readonly Guid[]>();
   readonly boundaries = new Lists<BoundaryRecord>();
   readonly relationships = new Lists<RelationshipRecord>();
 
   constructor(map: MapRecord) {
-    this.addTopics(map);
+    this.#addTopics(map);
     for (const boundary of withIds('boundary', map.boundaries)) {
       const { guid, parents } = boundary;
       const listed = parents.filter((topic) => this.topics.has(topic));
-      const topics = [...new Set(listed.length > 0 ? listed : this.naming.of(guid))];
+      const topics = [...new Set(listed.length > 0 ? listed : this.#naming.of(guid))];
       this.topicsInside.set(boundary, topics);
       for (const topic of topics) this.boundaries.add(topic, boundary);
     }
@@ -75,7 +75,7 @@ class MapIndex {
     }
   }
 
-  private addTopics({ topics, hasCentral }: MapRecord): void {
+  #addTopics({ topics, hasCentral }: MapRecord): void {
     const hosts = new Set(topics.map(({ refId }) => refId));
     // A map without a central topic is stored with a hidden one, for programs that need it.
     let dropCentral = hasCentral === false;
@@ -88,12 +88,12 @@ class MapIndex {
         topic = asShown(topic);
       }
       this.topics.set(topic.guid, topic);
-      this.addTopic(topic);
-      for (const boundary of topic.boundaryIds) if (topic.guid) this.naming.add(boundary, topic.guid);
+      this.#addTopic(topic);
+      for (const boundary of topic.boundaryIds) if (topic.guid) this.#naming.add(boundary, topic.guid);
     }
   }
 
-  private addTopic(topic: TopicRecord): void {
+  #addTopic(topic: TopicRecord): void {
     if (topic.topicType === TopicType.centralElement) this.central ??= topic;
     else if (topic.topicType === TopicType.floatingElement) this.floating.push(topic);
     else if (topic.topicType === TopicType.calloutElement) this.callouts.add(topic.refId, topic);
@@ -107,35 +107,35 @@ const asRelationship = (record: RelationshipRecord): MapItemRecord => ({ kind: '
 
 /** The items that have got their place in the order so far. */
 class Placed {
-  private readonly ids = new Set<Guid | undefined>();
+  readonly #ids = new Set<Guid | undefined>();
   /** How many of its topics are placed: counted, since a boundary may go round thousands. */
-  private readonly topicsInside = new Map<BoundaryRecord, number>();
+  readonly #topicsInside = new Map<BoundaryRecord, number>();
 
   constructor(private readonly index: MapIndex) {}
 
   add({ kind, record }: MapItemRecord): void {
-    this.ids.add(record.guid);
+    this.#ids.add(record.guid);
     if (kind !== 'topic') return;
     for (const boundary of this.index.boundaries.of(record.guid)) {
-      this.topicsInside.set(boundary, (this.topicsInside.get(boundary) ?? 0) + 1);
+      this.#topicsInside.set(boundary, (this.#topicsInside.get(boundary) ?? 0) + 1);
     }
   }
 
   /** False for an item that depends on others which are not placed yet. It is tried again after each of them. */
   isReady({ kind, record }: MapItemRecord): boolean {
-    if (this.ids.has(record.guid)) return false;
+    if (this.#ids.has(record.guid)) return false;
     if (kind === 'topic') return true;
     if (kind === 'relationship') return this.has(record.ref1Id) && this.has(record.ref2Id);
-    return this.topicsInside.get(record) === this.index.topicsInside.get(record)?.length;
+    return this.#topicsInside.get(record) === this.index.topicsInside.get(record)?.length;
   }
 
   has(id: Guid | undefined): boolean {
-    return id !== undefined && this.ids.has(id);
+    return id !== undefined && this.#ids.has(id);
   }
 
   /** Counts callouts as placed that have become the label of a relationship. */
   addLabels(labels: readonly TopicRecord[]): void {
-    for (const { guid } of labels) this.ids.add(guid);
+    for (const { guid } of labels) this.#ids.add(guid);
   }
 }
 

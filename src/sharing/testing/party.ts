@@ -268,18 +268,18 @@ export class Party {
   readonly room: PartyRoom;
   readonly guests: Guest[] = [];
 
-  private readonly stored: MapRecord;
+  readonly #stored: MapRecord;
 
   /** Begins with a stored map. If there is an `author`, that page has just stored its own map, and stays as the first guest. */
   constructor(stored: MapRecord, author?: MapWithHistory, earlier: readonly SavedRoom[] = []) {
     this.room = new PartyRoom(earlier);
     const host = author && this.#let(author);
-    this.stored = author ? storedRecord(author.map) : asStored(stored);
-    host?.shared.adoptStored(this.stored);
+    this.#stored = author ? storedRecord(author.map) : asStored(stored);
+    host?.shared.adoptStored(this.#stored);
   }
 
   join(person?: string): Guest {
-    return this.#let(openWithHistory(this.stored), person);
+    return this.#let(openWithHistory(this.#stored), person);
   }
 
   /** Closes the page, and opens it again with what it has left behind. */

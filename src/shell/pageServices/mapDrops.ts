@@ -49,7 +49,7 @@ export class MapDrops {
         act(event);
       });
     listen('dragenter', (event) => {
-      if (!document.querySelector(STAYS)) this.endEditing();
+      if (!document.querySelector(STAYS)) this.#endEditing();
       this.isDraggingOver = true;
       if (event.dataTransfer?.types.includes('Files')) letThroughTextBox(true);
     });
@@ -65,28 +65,28 @@ export class MapDrops {
     listen('drop', (event) => {
       this.isDraggingOver = false;
       letThroughTextBox(false);
-      void this.take(event);
+      void this.#take(event);
     });
     refuseDropsElsewhere();
   }
 
-  private endEditing(): void {
+  #endEditing(): void {
     // Closing panels submit their text, which has to happen before the interaction ends.
     this.around.frontEnd.closeAllPanelsColorpickers(true);
     this.around.quit();
   }
 
-  private async take(event: DropEvent): Promise<void> {
+  async #take(event: DropEvent): Promise<void> {
     // The browser empties the list when the event is over, so it is copied before anything is awaited.
     const files = [...(event.dataTransfer?.files ?? [])];
-    const all = files.length > 0 ? await this.readFiles(files) : this.readText(event.dataTransfer);
+    const all = files.length > 0 ? await this.#readFiles(files) : this.#readText(event.dataTransfer);
     const [first] = all;
     if (!first) return;
     if (first.fileName !== undefined) event._fileName = first.fileName;
     this.onDroppedHandler(first.kind, first.value, first.imageType, event, all);
   }
 
-  private readText(data: DataTransfer | null): readonly Dropped[] {
+  #readText(data: DataTransfer | null): readonly Dropped[] {
     const text = data?.getData('Text') || data?.getData('URL') || '';
     const dropped = classifyText(text, this.around.searchEngineHost);
     if (dropped?.kind === 'image') this.around.frontEnd.onProgressStarting('downloading', false);
@@ -94,7 +94,7 @@ export class MapDrops {
   }
 
   /** Pictures come first: a topic under the pointer takes one of them. */
-  private async readFiles(files: readonly File[]): Promise<readonly Dropped[]> {
+  async #readFiles(files: readonly File[]): Promise<readonly Dropped[]> {
     const pictures = files.filter((file) => typeOfFile(file) !== undefined);
     if (pictures.length === 0) return files.map(asName);
     this.around.frontEnd.onProgressStarting('uploading', false);

@@ -2,8 +2,8 @@ import { byId } from '../dom.ts';
 
 /** A row of picture buttons of which one is current. While it has nothing to act on, a cover lies over it. */
 export class ButtonRow {
-  private readonly buttons: readonly HTMLButtonElement[];
-  private current: string | undefined;
+  readonly #buttons: readonly HTMLButtonElement[];
+  #current: string | undefined;
 
   constructor(
     private readonly cover: string,
@@ -12,12 +12,12 @@ export class ButtonRow {
     isForSeveral = () => false,
   ) {
     const row = byId(cover).parentElement;
-    this.buttons = [...(row?.querySelectorAll('button') ?? [])];
-    for (const button of this.buttons) {
+    this.#buttons = [...(row?.querySelectorAll('button') ?? [])];
+    for (const button of this.#buttons) {
       button.role = 'radio';
       button.addEventListener('click', () => {
         const { value } = button;
-        if (value === this.current && !isForSeveral()) return;
+        if (value === this.#current && !isForSeveral()) return;
         choose(value);
         this.show(value);
       });
@@ -26,9 +26,9 @@ export class ButtonRow {
 
   /** Marks the button with this value. Undefined disables and covers the row. */
   show(value: string | undefined): void {
-    this.current = value;
+    this.#current = value;
     byId(this.cover).hidden = value !== undefined;
-    for (const button of this.buttons) {
+    for (const button of this.#buttons) {
       button.disabled = value === undefined;
       button.ariaChecked = String(button.value === value);
     }

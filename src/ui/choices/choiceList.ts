@@ -42,28 +42,28 @@ export function sampleOf({ picture, line, dash = '' }: Choice): Node {
 
 /** A set of choices of which one is current: it shows the core's value, and sends another one when the user picks it. */
 export class ChoiceList {
-  private readonly buttons = new Map<Choice, HTMLButtonElement>();
-  private readonly setTabStop: ReturnType<typeof rovingTabIndex>;
+  readonly #buttons = new Map<Choice, HTMLButtonElement>();
+  readonly #setTabStop: ReturnType<typeof rovingTabIndex>;
 
   constructor(private readonly settings: ChoiceListSettings) {
     const { holder, layout, choices } = settings;
     const list = make('div', layout);
     list.role = 'radiogroup';
     list.ariaLabel = holder.ariaLabel ?? 'Shape';
-    for (const choice of choices) list.append(this.button(choice));
+    for (const choice of choices) list.append(this.#button(choice));
     holder.append(list);
-    this.setTabStop = rovingTabIndex(list);
+    this.#setTabStop = rovingTabIndex(list);
   }
 
   /** Marks the current value. */
   refresh(): void {
     const value = this.settings.current();
-    for (const [choice, button] of this.buttons) button.ariaChecked = String(standsFor(choice, value));
-    const buttons = [...this.buttons.values()];
-    this.setTabStop(buttons.find(({ ariaChecked }) => ariaChecked === 'true') ?? buttons[0]);
+    for (const [choice, button] of this.#buttons) button.ariaChecked = String(standsFor(choice, value));
+    const buttons = [...this.#buttons.values()];
+    this.#setTabStop(buttons.find(({ ariaChecked }) => ariaChecked === 'true') ?? buttons[0]);
   }
 
-  private button(choice: Choice): HTMLButtonElement {
+  #button(choice: Choice): HTMLButtonElement {
     // The guided tour finds the pictures of shapes by the second class.
     const button = make('button', this.settings.layout === 'choices' ? 'choice img_shape' : 'choice');
     button.role = 'radio';
@@ -72,16 +72,16 @@ export class ChoiceList {
     if (choice.line) button.append(make('span', '', choice.label));
     else button.title = choice.label;
     button.append(sampleOf(choice));
-    button.addEventListener('click', () => this.pick(choice));
-    this.buttons.set(choice, button);
+    button.addEventListener('click', () => this.#pick(choice));
+    this.#buttons.set(choice, button);
     return button;
   }
 
-  private pick(choice: Choice): void {
+  #pick(choice: Choice): void {
     const { current, choose, chosen } = this.settings;
     if (standsFor(choice, current()) && !areSeveralSelected()) return;
     choose(String(choice.value));
-    for (const [other, button] of this.buttons) button.ariaChecked = String(other === choice);
+    for (const [other, button] of this.#buttons) button.ariaChecked = String(other === choice);
     chosen?.(choice);
   }
 }

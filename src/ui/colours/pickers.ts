@@ -44,15 +44,15 @@ interface PickersAround {
 export class ColourPickers {
   /** Makes the panel of a picker. It loads with the other panels. */
   makePanel: typeof colourPanel | undefined;
-  private open: { panel: HTMLElement; trigger: HTMLElement; byKeyboard: boolean } | null = null;
+  #open: { panel: HTMLElement; trigger: HTMLElement; byKeyboard: boolean } | null = null;
 
   constructor(private readonly around: PickersAround) {
     for (const id of Object.keys(PICKERS) as PickerId[]) {
       this.setColour(id, 'ffffff');
-      this.trigger(id).ariaHasPopup = 'dialog';
-      this.trigger(id).addEventListener('click', () => this.toggle(id));
+      this.#trigger(id).ariaHasPopup = 'dialog';
+      this.#trigger(id).addEventListener('click', () => this.#toggle(id));
       // The guided tour opens a picker by a click on its input.
-      byId(id).addEventListener('click', () => this.toggle(id));
+      byId(id).addEventListener('click', () => this.#toggle(id));
     }
     // A press beside the picker closes it and chooses nothing; the map reports its own presses.
     byId('controls').addEventListener(
@@ -60,7 +60,7 @@ export class ColourPickers {
       ({ target }) => {
         const isInside =
           target instanceof Node &&
-          (this.open?.panel.contains(target) || this.open?.trigger.contains(target));
+          (this.#open?.panel.contains(target) || this.#open?.trigger.contains(target));
         if (!isInside) this.close();
       },
       true,
@@ -74,26 +74,26 @@ export class ColourPickers {
     const colour = readColour(text || 'ffffffff');
     if (!colour) return;
     (byId(id) as HTMLInputElement).value = colour;
-    this.trigger(id).style.setProperty('--colour', `#${colour}`);
-    this.trigger(id).setAttribute('aria-description', colourWords(colour));
+    this.#trigger(id).style.setProperty('--colour', `#${colour}`);
+    this.#trigger(id).setAttribute('aria-description', colourWords(colour));
   }
 
   get openPanel(): HTMLElement | null {
-    return this.open?.panel ?? null;
+    return this.#open?.panel ?? null;
   }
 
   /** Puts the open picker beside its button, which may have moved. */
   place(): void {
-    if (!this.open) return;
-    const { panel, trigger } = this.open;
+    if (!this.#open) return;
+    const { panel, trigger } = this.#open;
     moveBeside(panel, trigger);
     if (panel.contains(document.activeElement)) document.activeElement?.scrollIntoView({ block: 'nearest' });
   }
 
   /** Closes the open picker, if there is one, and lets the map react again. */
   close(): void {
-    const open = this.open;
-    this.open = null;
+    const open = this.#open;
+    this.#open = null;
     if (!open) return;
     open.panel.remove();
     open.trigger.ariaExpanded = 'false';
@@ -101,22 +101,22 @@ export class ColourPickers {
     backend.leaveBlockedState();
   }
 
-  private trigger(id: PickerId): HTMLElement {
+  #trigger(id: PickerId): HTMLElement {
     const trigger = byId(id).parentElement?.querySelector('button');
     if (!trigger) throw new Error(`"${id}" stands beside no button`);
     return trigger;
   }
 
-  private toggle(id: PickerId): void {
+  #toggle(id: PickerId): void {
     const { makePanel } = this;
     if (!makePanel) {
       this.around.whenLoaded(() => {
-        if (!this.open) this.toggle(id);
+        if (!this.#open) this.#toggle(id);
       });
       return;
     }
-    const trigger = this.trigger(id);
-    const wasOpen = this.open?.trigger === trigger;
+    const trigger = this.#trigger(id);
+    const wasOpen = this.#open?.trigger === trigger;
     const byKeyboard = document.activeElement === trigger;
     this.close();
     ignoreSecondClick();
@@ -128,18 +128,18 @@ export class ColourPickers {
       backend.machinaQuit();
     }
     const colour = (byId(id) as HTMLInputElement).value;
-    const panel = makePanel(colour, !opaque, (chosen) => this.choose(id, chosen));
+    const panel = makePanel(colour, !opaque, (chosen) => this.#choose(id, chosen));
     byId('controls').append(panel);
     moveBeside(panel, trigger);
     const opener = trigger.closest<HTMLElement>('.panel');
     showItemBeside(panel, ...(opener ? [opener] : []));
     trigger.ariaExpanded = 'true';
-    this.open = { panel, trigger, byKeyboard };
+    this.#open = { panel, trigger, byKeyboard };
     backend.enterBlockedState();
     if (byKeyboard) enter(panel);
   }
 
-  private choose(id: PickerId, colour: string): void {
+  #choose(id: PickerId, colour: string): void {
     const { command, place }: PickerRow = PICKERS[id];
     this.setColour(id, colour);
     rememberColour(colour);

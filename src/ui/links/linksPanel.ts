@@ -37,28 +37,28 @@ interface RowElements {
  * so that the field or button to which the user goes next keeps its focus and its click.
  */
 export class LinksPanel {
-  private readonly holder = byId('links_container');
-  private readonly problem = byId('link_err_msg');
-  private readonly elements: RowElements[] = [];
-  private links: readonly LinkRow[] = [];
+  readonly #holder = byId('links_container');
+  readonly #problem = byId('link_err_msg');
+  readonly #elements: RowElements[] = [];
+  #links: readonly LinkRow[] = [];
   /** The topics that the panel was opened for. */
-  private topics = '';
-  private problemTimer = 0;
+  #topics = '';
+  #problemTimer = 0;
 
   constructor({ device }: Page, panels: Panels) {
-    const handIn = () => this.write((links) => links);
+    const handIn = () => this.#write((links) => links);
     // Not only on `focusout`: when the panel closes on a phone, nothing takes the focus from the field.
     panels.whenSubmitting('link_panel', handIn);
-    this.holder.addEventListener('focusout', handIn);
+    this.#holder.addEventListener('focusout', handIn);
     // The handlers of these events find a link by its index, which other users may have changed.
-    for (const type of ['click', 'paste']) this.holder.addEventListener(type, () => this.follow(), true);
-    this.holder.addEventListener('keydown', (event) => this.press(event));
-    this.holder.addEventListener('paste', (event) => this.paste(event));
+    for (const type of ['click', 'paste']) this.#holder.addEventListener(type, () => this.#follow(), true);
+    this.#holder.addEventListener('keydown', (event) => this.#press(event));
+    this.#holder.addEventListener('paste', (event) => this.#paste(event));
     panels.whenOpened('link_panel', () => {
-      this.topics = selectedTopics();
+      this.#topics = selectedTopics();
       // On a phone the on-screen keyboard would cover the links, which the user may only want to open.
-      if (!device.isMobile || this.links.length === 0) {
-        this.elements.at(-1)?.field.focus({ preventScroll: true });
+      if (!device.isMobile || this.#links.length === 0) {
+        this.#elements.at(-1)?.field.focus({ preventScroll: true });
       }
     });
   }
@@ -67,79 +67,79 @@ export class LinksPanel {
     const list = backend.getValueForLinks();
     if (list === null) return false;
     const links = readRows(list);
-    this.keepRowInHand(links);
-    this.show(links);
+    this.#keepRowInHand(links);
+    this.#show(links);
     return true;
   };
 
   /** Takes over changes by other users now. Otherwise they show with the next frame, and a hidden page gets none. */
-  private follow(): void {
-    if (selectedTopics() === this.topics) this.prepare();
+  #follow(): void {
+    if (selectedTopics() === this.#topics) this.prepare();
   }
 
   /** Keeps the row in which the user types with its link, when other users have added or removed links above it. */
-  private keepRowInHand(links: readonly LinkRow[]): void {
-    const { elements } = this;
+  #keepRowInHand(links: readonly LinkRow[]): void {
+    const elements = this.#elements;
     const inHand =
       elements.find(({ field, shown }) => field.value !== shown) ??
       elements.find(({ row }) => row.contains(document.activeElement));
     if (!inHand) return;
     const place = elements.indexOf(inHand);
-    const link = this.links[place];
+    const link = this.#links[place];
     const found = link ? links.findIndex((other) => isSameLink(other, link)) : -1;
     // If its link was removed, it becomes the last row, which is for a new link, and keeps what is typed there.
     const next = found < 0 ? links.length : found;
-    for (let missing = next - place; missing > 0; missing--) this.add(inHand);
+    for (let missing = next - place; missing > 0; missing--) this.#add(inHand);
     for (const { row } of elements.splice(0, Math.max(0, place - next))) row.remove();
   }
 
   /** Takes over what was typed, applies the change, and sends the list to the core if it differs. */
-  private write(change: (links: readonly LinkRow[]) => readonly LinkRow[]): void {
-    this.follow();
-    const { rows, further } = this.takeTyped();
+  #write(change: (links: readonly LinkRow[]) => readonly LinkRow[]): void {
+    this.#follow();
+    const { rows, further } = this.#takeTyped();
     // Further rows are added only after the change, which finds rows by their index.
     const links = change(rows)
       .flatMap((row) => [row, ...(further.get(row) ?? [])])
       .filter(({ text }) => text);
     const list = writeRows(links);
-    const isNew = list !== writeRows(this.links);
-    this.show(links);
-    if (isNew) backend.changeLinks(list, this.topics);
+    const isNew = list !== writeRows(this.#links);
+    this.#show(links);
+    if (isNew) backend.changeLinks(list, this.#topics);
   }
 
   /**
    * Returns the rows with what was typed into them. Where several addresses were typed into one row, `further` has the rows that
    * follow it. An address that another row already has is refused.
    */
-  private takeTyped(): { rows: LinkRow[]; further: Map<LinkRow, LinkRow[]> } {
+  #takeTyped(): { rows: LinkRow[]; further: Map<LinkRow, LinkRow[]> } {
     const further = new Map<LinkRow, LinkRow[]>();
-    const rows = this.elements.map((_, place) => this.links[place] ?? EMPTY_ROW);
-    this.elements.forEach(({ field, shown }, place) => {
+    const rows = this.#elements.map((_, place) => this.#links[place] ?? EMPTY_ROW);
+    this.#elements.forEach(({ field, shown }, place) => {
       if (field.value === shown) return;
       const [address = '', ...others] = splitAddresses(field.value);
       const former = rows[place] ?? EMPTY_ROW;
       const typed = withAddress(former, address);
       field.value = shown;
       const isThere = typed.text && rows.some((row, other) => other !== place && isSameLink(row, typed));
-      if (isThere) this.refuse();
+      if (isThere) this.#refuse();
       else rows[place] = typed;
       further.set(isThere ? former : typed, newRows(others, rows));
     });
     return { rows, further };
   }
 
-  private refuse(): void {
-    this.problem.textContent = 'This url link already exist';
-    clearTimeout(this.problemTimer);
-    this.problemTimer = window.setTimeout(() => this.problem.replaceChildren(), READING);
+  #refuse(): void {
+    this.#problem.textContent = 'This url link already exist';
+    clearTimeout(this.#problemTimer);
+    this.#problemTimer = window.setTimeout(() => this.#problem.replaceChildren(), READING);
   }
 
   /** Shows these links. Fields in which the user has typed keep their text. */
-  private show(links: readonly LinkRow[]): void {
-    this.links = links;
-    while (this.elements.length <= links.length) this.add();
-    for (const { row } of this.elements.splice(links.length + 1)) row.remove();
-    this.elements.forEach((elements, place) => {
+  #show(links: readonly LinkRow[]): void {
+    this.#links = links;
+    while (this.#elements.length <= links.length) this.#add();
+    for (const { row } of this.#elements.splice(links.length + 1)) row.remove();
+    this.#elements.forEach((elements, place) => {
       const link = links[place];
       const { field, up, open, remove, shown } = elements;
       elements.shown = link?.text ?? '';
@@ -158,7 +158,7 @@ export class LinksPanel {
   }
 
   /** Adds a row above this one, or at the end. */
-  private add(below?: RowElements): void {
+  #add(below?: RowElements): void {
     const field = make('input', 'field');
     field.type = 'url';
     const up = tool('button', 'move_up', 'Move up');
@@ -168,50 +168,50 @@ export class LinksPanel {
     Object.assign(open, { target: '_blank', rel: 'noopener noreferrer', tabIndex: 0 });
     const row = make('div', 'link_row', up, field, open, remove);
     const elements = { row, field, up, open, remove, undoEndsAt: limitUndo(field), shown: '' };
-    const place = () => this.elements.indexOf(elements);
+    const place = () => this.#elements.indexOf(elements);
 
     up.addEventListener('click', () => {
       const from = place();
-      this.write((links) => links.toSpliced(from, 1).toSpliced(from - 1, 0, links[from] ?? EMPTY_ROW));
+      this.#write((links) => links.toSpliced(from, 1).toSpliced(from - 1, 0, links[from] ?? EMPTY_ROW));
       // Pressed by keyboard, the button keeps the focus, so that the row can be moved further.
-      if (document.activeElement === up) this.focusRow(from - 1, 'up');
+      if (document.activeElement === up) this.#focusRow(from - 1, 'up');
     });
     remove.addEventListener('click', () => {
       const from = place();
       const byKeyboard = document.activeElement === remove;
-      this.write((links) => links.toSpliced(from, 1));
-      if (byKeyboard) this.focusRow(from, 'remove');
+      this.#write((links) => links.toSpliced(from, 1));
+      if (byKeyboard) this.#focusRow(from, 'remove');
     });
     // Updates the address of the button, so that the browser opens what was just typed.
-    open.addEventListener('click', () => this.write((links) => links));
-    this.elements.splice(below ? this.elements.indexOf(below) : this.elements.length, 0, elements);
-    this.holder.insertBefore(row, below?.row ?? null);
+    open.addEventListener('click', () => this.#write((links) => links));
+    this.#elements.splice(below ? this.#elements.indexOf(below) : this.#elements.length, 0, elements);
+    this.#holder.insertBefore(row, below?.row ?? null);
   }
 
-  private press(event: KeyboardEvent): void {
-    const place = this.elements.findIndex(({ field }) => field === event.target);
+  #press(event: KeyboardEvent): void {
+    const place = this.#elements.findIndex(({ field }) => field === event.target);
     if (!['Enter', 'Tab'].includes(event.key) || isComposing(event) || place < 0) return;
-    const below = this.elements.length - place - 1;
+    const below = this.#elements.length - place - 1;
     // Before Tab leaves the field, so that the row already has the buttons to which it leads.
-    this.write((links) => links);
-    if (event.key === 'Enter') this.elements.at(-Math.max(1, below))?.field.focus();
+    this.#write((links) => links);
+    if (event.key === 'Enter') this.#elements.at(-Math.max(1, below))?.field.focus();
   }
 
   /** Adds a link for each of several pasted addresses, below the row. The browser pastes a single one into the field. */
-  private paste(event: ClipboardEvent): void {
+  #paste(event: ClipboardEvent): void {
     const addresses = splitAddresses(event.clipboardData?.getData('text/plain') ?? '');
     if (addresses.length < 2) return;
     event.preventDefault();
-    const place = this.elements.findIndex(({ field }) => field === event.target);
+    const place = this.#elements.findIndex(({ field }) => field === event.target);
     // As with any paste, what is selected goes.
-    this.elements[place]?.field.setRangeText('');
-    this.write((links) => links.toSpliced(place + 1, 0, ...newRows(addresses, links)));
-    this.elements.at(-1)?.field.focus();
+    this.#elements[place]?.field.setRangeText('');
+    this.#write((links) => links.toSpliced(place + 1, 0, ...newRows(addresses, links)));
+    this.#elements.at(-1)?.field.focus();
   }
 
   /** Focuses the button in this row, or the field where the row has no such button. */
-  private focusRow(place: number, button: 'up' | 'remove'): void {
-    const row = this.elements[place];
+  #focusRow(place: number, button: 'up' | 'remove'): void {
+    const row = this.#elements[place];
     if (row) (row[button].matches('.away') ? row.field : row[button]).focus();
   }
 }

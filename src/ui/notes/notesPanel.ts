@@ -33,53 +33,54 @@ const fill = (element: HTMLElement, note: string) => {
  * the map, and now and then while somebody writes.
  */
 export class NotesPanel {
-  private readonly holder = byId('notes_holder');
-  private editor: RichText | undefined;
+  readonly #holder = byId('notes_holder');
+  #editor: RichText | undefined;
   /** The note as plain editable HTML, in which people can write until the editor has loaded. */
-  private paper: HTMLElement | undefined;
+  #paper: HTMLElement | undefined;
   /** The topic that the panel was opened for, and its note as the map has it. */
-  private topic = '';
-  private mapNote = '';
+  #topic = '';
+  #mapNote = '';
   /** The map's note when the editor last showed or stored it. */
-  private shownNote = '';
+  #shownNote = '';
   /** The HTML when the note was last stored or first touched. It can differ from the map's, as the editor writes it anew. */
-  private baselineHtml: string | undefined;
-  private hasWritten = false;
+  #baselineHtml: string | undefined;
+  #hasWritten = false;
   /** Somebody else has changed the same lines, so the note has both versions of them. */
-  private isTwice = false;
-  private isTimed = false;
-  private pause = MAX_UNWRITTEN_TIME;
+  #isTwice = false;
+  #isTimed = false;
+  #pause = MAX_UNWRITTEN_TIME;
   /** The cursor's place, if a message has closed the note while somebody was writing. */
-  private cursorBefore: CursorPlace | undefined;
+  #cursorBefore: CursorPlace | undefined;
 
   constructor(
     private readonly page: Page,
     private readonly panels: Panels,
   ) {
-    panels.whenOpened('notes_panel', () => void this.open());
-    panels.whenSubmitting('notes_panel', () => this.write());
+    panels.whenOpened('notes_panel', () => void this.#open());
+    panels.whenSubmitting('notes_panel', () => this.#write());
     onClick('notes_close', () => panels.closeAll());
     for (const type of ['keydown', 'pointerdown', 'beforeinput', 'paste', 'drop']) {
-      this.holder.addEventListener(type, () => this.touch(), true);
+      this.#holder.addEventListener(type, () => this.#touch(), true);
     }
     byId('controls').addEventListener('click', ({ target }) => {
-      if (target instanceof Element && target.closest('#undo, #redo')) this.showAgain();
+      if (target instanceof Element && target.closest('#undo, #redo')) this.#showAgain();
     });
   }
 
   get isDialogOpen(): boolean {
-    return this.editor?.isDialogOpen === true;
+    return this.#editor?.isDialogOpen === true;
   }
 
   /** The cursor's place; undefined if the focus is outside the note. */
   get cursor(): CursorPlace | undefined {
-    return this.holder.contains(document.activeElement) ? this.editor?.cursor : undefined;
+    return this.#holder.contains(document.activeElement) ? this.#editor?.cursor : undefined;
   }
 
   /** Called when the note is open again after a message. Puts the cursor back, and returns whether there was one. */
   restoreCursor(): boolean {
-    const { editor, cursorBefore } = this;
-    this.cursorBefore = undefined;
+    const editor = this.#editor;
+    const cursorBefore = this.#cursorBefore;
+    this.#cursorBefore = undefined;
     if (editor && cursorBefore) editor.focusAt(cursorBefore);
     return editor !== undefined && cursorBefore !== undefined;
   }
@@ -93,19 +94,19 @@ export class NotesPanel {
     }
     const topic = backend.function('getSelectedTopicText', '');
     if (topic.ok === 1) byId('notes_topic').textContent = topic.text;
-    this.mapNote = note;
+    this.#mapNote = note;
     // While somebody is writing, changes by others are not shown, so that the text doesn't move.
-    if (this.hasOthers && !this.isWriting) this.load();
+    if (this.#hasOthers && !this.#isWriting) this.#load();
     return true;
   };
 
-  private async open(): Promise<void> {
-    this.topic = backend.getLastSelectedTopicID() ?? '';
-    this.begin();
+  async #open(): Promise<void> {
+    this.#topic = backend.getLastSelectedTopicID() ?? '';
+    this.#begin();
     const text = make('div', 'note_text');
     text.tabIndex = 0;
-    fill(text, this.mapNote);
-    this.holder.replaceChildren(text);
+    fill(text, this.#mapNote);
+    this.#holder.replaceChildren(text);
     const isReading = isForReading(this.page.settings);
     byId('notes_panel').classList.toggle('reading', isReading);
     if (isReading) return;
@@ -113,18 +114,18 @@ export class NotesPanel {
     let isOpen = true;
     this.panels.whenClosing('notes_panel', () => {
       isOpen = false;
-      if (this.isTwice) this.page.warn(BOTH_WROTE);
-      this.cursorBefore = document.querySelector('dialog[open]') ? this.editor?.cursor : undefined;
-      this.editor?.destroy();
-      this.editor = undefined;
-      this.paper = undefined;
+      if (this.#isTwice) this.page.warn(BOTH_WROTE);
+      this.#cursorBefore = document.querySelector('dialog[open]') ? this.#editor?.cursor : undefined;
+      this.#editor?.destroy();
+      this.#editor = undefined;
+      this.#paper = undefined;
     });
     const place = this.page.cursorInNote;
     this.page.cursorInNote = undefined;
-    this.writeOn(text, place);
+    this.#writeOn(text, place);
     try {
       const { RichText, cursorIn } = await import('./richText.ts');
-      if (isOpen) this.edit(RichText, this.isWriting || place ? cursorIn(text) : undefined);
+      if (isOpen) this.#edit(RichText, this.#isWriting || place ? cursorIn(text) : undefined);
     } catch (error) {
       console.error(error);
       text.ariaLabel = 'Note';
@@ -132,14 +133,14 @@ export class NotesPanel {
     }
   }
 
-  private writeOn(text: HTMLElement, place?: CursorPlace): void {
+  #writeOn(text: HTMLElement, place?: CursorPlace): void {
     text.contentEditable = 'true';
-    this.paper = text;
+    this.#paper = text;
     if (place) {
       const { startContainer, startOffset } = rangeAt(text, place);
       getSelection()?.collapse(startContainer, startOffset);
       text.focus({ preventScroll: true });
-    } else if (this.isForWriting) {
+    } else if (this.#isForWriting) {
       // Before the focus: otherwise the browser looks for a place for the cursor, for minutes in a note of thousands of elements.
       const { lastElementChild } = text;
       const last = lastElementChild && !lastElementChild.matches('hr, table') ? lastElementChild : text;
@@ -149,93 +150,94 @@ export class NotesPanel {
   }
 
   /** On a phone, the keyboard would cover a note that people may only want to read. */
-  private get isForWriting(): boolean {
-    return !this.page.device.isMobile || this.mapNote === '';
+  get #isForWriting(): boolean {
+    return !this.page.device.isMobile || this.#mapNote === '';
   }
 
   /** Replaces the plain note by the editor. Typing goes on at the cursor's place. */
-  private edit(Editor: typeof RichText, cursor: CursorPlace | undefined): void {
-    this.write();
-    this.paper = undefined;
+  #edit(Editor: typeof RichText, cursor: CursorPlace | undefined): void {
+    this.#write();
+    this.#paper = undefined;
     const area = make('textarea', 'field');
     area.id = 'editor1';
-    this.holder.replaceChildren(area);
-    this.editor = new Editor({
+    this.#holder.replaceChildren(area);
+    this.#editor = new Editor({
       area,
       popups: byId('controls'),
       keepPicture: (data) => keepPicture(this.page, data),
     });
-    this.load();
-    if (cursor) this.editor.focusAt(cursor);
-    else if (this.isForWriting) this.editor.focusEnd();
+    this.#load();
+    if (cursor) this.#editor.focusAt(cursor);
+    else if (this.#isForWriting) this.#editor.focusEnd();
   }
 
-  private load(): void {
-    if (this.editor) this.editor.html = this.mapNote;
-    else if (this.paper) fill(this.paper, this.mapNote);
-    this.begin();
+  #load(): void {
+    if (this.#editor) this.#editor.html = this.#mapNote;
+    else if (this.#paper) fill(this.#paper, this.#mapNote);
+    this.#begin();
   }
 
-  private begin(): void {
-    this.shownNote = this.mapNote;
-    this.hasWritten = false;
-    this.isTwice = false;
-    this.baselineHtml = undefined;
+  #begin(): void {
+    this.#shownNote = this.#mapNote;
+    this.#hasWritten = false;
+    this.#isTwice = false;
+    this.#baselineHtml = undefined;
   }
 
   /** The note's HTML as it is now; undefined before the note can be edited. */
-  private get html(): string | undefined {
-    return this.editor ? this.editor.html : this.paper?.innerHTML;
+  get #html(): string | undefined {
+    return this.#editor ? this.#editor.html : this.#paper?.innerHTML;
   }
 
-  private touch(): void {
-    this.baselineHtml ??= this.html;
-    if (this.isTimed) return;
-    this.isTimed = true;
+  #touch(): void {
+    this.#baselineHtml ??= this.#html;
+    if (this.#isTimed) return;
+    this.#isTimed = true;
     setTimeout(() => {
-      this.isTimed = false;
+      this.#isTimed = false;
       const began = performance.now();
-      this.write();
-      this.pause = clamp((performance.now() - began) * DELAY_PER_WRITING, MAX_UNWRITTEN_TIME, MAX_DELAY);
-    }, this.pause);
+      this.#write();
+      this.#pause = clamp((performance.now() - began) * DELAY_PER_WRITING, MAX_UNWRITTEN_TIME, MAX_DELAY);
+    }, this.#pause);
   }
 
-  private get isChanged(): boolean {
-    return this.baselineHtml !== undefined && this.baselineHtml !== this.html;
+  get #isChanged(): boolean {
+    return this.#baselineHtml !== undefined && this.#baselineHtml !== this.#html;
   }
 
   /** Whether somebody has changed the note here since it was shown. */
-  private get isWriting(): boolean {
-    return this.hasWritten || this.isChanged;
+  get #isWriting(): boolean {
+    return this.#hasWritten || this.#isChanged;
   }
 
   /** Whether the map's note has changes by others that the editor doesn't show. */
-  private get hasOthers(): boolean {
-    return this.mapNote !== this.shownNote;
+  get #hasOthers(): boolean {
+    return this.#mapNote !== this.#shownNote;
   }
 
-  private write(): void {
-    const { html, baselineHtml } = this;
+  #write(): void {
+    const html = this.#html;
+    const baselineHtml = this.#baselineHtml;
     if (html === undefined || baselineHtml === undefined || baselineHtml === html) return;
-    this.baselineHtml = html;
+    this.#baselineHtml = html;
     const mine = toStored(html);
     // Read again, since the panel hears of changes by others only with the next frame, which may be late.
-    if (backend.getLastSelectedTopicID() === this.topic)
-      this.mapNote = backend.getValueForNotes() ?? this.mapNote;
+    if (backend.getLastSelectedTopicID() === this.#topic)
+      this.#mapNote = backend.getValueForNotes() ?? this.#mapNote;
     const onLineConflict = () => {
-      this.isTwice = true;
+      this.#isTwice = true;
     };
-    this.mapNote = this.hasOthers
-      ? mergeNotes(mine, this.mapNote, toStored(baselineHtml), onLineConflict)
+    this.#mapNote = this.#hasOthers
+      ? mergeNotes(mine, this.#mapNote, toStored(baselineHtml), onLineConflict)
       : mine;
-    if (this.mapNote === mine) this.shownNote = mine;
-    this.hasWritten = true;
-    backend.submitNotes(this.mapNote, this.topic);
+    if (this.#mapNote === mine) this.#shownNote = mine;
+    this.#hasWritten = true;
+    backend.submitNotes(this.#mapNote, this.#topic);
   }
 
   /** Undo or redo on the map may have changed the note. */
-  private showAgain(): void {
-    this.hasWritten = false;
-    if (this.html !== undefined) this.prepare();
+  #showAgain(): void {
+    this.#hasWritten = false;
+    if (this.#html !== undefined) this.prepare();
   }
 }

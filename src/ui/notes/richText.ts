@@ -39,18 +39,18 @@ interface RichTextSettings {
 }
 
 export class RichText {
-  private readonly editor: Editor;
-  private readonly history: NoteHistory;
-  private readonly findBar: FindBar;
-  private readonly pictures: Pictures;
-  private readonly life = new AbortController();
-  private readonly sizes = new ResizeObserver(([entry]) => spreadTools(entry?.target as HTMLElement));
+  readonly #editor: Editor;
+  readonly #history: NoteHistory;
+  readonly #findBar: FindBar;
+  readonly #pictures: Pictures;
+  readonly #life = new AbortController();
+  readonly #sizes = new ResizeObserver(([entry]) => spreadTools(entry?.target as HTMLElement));
 
   constructor(private readonly settings: RichTextSettings) {
-    this.editor = createJodit({ ...settings, find: () => this.findBar.open() });
-    this.history = new NoteHistory(this.editor);
-    this.findBar = new FindBar(this.editor, this.history);
-    const { container, editor: text } = this.editor;
+    this.#editor = createJodit({ ...settings, find: () => this.#findBar.open() });
+    this.#history = new NoteHistory(this.#editor);
+    this.#findBar = new FindBar(this.#editor, this.#history);
+    const { container, editor: text } = this.#editor;
     Object.assign(text, {
       role: 'textbox',
       ariaMultiLine: 'true',
@@ -61,45 +61,45 @@ export class RichText {
     const tool = container.querySelector<HTMLElement>('.jodit-toolbar-button__button');
     if (tool) tool.tabIndex = 0;
     const strip = container.querySelector<HTMLElement>('.jodit-toolbar__box');
-    if (strip) this.sizes.observe(strip);
+    if (strip) this.#sizes.observe(strip);
     // Keeps the focus in the text, also when somebody presses a tool that is disabled.
     strip?.addEventListener('mousedown', (event) => event.preventDefault());
-    finishWords(this.editor);
-    separateSteps(this.editor, this.history);
-    bindLineJoining(this.editor);
-    bindPhoneBackspace(this.editor);
-    keepLastBlank(this.editor);
-    formatCells(this.editor);
-    mendLists(this.editor);
-    keepInnerItems(this.editor);
-    bindNesting(this.editor);
-    bindDirection(this.editor);
-    givePlaceToWords(this.editor);
-    writeInMarkedCells(this.editor);
-    alignNewRows(this.editor);
-    bindForms(this.editor, settings.popups, this.life.signal);
-    bindArrows(this.editor);
-    bindKeys(this.editor);
-    keepCursorInSight(this.editor, this.life.signal);
-    this.pictures = new Pictures(this.editor, this.history, settings.keepPicture);
-    bindClipboardAndDrops(this.editor, this.pictures);
+    finishWords(this.#editor);
+    separateSteps(this.#editor, this.#history);
+    bindLineJoining(this.#editor);
+    bindPhoneBackspace(this.#editor);
+    keepLastBlank(this.#editor);
+    formatCells(this.#editor);
+    mendLists(this.#editor);
+    keepInnerItems(this.#editor);
+    bindNesting(this.#editor);
+    bindDirection(this.#editor);
+    givePlaceToWords(this.#editor);
+    writeInMarkedCells(this.#editor);
+    alignNewRows(this.#editor);
+    bindForms(this.#editor, settings.popups, this.#life.signal);
+    bindArrows(this.#editor);
+    bindKeys(this.#editor);
+    keepCursorInSight(this.#editor, this.#life.signal);
+    this.#pictures = new Pictures(this.#editor, this.#history, settings.keepPicture);
+    bindClipboardAndDrops(this.#editor, this.#pictures);
   }
 
   get html(): string {
     // What is typed in the source view gets into `value` only a moment later.
-    const source = this.editor.container.querySelector<HTMLTextAreaElement>('.jodit-source textarea');
-    return this.editor.getMode() === SOURCE && source ? source.value : this.editor.value;
+    const source = this.#editor.container.querySelector<HTMLTextAreaElement>('.jodit-source textarea');
+    return this.#editor.getMode() === SOURCE && source ? source.value : this.#editor.value;
   }
 
   /** Shows another note. Undo doesn't go back beyond this. */
   set html(html: string) {
-    const { editor } = this.editor;
+    const { editor } = this.#editor;
     const isWriting = document.activeElement === editor;
     const { cursor } = this;
     const before = linesIn(editor);
-    this.editor.value = html;
-    this.pictures.leaveAll();
-    this.history.clear();
+    this.#editor.value = html;
+    this.#pictures.leaveAll();
+    this.#history.clear();
     if (!isWriting) return;
     const place = cursor && placeAmong(cursor, before, linesIn(editor));
     // Otherwise the next letter would stand before the note.
@@ -114,7 +114,7 @@ export class RichText {
 
   /** Puts the cursor at the end of the note. */
   focusEnd(): void {
-    const { editor, s } = this.editor;
+    const { editor, s } = this.#editor;
     // Otherwise the browser looks for a place for the cursor, for minutes where a note has thousands of empty elements.
     getSelection()?.collapse(editor, editor.childNodes.length);
     s.focus({ preventScroll: true });
@@ -125,21 +125,21 @@ export class RichText {
   }
 
   get cursor(): CursorPlace | undefined {
-    const { editor, s } = this.editor;
+    const { editor, s } = this.#editor;
     return placeIn(editor, s.range.startContainer, s.range.startOffset);
   }
 
   /** Puts the cursor there. */
   focusAt(place: CursorPlace): void {
-    const { editor, s } = this.editor;
+    const { editor, s } = this.#editor;
     editor.focus({ preventScroll: true });
     s.selectRange(rangeAt(editor, place));
   }
 
   destroy(): void {
-    this.life.abort();
-    this.sizes.disconnect();
-    this.findBar.destroy();
-    this.editor.destruct();
+    this.#life.abort();
+    this.#sizes.disconnect();
+    this.#findBar.destroy();
+    this.#editor.destruct();
   }
 }

@@ -33,10 +33,10 @@ const host = globalThis as { resource_properties?: { loader_color?: string } };
 
 /** Shows progress messages, one at a time: the last one that began. */
 export class Progress {
-  private layer: HTMLDialogElement | null = null;
+  #layer: HTMLDialogElement | null = null;
 
   get isShown(): boolean {
-    return this.layer !== null;
+    return this.#layer !== null;
   }
 
   begin(kind: ProgressKind): void {
@@ -52,37 +52,37 @@ export class Progress {
 
   /** With `letsType`, the user can go on typing on the page. Otherwise the message keeps all keys from it. */
   show(text: string, letsType = false, hideFrame = false): void {
-    const follows = this.layer !== null || document.getElementById(BEGINNING) !== null;
+    const follows = this.#layer !== null || document.getElementById(BEGINNING) !== null;
     this.close();
     const message = make('div', 'loader_msg', text);
     message.role = 'status';
     const dots = make('div', 'loader_box', ...Array.from({ length: DOTS }, () => make('i', 'loader_ms')));
     dots.style.setProperty('--dots', host.resource_properties?.loader_color ?? '');
-    this.layer = makeLayer('loaderFrame', 'm-loader-frame', make('div', 'loader_wrapper', message, dots));
-    this.layer.classList.toggle('follows', follows);
-    this.layer.classList.toggle('bare', hideFrame);
-    if (letsType || hideFrame) this.layer.open = true;
-    else this.layer.showModal();
+    this.#layer = makeLayer('loaderFrame', 'm-loader-frame', make('div', 'loader_wrapper', message, dots));
+    this.#layer.classList.toggle('follows', follows);
+    this.#layer.classList.toggle('bare', hideFrame);
+    if (letsType || hideFrame) this.#layer.open = true;
+    else this.#layer.showModal();
   }
 
   /** For hosts that have more to tell while the same work goes on. */
   changeMessage(text: string): void {
-    this.layer?.querySelector('.loader_msg')?.replaceChildren(text);
+    this.#layer?.querySelector('.loader_msg')?.replaceChildren(text);
   }
 
   /** For hosts: removes the dots, and keeps the text. */
   clearLoader(): void {
-    this.layer?.querySelector('.loader_box')?.remove();
+    this.#layer?.querySelector('.loader_box')?.remove();
   }
 
   /** Whatever kind ends, the message goes. */
   close(): void {
-    if (this.layer) closeLayer(this.layer);
-    this.layer = null;
+    if (this.#layer) closeLayer(this.#layer);
+    this.#layer = null;
     document.getElementById(BEGINNING)?.remove();
     // Another message may follow at once.
     queueMicrotask(() => {
-      if (this.layer) return;
+      if (this.#layer) return;
       revealPage();
       sendEarlyKeys();
     });

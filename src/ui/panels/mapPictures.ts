@@ -87,25 +87,25 @@ const LAYERS: readonly Layer[] = [
 
 class LayerTab {
   readonly slider: Slider;
-  private readonly grid: PictureGrid;
-  private readonly turning: ButtonRow;
-  private readonly placement: ButtonRow;
+  readonly #grid: PictureGrid;
+  readonly #turning: ButtonRow;
+  readonly #placement: ButtonRow;
 
   constructor(private readonly layer: Layer) {
     const { name, kind, editButton, removeButton, folder } = layer;
     const choose = (id: string) => {
-      if (id === this.currentId()) return;
+      if (id === this.#currentId()) return;
       layer.choose(id);
       this.refresh();
     };
-    this.grid = new PictureGrid({
+    this.#grid = new PictureGrid({
       holder: `map_${name}_library_container`,
       kind,
       groups: layer.groups,
       choose,
     });
-    this.turning = new ButtonRow(`map_${name}_overlay_transform`, layer.changeTurning);
-    this.placement = new ButtonRow(`map_${name}_overlay_placement`, layer.changePlacement);
+    this.#turning = new ButtonRow(`map_${name}_overlay_transform`, layer.changeTurning);
+    this.#placement = new ButtonRow(`map_${name}_overlay_placement`, layer.changePlacement);
     this.slider = new Slider({
       id: `map_${name}_transparency_slider`,
       start: layer.startTransparency,
@@ -117,20 +117,20 @@ class LayerTab {
   }
 
   open(): void {
-    this.grid.open();
+    this.#grid.open();
   }
 
   refresh(): void {
     const picture = this.layer.current(backend.getMenuBG_States());
-    this.grid.mark([picture?.id ?? null]);
-    this.turning.show(picture?.turns);
-    this.placement.show(picture?.placement);
+    this.#grid.mark([picture?.id ?? null]);
+    this.#turning.show(picture?.turns);
+    this.#placement.show(picture?.placement);
     this.slider.show(picture?.transparency);
     show(this.layer.editButton, picture !== undefined);
     show(this.layer.removeButton, picture !== undefined);
   }
 
-  private currentId(): string | null | undefined {
+  #currentId(): string | null | undefined {
     return this.layer.current(backend.getMenuBG_States())?.id;
   }
 }

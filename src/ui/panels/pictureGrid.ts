@@ -20,53 +20,53 @@ export interface PictureGridSettings {
 
 /** A built-in library to choose from, in groups. It is built when it is first seen. */
 export class PictureGrid {
-  private readonly buttons = new Map<string, HTMLButtonElement>();
-  private readonly holder: HTMLElement;
-  private readonly setTabStop: ReturnType<typeof rovingTabIndex>;
-  private marked: readonly (string | null)[] = [];
+  readonly #buttons = new Map<string, HTMLButtonElement>();
+  readonly #holder: HTMLElement;
+  readonly #setTabStop: ReturnType<typeof rovingTabIndex>;
+  #marked: readonly (string | null)[] = [];
 
   constructor(private readonly settings: PictureGridSettings) {
-    this.holder = byId(settings.holder);
-    this.setTabStop = rovingTabIndex(this.holder);
+    this.#holder = byId(settings.holder);
+    this.#setTabStop = rovingTabIndex(this.#holder);
   }
 
   /** Shows the grid, if its tab is open, with the current picture in sight. */
   open(): void {
-    if (!isSeen(this.holder)) return;
-    if (this.buttons.size === 0) this.build();
-    const current = this.holder.querySelector<HTMLButtonElement>('[aria-pressed=true]');
+    if (!isSeen(this.#holder)) return;
+    if (this.#buttons.size === 0) this.#build();
+    const current = this.#holder.querySelector<HTMLButtonElement>('[aria-pressed=true]');
     if (!current) return;
-    this.setTabStop(current);
-    this.holder.scrollTop = current.offsetTop - (this.holder.clientHeight - current.offsetHeight) / 2;
+    this.#setTabStop(current);
+    this.#holder.scrollTop = current.offsetTop - (this.#holder.clientHeight - current.offsetHeight) / 2;
   }
 
   /** Marks what the selected topics or the map have now. */
   mark(ids: readonly (string | null)[]): void {
-    this.marked = ids;
+    this.#marked = ids;
     // Some libraries come a moment after the page.
-    if (this.buttons.size === 0 && isSeen(this.holder)) this.build();
-    for (const [id, button] of this.buttons) button.ariaPressed = String(ids.includes(id));
+    if (this.#buttons.size === 0 && isSeen(this.#holder)) this.#build();
+    for (const [id, button] of this.#buttons) button.ariaPressed = String(ids.includes(id));
   }
 
-  private build(): void {
-    this.holder.append(...this.settings.groups().flatMap((group) => this.group(group)));
-    if (this.buttons.size === 0) return;
-    this.mark(this.marked);
-    this.setTabStop(this.buttons.values().next().value);
+  #build(): void {
+    this.#holder.append(...this.settings.groups().flatMap((group) => this.#group(group)));
+    if (this.#buttons.size === 0) return;
+    this.mark(this.#marked);
+    this.#setTabStop(this.#buttons.values().next().value);
   }
 
-  private group({ name, items }: PictureGroup): HTMLElement[] {
+  #group({ name, items }: PictureGroup): HTMLElement[] {
     const heading = make('h3', 'text_tab', name);
-    const pictures = make('div', 'pic_tab', ...items.map((item) => this.entry(item)));
+    const pictures = make('div', 'pic_tab', ...items.map((item) => this.#entry(item)));
     pictures.role = 'group';
     pictures.ariaLabel = name;
     return [heading, pictures];
   }
 
-  private entry({ name, value, path }: PictureGroup['items'][number]): HTMLElement {
+  #entry({ name, value, path }: PictureGroup['items'][number]): HTMLElement {
     const { kind, choose } = this.settings;
     const picture = make('img', KINDS[kind].picture);
-    picture.id = `btn-${kind}-${this.buttons.size}`;
+    picture.id = `btn-${kind}-${this.#buttons.size}`;
     picture.loading = 'lazy';
     picture.fetchPriority = 'low';
     // Dragged onto the map, it would be added there as a small copy.
@@ -76,7 +76,7 @@ export class PictureGrid {
     const button = make('button', KINDS[kind].holder, picture);
     button.title = picture.alt;
     button.addEventListener('click', () => choose(value));
-    this.buttons.set(value, button);
+    this.#buttons.set(value, button);
     return button;
   }
 }

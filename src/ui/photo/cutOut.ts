@@ -9,17 +9,17 @@ const MIN_FRAME_SIZE = 24;
 
 export class CutOut {
   /** The part of the picture around which the frame is put again after a resize; undefined at other times. */
-  private part: Cropper.Data | undefined;
+  #part: Cropper.Data | undefined;
 
-  private readonly cropper: Cropper;
+  readonly #cropper: Cropper;
 
   private constructor(
     private readonly picture: HTMLImageElement,
     ready: () => void,
   ) {
     // Added before the cropper's own listener, which changes the frame.
-    window.addEventListener('resize', this.keepPart);
-    this.cropper = new Cropper(picture, {
+    window.addEventListener('resize', this.#keepPart);
+    this.#cropper = new Cropper(picture, {
       viewMode: 1,
       dragMode: 'none',
       autoCropArea: 1,
@@ -46,11 +46,11 @@ export class CutOut {
 
   /** Turns the picture by 90 degrees. The frame stays around the same part. */
   turn(toRight: boolean): void {
-    const { cropper } = this;
+    const cropper = this.#cropper;
     const { x, y, width, height } = cropper.getData();
     const { naturalWidth, naturalHeight } = cropper.getCanvasData();
     cropper.clear().rotate(toRight ? 90 : -90);
-    this.fit();
+    this.#fit();
     cropper.crop().setData({
       x: toRight ? naturalHeight - y - height : y,
       y: toRight ? x : naturalWidth - x - width,
@@ -60,7 +60,7 @@ export class CutOut {
   }
 
   flip(sideways: boolean): void {
-    const { cropper } = this;
+    const cropper = this.#cropper;
     const { x, y, width, height, rotate, scaleX, scaleY } = cropper.getData();
     const { naturalWidth, naturalHeight } = cropper.getCanvasData();
     // The cropper mirrors the picture before it turns it: lying on its side, it must be mirrored along its other axis.
@@ -74,23 +74,24 @@ export class CutOut {
 
   /** Moves the frame, in pixels of the page. */
   move(x: number, y: number): void {
-    const { left, top } = this.cropper.getCropBoxData();
-    this.cropper.setCropBoxData({ left: left + x, top: top + y });
+    const { left, top } = this.#cropper.getCropBoxData();
+    this.#cropper.setCropBoxData({ left: left + x, top: top + y });
   }
 
   /** Moves the right and lower edge of the frame, in pixels of the page. */
   grow(x: number, y: number): void {
-    const { width, height } = this.cropper.getCropBoxData();
-    this.cropper.setCropBoxData({ width: width + x, height: height + y });
+    const { width, height } = this.#cropper.getCropBoxData();
+    this.#cropper.setCropBoxData({ width: width + x, height: height + y });
   }
 
   reset(): void {
-    this.cropper.reset();
+    this.#cropper.reset();
   }
 
   /** Draws the part within the frame, in the picture's own size. */
   draw(): HTMLCanvasElement {
-    const { cropper, picture } = this;
+    const { picture } = this;
+    const cropper = this.#cropper;
     const { x, y, width, height, rotate, scaleX, scaleY } = cropper.getData(true);
     const { naturalWidth, naturalHeight } = cropper.getCanvasData();
     const scale = Math.min(1, Math.sqrt(MAX_PIXELS / (width * height)));
@@ -109,32 +110,32 @@ export class CutOut {
   }
 
   destroy(): void {
-    window.removeEventListener('resize', this.keepPart);
-    this.cropper.destroy();
+    window.removeEventListener('resize', this.#keepPart);
+    this.#cropper.destroy();
   }
 
   /**
    * Keeps the frame around the same part when the picture is about to get another size, as when a phone is turned. One change
    * may fire several `resize` events.
    */
-  private readonly keepPart = (): void => {
-    const { cropper } = this;
-    if (this.part) return;
-    this.part = cropper.getData();
+  readonly #keepPart = (): void => {
+    const cropper = this.#cropper;
+    if (this.#part) return;
+    this.#part = cropper.getData();
     requestAnimationFrame(() => {
       cropper.clear();
-      this.fit();
-      cropper.crop().setData(this.part ?? {});
-      this.part = undefined;
+      this.#fit();
+      cropper.crop().setData(this.#part ?? {});
+      this.#part = undefined;
     });
   };
 
   /** The turned picture may be taller than its place. */
-  private fit(): void {
-    const place = this.cropper.getContainerData();
-    const { width, height } = this.cropper.getCanvasData();
+  #fit(): void {
+    const place = this.#cropper.getContainerData();
+    const { width, height } = this.#cropper.getCanvasData();
     const scale = Math.min(place.width / width, place.height / height);
-    this.cropper.setCanvasData({
+    this.#cropper.setCanvasData({
       width: width * scale,
       left: (place.width - width * scale) / 2,
       top: (place.height - height * scale) / 2,

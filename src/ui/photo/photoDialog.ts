@@ -23,8 +23,8 @@ const NOT_DRAWN = 'Sorry, but the browser cannot draw a picture of this size.';
 
 /** Cuts, turns and mirrors a picture, and changes its colours. The dialog stays open until the result is stored. */
 class PhotoDialog {
-  private readonly layer: HTMLDialogElement;
-  private readonly sliders: readonly HTMLInputElement[];
+  readonly #layer: HTMLDialogElement;
+  readonly #sliders: readonly HTMLInputElement[];
 
   constructor(
     private readonly cutOut: CutOut,
@@ -32,14 +32,14 @@ class PhotoDialog {
     private readonly type: string,
     layer: HTMLDialogElement,
   ) {
-    this.layer = layer;
-    this.sliders = [...layer.querySelectorAll<HTMLInputElement>('input')];
-    for (const slider of this.sliders) slider.addEventListener('input', () => this.showColours());
+    this.#layer = layer;
+    this.#sliders = [...layer.querySelectorAll<HTMLInputElement>('input')];
+    for (const slider of this.#sliders) slider.addEventListener('input', () => this.#showColours());
     for (const button of layer.querySelectorAll<HTMLButtonElement>('.tool')) {
-      button.addEventListener('click', () => this.use(button.value));
+      button.addEventListener('click', () => this.#use(button.value));
     }
-    this.stage.tabIndex = 0;
-    this.stage.addEventListener('keydown', (event) => this.moveFrame(event));
+    this.#stage.tabIndex = 0;
+    this.#stage.addEventListener('keydown', (event) => this.#moveFrame(event));
   }
 
   async draw(): Promise<Blob | undefined> {
@@ -48,19 +48,19 @@ class PhotoDialog {
     const pen = canvas.getContext('2d');
     if (!pen || canvas.width === 0) return undefined;
     const image = pen.getImageData(0, 0, canvas.width, canvas.height);
-    changeColours(image.data, this.colours);
+    changeColours(image.data, this.#colours);
     pen.putImageData(image, 0, 0);
     const picture = await encodePicture(canvas, this.type);
     return picture && smallerPicture(picture, MAX_STORED_BYTES);
   }
 
-  private get stage(): HTMLElement {
-    return this.layer.querySelector('.photo_stage') as HTMLElement;
+  get #stage(): HTMLElement {
+    return this.#layer.querySelector('.photo_stage') as HTMLElement;
   }
 
-  private get colours(): PhotoColours {
+  get #colours(): PhotoColours {
     const factor = (name: string) =>
-      1 + Number(this.sliders.find((slider) => slider.name === name)?.value ?? 0) / 100;
+      1 + Number(this.#sliders.find((slider) => slider.name === name)?.value ?? 0) / 100;
     return {
       brightness: factor('brightness'),
       contrast: factor('contrast'),
@@ -68,18 +68,18 @@ class PhotoDialog {
     };
   }
 
-  private showColours(): void {
-    this.stage.style.setProperty('--colours', asFilter(this.colours));
+  #showColours(): void {
+    this.#stage.style.setProperty('--colours', asFilter(this.#colours));
   }
 
-  private use(tool: string): void {
+  #use(tool: string): void {
     TOOLS[tool]?.(this.cutOut);
     if (tool !== 'reset') return;
-    for (const slider of this.sliders) slider.value = '0';
-    this.showColours();
+    for (const slider of this.#sliders) slider.value = '0';
+    this.#showColours();
   }
 
-  private moveFrame(event: KeyboardEvent): void {
+  #moveFrame(event: KeyboardEvent): void {
     const step = STEPS[event.key];
     if (!step) return;
     event.preventDefault();

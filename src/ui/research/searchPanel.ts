@@ -31,14 +31,14 @@ export interface PanelHost {
 const isEmpty = (word: string) => word === '' || word === ' ';
 
 export class SearchPanel {
-  private isShown = false;
-  private field: HTMLInputElement | undefined;
-  private page = 0;
-  private pages = -1;
-  private readonly found = new Map<string, FoundPhotos>();
+  #isShown = false;
+  #field: HTMLInputElement | undefined;
+  #page = 0;
+  #pages = -1;
+  readonly #found = new Map<string, FoundPhotos>();
   /** The key of the last request. Answers to earlier ones are cached, but not shown. */
-  private asked = '';
-  private isWaiting = false;
+  #asked = '';
+  #isWaiting = false;
 
   constructor(private readonly host: PanelHost) {}
 
@@ -46,17 +46,17 @@ export class SearchPanel {
     const panel = find('research_menu');
     const list = find('research_content');
     if (!panel || !list) return;
-    this.field = this.newField(FIRST_WORD);
-    find('span_researchWord')?.append(this.field);
+    this.#field = this.#newField(FIRST_WORD);
+    find('span_researchWord')?.append(this.#field);
     list.addEventListener('scroll', () => {
-      if (list.scrollTop + list.clientHeight >= list.scrollHeight - NEAR_END) this.fetchNext();
+      if (list.scrollTop + list.clientHeight >= list.scrollHeight - NEAR_END) this.#fetchNext();
     });
-    find('imageProviders')?.addEventListener('change', () => this.search());
-    onClick('btn_researchImage', () => this.search());
+    find('imageProviders')?.addEventListener('change', () => this.#search());
+    onClick('btn_researchImage', () => this.#search());
     onClick('research', () => {
-      this.show(!this.isShown);
+      this.show(!this.#isShown);
       this.onResize();
-      this.search();
+      this.#search();
     });
     const { hooks } = this.host;
     panel.addEventListener('pointerenter', () => {
@@ -66,14 +66,14 @@ export class SearchPanel {
       hooks.onWheel = undefined;
     });
     // The map is blocked while the field has the focus, which must not change once a drag has begun.
-    list.addEventListener('pointerdown', () => this.field?.blur());
+    list.addEventListener('pointerdown', () => this.#field?.blur());
     for (const element of [list, find('research_menu_buttons')]) {
       element?.addEventListener('pointerdown', (event) => event.stopPropagation());
     }
   }
 
   show(willShow: boolean): void {
-    this.isShown = willShow;
+    this.#isShown = willShow;
     show('research_menu', willShow);
     const icon = find('research');
     if (icon) icon.style.backgroundPosition = willShow ? ICON.open : ICON.closed;
@@ -104,53 +104,53 @@ export class SearchPanel {
 
   /** Call this when the selection or its text has changed. */
   onIdeaChanged(text = ''): void {
-    if (!this.field || isEmpty(text)) return;
-    this.field.value = text;
-    this.search();
+    if (!this.#field || isEmpty(text)) return;
+    this.#field.value = text;
+    this.#search();
   }
 
-  private search(): void {
-    if (!this.isShown) return;
-    this.page = 0;
-    this.pages = -1;
+  #search(): void {
+    if (!this.#isShown) return;
+    this.#page = 0;
+    this.#pages = -1;
     find('research_content')?.replaceChildren();
-    void this.fetch();
+    void this.#fetch();
   }
 
   /** Loads the next page of results. It is called many times while the list scrolls near its end. */
-  private fetchNext(): void {
-    if (this.isWaiting || this.page >= this.pages) return;
-    this.page += 1;
-    void this.fetch();
+  #fetchNext(): void {
+    if (this.#isWaiting || this.#page >= this.#pages) return;
+    this.#page += 1;
+    void this.#fetch();
   }
 
-  private async fetch(): Promise<void> {
-    const word = this.field?.value ?? '';
+  async #fetch(): Promise<void> {
+    const word = this.#field?.value ?? '';
     // A host's page may have no choice of providers.
     const name = (find('imageProviders') as HTMLSelectElement | null)?.value || 'flickr';
     const provider = this.host.provider(name);
     if (isEmpty(word) || !provider) {
-      this.pages = 0;
-      this.asked = '';
-      this.isWaiting = false;
+      this.#pages = 0;
+      this.#asked = '';
+      this.#isWaiting = false;
       return;
     }
-    const key = [name, PAGE_SIZE, this.page, word].join('|');
-    this.asked = key;
-    this.isWaiting = true;
-    const model = this.found.get(key) ?? (await ask(provider, this.page, word));
-    if (model) this.found.set(key, model);
-    if (this.asked !== key) return;
-    this.isWaiting = false;
+    const key = [name, PAGE_SIZE, this.#page, word].join('|');
+    this.#asked = key;
+    this.#isWaiting = true;
+    const model = this.#found.get(key) ?? (await ask(provider, this.#page, word));
+    if (model) this.#found.set(key, model);
+    if (this.#asked !== key) return;
+    this.#isWaiting = false;
     // After a failure, the next scrolling asks for the same page again.
-    if (!model && this.page > 0) this.page -= 1;
-    if (!model || !this.isShown) return;
-    this.pages = model.pages;
+    if (!model && this.#page > 0) this.#page -= 1;
+    if (!model || !this.#isShown) return;
+    this.#pages = model.pages;
     find('research_content')?.append(...model.photos.map(thumbnail));
   }
 
   /** Creates the field for the search word. The map is blocked while it has the focus. */
-  private newField(word: string): HTMLInputElement {
+  #newField(word: string): HTMLInputElement {
     const field = make('input', 'txt_researchWord');
     field.value = word;
     field.ariaLabel = 'Search for pictures';
@@ -159,12 +159,12 @@ export class SearchPanel {
     field.addEventListener('focus', () => {
       if (!isBlocking) backend.enterBlockedState();
       isBlocking = true;
-      hooks.onKBEnter = () => this.search();
+      hooks.onKBEnter = () => this.#search();
     });
     field.addEventListener('keydown', (event) => {
       if (event.key !== 'Enter' || isComposing(event)) return;
       event.stopPropagation();
-      this.search();
+      this.#search();
     });
     field.addEventListener('blur', () => {
       if (!isBlocking) return;

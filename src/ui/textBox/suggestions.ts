@@ -14,27 +14,27 @@ async function askService(text: string, signal: AbortSignal): Promise<string[]> 
 
 /** A list of suggested texts under a text area; without an answer of the service there is none. */
 export class Suggestions {
-  private readonly list = make('ul', 'suggestions');
-  private timer = 0;
-  private request = new AbortController();
+  readonly #list = make('ul', 'suggestions');
+  #timer = 0;
+  #request = new AbortController();
 
   constructor(private readonly area: HTMLTextAreaElement) {
-    this.list.role = 'listbox';
-    this.list.ariaLabel = 'Suggestions';
-    area.addEventListener('input', () => this.askLater());
+    this.#list.role = 'listbox';
+    this.#list.ariaLabel = 'Suggestions';
+    area.addEventListener('input', () => this.#askLater());
   }
 
   close(): void {
-    clearTimeout(this.timer);
-    this.request.abort();
-    this.list.remove();
+    clearTimeout(this.#timer);
+    this.#request.abort();
+    this.#list.remove();
     this.area.removeAttribute('aria-activedescendant');
   }
 
   /** Handles the keys that belong to an open list; returns whether this was one. */
   handleKey(key: string): boolean {
-    if (!this.list.isConnected) return false;
-    const entries = [...this.list.children];
+    if (!this.#list.isConnected) return false;
+    const entries = [...this.#list.children];
     const at = entries.findIndex((entry) => entry.ariaSelected === 'true');
     if (key === 'ArrowDown' || key === 'ArrowUp') {
       if (at < 0 && hasSeveralLines(this.area)) return false;
@@ -48,47 +48,47 @@ export class Suggestions {
       return true;
     }
     if (key === 'Escape') this.close();
-    else if (key === 'Enter' && at >= 0) this.take(entries[at]?.textContent ?? '');
+    else if (key === 'Enter' && at >= 0) this.#take(entries[at]?.textContent ?? '');
     else return false;
     return true;
   }
 
-  private take(text: string): void {
+  #take(text: string): void {
     this.area.focus();
     this.area.select();
     typeText(text);
     this.close();
   }
 
-  private askLater(): void {
+  #askLater(): void {
     this.close();
     const text = this.area.value.trim();
     if (text.length < SHORTEST) return;
-    this.request = new AbortController();
-    const { signal } = this.request;
-    this.timer = window.setTimeout(() => {
+    this.#request = new AbortController();
+    const { signal } = this.#request;
+    this.#timer = window.setTimeout(() => {
       askService(text, signal).then(
         (entries) => {
-          if (!signal.aborted) this.show(entries);
+          if (!signal.aborted) this.#show(entries);
         },
         () => {},
       );
     }, DELAY);
   }
 
-  private show(texts: readonly string[]): void {
+  #show(texts: readonly string[]): void {
     if (texts.length === 0) return;
-    this.list.replaceChildren(
+    this.#list.replaceChildren(
       ...texts.map((text, index) => {
         // The core knows a press on an entry by the class of its parent.
         const entry = make('li', 'ui-menu-item', make('div', '', text));
         entry.role = 'option';
         entry.id = `suggestion${index}`;
-        entry.addEventListener('click', () => this.take(text));
+        entry.addEventListener('click', () => this.#take(text));
         return entry;
       }),
     );
-    this.area.after(this.list);
+    this.area.after(this.#list);
     announce(texts.length === 1 ? '1 suggestion' : `${texts.length} suggestions`);
   }
 }

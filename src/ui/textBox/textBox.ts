@@ -31,114 +31,114 @@ interface Written {
  * Escape. While it is closed, it has the focus for the map, since an input method stays with the field in which it began.
  */
 export class TextBox {
-  private readonly area = byId('userInput') as HTMLTextAreaElement;
-  private readonly holder = byId('userInputHolder');
-  private readonly hasSuggestions: boolean;
-  private suggestions: Suggestions | undefined;
-  private readonly isMobile: boolean;
+  readonly #area = byId('userInput') as HTMLTextAreaElement;
+  readonly #holder = byId('userInputHolder');
+  readonly #hasSuggestions: boolean;
+  #suggestions: Suggestions | undefined;
+  readonly #isMobile: boolean;
   /** The text before an input method began its present word; null while none is composing. */
-  private beforeComposition: Written | null = null;
+  #beforeComposition: Written | null = null;
   /** The length of that word after each change. */
-  private wordLengths: number[] = [];
-  private readonly undoEndsAt = limitUndo(this.area);
+  #wordLengths: number[] = [];
+  readonly #undoEndsAt = limitUndo(this.#area);
   /** The middle of the text on the map, in page pixels. */
-  private text: Place = { x: 0, y: 0 };
+  #text: Place = { x: 0, y: 0 };
 
   constructor(
     private readonly panels: Panels,
     { device, settings }: Pick<Page, 'device' | 'settings'>,
     private readonly ideaChanged: (text: string) => void,
   ) {
-    this.isMobile = device.isMobile;
-    this.hasSuggestions = !device.isMobile && !settings.standsAlone;
+    this.#isMobile = device.isMobile;
+    this.#hasSuggestions = !device.isMobile && !settings.standsAlone;
   }
 
   /** Binds its keys and buttons; once. */
   init(): void {
-    this.area.addEventListener('input', (event) => {
-      if (this.isOpen) this.place();
+    this.#area.addEventListener('input', (event) => {
+      if (this.#isOpen) this.#place();
       else {
         event.stopImmediatePropagation();
         // The map's listener has run before, and has no use for this text.
-        this.clear();
+        this.#clear();
       }
     });
     // Created only now, since the listener above stops the events of the closed box.
-    if (this.hasSuggestions) this.suggestions = new Suggestions(this.area);
-    this.area.addEventListener('compositionstart', () => {
-      const { value, selectionStart, selectionEnd } = this.area;
-      this.beforeComposition = { text: value, start: selectionStart, end: selectionEnd };
-      this.wordLengths = [];
+    if (this.#hasSuggestions) this.#suggestions = new Suggestions(this.#area);
+    this.#area.addEventListener('compositionstart', () => {
+      const { value, selectionStart, selectionEnd } = this.#area;
+      this.#beforeComposition = { text: value, start: selectionStart, end: selectionEnd };
+      this.#wordLengths = [];
     });
-    this.area.addEventListener('compositionupdate', ({ data }) => this.wordLengths.push(data.length));
-    this.area.addEventListener('compositionend', () => this.endComposition());
+    this.#area.addEventListener('compositionupdate', ({ data }) => this.#wordLengths.push(data.length));
+    this.#area.addEventListener('compositionend', () => this.#endComposition());
     // Like the map around it, the box prevents the browser from zooming the page.
-    this.holder.addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), {
+    this.#holder.addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), {
       passive: false,
     });
     const newLine = byId('new_line');
     newLine.addEventListener('pointerdown', (event) => event.preventDefault());
-    newLine.addEventListener('click', () => this.breakLine());
+    newLine.addEventListener('click', () => this.#breakLine());
     // An on-screen keyboard opens or closes.
-    visualViewport?.addEventListener('resize', () => this.place());
-    this.area.addEventListener('keydown', (event) => {
-      if (this.isOpen) this.press(event);
+    visualViewport?.addEventListener('resize', () => this.#place());
+    this.#area.addEventListener('keydown', (event) => {
+      if (this.#isOpen) this.#press(event);
     });
   }
 
-  private get isOpen(): boolean {
+  get #isOpen(): boolean {
     return this.panels.isOpen('userInputHolder');
   }
 
-  private place(): void {
-    if (!this.isOpen) return;
-    growWithText(this.area);
-    placeOver(this.text, this.holder, parentArea());
+  #place(): void {
+    if (!this.#isOpen) return;
+    growWithText(this.#area);
+    placeOver(this.#text, this.#holder, parentArea());
   }
 
   /** Moves the box to where the text is after a resize, as when a phone is turned. */
   follow(): void {
-    if (!this.isOpen) return;
+    if (!this.#isOpen) return;
     const { left, top, width, height } = selectedBox();
     this.goTo({ x: left + width / 2, y: top + height / 2 });
     // The box may be lower now, and browsers look for the cursor only with the next letter.
-    const { value, selectionEnd, scrollHeight, clientHeight } = this.area;
-    this.area.scrollTop = (scrollHeight * selectionEnd) / value.length - clientHeight / 2;
+    const { value, selectionEnd, scrollHeight, clientHeight } = this.#area;
+    this.#area.scrollTop = (scrollHeight * selectionEnd) / value.length - clientHeight / 2;
   }
 
   goTo(text: Place): void {
-    this.text = { ...text, edge: edgeThatStays() };
-    this.place();
+    this.#text = { ...text, edge: edgeThatStays() };
+    this.#place();
   }
 
   /** Opens the box over the text on the map, whose middle is at `x` and `y`. */
   show(x: number, y: number, _matrix: string, text: string, selectAll?: boolean | null): void {
     const selectsAll = selectAll ?? true;
     // In some browsers the map hears of a key only after an input method has begun in the closed box: its word is the new text.
-    const isBegun = this.beforeComposition !== null && selectsAll;
-    if (isBegun) this.beforeComposition = { text, start: 0, end: text.length };
-    else this.area.value = text;
-    this.undoEndsAt(isBegun ? '' : text);
-    this.text = { x, y, edge: edgeThatStays() };
+    const isBegun = this.#beforeComposition !== null && selectsAll;
+    if (isBegun) this.#beforeComposition = { text, start: 0, end: text.length };
+    else this.#area.value = text;
+    this.#undoEndsAt(isBegun ? '' : text);
+    this.#text = { x, y, edge: edgeThatStays() };
     this.panels.open('userInputHolder');
-    this.coverOldText();
-    this.place();
-    this.area.ariaLabel = 'Text';
+    this.#coverOldText();
+    this.#place();
+    this.#area.ariaLabel = 'Text';
     this.panels.whenClosing('userInputHolder', () => {
-      const { value } = this.area;
-      this.clear();
-      this.suggestions?.close();
+      const { value } = this.#area;
+      this.#clear();
+      this.#suggestions?.close();
       // The input method was cancelled: ending the interaction removes what was created for its word.
       if (isBegun && value === text) backend.machinaQuit();
       backend.submitText(value);
       this.ideaChanged(value);
       // The keyboard on the screen goes with the box.
-      if (this.isMobile) this.area.blur();
+      if (this.#isMobile) this.#area.blur();
     });
-    this.area.focus();
+    this.#area.focus();
     if (isBegun) return;
-    if (selectsAll) this.area.select();
-    else this.area.setSelectionRange(text.length, text.length);
+    if (selectsAll) this.#area.select();
+    else this.#area.setSelectionRange(text.length, text.length);
   }
 
   /** Where the cursor stands in a text, for pages of hosts. */
@@ -147,8 +147,8 @@ export class TextBox {
   }
 
   /** Makes the box at least as large as the old text on the map, which would otherwise show beside it. */
-  private coverOldText(): void {
-    const { style, offsetWidth, offsetHeight } = this.area;
+  #coverOldText(): void {
+    const { style, offsetWidth, offsetHeight } = this.#area;
     const { width, height } = selectedBox();
     const isTopic = backend.function('getSelectedTopicText', '').ok === 1;
     style.minWidth = `min(${isTopic ? width : offsetWidth}px, 100vw - 1rem)`;
@@ -156,46 +156,46 @@ export class TextBox {
     style.minHeight = `${Math.min(offsetHeight, height)}px`;
   }
 
-  private breakLine(): void {
+  #breakLine(): void {
     // Keyboards of phones are still composing the last word, and would write it again after the line break.
-    if (this.beforeComposition) this.area.blur();
-    this.area.focus();
-    this.goBehindSelection();
+    if (this.#beforeComposition) this.#area.blur();
+    this.#area.focus();
+    this.#goBehindSelection();
     typeText('\n');
   }
 
   /** Call this before a line break: the box opens with all its text selected, which the break must not replace. */
-  private goBehindSelection(): void {
-    this.area.selectionStart = this.area.selectionEnd;
+  #goBehindSelection(): void {
+    this.#area.selectionStart = this.#area.selectionEnd;
   }
 
   /** Restores selected text that an input method has replaced, if its word was cancelled rather than erased letter by letter. */
-  private endComposition(): void {
-    const before = this.beforeComposition;
-    this.beforeComposition = null;
-    if (!before || this.wordLengths.slice(-3).join() === '2,1,0') return;
+  #endComposition(): void {
+    const before = this.#beforeComposition;
+    this.#beforeComposition = null;
+    if (!before || this.#wordLengths.slice(-3).join() === '2,1,0') return;
     const { text, start, end } = before;
-    if (start === end || this.area.value !== text.slice(0, start) + text.slice(end)) return;
+    if (start === end || this.#area.value !== text.slice(0, start) + text.slice(end)) return;
     typeText(text.slice(start, end));
-    this.area.setSelectionRange(start, end);
-    this.place();
+    this.#area.setSelectionRange(start, end);
+    this.#place();
   }
 
   /** Empties the closed box, which has the focus for the map: an old text must not be read out there, nor join the next one. */
-  private clear(): void {
+  #clear(): void {
     // An emptied box gets no event when its input method ends.
-    this.beforeComposition = null;
-    this.area.value = '';
-    Object.assign(this.area.style, { height: '', minWidth: '', minHeight: '' });
-    this.area.ariaLabel = 'Map';
+    this.#beforeComposition = null;
+    this.#area.value = '';
+    Object.assign(this.#area.style, { height: '', minWidth: '', minHeight: '' });
+    this.#area.ariaLabel = 'Map';
   }
 
-  private press(event: KeyboardEvent): void {
+  #press(event: KeyboardEvent): void {
     // Escape cancels a word, also one that was nearly erased letter by letter. Not all input methods report the key.
-    if (event.code === 'Escape') this.wordLengths = [];
+    if (event.code === 'Escape') this.#wordLengths = [];
     // Ignores keys of an input method, and repeated ones: they may be held since before the box opened.
     if (isComposing(event) || event.repeat) return;
-    if (this.suggestions?.handleKey(event.key)) {
+    if (this.#suggestions?.handleKey(event.key)) {
       event.preventDefault();
       return;
     }
@@ -205,7 +205,7 @@ export class TextBox {
     const follow = ENDINGS[key];
     // The browser would paste.
     if (follow || key === 'Shift+Insert') event.preventDefault();
-    if (key === 'Shift+Enter') this.goBehindSelection();
+    if (key === 'Shift+Enter') this.#goBehindSelection();
     if (!follow) return;
     // Once the interaction on the map has ended, the core ignores the text, and the old one stays.
     if (key === 'Escape') backend.machinaQuit();

@@ -25,7 +25,7 @@ export const marginOf = (topic: Topic, state = NOW): number =>
 
 /** The room that each branch of a map takes. */
 export class Branches {
-  private readonly spaces = new Map<Topic, Space>();
+  readonly #spaces = new Map<Topic, Space>();
 
   constructor(
     private readonly state = NOW,
@@ -37,26 +37,26 @@ export class Branches {
 
   /** The room of a topic's branch. Its parts are added only when something comes near: most of a map is far from any change. */
   readonly spaceOf = (topic: Topic): Space => {
-    const known = this.spaces.get(topic);
+    const known = this.#spaces.get(topic);
     if (known) return known;
     if (this.fallback && !this.affected.has(topic)) return this.fallback.spaceOf(topic);
     const { state } = this;
     const isComplete = this.affected.has(topic) || directlyBelow(topic).length === 0;
-    const lazyBranch = isComplete ? undefined : this.unopened(topic);
+    const lazyBranch = isComplete ? undefined : this.#unopened(topic);
     const branch = new Space(
       state.boxOf(topic),
       this.affected.get(topic),
       marginOf(topic, state),
       lazyBranch,
     );
-    this.spaces.set(topic, branch);
+    this.#spaces.set(topic, branch);
     return branch;
   };
 
   /** Where the topic itself stands. */
   readonly boxOf = (topic: Topic): Rect => this.spaceOf(topic).mainBox;
 
-  private unopened(topic: Topic): LazyBranch {
+  #unopened(topic: Topic): LazyBranch {
     return {
       bounds: topic.box.branchArea(boxOf).grownBy(TIE_INSET),
       addParts: (space) => {
@@ -70,7 +70,7 @@ export class Branches {
 
   /** The room of a topic's branch, if `spaceOf` was called for it before. */
   knownSpaceOf(topic: Topic): Space | undefined {
-    return this.spaces.get(topic);
+    return this.#spaces.get(topic);
   }
 
   /** The topic itself, and those branches of its other side that reach across its middle. */

@@ -38,33 +38,33 @@ export type Others = readonly [Space, ...Space[]];
 
 /** The branches that have their places already, from the one in the middle outwards. */
 class Column {
-  private readonly branches: PlaceIndex<Space>;
+  readonly #branches: PlaceIndex<Space>;
   /** The branch in the middle, from which both directions start. */
-  private first: ColumnEntry | undefined;
-  private readonly last: Partial<Record<Direction, ColumnEntry>> = {};
+  #first: ColumnEntry | undefined;
+  readonly #last: Partial<Record<Direction, ColumnEntry>> = {};
 
   constructor(
     private readonly parent: Topic,
     others: Others,
   ) {
-    this.branches = new PlaceIndex(others);
+    this.#branches = new PlaceIndex(others);
   }
 
   add(entry: ColumnEntry, direction: Direction): void {
-    this.branches.add(entry.branch);
-    this.first ??= entry;
-    this.last[direction] = entry;
+    this.#branches.add(entry.branch);
+    this.#first ??= entry;
+    this.#last[direction] = entry;
   }
 
   overlaps(branch: Space): boolean {
     const { top, bottom } = branch.bounds;
-    const beside = this.branches.candidates((area) => area.top <= bottom && area.bottom >= top);
+    const beside = this.#branches.candidates((area) => area.top <= bottom && area.bottom >= top);
     return beside.some((other) => branch.isNear(other, 0));
   }
 
   /** How far out the branch has to go to its default place after the last one there; negative when it is further out. */
   distanceToDefault({ branch, step }: ColumnEntry, direction: Direction): number {
-    const last = this.last[direction] ?? this.first;
+    const last = this.#last[direction] ?? this.#first;
     if (!last) return Number.NEGATIVE_INFINITY;
     const [box, inner] = [branch.mainBox, last.branch.mainBox];
     const down = middleY(box) - middleY(inner);
@@ -77,7 +77,7 @@ class Column {
   distanceBeyond(branch: Space, direction: Direction, start = 0): number {
     const { top, bottom } = branch.bounds;
     const reach = (area: Rect) => (direction === 'up' ? bottom - area.top : area.bottom - top);
-    const ahead = this.branches.candidates((area) => reach(area) + MARGIN.branch > start);
+    const ahead = this.#branches.candidates((area) => reach(area) + MARGIN.branch > start);
     return branch.distanceBeyond(ahead, direction, start);
   }
 }

@@ -83,20 +83,20 @@ interface TreeSpots {
 }
 
 class RoomMaker {
-  private readonly roots: readonly Topic[];
+  readonly #roots: readonly Topic[];
   /** The changed topics with all their present and former ancestors. */
-  private readonly affected: Map<Topic, Change>;
-  private readonly branchesBefore: Branches;
-  private readonly stepsBefore = new Map<Topic, Step>();
+  readonly #affected: Map<Topic, Change>;
+  readonly #branchesBefore: Branches;
+  readonly #stepsBefore = new Map<Topic, Step>();
   /** Subtopics whose side was not centred on their topic. */
-  private readonly offCenter = new Set<Topic>();
+  readonly #offCenter = new Set<Topic>();
   /** Callouts that were at their default places, with the small distance by which they were off. */
-  private readonly defaultCallouts = new Map<Topic, number>();
-  private readonly branchesNow: Branches;
-  private readonly across: SubtopicsAcross;
+  readonly #defaultCallouts = new Map<Topic, number>();
+  readonly #branchesNow: Branches;
+  readonly #across: SubtopicsAcross;
   /** The map before and after the change. */
-  private readonly treeBefore: TreeState;
-  private readonly treeNow: TreeState;
+  readonly #treeBefore: TreeState;
+  readonly #treeNow: TreeState;
 
   constructor(
     private readonly map: MindMap,
@@ -105,26 +105,29 @@ class RoomMaker {
     private readonly spotsByTree: SpotsByTree,
   ) {
     const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
-    this.roots = [...rootsOf(map), ...onLines];
-    this.affected = new Map(past.changes);
+    this.#roots = [...rootsOf(map), ...onLines];
+    this.#affected = new Map(past.changes);
     // The loop also reaches the topics that it adds, and so all ancestors.
-    for (const topic of this.affected.keys())
+    for (const topic of this.#affected.keys())
       for (const host of [topic.parent, past.parentOf(topic)])
-        if (host && isTopic(host)) this.affected.set(host, past.changeOf(host));
+        if (host && isTopic(host)) this.#affected.set(host, past.changeOf(host));
     // Reversed, so that the ancestors that were just added come first.
-    this.across = new SubtopicsAcross([...this.affected.keys()].reverse(), past.boxBeforeGrowth);
-    for (const topic of this.across.topics)
-      for (const host of ancestorsOf(topic)) this.affected.set(host, past.changeOf(host));
-    this.treeBefore = this.across.asCallouts(past);
-    this.treeNow = this.across.asCallouts({ ...NOW, boxOf: this.boxNow });
-    this.branchesNow = new Branches(this.treeNow, this.affected);
-    this.branchesBefore = new Branches(this.treeBefore, this.affected, this.branchesNow);
-    this.readFormerSteps();
+    this.#across = new SubtopicsAcross([...this.#affected.keys()].reverse(), past.boxBeforeGrowth);
+    for (const topic of this.#across.topics)
+      for (const host of ancestorsOf(topic)) this.#affected.set(host, past.changeOf(host));
+    this.#treeBefore = this.#across.asCallouts(past);
+    this.#treeNow = this.#across.asCallouts({ ...NOW, boxOf: this.#boxNow });
+    this.#branchesNow = new Branches(this.#treeNow, this.#affected);
+    this.#branchesBefore = new Branches(this.#treeBefore, this.#affected, this.#branchesNow);
+    this.#readFormerSteps();
   }
 
   /** Finds out how subtopics stood before the change. Goes from the leaves up, since a branch includes those below it. */
-  private readFormerSteps(): void {
-    const { past, treeBefore, affected, branchesBefore } = this;
+  #readFormerSteps(): void {
+    const { past } = this;
+    const treeBefore = this.#treeBefore;
+    const affected = this.#affected;
+    const branchesBefore = this.#branchesBefore;
     const roots = [...affected.keys()].filter((topic) => !isTopic(past.parentOf(topic)));
     const below = (topic: Topic) => concat(treeBefore.childrenOf(topic), treeBefore.calloutsOf(topic));
     const downwards = preOrder(roots, below, (topic) => affected.has(topic));
@@ -141,11 +144,11 @@ class RoomMaker {
         const column = isCentered ? side : side.filter(({ parent }) => parent === topic);
         const others = branchesBefore.othersAt(new Space(branch.mainBox), across);
         const steps = stepsOf(topic, others, column, branchesBefore.spaceOf);
-        for (const [child, step] of steps) this.stepsBefore.set(child, step);
-        if (!isCentered) for (const child of column) this.offCenter.add(child);
+        for (const [child, step] of steps) this.#stepsBefore.set(child, step);
+        if (!isCentered) for (const child of column) this.#offCenter.add(child);
       }
       const parts = branchesBefore.partsOf(topic, branch);
-      this.noteCallouts(topic, [new Space(branch.mainBox), ...parts]);
+      this.#noteCallouts(topic, [new Space(branch.mainBox), ...parts]);
       branchesBefore.assemble(topic, branch, parts);
     }
   }
@@ -154,49 +157,49 @@ class RoomMaker {
    * Finds the callouts that are at their default places. None when the topic was just folded or unfolded: its subtopics and
    * callouts were placed for each other before.
    */
-  private noteCallouts(topic: Topic, placed: Space[]): void {
+  #noteCallouts(topic: Topic, placed: Space[]): void {
     if (this.past.isFolded(topic) !== NOW.isFolded(topic)) return;
-    for (const callout of this.treeBefore.calloutsOf(topic)) {
-      const space = this.branchesBefore.spaceOf(callout);
+    for (const callout of this.#treeBefore.calloutsOf(topic)) {
+      const space = this.#branchesBefore.spaceOf(callout);
       const offset = distanceToDefault(space, placed);
-      if (Math.abs(offset) <= DEFAULT_TOLERANCE) this.defaultCallouts.set(callout, offset);
+      if (Math.abs(offset) <= DEFAULT_TOLERANCE) this.#defaultCallouts.set(callout, offset);
       placed.push(space);
     }
   }
 
   moves(): Map<Topic, Point> {
-    const affected = branchesWithCallouts(this.roots, (topic) => this.affected.has(topic));
+    const affected = branchesWithCallouts(this.#roots, (topic) => this.#affected.has(topic));
     // From the leaves up: each branch first makes room inside, then its neighbours make room for it.
     for (const topic of affected.toReversed())
-      if (directlyBelow(topic).length > 0 || !topic.parentTopic) this.arrange(topic);
-    this.separateTrees();
+      if (directlyBelow(topic).length > 0 || !topic.parentTopic) this.#arrange(topic);
+    this.#separateTrees();
 
     // Branches without changes move as one piece, so only their topmost topics are listed.
     const moves = new Map<Topic, Point>();
-    for (const topic of [...this.roots, ...affected.flatMap(directlyBelow)]) {
-      if (!this.branchesNow.knownSpaceOf(topic)) continue;
+    for (const topic of [...this.#roots, ...affected.flatMap(directlyBelow)]) {
+      if (!this.#branchesNow.knownSpaceOf(topic)) continue;
       const { parentTopic: host } = topic;
       // Hidden subtopics are no part of their collapsed topic's space: they were arranged beside it before it moved.
       const isHidden = host?.isVisible && !topic.isVisible;
       const start = isHidden
-        ? this.boxNow(host).topLeft.minus(host.box.position)
-        : host && this.offsetOf(host);
-      const offset = this.offsetOf(topic).minus(start ?? new Point());
+        ? this.#boxNow(host).topLeft.minus(host.box.position)
+        : host && this.#offsetOf(host);
+      const offset = this.#offsetOf(topic).minus(start ?? new Point());
       if (Math.abs(offset.x) + Math.abs(offset.y) > NOISE) moves.set(topic, offset);
     }
     return moves;
   }
 
   /** How far a topic has gone so far: by itself, or with the branch in which it stands. */
-  private offsetOf(topic: Topic): Point {
+  #offsetOf(topic: Topic): Point {
     for (let each: Topic | null = topic; each; each = each.parentTopic) {
-      const first = this.branchesNow.knownSpaceOf(each)?.mainBox;
+      const first = this.#branchesNow.knownSpaceOf(each)?.mainBox;
       if (first) return first.topLeft.minus(each.box.position);
     }
     return new Point();
   }
 
-  private readonly boxNow = (topic: Topic): Rect => {
+  readonly #boxNow = (topic: Topic): Rect => {
     const box = boxOf(topic);
     // A topic grows away from its parent.
     if (this.past.changeOf(topic) === Change.changed && growsLeft(topic, this.past.boxBeforeGrowth))
@@ -205,36 +208,37 @@ class RoomMaker {
   };
 
   /** Makes room among all that hangs on a topic, and takes it into the topic's branch. */
-  private arrange(topic: Topic): void {
-    const branch = this.branchesNow.spaceOf(topic);
+  #arrange(topic: Topic): void {
+    const branch = this.#branchesNow.spaceOf(topic);
     const own = new Space(branch.mainBox, branch.change);
-    this.separateSubtopics(topic, own);
-    const parts = this.branchesNow.partsOf(topic);
-    this.separateCallouts(this.treeNow.calloutsOf(topic), [own, ...parts]);
-    this.branchesNow.assemble(topic, branch, parts);
+    this.#separateSubtopics(topic, own);
+    const parts = this.#branchesNow.partsOf(topic);
+    this.#separateCallouts(this.#treeNow.calloutsOf(topic), [own, ...parts]);
+    this.#branchesNow.assemble(topic, branch, parts);
   }
 
-  private separateSubtopics(topic: Topic, own: Space): void {
+  #separateSubtopics(topic: Topic, own: Space): void {
     const { mainBox: box } = own;
     const { width } = this.past.boxOf(topic);
     const isLeft = growsLeft(topic, this.past.boxBeforeGrowth);
     const host = new Rect(isLeft ? box.right - width : box.x, box.y, width, box.height);
-    const subtopics = this.treeNow.childrenOf(topic);
-    const sides = sidesOf(subtopics, host, this.branchesNow.boxOf);
+    const subtopics = this.#treeNow.childrenOf(topic);
+    const sides = sidesOf(subtopics, host, this.#branchesNow.boxOf);
     // Branches that were beside the topic before it grew move along with its edge.
     const offset = new Point(isLeft ? box.left - host.left : box.right - host.right, 0);
-    for (const branch of concat(subtopics, this.across.besideHost(topic)).map(this.branchesNow.spaceOf))
+    for (const branch of concat(subtopics, this.#across.besideHost(topic)).map(this.#branchesNow.spaceOf))
       if (isLeft ? branch.mainBox.right <= host.left : branch.mainBox.left >= host.right)
         branch.moveBy(offset);
-    for (const [side, across] of sides) this.keepColumn(topic, this.branchesNow.othersAt(own, across), side);
+    for (const [side, across] of sides)
+      this.#keepColumn(topic, this.#branchesNow.othersAt(own, across), side);
   }
 
   /** Earlier callouts are nearer to their host, and get their places first. `placed` begins with the host. */
-  private separateCallouts(callouts: readonly Topic[], placed: Space[]): void {
+  #separateCallouts(callouts: readonly Topic[], placed: Space[]): void {
     const [host] = placed;
     for (const callout of callouts) {
-      const space = this.branchesNow.spaceOf(callout);
-      const offBefore = this.past.hadSameParent(callout) ? this.defaultCallouts.get(callout) : undefined;
+      const space = this.#branchesNow.spaceOf(callout);
+      const offBefore = this.past.hadSameParent(callout) ? this.#defaultCallouts.get(callout) : undefined;
       if (host && offBefore !== undefined) {
         const offset = distanceToDefault(space, placed) - offBefore;
         if (Math.abs(offset) > NOISE)
@@ -247,13 +251,14 @@ class RoomMaker {
   }
 
   /** Topics that were at their default places return there. */
-  private keepColumn(topic: Topic, others: Others, side: readonly Topic[]): void {
-    const { past, branchesNow } = this;
+  #keepColumn(topic: Topic, others: Others, side: readonly Topic[]): void {
+    const { past } = this;
+    const branchesNow = this.#branchesNow;
     const [own] = others;
     const isByManyUsers = side.some((child) => this.centered.has(child));
-    const wanted = this.wantedOffset(topic, side, isByManyUsers);
+    const wanted = this.#wantedOffset(topic, side, isByManyUsers);
     const stepBefore = (child: Topic) =>
-      past.hadSameParent(child) ? this.stepsBefore.get(child) : undefined;
+      past.hadSameParent(child) ? this.#stepsBefore.get(child) : undefined;
     const hasOld = side.some(stepBefore);
     // Two kinds of topics go to their default places anyway: those that several users have moved at once, as each kept only the
     // steps they knew, and those from elsewhere on the map, as they were placed before the gap that they left was closed.
@@ -264,22 +269,22 @@ class RoomMaker {
     }));
     keepSteps(topic, others, column);
     if (wanted !== undefined)
-      this.recenter(own, side.map(branchesNow.spaceOf), wanted - sideOffset(topic, side, branchesNow.boxOf));
+      this.#recenter(own, side.map(branchesNow.spaceOf), wanted - sideOffset(topic, side, branchesNow.boxOf));
   }
 
   /** The offset that the side should have, as measured by `sideOffset`; undefined where a user has arranged the side. */
-  private wantedOffset(topic: Topic, side: readonly Topic[], isByManyUsers: boolean): number | undefined {
+  #wantedOffset(topic: Topic, side: readonly Topic[], isByManyUsers: boolean): number | undefined {
     // Topics that were moved within the side count, too.
     const keptHere = side.filter((child) => this.past.parentOf(child) === topic);
-    const known = keptHere.find((child) => this.stepsBefore.has(child));
-    if (known) return !this.offCenter.has(known) || (isByManyUsers && !isRoot(topic)) ? 0 : undefined;
+    const known = keptHere.find((child) => this.#stepsBefore.has(child));
+    if (known) return !this.#offCenter.has(known) || (isByManyUsers && !isRoot(topic)) ? 0 : undefined;
     // The command that made a new side has placed it, unless its topics came one by one and have left it off-centre.
-    const placed = sideOffset(topic, side, this.branchesNow.boxOf);
+    const placed = sideOffset(topic, side, this.#branchesNow.boxOf);
     return isRoot(topic) || Math.abs(placed) <= OFF_CENTER_ALLOWED ? placed : 0;
   }
 
   /** Moves a side as a whole until it is centred on the topic again, unless it would then cover the topic. */
-  private recenter(own: Space, branches: readonly Space[], offset: number): void {
+  #recenter(own: Space, branches: readonly Space[], offset: number): void {
     const shift = Math.trunc(offset / GRID) * GRID;
     if (shift === 0) return;
     // Moving a space marks it as changed. So the move is tried out by moving a copy of the topic in the other direction.
@@ -290,15 +295,15 @@ class RoomMaker {
   }
 
   /** Of two trees that meet, the lighter one moves. New ones weigh nothing, the central one weighs most, others by their area. */
-  private weightOf(root: Topic): number {
+  #weightOf(root: Topic): number {
     if (root.isCentral) return Number.POSITIVE_INFINITY;
     if (this.past.isNew(root)) return 0;
-    const { bounds, change } = this.branchesNow.spaceOf(root);
+    const { bounds, change } = this.#branchesNow.spaceOf(root);
     return bounds.width * bounds.height * (change ? JUST_CHANGED_WEIGHT : 1);
   }
 
   /** A tree that is at none of its remembered places was moved by a user, so it starts with a new original place. */
-  private spotsOf(root: Topic): TreeSpots {
+  #spotsOf(root: Topic): TreeSpots {
     const { position: LT } = root.box;
     const known = this.spotsByTree.get(root.id);
     if (known?.spots.some((spot) => isStillAt(spot, LT))) return known;
@@ -306,7 +311,7 @@ class RoomMaker {
   }
 
   /** Returns a test for roots that were in a visible boundary of another tree before anything has grown. */
-  private startedInBoundary(): (root: Topic) => boolean {
+  #startedInBoundary(): (root: Topic) => boolean {
     const shown = this.map.boundaries.filter(
       ({ isVisible, outline }) => isVisible && outline.outer.length > 0,
     );
@@ -320,7 +325,7 @@ class RoomMaker {
   }
 
   /** A tree that has gone aside comes back when there is room again. */
-  private returnToSpot(tree: Space, spots: readonly Point[], trees: readonly Space[]): boolean {
+  #returnToSpot(tree: Space, spots: readonly Point[], trees: readonly Space[]): boolean {
     if (spots.length < 2) return false;
     const { topLeft } = tree.mainBox;
     const hasReturned = spots.some((spot) => {
@@ -332,18 +337,18 @@ class RoomMaker {
   }
 
   /** Moves trees apart that meet. The heaviest is placed first, and the lighter ones give way. */
-  private separateTrees(): void {
-    const shown = this.roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout);
-    const trees = shown.map(this.branchesNow.spaceOf);
-    const isInBoundary = this.startedInBoundary();
+  #separateTrees(): void {
+    const shown = this.#roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout);
+    const trees = shown.map(this.#branchesNow.spaceOf);
+    const isInBoundary = this.#startedInBoundary();
     const placed = new PlaceIndex<Space>();
     let searches = 0;
-    for (const root of shown.sort((a, b) => this.weightOf(b) - this.weightOf(a))) {
-      const tree = this.branchesNow.spaceOf(root);
-      const { spots, isPlacedByUser } = this.spotsOf(root);
+    for (const root of shown.sort((a, b) => this.#weightOf(b) - this.#weightOf(a))) {
+      const tree = this.#branchesNow.spaceOf(root);
+      const { spots, isPlacedByUser } = this.#spotsOf(root);
       tree.isPlacedByUser = isPlacedByUser;
       tree.isInBoundary = isInBoundary(root);
-      const hasReturned = this.returnToSpot(tree, spots, trees);
+      const hasReturned = this.#returnToSpot(tree, spots, trees);
       const area = tree.bounds.grownBy(MARGIN.branch);
       const near = placed.candidates((run) => area.isIntersecting(run));
       if (!hasReturned && near.some((other) => tree.partsCollideWith(other))) {

@@ -13,13 +13,13 @@ import { Change } from './space.ts';
 export class Past implements TreeState {
   /** Topics that take more or less room now, or were moved. */
   readonly changes = new Map<Topic, Change>();
-  private readonly boxes = new Map<Topic, Rect>();
-  private readonly parents = new Map<Topic, TopicHost | null>();
+  readonly #boxes = new Map<Topic, Rect>();
+  readonly #parents = new Map<Topic, TopicHost | null>();
   /** Former contents of lists of subtopics, callouts and boundaries. The key is the list itself, as it is now. */
-  private readonly lists = new Map<unknown, readonly unknown[]>();
-  private readonly wasHidden = new Set<Topic>();
-  private readonly newTopics = new Set<Topic>();
-  private readonly pastedRoots = new Set<Topic>();
+  readonly #lists = new Map<unknown, readonly unknown[]>();
+  readonly #wasHidden = new Set<Topic>();
+  readonly #newTopics = new Set<Topic>();
+  readonly #pastedRoots = new Set<Topic>();
 
   /** The former state of these topics is unknown, so they count as new. */
   constructor(newTopics: Iterable<Topic> = []) {
@@ -27,13 +27,13 @@ export class Past implements TreeState {
   }
 
   addNew(topic: Topic): void {
-    this.newTopics.add(topic);
+    this.#newTopics.add(topic);
     this.note(topic, Change.changed);
   }
 
   note(topic: Topic, change: Change, box?: Rect): void {
     this.changes.set(topic, Math.max(change, this.changeOf(topic)));
-    if (box && !this.isNew(topic)) noteFirst(this.boxes, topic, box);
+    if (box && !this.isNew(topic)) noteFirst(this.#boxes, topic, box);
   }
 
   /** For a new topic whose place was chosen by the user: it stays there, and moves nothing else. */
@@ -42,13 +42,13 @@ export class Past implements TreeState {
   }
 
   noteHidden(topic: Topic): void {
-    this.wasHidden.add(topic);
+    this.#wasHidden.add(topic);
     this.note(topic, Change.shown);
   }
 
   noteTree({ parents, lists }: ChangeNotes): void {
-    for (const [topic, parent] of parents) noteFirst(this.parents, topic, parent);
-    for (const [list, before] of lists) noteFirst(this.lists, list, before);
+    for (const [topic, parent] of parents) noteFirst(this.#parents, topic, parent);
+    for (const [list, before] of lists) noteFirst(this.#lists, list, before);
   }
 
   /** For a branch that was moved here, as by a drag. `before` holds the former centres of its topics. */
@@ -71,24 +71,24 @@ export class Past implements TreeState {
     for (const [topic, box] of formerBoxes) {
       const { parentTopic: parent, children, callouts } = topic;
       const isBelow = parent && formerBoxes.has(parent);
-      if (isBelow) this.parents.set(topic, parent);
-      else this.pastedRoots.add(topic);
-      for (const list of [children, callouts]) this.lists.set(list, [...list]);
+      if (isBelow) this.#parents.set(topic, parent);
+      else this.#pastedRoots.add(topic);
+      for (const list of [children, callouts]) this.#lists.set(list, [...list]);
       this.note(topic, isBelow ? Change.shown : Change.changed, box);
     }
   }
 
   isNew(topic: Topic): boolean {
-    return this.newTopics.has(topic);
+    return this.#newTopics.has(topic);
   }
 
   /** The program has found its place, not the user: the topic is new, or was pasted. */
   isPlacedByProgram(topic: Topic): boolean {
-    return this.isNew(topic) || this.pastedRoots.has(topic);
+    return this.isNew(topic) || this.#pastedRoots.has(topic);
   }
 
   parentOf(topic: Topic): TopicHost | null {
-    const before = this.parents.get(topic);
+    const before = this.#parents.get(topic);
     return before === undefined ? topic.parent : before;
   }
 
@@ -99,21 +99,21 @@ export class Past implements TreeState {
 
   /** The topic was moved here from elsewhere on the map, and needs a place. */
   hasMovedHere(topic: Topic): boolean {
-    return !this.hadSameParent(topic) && this.hasFormerPlace(topic);
+    return !this.hadSameParent(topic) && this.#hasFormerPlace(topic);
   }
 
   /** A topic that was dragged here counts as new, but has a former box. */
-  private hasFormerPlace(topic: Topic): boolean {
-    return !this.isNew(topic) || this.boxes.has(topic);
+  #hasFormerPlace(topic: Topic): boolean {
+    return !this.isNew(topic) || this.#boxes.has(topic);
   }
 
   readonly changeOf = (topic: Topic): Change => this.changes.get(topic) ?? Change.none;
 
-  readonly boxOf = (topic: Topic): Rect => this.boxes.get(topic)?.getCopy() ?? boxOf(topic);
+  readonly boxOf = (topic: Topic): Rect => this.#boxes.get(topic)?.getCopy() ?? boxOf(topic);
 
   /** The former box of a topic that has only changed its size, else the present one. Callers must not change it. */
   readonly boxBeforeGrowth = (topic: Topic): Rect => {
-    const before = this.boxes.get(topic);
+    const before = this.#boxes.get(topic);
     return before?.topLeft.equals(topic.box.position) ? before : boxOf(topic);
   };
 
@@ -122,21 +122,21 @@ export class Past implements TreeState {
     return Rect.at(topic.box.position, this.boxOf(topic).getSize()).getCenter();
   }
 
-  readonly childrenOf = ({ children }: Topic): readonly Topic[] => this.formerList(children);
+  readonly childrenOf = ({ children }: Topic): readonly Topic[] => this.#formerList(children);
 
-  readonly calloutsOf = ({ callouts }: Topic): readonly Topic[] => this.formerList(callouts);
+  readonly calloutsOf = ({ callouts }: Topic): readonly Topic[] => this.#formerList(callouts);
 
   readonly isBounded = ({ boundaries }: Topic): boolean =>
-    (this.lists.get(boundaries) ?? boundaries).length > 0;
+    (this.#lists.get(boundaries) ?? boundaries).length > 0;
 
   readonly isFolded = (topic: Topic): boolean =>
     NOW.isFolded(topic) ||
-    (!this.wasHidden.has(topic) && topic.children.some((child) => this.wasHidden.has(child)));
+    (!this.#wasHidden.has(topic) && topic.children.some((child) => this.#wasHidden.has(child)));
 
-  private formerList(list: readonly Topic[]): readonly Topic[] {
-    const before = (this.lists.get(list) ?? list) as readonly Topic[];
-    if (before === list && this.newTopics.size === 0) return list;
-    return before.filter((topic) => this.hasFormerPlace(topic));
+  #formerList(list: readonly Topic[]): readonly Topic[] {
+    const before = (this.#lists.get(list) ?? list) as readonly Topic[];
+    if (before === list && this.#newTopics.size === 0) return list;
+    return before.filter((topic) => this.#hasFormerPlace(topic));
   }
 }
 

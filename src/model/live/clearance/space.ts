@@ -33,7 +33,7 @@ export interface LazyBranch {
 export class Space {
   /** The first box and those that were added to it. */
   readonly boxes: Rect[];
-  private readonly parts: Space[] = [];
+  readonly #parts: Space[] = [];
   /** What has happened to its own boxes, without those of its parts. */
   ownChange: Change;
   /** It holds no text, but a line or what a boundary encloses. */
@@ -63,16 +63,16 @@ export class Space {
 
   add(box: Rect): void {
     this.boxes.push(box);
-    this.extendBounds(box);
+    this.#extendBounds(box);
   }
 
   /** Also takes the room between its topics. Parts that were not opened count with the whole area around them. */
   fillGaps(): void {
     const area = this.mainBox.grownBy(TIE_INSET);
-    const waiting = [...this.parts];
+    const waiting = [...this.#parts];
     for (let space = waiting.pop(); space; space = waiting.pop()) {
       area.union(space.lazyBranch ? space.bounds : space.mainBox.grownBy(TIE_INSET));
-      if (!space.lazyBranch) for (const part of space.parts) waiting.push(part);
+      if (!space.lazyBranch) for (const part of space.#parts) waiting.push(part);
     }
     const filled = spaceWithoutText(area.grownBy(-TIE_INSET), this.change);
     filled.isBoundaryArea = true;
@@ -80,19 +80,19 @@ export class Space {
     this.addPart(filled);
   }
 
-  private extendBounds(box: Rect): void {
+  #extendBounds(box: Rect): void {
     if (this.bounds === this.mainBox) this.bounds = this.mainBox.getCopy();
     this.bounds.union(box);
   }
 
   /** The other one is part of this one from now on, and moves along. */
   addPart(other: Space): void {
-    this.parts.push(other);
-    this.extendBounds(other.bounds);
+    this.#parts.push(other);
+    this.#extendBounds(other.bounds);
     this.change = Math.max(this.change, other.change);
   }
 
-  private addLazyParts(): void {
+  #addLazyParts(): void {
     const { lazyBranch } = this;
     this.lazyBranch = undefined;
     lazyBranch?.addParts(this);
@@ -102,7 +102,7 @@ export class Space {
     if (x === 0 && y === 0) return;
     const waiting: Space[] = [this];
     for (let space = waiting.pop(); space; space = waiting.pop()) {
-      for (const part of space.parts) waiting.push(part);
+      for (const part of space.#parts) waiting.push(part);
       const moving = space.bounds === space.mainBox ? space.boxes : [space.bounds, ...space.boxes];
       for (const box of moving) {
         box.x += x;
@@ -127,11 +127,11 @@ export class Space {
   partsCollideWith(other: Space): boolean {
     const isOld = (mine: Space, their: Space) =>
       mine.ownChange === their.ownChange && mine.ownChange !== Change.changed;
-    const newBoxes = (mine: Space, their: Space) => (isOld(mine, their) ? [] : this.obstaclesIn(their));
+    const newBoxes = (mine: Space, their: Space) => (isOld(mine, their) ? [] : this.#obstaclesIn(their));
     return this.collidesWith(other) && this.isNear(other, MIN_GAP, newBoxes);
   }
 
-  private obstaclesIn({ hasNoText, isBoundaryArea, mainBox, boxes }: Space): readonly Rect[] {
+  #obstaclesIn({ hasNoText, isBoundaryArea, mainBox, boxes }: Space): readonly Rect[] {
     if (!this.isPlacedByUser || (isBoundaryArea && !this.isInBoundary)) return boxes;
     return hasNoText ? [] : [mainBox];
   }
@@ -142,8 +142,8 @@ export class Space {
     near = MIN_GAP,
     boxesOf = (_mine: Space, their: Space): readonly Rect[] => their.boxes,
   ): boolean {
-    for (const mine of this.partsWhere((bounds) => areNear(bounds, other.bounds, near))) {
-      for (const their of other.partsWhere((area) => areNear(area, mine.bounds, near))) {
+    for (const mine of this.#partsWhere((bounds) => areNear(bounds, other.bounds, near))) {
+      for (const their of other.#partsWhere((area) => areNear(area, mine.bounds, near))) {
         const boxes = boxesOf(mine, their);
         if (mine.boxes.some((box) => boxes.some((at) => areNear(box, at, near)))) return true;
       }
@@ -152,14 +152,14 @@ export class Space {
   }
 
   /** Yields the space and the parts at any depth for which `matters` holds. Where it does not, the parts within are skipped. */
-  private *partsWhere(matters: (area: Rect) => boolean, isFromTop = true): Iterable<Space> {
+  *#partsWhere(matters: (area: Rect) => boolean, isFromTop = true): Iterable<Space> {
     const waiting: Space[] = [this];
     for (let space = waiting.pop(); space; space = waiting.pop()) {
       if (!matters(space.bounds)) continue;
-      space.addLazyParts();
+      space.#addLazyParts();
       yield space;
-      if (isFromTop) pushReversed(waiting, space.parts);
-      else for (const part of space.parts) waiting.push(part);
+      if (isFromTop) pushReversed(waiting, space.#parts);
+      else for (const part of space.#parts) waiting.push(part);
     }
   }
 
@@ -174,7 +174,7 @@ export class Space {
     let distance = 0;
     for (let before = -1; before < distance; ) {
       before = distance;
-      for (const other of near) distance = this.distancePast(other, distance, rule);
+      for (const other of near) distance = this.#distancePast(other, distance, rule);
     }
     const to = isBackward ? -distance : distance;
     return isHorizontal ? new Point(to, 0) : new Point(0, to);
@@ -197,28 +197,28 @@ export class Space {
     gap?: number,
   ): number {
     const rule = { direction, gap, isBeyondAll: true };
-    return others.reduceRight((distance, other) => this.distancePast(other, distance, rule), start);
+    return others.reduceRight((distance, other) => this.#distancePast(other, distance, rule), start);
   }
 
   /** The same for one other space, when this one has moved by `moved` already. */
-  private distancePast(other: Space, moved: number, rule: ClearingRule): number {
+  #distancePast(other: Space, moved: number, rule: ClearingRule): number {
     const gap = rule.gap ?? (this.isPlacedByUser ? this.margin : Math.max(this.margin, other.margin));
     const distance = distancePastBox(this.bounds, other.bounds, moved, gap, rule);
     // The outer areas are enough when the other space is not in the way, or when both are single boxes.
     const isExact = distance <= moved || (this.bounds === this.mainBox && other.bounds === other.mainBox);
-    return isExact ? distance : this.distanceThrough(other, moved, gap, rule);
+    return isExact ? distance : this.#distanceThrough(other, moved, gap, rule);
   }
 
   /** As `distancePast`, box by box. Looks only at those parts of both spaces whose areas would meet. */
-  private distanceThrough(other: Space, moved: number, gap: number, rule: ClearingRule): number {
+  #distanceThrough(other: Space, moved: number, gap: number, rule: ClearingRule): number {
     let distance = moved;
     const past = (mine: Rect, their: Rect) => distancePastBox(mine, their, distance, gap, rule);
     // When it has to get beyond everything, the outermost parts come first, so that the others can be skipped.
     const isFromTop = DIRECTIONS[rule.direction].isBackward === rule.isBeyondAll;
-    for (const mine of this.partsWhere((area) => past(area, other.bounds) > distance, !isFromTop))
+    for (const mine of this.#partsWhere((area) => past(area, other.bounds) > distance, !isFromTop))
       for (const box of mine.boxes)
-        for (const their of other.partsWhere((area) => past(box, area) > distance, isFromTop))
-          for (const at of this.obstaclesIn(their)) distance = past(box, at);
+        for (const their of other.#partsWhere((area) => past(box, area) > distance, isFromTop))
+          for (const at of this.#obstaclesIn(their)) distance = past(box, at);
     return distance;
   }
 }

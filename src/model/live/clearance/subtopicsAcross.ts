@@ -11,29 +11,30 @@ import type { TreeState } from './branchSpaces.ts';
 const NONE: readonly Topic[] = [];
 
 export class SubtopicsAcross {
-  private readonly byHost = new Map<Topic, readonly Topic[]>();
-  private readonly all = new Set<Topic>();
+  readonly #byHost = new Map<Topic, readonly Topic[]>();
+  readonly #all = new Set<Topic>();
 
   /** Looks for such subtopics in the branches of the hosts. `boxAt` has to give the boxes from before any has grown. */
   constructor(hosts: Iterable<Topic>, boxAt: (topic: Topic) => Rect) {
     for (const host of hosts) {
-      const found = findAcross(host, boxAt).filter((topic) => !this.all.has(topic));
-      if (found.length > 0) this.byHost.set(host, found);
-      for (const topic of found) this.all.add(topic);
+      const found = findAcross(host, boxAt).filter((topic) => !this.#all.has(topic));
+      if (found.length > 0) this.#byHost.set(host, found);
+      for (const topic of found) this.#all.add(topic);
     }
   }
 
   get topics(): Iterable<Topic> {
-    return this.all;
+    return this.#all;
   }
 
   /** Such subtopics beside a host, if visible. Those that a collapsed topic hides take no room. */
   readonly besideHost = (host: Topic): readonly Topic[] =>
-    this.byHost.get(host)?.filter(({ isVisible }) => isVisible) ?? NONE;
+    this.#byHost.get(host)?.filter(({ isVisible }) => isVisible) ?? NONE;
 
   /** The map as if such subtopics were callouts of the topics beside which they stand. */
   asCallouts(state: TreeState): TreeState {
-    const { all, besideHost } = this;
+    const { besideHost } = this;
+    const all = this.#all;
     if (all.size === 0) return state;
     const withoutThem = (topics: readonly Topic[]) => topics.filter((topic) => !all.has(topic));
     return {

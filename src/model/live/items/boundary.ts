@@ -38,7 +38,7 @@ export class Boundary extends CalloutHost implements TopicHost {
   ) {
     super();
     setUserValues(this, BOUNDARY_FIELDS, typeof from === 'string' ? { guid: from } : from);
-    this.setEnclosed(parents);
+    this.#setEnclosed(parents);
     // Lines and callouts may ask for it before the first frame.
     this.outline = outlineAround(this, ({ boundaries }) => boundaries.filter((other) => other !== this));
     this.changeNotes?.create(this);
@@ -71,12 +71,12 @@ export class Boundary extends CalloutHost implements TopicHost {
 
   /** Encloses other topics, and follows the colours of the first one. */
   enclose(parents: readonly Topic[]): void {
-    this.setEnclosed(parents);
+    this.#setEnclosed(parents);
     this.fillColor.recompute();
     this.lineColor.recompute();
   }
 
-  private setEnclosed(parents: readonly Topic[]): void {
+  #setEnclosed(parents: readonly Topic[]): void {
     this.noteFields();
     for (const topic of [...this.enclosed, ...parents]) this.changeNotes?.list(topic.boundaries);
     for (const topic of this.enclosed) removeFrom(topic.boundaries, this);
@@ -87,7 +87,7 @@ export class Boundary extends CalloutHost implements TopicHost {
   /** Everything attached to the boundary must have been deleted before. */
   override delete(): void {
     this.changeNotes?.delete(this);
-    this.setEnclosed([]);
+    this.#setEnclosed([]);
     this.changeNotes?.list(this.map.boundaries);
     removeFrom(this.map.boundaries, this);
     unregister<Boundary>(this.map.boundariesById, this);
@@ -119,18 +119,18 @@ export class Boundary extends CalloutHost implements TopicHost {
     return findClosestPoint(this.outline.center, angle, this.outline.polygon);
   }
 
-  private get lookCells() {
+  get #lookCells() {
     const { boundaryShape, lineColor, linePattern, lineWidth, fillColor } = this;
     return [boundaryShape, lineColor, linePattern, lineWidth, fillColor];
   }
 
   clearFormats(): void {
-    for (const cell of this.lookCells) cell.changeToAutomatic();
+    for (const cell of this.#lookCells) cell.changeToAutomatic();
   }
 
   /** Takes over the look of a new map style, as far as the user has not set it. */
   followStyle(): void {
-    for (const cell of this.lookCells) cell.recompute();
+    for (const cell of this.#lookCells) cell.recompute();
   }
 
   hasOutline(): boolean {

@@ -75,7 +75,7 @@ export class CustomPropertyList {
    * twice.
    */
   restore(record: CustomPropertyRecord): CustomProperty | null {
-    if (this.find(record.guid)) return null;
+    if (this.#find(record.guid)) return null;
     const { items } = this;
     const property = new CustomProperty(this.topic.map, this, record);
     const index = property.orderIndex.getValue();
@@ -86,11 +86,11 @@ export class CustomPropertyList {
   }
 
   move(id: Guid, afterThis: Place | undefined): CustomProperty | null {
-    const property = this.find(id);
-    return property && this.moveAfter(property, afterThis ?? null) ? property : null;
+    const property = this.#find(id);
+    return property && this.#moveAfter(property, afterThis ?? null) ? property : null;
   }
 
-  private moveAfter(property: CustomProperty, place: Place): boolean {
+  #moveAfter(property: CustomProperty, place: Place): boolean {
     if (place === property.id) return false;
     const { items } = this;
     removeFrom(items, property);
@@ -112,68 +112,68 @@ export class CustomPropertyList {
     edit(topic.map, EditKind.method_Create_CustomProperty, (step) => {
       items.push(property);
       this.updateIndexes();
-      step.addMethod(property, this.recorded(property));
+      step.addMethod(property, this.#recorded(property));
     });
     return property;
   }
 
   remove(id: Guid): boolean {
-    const property = this.find(id);
+    const property = this.#find(id);
     if (!property) return false;
     edit(this.topic.map, EditKind.method_Delete_CustomProperty, (step) => {
-      step.addMethod(property, this.recorded(property));
+      step.addMethod(property, this.#recorded(property));
       property.delete();
     });
     return true;
   }
 
   /** The arguments with which the history can restore the property. */
-  private recorded(property: CustomProperty): string[] {
+  #recorded(property: CustomProperty): string[] {
     return [this.topic.id, toJsonText(customPropertySchema, property.toRecord())];
   }
 
   changeName(id: Guid, name: string): boolean {
-    return this.change(id, EditKind.property_Change_CustomProperty_name, (property) =>
+    return this.#change(id, EditKind.property_Change_CustomProperty_name, (property) =>
       property.name.changeValue(name),
     );
   }
 
   changeType(id: Guid, type: CustomPropertyType): boolean {
-    return this.change(id, EditKind.property_Change_CustomProperty_type, (property) =>
+    return this.#change(id, EditKind.property_Change_CustomProperty_type, (property) =>
       property.type.changeValue(type),
     );
   }
 
   changeValue(id: Guid, value: string | null): boolean {
-    return this.change(id, EditKind.property_Change_CustomProperty_data, (property) =>
+    return this.#change(id, EditKind.property_Change_CustomProperty_data, (property) =>
       property.data.changeValue(base64.encode(value ?? '')),
     );
   }
 
-  private change(id: Guid, kind: number, work: (property: CustomProperty) => void): boolean {
-    const property = this.find(id);
+  #change(id: Guid, kind: number, work: (property: CustomProperty) => void): boolean {
+    const property = this.#find(id);
     if (!property) return false;
     edit(this.topic.map, kind, () => work(property));
     return true;
   }
 
   movePositionBeforeOrAfter(id: Guid, other: Guid, up: boolean): boolean {
-    return id !== other && this.moveByUser(id, up ? this.idBefore(other) : other);
+    return id !== other && this.#moveByUser(id, up ? this.#idBefore(other) : other);
   }
 
   /** One place up or down. */
   movePosition(id: Guid, up: boolean): boolean {
-    const neighbour = up ? this.idBefore(id) : this.idAfter(id);
+    const neighbour = up ? this.#idBefore(id) : this.#idAfter(id);
     if (!neighbour || neighbour === Guid.empty) return false;
-    return this.moveByUser(id, up ? this.idBefore(neighbour) : neighbour);
+    return this.#moveByUser(id, up ? this.#idBefore(neighbour) : neighbour);
   }
 
-  private moveByUser(id: Guid, place: Guid): boolean {
-    const property = this.find(id);
+  #moveByUser(id: Guid, place: Guid): boolean {
+    const property = this.#find(id);
     if (!property || place === id) return false;
     edit(this.topic.map, EditKind.property_Change_CustomProperty_index, (step) => {
-      const oldValue = this.idBefore(id);
-      this.moveAfter(property, place);
+      const oldValue = this.#idBefore(id);
+      this.#moveAfter(property, place);
       step.addProperty(property, {
         propertyName: EditKind.property_Change_CustomProperty_index,
         propertyType: ValueType.guid,
@@ -186,17 +186,17 @@ export class CustomPropertyList {
     return true;
   }
 
-  private find(id: Guid | undefined): CustomProperty | undefined {
+  #find(id: Guid | undefined): CustomProperty | undefined {
     return this.items.find((item) => item.id === id);
   }
 
   /** The identifier of the property before this one; the empty identifier if it is the first. */
-  private idBefore(id: Guid): Guid {
+  #idBefore(id: Guid): Guid {
     const index = this.items.findIndex((item) => item.id === id);
     return this.items[index - 1]?.id ?? Guid.empty;
   }
 
-  private idAfter(id: Guid): Guid | undefined {
+  #idAfter(id: Guid): Guid | undefined {
     const index = this.items.findIndex((item) => item.id === id);
     return index < 0 ? undefined : this.items[index + 1]?.id;
   }

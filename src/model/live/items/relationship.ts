@@ -21,7 +21,7 @@ export class Relationship extends RelationshipGeometry implements TopicHost {
   readonly textNode: TextNode;
   readonly label = new RelationshipLabel(this);
   /** Shape, label size and line for which `findLabelSpot` last looked for a spot. */
-  private labelSeen: readonly unknown[] | undefined;
+  #labelSeen: readonly unknown[] | undefined;
   /** The boxes that the label covers at its spot; empty without a text. */
   labelBoxes: readonly Rect[] = [];
 
@@ -38,7 +38,7 @@ export class Relationship extends RelationshipGeometry implements TopicHost {
     setUserValues(this, RELATIONSHIP_FIELDS, record);
     if (map.relationshipsById.has(this.id)) throw new Error(`The map has a relationship ${this.id}`);
     this.changeNotes?.create(this);
-    this.noteLists();
+    this.#noteLists();
     map.relationships.push(this);
     map.relationshipsById.set(this.id, this);
     // A loop stands twice in the list of its item.
@@ -73,14 +73,14 @@ export class Relationship extends RelationshipGeometry implements TopicHost {
   /** Everything attached to the relationship must have been deleted before. */
   override delete(): void {
     this.changeNotes?.delete(this);
-    this.noteLists();
+    this.#noteLists();
     removeFrom(this.ref1.relationships, this);
     removeFrom(this.ref2.relationships, this);
     removeFrom(this.map.relationships, this);
     unregister<Relationship>(this.map.relationshipsById, this);
   }
 
-  private noteLists(): void {
+  #noteLists(): void {
     const { changeNotes, map, ref1, ref2 } = this;
     for (const owner of [map, ref1, ref2]) changeNotes?.list(owner.relationships);
   }
@@ -110,9 +110,9 @@ export class Relationship extends RelationshipGeometry implements TopicHost {
     const line = [startPoint, controlPoint1, controlPoint2, endPoint];
     const around = this.hasText ? aroundLabel(this, line) : undefined;
     const seen = around && [this.relationshipShape.getValue(), this.label.measure(), ...line.map(String)];
-    const isSame = this.labelSeen?.every((value, i) => value === seen?.[i]) ?? !seen;
+    const isSame = this.#labelSeen?.every((value, i) => value === seen?.[i]) ?? !seen;
     if (isSame && !(around && hasChangesIn(around))) return;
-    this.labelSeen = seen;
+    this.#labelSeen = seen;
     const spot = around ? findSpot(this, textsNear(around), before) : null;
     if (!isSameSpot(spot, this.labelSpot)) {
       this.noteRoute();
@@ -131,13 +131,13 @@ export class Relationship extends RelationshipGeometry implements TopicHost {
   }
 
   /** The cells that set the look of the line. The fill colour is not among them. */
-  private get lookCells() {
+  get #lookCells() {
     const { relationshipShape, lineColor, linePattern, lineWidth, ref1PointShape, ref2PointShape } = this;
     return [relationshipShape, lineColor, linePattern, lineWidth, ref1PointShape, ref2PointShape];
   }
 
   clearOtherFormats(): void {
-    for (const cell of this.lookCells) cell.changeToAutomatic();
+    for (const cell of this.#lookCells) cell.changeToAutomatic();
     // The shape may have changed from straight to curved, which has its control points elsewhere.
     this.refreshAutomaticControlPoints();
   }
@@ -149,7 +149,7 @@ export class Relationship extends RelationshipGeometry implements TopicHost {
 
   /** Takes over the look of a new map style, as far as the user has not set it. */
   followStyle(): void {
-    for (const cell of [this.textNode.fontColor, this.fillColor, ...this.lookCells]) cell.recompute();
+    for (const cell of [this.textNode.fontColor, this.fillColor, ...this.#lookCells]) cell.recompute();
     this.refreshAutomaticControlPoints();
   }
 

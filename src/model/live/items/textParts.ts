@@ -59,7 +59,7 @@ export function clearTextFormats({ fontColor, font }: FormattedText): void {
 /** The rich text that a topic carries along. An empty one counts as no note. */
 export class Note extends storedItem(NOTE_FIELDS, { itemType: ItemType.note }) {
   /** Not used here, but stored for other programs. */
-  private readonly font: FontRecord;
+  readonly #font: FontRecord;
 
   constructor(
     override readonly map: MindMap,
@@ -69,7 +69,7 @@ export class Note extends storedItem(NOTE_FIELDS, { itemType: ItemType.note }) {
     const html = record && htmlOfNote(record);
     super(map, record && { guid: record.guid, html: html && noteOnLoad(map, html) });
     this.recordOwner = recordOwner;
-    this.font = record?.font ?? { guid: Guid.create() };
+    this.#font = record?.font ?? { guid: Guid.create() };
   }
 
   override propertyChanged(name: string, id: number, code: ValueType): void {
@@ -78,7 +78,7 @@ export class Note extends storedItem(NOTE_FIELDS, { itemType: ItemType.note }) {
 
   override toRecord(): NoteRecord {
     const { html, ...others } = super.toRecord();
-    return { ...others, html: html && noteOnSave(this.map, html), font: this.font };
+    return { ...others, html: html && noteOnSave(this.map, html), font: this.#font };
   }
 }
 

@@ -48,12 +48,12 @@ export class Topic extends TopicNode implements TopicHost {
   readonly attachments: Attachment[] = [];
 
   // Most topics have neither a font of their own nor a note or custom properties, so these are made when asked for.
-  private storedFont: FontRecord | undefined;
-  private storedNote: NoteRecord | undefined;
-  private ownFont: Font | undefined;
-  private ownNote: Note | undefined;
-  private properties: CustomPropertyList | undefined;
-  private noticeEnd = Number.NEGATIVE_INFINITY;
+  #storedFont: FontRecord | undefined;
+  #storedNote: NoteRecord | undefined;
+  #ownFont: Font | undefined;
+  #ownNote: Note | undefined;
+  #properties: CustomPropertyList | undefined;
+  #noticeEnd = Number.NEGATIVE_INFINITY;
 
   /**
    * A stored topic, or a new one: `new Topic(map, { topicType }, parent)`. It joins the map, under a new identifier
@@ -67,10 +67,10 @@ export class Topic extends TopicNode implements TopicHost {
     this.layout.setValue(LayoutType.freeLayoutType);
     const { font, note, customProperties = [], iconIds = [], attachmentIds = [], _index = 0 } = record;
     this.index = _index;
-    this.storedFont = font;
-    if (font && Object.keys(font).some((name) => name !== 'guid')) this.ownFont = new Font(map, this, font);
-    this.storedNote = note;
-    if (note && htmlOfNote(note)) this.ownNote = new Note(map, this, note);
+    this.#storedFont = font;
+    if (font && Object.keys(font).some((name) => name !== 'guid')) this.#ownFont = new Font(map, this, font);
+    this.#storedNote = note;
+    if (note && htmlOfNote(note)) this.#ownNote = new Note(map, this, note);
     if (customProperties.length > 0) this.propertyList.load(customProperties);
     for (const id of attachmentIds) {
       const attachment = map.attachments.findLast((other) => other.id === id);
@@ -107,8 +107,8 @@ export class Topic extends TopicNode implements TopicHost {
   }
 
   toRecord(): TopicRecord {
-    this.storedFont ??= { guid: Guid.create() };
-    this.storedNote ??= { guid: Guid.create(), font: { guid: Guid.create() } };
+    this.#storedFont ??= { guid: Guid.create() };
+    this.#storedNote ??= { guid: Guid.create(), font: { guid: Guid.create() } };
     const host = this.hangsOnLine ? this.parent : null;
     // Faster than spreads into a new object, where each copies all members again.
     return Object.assign(
@@ -118,8 +118,8 @@ export class Topic extends TopicNode implements TopicHost {
         _level: this.depth,
         _index: this.index,
         refId: this.parent?.id,
-        font: this.ownFont?.toRecord() ?? this.storedFont,
-        note: this.ownNote?.toRecord() ?? this.storedNote,
+        font: this.#ownFont?.toRecord() ?? this.#storedFont,
+        note: this.#ownNote?.toRecord() ?? this.#storedNote,
         customProperties: this.customProperties.map((property) => property.toRecord()),
         attachmentIds: this.attachments.map(({ id }) => id),
         boundaryIds: this.boundaries.map(({ id }) => id),
@@ -150,7 +150,7 @@ export class Topic extends TopicNode implements TopicHost {
   /** Also shows it beside the topic for a while. */
   override set lastUserAction(word: string | undefined) {
     super.lastUserAction = word;
-    this.noticeEnd = this.map.surroundings.clock.now() + NOTICE_MS;
+    this.#noticeEnd = this.map.surroundings.clock.now() + NOTICE_MS;
     this.changeNotes?.box(this);
     this.map.notices.add(this);
   }
@@ -163,7 +163,7 @@ export class Topic extends TopicNode implements TopicHost {
   /** Whether people sharing the map see who changed the topic last. It stays on a selected topic. */
   get showsNotice(): boolean {
     if (!this.lastUser || !this.lastUserAction) return false;
-    return this.isSelected || this.map.surroundings.clock.now() <= this.noticeEnd;
+    return this.isSelected || this.map.surroundings.clock.now() <= this.#noticeEnd;
   }
 
   /** Also called for changes of the topic's font and note. */
@@ -182,31 +182,31 @@ export class Topic extends TopicNode implements TopicHost {
   }
 
   get font(): Font {
-    this.ownFont ??= new Font(this.map, this, this.storedFont);
-    return this.ownFont;
+    this.#ownFont ??= new Font(this.map, this, this.#storedFont);
+    return this.#ownFont;
   }
 
   /** Its own font, or that of the map's style. */
   get shownFont(): ShownFont {
-    return this.ownFont ?? styleEntryOf(this)?.font ?? this.font;
+    return this.#ownFont ?? styleEntryOf(this)?.font ?? this.font;
   }
 
   get note(): Note {
-    this.ownNote ??= new Note(this.map, this, this.storedNote);
-    return this.ownNote;
+    this.#ownNote ??= new Note(this.map, this, this.#storedNote);
+    return this.#ownNote;
   }
 
   get hasNote(): boolean {
-    return this.ownNote !== undefined && this.ownNote.html.getValue() !== '';
+    return this.#ownNote !== undefined && this.#ownNote.html.getValue() !== '';
   }
 
   get propertyList(): CustomPropertyList {
-    this.properties ??= new CustomPropertyList(this);
-    return this.properties;
+    this.#properties ??= new CustomPropertyList(this);
+    return this.#properties;
   }
 
   get customProperties(): readonly CustomProperty[] {
-    return this.properties?.items ?? [];
+    return this.#properties?.items ?? [];
   }
 
   notifyCustomProperties(): void {
@@ -217,7 +217,7 @@ export class Topic extends TopicNode implements TopicHost {
 
   /** Takes over the look of a new place or map style, as far as the user has not set it. */
   followStyle(): void {
-    this.ownFont?.followStyle();
+    this.#ownFont?.followStyle();
     for (const cell of cellsOf(this)) cell.recompute();
     this.box.invalidateMeasures();
   }
@@ -247,7 +247,7 @@ export class Topic extends TopicNode implements TopicHost {
   }
 
   isTextFormatAutomatic(): boolean {
-    return this.fontColor.isAutomatic() && (this.ownFont?.isAutomatic() ?? true);
+    return this.fontColor.isAutomatic() && (this.#ownFont?.isAutomatic() ?? true);
   }
 
   /** To be called before any field changes that is neither a cell, a list nor the box. */

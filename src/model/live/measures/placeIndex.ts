@@ -17,7 +17,7 @@ interface Run<T> {
  * in runs with a common box, and a search skips whole runs.
  */
 export class PlaceIndex<T extends Placed> {
-  private readonly runs: Run<T>[] = [];
+  readonly #runs: Run<T>[] = [];
   size = 0;
 
   constructor(members: readonly T[] = []) {
@@ -26,21 +26,21 @@ export class PlaceIndex<T extends Placed> {
 
   add(member: T): void {
     this.size++;
-    const last = this.runs.at(-1);
+    const last = this.#runs.at(-1);
     if (last && last.members.length < RUN_LENGTH) {
       last.members.push(member);
       last.bounds.union(member.bounds);
-    } else this.runs.push({ bounds: member.bounds.getCopy(), members: [member] });
+    } else this.#runs.push({ bounds: member.bounds.getCopy(), members: [member] });
   }
 
   get bottom(): number {
-    return this.runs.reduce((bottom, { bounds }) => Math.max(bottom, bounds.bottom), 0);
+    return this.#runs.reduce((bottom, { bounds }) => Math.max(bottom, bounds.bottom), 0);
   }
 
   /** All items of the runs whose area passes the test. Not every one of these items has to pass it. */
   candidates(isNear: (area: Rect) => boolean): T[] {
     const found: T[] = [];
-    for (const { bounds, members } of this.runs) if (isNear(bounds)) found.push(...members);
+    for (const { bounds, members } of this.#runs) if (isNear(bounds)) found.push(...members);
     return found;
   }
 }

@@ -23,32 +23,31 @@ export class TopicArea {
   /** The values of `moves` when the topic itself last moved, and when one of its subtopics did. */
   protected movedAt = 0;
   protected childMovedAt = 0;
-  private area = new Rect(0, 0, 150, 50);
-  private measured: TopicMeasures | undefined;
-  private isStale = true;
-  private isFrozen = false;
+  #area = new Rect(0, 0, 150, 50);
+  #measured: TopicMeasures | undefined;
+  #isStale = true;
+  #isFrozen = false;
   /** Cached box around the topic and everything below it. If a topic has one, so have all topics below it. */
-  private branchBox: Rect | undefined;
+  #branchBox: Rect | undefined;
 
   constructor(protected readonly topic: Topic) {}
 
   /** To be set only to show the map temporarily in another state, such as before a change. */
   get state(): BoxState {
-    const { area, measured, isStale } = this;
-    return { area: area.getCopy(), measured, isStale };
+    return { area: this.#area.getCopy(), measured: this.#measured, isStale: this.#isStale };
   }
 
   set state({ area, measured, isStale }: BoxState) {
-    this.area = area.getCopy();
-    this.measured = measured;
-    this.isStale = isStale;
+    this.#area = area.getCopy();
+    this.#measured = measured;
+    this.#isStale = isStale;
     this.markMoved();
   }
 
   /** To be called when something has changed that the size depends on. */
   invalidateMeasures(): void {
     this.markMoved();
-    this.isStale = true;
+    this.#isStale = true;
   }
 
   /** Also to be called for other changes that affect ties, but not the size. */
@@ -59,67 +58,69 @@ export class TopicArea {
     this.topic.map.changedSinceRouting.add(this.topic);
     const { parentTopic } = this.topic;
     if (parentTopic) parentTopic.box.childMovedAt = this.movedAt;
-    this.branchBox = undefined;
-    for (let above = parentTopic; above?.box.branchBox; above = above.parentTopic)
-      above.box.branchBox = undefined;
+    this.#branchBox = undefined;
+    for (let above = parentTopic; above; above = above.parentTopic) {
+      if (!above.box.#branchBox) break;
+      above.box.#branchBox = undefined;
+    }
   }
 
   /** The box around the topic and everything below it; `boxOf` gives that of each topic. The result must not be changed. */
   branchArea(boxOf: (topic: Topic) => Rect): Rect {
-    if (this.branchBox) return this.branchBox;
-    const uncached = branchesWithCallouts([this.topic], ({ box }) => !box.branchBox);
+    if (this.#branchBox) return this.#branchBox;
+    const uncached = branchesWithCallouts([this.topic], ({ box }) => !box.#branchBox);
     // From the bottom up, since each box contains those below.
     for (const { box, children, callouts } of uncached.reverse()) {
       const bounds = boxOf(box.topic).getCopy();
       for (const below of [children, callouts])
-        for (const { box: other } of below) if (other.branchBox) bounds.union(other.branchBox);
-      box.branchBox = bounds;
+        for (const { box: other } of below) if (other.#branchBox) bounds.union(other.#branchBox);
+      box.#branchBox = bounds;
     }
-    return this.branchBox ?? this.rect;
+    return this.#branchBox ?? this.rect;
   }
 
   get measures(): TopicMeasures {
-    return this.currentMeasures();
+    return this.#currentMeasures();
   }
 
-  private currentMeasures(): TopicMeasures {
-    if (!this.measured || (this.isStale && !this.isFrozen)) return this.measure();
-    return this.measured;
+  #currentMeasures(): TopicMeasures {
+    if (!this.#measured || (this.#isStale && !this.#isFrozen)) return this.#measure();
+    return this.#measured;
   }
 
-  private measure(imageSize?: Size): TopicMeasures {
+  #measure(imageSize?: Size): TopicMeasures {
     const { changeNotes } = this.topic;
     if (imageSize || changeNotes?.withReads) changeNotes?.box(this.topic);
-    this.measured = measureTopic(this.topic, imageSize);
-    this.area.setSize(this.measured.outline.size);
-    this.isStale = false;
-    return this.measured;
+    this.#measured = measureTopic(this.topic, imageSize);
+    this.#area.setSize(this.#measured.outline.size);
+    this.#isStale = false;
+    return this.#measured;
   }
 
   /** While true, the topic keeps the size that it has now, whatever changes. */
   get isSizeFrozen(): boolean {
-    return this.isFrozen;
+    return this.#isFrozen;
   }
 
   set isSizeFrozen(block: boolean) {
-    if (block) this.currentMeasures();
+    if (block) this.#currentMeasures();
     else this.markMoved();
-    this.isFrozen = block;
+    this.#isFrozen = block;
   }
 
   /** Takes the size that the topic will have with an image of that natural size, until something changes. */
   measureWithImage(imageSize: Size): Rect {
-    if (!this.isFrozen) {
+    if (!this.#isFrozen) {
       this.markMoved();
-      this.measure(imageSize);
+      this.#measure(imageSize);
     }
-    return this.area.getCopy();
+    return this.#area.getCopy();
   }
 
   /** To be read only: `setPosition` and `setCenter` move the topic. */
   get rect(): Rect {
-    this.currentMeasures();
-    return this.area;
+    this.#currentMeasures();
+    return this.#area;
   }
 
   get center(): MapPoint {
@@ -128,7 +129,7 @@ export class TopicArea {
 
   /** The left top corner. */
   get position(): MapPoint {
-    return this.area.topLeft;
+    return this.#area.topLeft;
   }
 
   get size(): Size {
@@ -137,7 +138,7 @@ export class TopicArea {
 
   setPosition(position: MapPoint): void {
     this.topic.changeNotes?.box(this.topic);
-    this.area.setPosition(position);
+    this.#area.setPosition(position);
     this.markMoved();
   }
 

@@ -14,13 +14,13 @@ const COLLAPSE_SIGN = new Size(10, 10);
 
 /** A topic's place and measures, its tie, and what of it lies under a point. */
 export class TopicBox extends TopicArea {
-  private cachedTie: TopicTie | undefined;
+  #cachedTie: TopicTie | undefined;
   /** The values of `TopicArea.moves` when the tie was calculated, and when it was last found to be up to date. */
-  private tieMadeAt = 0;
-  private tieCheckedAt = 0;
+  #tieMadeAt = 0;
+  #tieCheckedAt = 0;
   /** The parent's `isTieOnLeft` when the tie was calculated. */
-  private wasParentTieOnLeft = true;
-  private lastCommonPin: { readonly pin: Pin | null; readonly at: number } | undefined;
+  #wasParentTieOnLeft = true;
+  #lastCommonPin: { readonly pin: Pin | null; readonly at: number } | undefined;
   /** Stands in for the end of the tie at the parent: for hosts and other programs that show ties in their own way. */
   forcedTieStart: MapPoint | null = null;
   /** The same for the end at the topic, while the tie grows in a replay. */
@@ -30,7 +30,7 @@ export class TopicBox extends TopicArea {
   get tie(): TopicTie | null {
     const { parent, parentTopic, isCallout } = this.topic;
     if (!parent) return null;
-    const tie = this.tieTo(parent);
+    const tie = this.#tieTo(parent);
     const from = this.forcedTieStart ?? tie.from;
     const to = this.forcedTieEnd ?? tie.to;
     // The tie of a callout bends in the same direction as the ties to the parent's subtopics.
@@ -39,44 +39,44 @@ export class TopicBox extends TopicArea {
     return from === tie.from && to === tie.to ? tie : { ...tie, from, to };
   }
 
-  private tieTo(parent: TopicHost): TopicTie {
+  #tieTo(parent: TopicHost): TopicTie {
     // A callout may be attached to a relationship or boundary, whose moves are not counted.
     if (this.topic.isCallout) return tieBetween(parent, this.topic);
     // A tie depends on the ties above it, so these are updated first. This is a loop since deep trees would overflow the stack.
     const outdated: Topic[] = [];
     let next: Topic | null = this.topic;
-    while (next?.isSubtopic && next.box.tieCheckedAt !== TopicArea.moves) {
+    while (next?.isSubtopic && next.box.#tieCheckedAt !== TopicArea.moves) {
       outdated.push(next);
       next = next.parentTopic;
     }
-    for (let i = outdated.length - 1; i >= 0; i--) outdated[i]?.box.updateTie();
-    return this.cachedTie ?? tieBetween(parent, this.topic);
+    for (const { box } of outdated.reverse()) box.#updateTie();
+    return this.#cachedTie ?? tieBetween(parent, this.topic);
   }
 
   /** Calculates the tie again only if something has moved that it depends on. */
-  private updateTie(): void {
+  #updateTie(): void {
     const { parentTopic } = this.topic;
     if (!parentTopic) return;
-    const { movedAt, lastMove, isTieOnLeft } = parentTopic.box;
+    const { movedAt, isTieOnLeft } = parentTopic.box;
     const isStraight = parentTopic.tieShapeOfChildren === TieShape.straightTieShape;
-    const lastChange = Math.max(this.movedAt, isStraight ? lastMove : movedAt);
-    if (!this.cachedTie || lastChange > this.tieMadeAt || isTieOnLeft !== this.wasParentTieOnLeft) {
-      this.cachedTie = tieBetween(parentTopic, this.topic);
-      this.tieMadeAt = TopicArea.moves;
-      this.wasParentTieOnLeft = isTieOnLeft;
+    const lastChange = Math.max(this.movedAt, isStraight ? parentTopic.box.#lastMove : movedAt);
+    if (!this.#cachedTie || lastChange > this.#tieMadeAt || isTieOnLeft !== this.#wasParentTieOnLeft) {
+      this.#cachedTie = tieBetween(parentTopic, this.topic);
+      this.#tieMadeAt = TopicArea.moves;
+      this.#wasParentTieOnLeft = isTieOnLeft;
     }
-    this.tieCheckedAt = TopicArea.moves;
+    this.#tieCheckedAt = TopicArea.moves;
   }
 
   /** When the topic or one of its subtopics last moved, as a value of `TopicArea.moves`. */
-  private get lastMove(): number {
+  get #lastMove(): number {
     return Math.max(this.movedAt, this.childMovedAt);
   }
 
   /** Whether the tie from the parent enters on the left. */
   get isTieOnLeft(): boolean {
     const { parent } = this.topic;
-    return parent ? this.tieTo(parent).entersLeft : true;
+    return parent ? this.#tieTo(parent).entersLeft : true;
   }
 
   /** Where the ties to the subtopics leave; the last one counts when they leave in different places. */
@@ -87,9 +87,9 @@ export class TopicBox extends TopicArea {
 
   /** The one place where straight ties leave, when all subtopics lie to one side. */
   get commonPin(): Pin | null {
-    if (!this.lastCommonPin || this.lastCommonPin.at < this.lastMove)
-      this.lastCommonPin = { pin: commonPin(this.topic), at: TopicArea.moves };
-    return this.lastCommonPin.pin;
+    if (!this.#lastCommonPin || this.#lastCommonPin.at < this.#lastMove)
+      this.#lastCommonPin = { pin: commonPin(this.topic), at: TopicArea.moves };
+    return this.#lastCommonPin.pin;
   }
 
   /** The middle of the piece of the tie to the parent that passes nearer to the point than `minDist`. */
@@ -109,17 +109,17 @@ export class TopicBox extends TopicArea {
   getCollapseSignRect(): Rect | null {
     const { isSelected, isHovered, map } = this.topic;
     const isNear = (isSelected || isHovered) && !map.overlays.isPresented;
-    return isNear || this.collapseSign !== CollapseSign.minus ? this.collapseArea() : null;
+    return isNear || this.collapseSign !== CollapseSign.minus ? this.#collapseArea() : null;
   }
 
-  private collapseArea(): Rect | null {
+  #collapseArea(): Rect | null {
     const { pinOut } = this;
     return pinOut && Rect.at(pinOut.point.plus(offsetBeside(pinOut.side, COLLAPSE_SIGN)), COLLAPSE_SIGN);
   }
 
   /** The sign is hit around it and below it, and also while it is not drawn. */
   isCollapseSignHit(point: MapPoint, reach = 0): boolean {
-    const sign = this.topic.isVisible ? this.collapseArea() : null;
+    const sign = this.topic.isVisible ? this.#collapseArea() : null;
     if (!sign) return false;
     const { x, y, width, height } = sign;
     // A reach extends the sign itself on all sides; a tap far below the sign is not meant for it.

@@ -96,12 +96,12 @@ function imageSet(folder: string, data: unknown): PictureSet<ImageRecord> {
 }
 
 export class GlobalLibrary {
-  private readonly images: PictureSet<ImageRecord>;
-  private readonly icons: PictureSet<IconRecord>;
-  private backgrounds: PictureSet<ImageRecord>;
+  readonly #images: PictureSet<ImageRecord>;
+  readonly #icons: PictureSet<IconRecord>;
+  #backgrounds: PictureSet<ImageRecord>;
   /** The icons of two other programs, for maps that come from there. */
-  private mindMasterIcons: PictureSet<IconRecord>;
-  private freeMindIcons: PictureSet<IconRecord>;
+  #mindMasterIcons: PictureSet<IconRecord>;
+  #freeMindIcons: PictureSet<IconRecord>;
 
   /** A set that the page does not have is empty, unless `loadLater` gets it later. */
   constructor(
@@ -109,11 +109,11 @@ export class GlobalLibrary {
     private readonly settings: Settings,
     private loadLater?: () => Promise<LaterPictures>,
   ) {
-    this.images = imageSet('images', page.ovglobal_ImagesLibrary);
-    this.backgrounds = imageSet('backgroundImages', page.ovglobal_BackgroundImagesLibrary);
-    this.icons = iconSet('icons', page.ovglobal_IconsLibrary);
-    this.mindMasterIcons = iconSet('iconsmm', page.ovglobal_IconsMMLibrary);
-    this.freeMindIcons = iconSet('iconsfm', page.ovglobal_IconsFMLibrary);
+    this.#images = imageSet('images', page.ovglobal_ImagesLibrary);
+    this.#backgrounds = imageSet('backgroundImages', page.ovglobal_BackgroundImagesLibrary);
+    this.#icons = iconSet('icons', page.ovglobal_IconsLibrary);
+    this.#mindMasterIcons = iconSet('iconsmm', page.ovglobal_IconsMMLibrary);
+    this.#freeMindIcons = iconSet('iconsfm', page.ovglobal_IconsFMLibrary);
     const { ovglobal_IconsMMLibrary, ovglobal_IconsFMLibrary, ovglobal_BackgroundImagesLibrary } = page;
     if (ovglobal_IconsMMLibrary && ovglobal_IconsFMLibrary && ovglobal_BackgroundImagesLibrary)
       this.loadLater = undefined;
@@ -129,15 +129,21 @@ export class GlobalLibrary {
     const laterSets = await this.loadLater?.();
     if (!laterSets || this.isComplete) return;
     const sets = { ...laterSets, ...this.page };
-    this.mindMasterIcons = iconSet('iconsmm', sets.ovglobal_IconsMMLibrary);
-    this.freeMindIcons = iconSet('iconsfm', sets.ovglobal_IconsFMLibrary);
-    this.backgrounds = imageSet('backgroundImages', sets.ovglobal_BackgroundImagesLibrary);
+    this.#mindMasterIcons = iconSet('iconsmm', sets.ovglobal_IconsMMLibrary);
+    this.#freeMindIcons = iconSet('iconsfm', sets.ovglobal_IconsFMLibrary);
+    this.#backgrounds = imageSet('backgroundImages', sets.ovglobal_BackgroundImagesLibrary);
     this.loadLater = undefined;
   }
 
   /** The address of a built-in picture of any set. */
   addressOf(id: Guid): string | undefined {
-    for (const set of [this.images, this.backgrounds, this.icons, this.mindMasterIcons, this.freeMindIcons]) {
+    for (const set of [
+      this.#images,
+      this.#backgrounds,
+      this.#icons,
+      this.#mindMasterIcons,
+      this.#freeMindIcons,
+    ]) {
       const picture = set.byId.get(id);
       if (picture) return this.settings.globalUri + set.addressOf(picture);
     }
@@ -145,42 +151,42 @@ export class GlobalLibrary {
   }
 
   isTopicImage(id: Guid): boolean {
-    return this.images.byId.has(id);
+    return this.#images.byId.has(id);
   }
 
   /** These return a built-in picture as a resource of the map, or undefined when there is none. */
   icon(id: Guid, map: MindMap): IconResource | undefined {
-    return asIcon(this.icons.byId.get(id), map);
+    return asIcon(this.#icons.byId.get(id), map);
   }
 
   image(id: Guid, map: MindMap): ImageResource | undefined {
-    return asImage(this.images.byId.get(id), map);
+    return asImage(this.#images.byId.get(id), map);
   }
 
   background(id: Guid, map: MindMap): ImageResource | undefined {
-    return asImage(this.backgrounds.byId.get(id), map);
+    return asImage(this.#backgrounds.byId.get(id), map);
   }
 
   randomIcon(map: MindMap): IconResource | undefined {
-    return asIcon(this.icons.random(), map);
+    return asIcon(this.#icons.random(), map);
   }
 
   randomImage(map: MindMap): ImageResource | undefined {
-    return asImage(this.images.random(), map);
+    return asImage(this.#images.random(), map);
   }
 
   randomBackgroundImage(map: MindMap): ImageResource | undefined {
-    return asImage(this.backgrounds.random(), map);
+    return asImage(this.#backgrounds.random(), map);
   }
 
   /** For hosts and other programs: one of the topic images and backgrounds. */
   randomOfAllImages(map: MindMap): ImageResource | undefined {
-    return asImage(randomOf([...this.images.byId.values(), ...this.backgrounds.byId.values()]), map);
+    return asImage(randomOf([...this.#images.byId.values(), ...this.#backgrounds.byId.values()]), map);
   }
 
   /** For hosts and other programs: one of the topic images, backgrounds and icons. */
   randomPicture(map: MindMap): ImageResource | undefined {
-    const sets = [this.images, this.backgrounds, this.icons];
+    const sets = [this.#images, this.#backgrounds, this.#icons];
     return asImage(randomOf(sets.flatMap(({ byId }) => [...byId.values()])), map);
   }
 
@@ -213,29 +219,29 @@ export class GlobalLibrary {
   }
 
   mindMasterIcon(name: string, map: MindMap): IconResource | undefined {
-    return asIcon(this.mindMasterIcons.byName(name), map);
+    return asIcon(this.#mindMasterIcons.byName(name), map);
   }
 
   freeMindIcon(name: string, map: MindMap): IconResource | undefined {
-    return asIcon(this.freeMindIcons.byName(name), map);
+    return asIcon(this.#freeMindIcons.byName(name), map);
   }
 
   freeMindIconName(id: Guid): string | undefined {
-    return this.freeMindIcons.byId.get(id)?.name;
+    return this.#freeMindIcons.byId.get(id)?.name;
   }
 
   getGroupedImages(): PictureGroup[] {
-    return this.images.grouped(this.settings.globalUri);
+    return this.#images.grouped(this.settings.globalUri);
   }
 
   /** Empty until this set has been loaded, which the first call starts. Callers have to ask again then. */
   getGroupedBackgroundImages(): PictureGroup[] {
     if (!this.isComplete) this.complete().catch(console.error);
-    return this.backgrounds.grouped(this.settings.globalUri, ImageType.pngImage);
+    return this.#backgrounds.grouped(this.settings.globalUri, ImageType.pngImage);
   }
 
   getGroupedIcons(): PictureGroup[] {
-    return this.icons.grouped(this.settings.globalUri);
+    return this.#icons.grouped(this.settings.globalUri);
   }
 }
 

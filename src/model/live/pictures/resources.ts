@@ -156,7 +156,7 @@ export class MapIcons extends storedItem(LIBRARY_FIELDS) {
   readonly iconGroups: IconLibraryRecord['iconGroups'];
   readonly iconMarkers: IconLibraryRecord['iconMarkers'];
   /** The icons added since the map was opened, by address. */
-  private readonly iconsByAddress = new Map<string, IconResource>();
+  readonly #iconsByAddress = new Map<string, IconResource>();
 
   constructor(
     override readonly map: MindMap,
@@ -176,22 +176,22 @@ export class MapIcons extends storedItem(LIBRARY_FIELDS) {
   /** The library's own entry for an icon: one for each address. */
   addIcon(icon: IconResource): IconResource {
     const address = icon.getUrl();
-    const known = this.iconsByAddress.get(address) ?? this.iconsById.get(icon.id);
+    const known = this.#iconsByAddress.get(address) ?? this.iconsById.get(icon.id);
     if (known) return known;
-    return this.register(address, new IconResource(this.map, { ...icon.toRecord(), name: icon.id }));
+    return this.#register(address, new IconResource(this.map, { ...icon.toRecord(), name: icon.id }));
   }
 
-  private register(address: string, icon: IconResource): IconResource {
+  #register(address: string, icon: IconResource): IconResource {
     this.icons.push(icon);
     this.iconsById.set(icon.id, icon);
-    this.iconsByAddress.set(address, icon);
+    this.#iconsByAddress.set(address, icon);
     return icon;
   }
 
   /** Adds an entry from another user's copy of the map. It keeps its identifier. */
   addRecord(record: IconRecord): void {
     const icon = new IconResource(this.map, record);
-    if (!this.iconsById.has(icon.id)) this.register(icon.getUrl(), icon);
+    if (!this.iconsById.has(icon.id)) this.#register(icon.getUrl(), icon);
   }
 
   override toRecord(dataOf?: DataOf): IconLibraryRecord {
@@ -207,10 +207,10 @@ export class MapImages extends storedItem(LIBRARY_FIELDS) {
   readonly imagesById: Map<Guid, ImageResource>;
   readonly getImagePath: PathOf;
   /** What is chosen to take an image away. It is no entry, and is never stored. */
-  private readonly none: ImageResource;
+  readonly #none: ImageResource;
   /** Folders of images: for hosts and other programs. */
   readonly imageGroups: ImageLibraryRecord['imageGroups'];
-  private imagesByAddress: Map<string, ImageResource> | undefined;
+  #imagesByAddress: Map<string, ImageResource> | undefined;
 
   constructor(
     override readonly map: MindMap,
@@ -218,7 +218,7 @@ export class MapImages extends storedItem(LIBRARY_FIELDS) {
   ) {
     super(map, record);
     const { images, imageGroups } = linkImages(record ?? { images: [], imageGroups: [] });
-    this.none = noImage(map);
+    this.#none = noImage(map);
     // Maps of earlier versions hold an entry for it.
     this.images = images.map((image) => new ImageResource(map, image)).filter(isSome);
     this.imagesById = new Map(this.images.map((image) => [image.id, image]));
@@ -228,26 +228,26 @@ export class MapImages extends storedItem(LIBRARY_FIELDS) {
 
   /** The library's own entry for an image: one for each address. */
   addImage(image: ImageResource): ImageResource {
-    if (!isSome(image)) return this.none;
+    if (!isSome(image)) return this.#none;
     // Made when first needed, since addresses depend on the map that the library belongs to.
-    this.imagesByAddress ??= new Map(this.images.map((entry) => [entry.getUrl(), entry]));
+    this.#imagesByAddress ??= new Map(this.images.map((entry) => [entry.getUrl(), entry]));
     const address = image.getUrl();
-    const known = this.imagesByAddress.get(address) ?? this.imagesById.get(image.id);
+    const known = this.#imagesByAddress.get(address) ?? this.imagesById.get(image.id);
     if (known) return known;
-    return this.register(address, new ImageResource(this.map, { ...image.toRecord(), name: image.id }));
+    return this.#register(address, new ImageResource(this.map, { ...image.toRecord(), name: image.id }));
   }
 
-  private register(address: string, image: ImageResource): ImageResource {
+  #register(address: string, image: ImageResource): ImageResource {
     this.images.push(image);
     this.imagesById.set(image.id, image);
-    this.imagesByAddress?.set(address, image);
+    this.#imagesByAddress?.set(address, image);
     return image;
   }
 
   /** Adds an entry from another user's copy of the map. It keeps its identifier. */
   addRecord(record: ImageRecord): void {
     const image = new ImageResource(this.map, record);
-    if (isSome(image) && !this.imagesById.has(image.id)) this.register(image.getUrl(), image);
+    if (isSome(image) && !this.imagesById.has(image.id)) this.#register(image.getUrl(), image);
   }
 
   /** An image that the library lacks counts as none. */

@@ -80,20 +80,21 @@ interface Surroundings {
 }
 
 class Follower {
-  private readonly lineOffset: Point;
-  private readonly place: CalloutPlace;
+  readonly #lineOffset: Point;
+  readonly #place: CalloutPlace;
 
   constructor(
     readonly line: MapItem,
     readonly callout: Topic,
     before: FormerCenters,
   ) {
-    this.lineOffset = offsetWithLine(line, callout, before);
-    this.place = this.placeSoFar();
+    this.#lineOffset = offsetWithLine(line, callout, before);
+    this.#place = this.#placeSoFar();
   }
 
-  private placeSoFar(): CalloutPlace {
-    const { line, callout, lineOffset } = this;
+  #placeSoFar(): CalloutPlace {
+    const { line, callout } = this;
+    const lineOffset = this.#lineOffset;
     const { rect } = callout.box;
     const known = knownPlaces.get(callout);
     // Its size may have changed since, so either upper corner counts.
@@ -106,14 +107,16 @@ class Follower {
   }
 
   follow(step: OpenStep, piece: Space, surroundings: Surroundings): void {
-    const { line, callout, lineOffset, place } = this;
+    const { line, callout } = this;
+    const lineOffset = this.#lineOffset;
+    const place = this.#place;
     const { isVisible, box } = callout;
     const middle = isRelationship(line) && line.isVisible ? line.getPoint50() : undefined;
     const moved = middle && place.middle ? middle.minus(place.middle) : lineOffset;
     const hasMoved = moved.length >= MIN_VISIBLE_MOVE;
     const home = box.position.minus(place.spot).plus(hasMoved ? moved : new Point());
     const mustSearch = isVisible && (hasMoved || surroundings.changed.size > 0);
-    const spot = mustSearch ? this.findSpot(piece, home, surroundings) : place.spot;
+    const spot = mustSearch ? this.#findSpot(piece, home, surroundings) : place.spot;
     piece.moveTo(home.plus(spot));
     if (isVisible) surroundings.obstacles.push(piece);
     if (!piece.mainBox.topLeft.equals(box.position)) {
@@ -131,11 +134,12 @@ class Follower {
   }
 
   /** Returns where the callout has room, as an offset from its original place. */
-  private findSpot(piece: Space, home: Point, { obstacles, changed }: Surroundings): Point {
-    const { line, callout, place } = this;
+  #findSpot(piece: Space, home: Point, { obstacles, changed }: Surroundings): Point {
+    const { line, callout } = this;
+    const place = this.#place;
     const edge = isBoundary(line) && !place.isInside ? [new Space(boundaryBox(line, boxOf))] : [];
     const others = [...obstacles, ...edge];
-    const isOn = (other: Space) => piece.isNear(other, undefined, (_mine, their) => this.boxesOf(their));
+    const isOn = (other: Space) => piece.isNear(other, undefined, (_mine, their) => this.#boxesOf(their));
     const isFreeAt = (spot: Point) => {
       piece.moveTo(home.plus(spot));
       return !others.some(isOn);
@@ -156,8 +160,8 @@ class Follower {
   }
 
   /** The boxes that the callout must not cover. Callouts of relationships may be on the lines of trees, as relationships are. */
-  private boxesOf({ hasNoText, mainBox, boxes }: Space): readonly Rect[] {
-    if (isBoundary(this.line) && !this.place.isInside) return boxes;
+  #boxesOf({ hasNoText, mainBox, boxes }: Space): readonly Rect[] {
+    if (isBoundary(this.line) && !this.#place.isInside) return boxes;
     if (hasNoText) return [];
     return isBoundary(this.line) ? boxes : [mainBox];
   }

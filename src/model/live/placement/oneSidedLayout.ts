@@ -31,16 +31,16 @@ const awayFromOrigin = ({ box }: Topic): Growth => ({ toLeft: box.rect.left < 0 
 
 class ColumnLayout {
   /** Height of each topic's band. */
-  private readonly bands = new Map<Topic, number>();
-  private readonly toLeft: boolean;
-  private readonly gapX: number;
+  readonly #bands = new Map<Topic, number>();
+  readonly #toLeft: boolean;
+  readonly #gapX: number;
 
   constructor(
     private readonly start: Topic,
     { toLeft, extraGapX = 0 }: Growth,
   ) {
-    this.toLeft = toLeft;
-    this.gapX = GAP_X + extraGapX;
+    this.#toLeft = toLeft;
+    this.#gapX = GAP_X + extraGapX;
   }
 
   /** The start stays, and everything below the column's topics moves along. */
@@ -49,41 +49,41 @@ class ColumnLayout {
     for (const topic of below.toReversed()) {
       // Collapsed branches take no room. Otherwise a map that is stored folded would be nearly empty.
       const beside = topic.collapsed.getValue() ? topic.callouts : columnOf(topic);
-      this.bands.set(topic, Math.max(this.heightOf(beside), topic.box.rect.height));
+      this.#bands.set(topic, Math.max(this.#heightOf(beside), topic.box.rect.height));
     }
-    this.placeColumn(this.start, column, this.bottomOfOthers(column));
-    for (const topic of below) this.placeColumn(topic, columnOf(topic));
+    this.#placeColumn(this.start, column, this.#bottomOfOthers(column));
+    for (const topic of below) this.#placeColumn(topic, columnOf(topic));
   }
 
-  private bandOf(topic: Topic): number {
-    return this.bands.get(topic) ?? 0;
+  #bandOf(topic: Topic): number {
+    return this.#bands.get(topic) ?? 0;
   }
 
-  private heightOf(column: readonly Topic[]): number {
+  #heightOf(column: readonly Topic[]): number {
     return column.reduce(
-      (height, topic) => height + this.bandOf(topic),
+      (height, topic) => height + this.#bandOf(topic),
       GAP_Y * Math.max(0, column.length - 1),
     );
   }
 
   /** New branches go on below those that stand there already; main topics stand around their parent. */
-  private bottomOfOthers(column: readonly Topic[]): number | undefined {
+  #bottomOfOthers(column: readonly Topic[]): number | undefined {
     const { box, children } = this.start;
     if (isRoot(this.start)) return undefined;
     const arranged = new Set(column);
     const others = children.filter((topic) => {
-      return !arranged.has(topic) && topic.box.center.x < box.center.x === this.toLeft;
+      return !arranged.has(topic) && topic.box.center.x < box.center.x === this.#toLeft;
     });
     const boxes = others.flatMap(branchOf).filter(({ isVisible }) => isVisible);
     return boxes.length > 0 ? Math.max(...boxes.map(({ box: { rect } }) => rect.bottom)) : undefined;
   }
 
-  private placeColumn({ box }: Topic, column: readonly Topic[], above?: number): void {
-    let top = above === undefined ? box.center.y - this.heightOf(column) / 2 : above + GAP_Y;
+  #placeColumn({ box }: Topic, column: readonly Topic[], above?: number): void {
+    let top = above === undefined ? box.center.y - this.#heightOf(column) / 2 : above + GAP_Y;
     for (const topic of column) {
       const { width, height } = topic.box.rect;
-      const band = this.bandOf(topic);
-      const x = this.toLeft ? box.rect.left - this.gapX - width : box.rect.right + this.gapX;
+      const band = this.#bandOf(topic);
+      const x = this.#toLeft ? box.rect.left - this.#gapX - width : box.rect.right + this.#gapX;
       topic.box.setPosition(new Point(x, top + (band - height) / 2));
       top += band + GAP_Y;
     }

@@ -49,16 +49,16 @@ export abstract class RelationshipGeometry extends CalloutHost {
   forcedStartPoint: MapPoint | null = null;
   forcedEndPoint: MapPoint | null = null;
   /** Whether a control point is placed automatically: the user has not moved it, and is not dragging it. */
-  private readonly isPointAutomatic = { 1: true, 2: true };
+  readonly #isPointAutomatic = { 1: true, 2: true };
   /** How the line is led around texts; null if it isn't. Not updated during a drag, so that the line does not jump. */
   route: Route | null = null;
   /** Where the label has room. Not updated during a drag either. */
   labelSpot: LabelSpot | null = null;
   /** Offset from halfway between the ends to the middle of the line, when it was last led around texts. */
-  private middleOffset: Point | undefined;
+  #middleOffset: Point | undefined;
   /** The ends and the shape for which `route` was found, and the area in which a changed text can affect it. */
-  private routedFor: RouteInputs | undefined;
-  private affectedArea: Rect | undefined;
+  #routedFor: RouteInputs | undefined;
+  #affectedArea: Rect | undefined;
 
   /** 0 without a label. */
   protected abstract get labelWidth(): number;
@@ -78,14 +78,14 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   /** Runs for every visible relationship in every frame. */
   recalculate(ends: Ends = this): void {
-    this.followEnds(ends);
-    this.placeAtCenters(ends);
+    this.#followEnds(ends);
+    this.#placeAtCenters(ends);
     const { startPoint, endPoint } = this.bezier;
     const shape = this.relationshipShape.getValue();
     const angle = lineAngle(startPoint, endPoint, shape);
     if (this.ref1.hasOutline() || this.ref2.hasOutline()) {
       placeAtOutlines(this.bezier, ends, angle);
-      this.placeForced();
+      this.#placeForced();
     }
     this.bezier.recalculate(angle);
     if (shape === elbowLineShape && this.isBentByItself) flattenElbow(this.bezier);
@@ -96,17 +96,18 @@ export abstract class RelationshipGeometry extends CalloutHost {
     return !this.isLoop && this.control1polar.isAutomatic() && this.control2polar.isAutomatic();
   }
 
-  private followEnds(ends: Ends): void {
-    const { isPointAutomatic, bezier } = this;
+  #followEnds(ends: Ends): void {
+    const { bezier } = this;
+    const isPointAutomatic = this.#isPointAutomatic;
     if (!isPointAutomatic[1] && !isPointAutomatic[2]) return;
-    const [offset1, offset2] = this.automaticOffsets(ends);
+    const [offset1, offset2] = this.#automaticOffsets(ends);
     if (isPointAutomatic[1]) bezier.setOffset(1, offset1);
     if (isPointAutomatic[2]) bezier.setOffset(2, offset2);
   }
 
   /** Whether a change in one of these areas can affect how the line is led. */
   isRouteNear(areas: readonly Rect[]): boolean {
-    return areas.some((area) => this.affectedArea?.isIntersecting(area));
+    return areas.some((area) => this.#affectedArea?.isIntersecting(area));
   }
 
   /** Leads the line around texts. Searches for a route only if an end of the line has changed, or a text near it. */
@@ -115,22 +116,22 @@ export abstract class RelationshipGeometry extends CalloutHost {
     labelsNear: (area: Rect) => readonly Rect[],
     changed: readonly Rect[],
   ): void {
-    if (!this.isPointAutomatic[1] || !this.isPointAutomatic[2]) {
+    if (!this.#isPointAutomatic[1] || !this.#isPointAutomatic[2]) {
       // A line that the user has bent keeps its course, even through texts.
-      this.routedFor = undefined;
-      this.setRoute(null);
+      this.#routedFor = undefined;
+      this.#setRoute(null);
       return;
     }
     const inputs = routeInputsOf(this, this.relationshipShape.getValue(), this.labelWidth);
-    const isSame = this.routedFor !== undefined && areSameInputs(inputs, this.routedFor);
+    const isSame = this.#routedFor !== undefined && areSameInputs(inputs, this.#routedFor);
     if (isSame && !this.isRouteNear(changed)) return;
     const { route, within } = routeAround(inputs, textsNear(inputs.near), labelsNear(inputs.near));
-    this.routedFor = inputs;
-    this.affectedArea = within;
-    this.setRoute(route);
+    this.#routedFor = inputs;
+    this.#affectedArea = within;
+    this.#setRoute(route);
   }
 
-  private setRoute(route: Route | null): void {
+  #setRoute(route: Route | null): void {
     if (isSameRoute(route, this.route)) return;
     this.noteRoute();
     this.route = route;
@@ -138,15 +139,15 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   /** To be called after `findRoute` and `recalculate`. */
   rememberMiddle(): void {
-    this.middleOffset = this.getPoint50().minus(this.betweenEnds);
+    this.#middleOffset = this.getPoint50().minus(this.#betweenEnds);
   }
 
   /** Where the middle of the line would be if the line had only moved along with its ends. Undefined for a new line. */
   get middleBefore(): MapPoint | undefined {
-    return this.middleOffset && this.betweenEnds.plus(this.middleOffset);
+    return this.#middleOffset && this.#betweenEnds.plus(this.#middleOffset);
   }
 
-  private get betweenEnds(): MapPoint {
+  get #betweenEnds(): MapPoint {
     return this.ref1.getOutgoingCenter().plus(this.ref2.getIncomingCenter()).dividedBy(2);
   }
 
@@ -158,7 +159,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
   /**
    * Like `recalculate`, but updates the lines and boundaries at its ends first, instead of waiting for the next frame to do so.
    */
-  private recalculateFromEnds(): void {
+  #recalculateFromEnds(): void {
     const lines = new Set<RelationshipGeometry>([this]);
     // Iterating over a set also visits the items that are added meanwhile.
     for (const { ref1, ref2 } of lines) {
@@ -173,30 +174,31 @@ export abstract class RelationshipGeometry extends CalloutHost {
   setControlPoint(cp: number, point: MapPoint): boolean {
     if (cp !== 1 && cp !== 2) return false;
     const { bezier } = this;
-    this.noteOffsets();
-    this.placeAtCenters();
+    this.#noteOffsets();
+    this.#placeAtCenters();
     const center = bezier.getEnd(cp);
     const isOrthogonal = this.relationshipShape.getValue() === normalAngledLineShape;
     const angle = bezier.setControlPoint(cp, point, !isOrthogonal) ?? 0;
-    this.isPointAutomatic[cp] = false;
-    if (this.endOf(cp).hasOutline()) {
+    this.#isPointAutomatic[cp] = false;
+    if (this.#endOf(cp).hasOutline()) {
       placeAtOutlines(bezier, this, angle);
       bezier.updateOffset(cp, center);
     }
-    this.storeOffset(cp);
+    this.#storeOffset(cp);
     return true;
   }
 
   /** Sets a control point's offset; without one it goes to its default place. */
   setControlOffset(cp: number, offset?: PolarPoint | null): void {
-    this.noteOffsets();
-    if (!this.bezier.setOffset(cp, offset ?? this.automaticOffsets()[cp - 1])) return;
-    this.isPointAutomatic[cp === 1 ? 1 : 2] = !offset;
-    this.storeOffset(cp);
+    this.#noteOffsets();
+    if (!this.bezier.setOffset(cp, offset ?? this.#automaticOffsets()[cp - 1])) return;
+    this.#isPointAutomatic[cp === 1 ? 1 : 2] = !offset;
+    this.#storeOffset(cp);
   }
 
-  private noteOffsets(): void {
-    const { bezier, isPointAutomatic, changeNotes } = this;
+  #noteOffsets(): void {
+    const { bezier, changeNotes } = this;
+    const isPointAutomatic = this.#isPointAutomatic;
     changeNotes?.fields(bezier, { controlOffset1: bezier.getOffset(1), controlOffset2: bezier.getOffset(2) });
     changeNotes?.fields(isPointAutomatic, { ...isPointAutomatic });
   }
@@ -204,16 +206,16 @@ export abstract class RelationshipGeometry extends CalloutHost {
   /** An automatic control point is not stored, and follows the ends and the shape. */
   setControlPointAutomatic(cp: number, isAutomatic: boolean): void {
     if (isAutomatic) this.setControlOffset(cp);
-    this.storeOffset(cp, isAutomatic);
+    this.#storeOffset(cp, isAutomatic);
   }
 
   refreshAutomaticControlPoints(): void {
-    for (const cp of [1, 2]) if (this.offsetCell(cp).isAutomatic()) this.setControlOffset(cp);
+    for (const cp of [1, 2]) if (this.#offsetCell(cp).isAutomatic()) this.setControlOffset(cp);
   }
 
   /** The line along which a control point moves from one offset to another. The relationship itself is left unchanged. */
   getControlPointPath(cp: number, from: PolarPoint | null, to: PolarPoint | null): Line {
-    const kept = this.isPointAutomatic[cp === 1 ? 1 : 2] ? null : this.bezier.getOffset(cp);
+    const kept = this.#isPointAutomatic[cp === 1 ? 1 : 2] ? null : this.bezier.getOffset(cp);
     const pointAt = (offset: PolarPoint | null) => {
       this.setControlOffset(cp, offset);
       this.recalculate();
@@ -276,16 +278,11 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   /** Takes over the stored control points, once the ends stand where they belong. */
   protected loadControlPoints(): void {
-    this.loadControlPoint(1, this.control1polar, this.control1, this.ref1.getOutgoingCenter());
-    this.loadControlPoint(2, this.control2polar, this.control2, this.ref2.getIncomingCenter());
+    this.#loadControlPoint(1, this.control1polar, this.control1, this.ref1.getOutgoingCenter());
+    this.#loadControlPoint(2, this.control2polar, this.control2, this.ref2.getIncomingCenter());
   }
 
-  private loadControlPoint(
-    cp: number,
-    polar: Property<string>,
-    offset: Property<string>,
-    center: MapPoint,
-  ): void {
+  #loadControlPoint(cp: number, polar: Property<string>, offset: Property<string>, center: MapPoint): void {
     const stored = storedHandle(polar.getUserValue(), offset.getUserValue());
     if (stored && 'fromCentre' in stored) this.setControlPoint(cp, center.plus(stored.fromCentre));
     else if (stored) this.setControlOffset(cp, stored.polar);
@@ -295,7 +292,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
   /** The control points as offsets from the centres of the ends, for programs that know no polar ones. */
   protected storedOffsets(): { control1?: string | undefined; control2?: string | undefined } {
     const { control1polar, control2polar, ref1, ref2 } = this;
-    if (!control1polar.isAutomatic() || !control2polar.isAutomatic()) this.recalculateFromEnds();
+    if (!control1polar.isAutomatic() || !control2polar.isAutomatic()) this.#recalculateFromEnds();
     const { controlPoint1, controlPoint2 } = this.bezier;
     const text = (place: MapPoint, center: MapPoint) => place.minus(center).toString();
     return {
@@ -304,11 +301,11 @@ export abstract class RelationshipGeometry extends CalloutHost {
     };
   }
 
-  private endOf(cp: number): Connectable {
+  #endOf(cp: number): Connectable {
     return cp === 1 ? this.ref1 : this.ref2;
   }
 
-  private offsetCell(cp: number): Property<string> {
+  #offsetCell(cp: number): Property<string> {
     return cp === 1 ? this.control1polar : this.control2polar;
   }
 
@@ -316,27 +313,27 @@ export abstract class RelationshipGeometry extends CalloutHost {
    * Offsets change only in `setControlPoint` and `setControlOffset`, so their text is kept up to date here and not in every
    * frame.
    */
-  private storeOffset(cp: number, isAutomatic = this.offsetCell(cp).isAutomatic()): void {
+  #storeOffset(cp: number, isAutomatic = this.#offsetCell(cp).isAutomatic()): void {
     this.map.changedSinceRouting.add(this);
-    this.offsetCell(cp).setValue(this.bezier.getOffset(cp).toString(), isAutomatic, false);
+    this.#offsetCell(cp).setValue(this.bezier.getOffset(cp).toString(), isAutomatic, false);
   }
 
-  private automaticOffsets(ends: Ends = this): Offsets {
+  #automaticOffsets(ends: Ends = this): Offsets {
     return offsetsOn(this.route, ends, this.relationshipShape.getValue());
   }
 
-  private placeAtCenters({ ref1, ref2 }: Ends = this): void {
+  #placeAtCenters({ ref1, ref2 }: Ends = this): void {
     const { bezier } = this;
     bezier.startPoint = ref1.getOutgoingCenter().getCopy();
     bezier.endPoint = ref2.getIncomingCenter().getCopy();
-    this.placeForced();
+    this.#placeForced();
     if (!this.isLoop) return;
     // A loop needs a direction too: from left to right.
     bezier.startPoint.x -= 2;
     bezier.endPoint.x += 2;
   }
 
-  private placeForced(): void {
+  #placeForced(): void {
     if (this.forcedStartPoint) this.bezier.startPoint = this.forcedStartPoint.getCopy();
     if (this.forcedEndPoint) this.bezier.endPoint = this.forcedEndPoint.getCopy();
   }

@@ -51,23 +51,23 @@ export class RelationshipLabel {
 
   /** To be called when the text, its font or the shape of the line has changed. */
   invalidateMeasures(): void {
-    this.noteMeasures();
+    this.#noteMeasures();
     this.measures = undefined;
   }
 
   measure(): Measures {
     if (!this.measures) {
-      this.noteMeasures();
-      this.measures = this.computeMeasures();
+      this.#noteMeasures();
+      this.measures = this.#computeMeasures();
     }
     return this.measures;
   }
 
-  private noteMeasures(): void {
+  #noteMeasures(): void {
     this.relationship.changeNotes?.fields<RelationshipLabel>(this, { measures: this.measures });
   }
 
-  private computeMeasures(): Measures {
+  #computeMeasures(): Measures {
     const { textNode, map } = this.relationship;
     const font = getCssFont(textNode.font);
     const widthOf = (text: string) => (text ? map.ports.measurer.measureWidth(text, font) : 0);
@@ -87,7 +87,7 @@ export class RelationshipLabel {
   /** Whether the text is no longer than its line, and neither runs over a corner nor curls round a tight bend. */
   get hasRoomOnLine(): boolean {
     if (!this.isCurved)
-      return lengthOf(this.piece ?? this.relationship.getPolyLine()) >= this.measure().width + 2 * FROM_LINE;
+      return lengthOf(this.#piece ?? this.relationship.getPolyLine()) >= this.measure().width + 2 * FROM_LINE;
     const { length, angles, width } = this.curve(null);
     const [first = 0] = angles;
     return length >= width && angles.every((angle) => Math.cos(angle - first) > MIN_COSINE);
@@ -99,7 +99,7 @@ export class RelationshipLabel {
       const anchor = this.relationship.getPoint50().plus(spot.beside);
       return { anchor, angle: 0, align: 'center', baseline: 'bottom' };
     }
-    const line = this.onLine();
+    const line = this.#onLine();
     const isBelow = (line.baseline === 'top') !== Boolean(spot?.isOnOtherSide);
     const lift = TextRect.vectorPlusAngle(
       0,
@@ -110,8 +110,9 @@ export class RelationshipLabel {
   }
 
   /** The place at the middle of the line, still without the distance from it. */
-  private onLine(): LabelLine {
-    const { piece: segment, relationship } = this;
+  #onLine(): LabelLine {
+    const { relationship } = this;
+    const segment = this.#piece;
     const { bezier } = relationship;
     if (segment)
       return relationship.relationshipShape.getValue() === RelationshipShape.elbowLineShape
@@ -119,7 +120,7 @@ export class RelationshipLabel {
         : aboveLine(...segment);
     const { middlePoint25, middlePoint50, middlePoint75 } = bezier;
     const isBelow = this.isCurved
-      ? this.runsBack !== this.isUsualSideInsideBend
+      ? this.#runsBack !== this.#isUsualSideInsideBend
       : // On the outer side of the bend, where the curve does not run through a straight text.
         2 * middlePoint50.y > middlePoint25.y + middlePoint75.y;
     return {
@@ -131,7 +132,7 @@ export class RelationshipLabel {
   }
 
   /** Of a line with corners, the piece between two of them at which the text stands. */
-  private get piece(): readonly [Point, Point] | undefined {
+  get #piece(): readonly [Point, Point] | undefined {
     const { relationship } = this;
     const { startPoint, controlPoint1, middlePoint50, controlPoint2, endPoint } = relationship.bezier;
     switch (relationship.relationshipShape.getValue()) {
@@ -149,7 +150,7 @@ export class RelationshipLabel {
   }
 
   /** A label along a curve reads from left to right, whichever way the line runs. */
-  private get runsBack(): boolean {
+  get #runsBack(): boolean {
     const { middlePoint25, middlePoint75 } = this.relationship.bezier;
     return middlePoint25.x > middlePoint75.x;
   }
@@ -158,7 +159,7 @@ export class RelationshipLabel {
    * Whether the usual side of the label is the inner side of an upright bend. There its letters would be squeezed between the
    * line and the texts that it runs around. Lines that the user has bent keep their label's side.
    */
-  private get isUsualSideInsideBend(): boolean {
+  get #isUsualSideInsideBend(): boolean {
     const { bezier, control1polar, control2polar } = this.relationship;
     if (!control1polar.isAutomatic() || !control2polar.isAutomatic()) return false;
     const { middlePoint25: a, middlePoint50: middle, middlePoint75: b } = bezier;
@@ -169,7 +170,7 @@ export class RelationshipLabel {
   /** Place and direction of each character of a label along a curve. */
   curve(spot = this.relationship.labelSpot): CurvedText {
     const { widths } = this.measure();
-    return new CurvedText(this.relationship.bezier, !this.runsBack, widths, spot?.along);
+    return new CurvedText(this.relationship.bezier, !this.#runsBack, widths, spot?.along);
   }
 
   /** Distance from the centre of the line's stroke to the text above or below it. */

@@ -14,7 +14,7 @@ const USUAL_STYLE = 27;
 
 /** The built-in map styles, handed in by the page as a plain object. Maps get copies of them. */
 export class GlobalStyleLibrary {
-  private readonly library: StyleLibraryRecord;
+  readonly #library: StyleLibraryRecord;
 
   constructor(
     data: unknown,
@@ -22,59 +22,59 @@ export class GlobalStyleLibrary {
     /** Addresses of previews by the identifier of the style. All others are beside the built-in pictures. */
     private readonly pictures: Readonly<Record<string, string>> = {},
   ) {
-    this.library = fromJson(styleLibrarySchema, data ?? {});
+    this.#library = fromJson(styleLibrarySchema, data ?? {});
   }
 
-  private get styles(): readonly MapStyleRecord[] {
-    return this.library.mapStyles;
+  get #styles(): readonly MapStyleRecord[] {
+    return this.#library.mapStyles;
   }
 
   get guid(): Guid {
-    return this.library.guid ?? Guid.empty;
+    return this.#library.guid ?? Guid.empty;
   }
 
   /** For other programs: new maps go by `startStyle`. */
   get defaultStyleId(): Guid {
-    return this.library.defaultStyleId ?? Guid.empty;
+    return this.#library.defaultStyleId ?? Guid.empty;
   }
 
   /** The whole library, for hosts and other programs that list or store it. */
   toRecord(): StyleLibraryRecord {
-    return copyOf(styleLibrarySchema, this.library);
+    return copyOf(styleLibrarySchema, this.#library);
   }
 
   /** The style by its place in the library, if there is one. */
   getStyle(number: number): MapStyleRecord | undefined {
-    const style = this.styles[number];
+    const style = this.#styles[number];
     return style && copyOf(mapStyleSchema, style);
   }
 
   /** For hosts and other programs. */
   randomStyle(): MapStyleRecord | undefined {
-    return this.getStyle(MathUtils.randomBelow(this.styles.length));
+    return this.getStyle(MathUtils.randomBelow(this.#styles.length));
   }
 
   /** The style of new maps. If the settings have a number that no style has, it is corrected there, too. */
   startStyle(): MapStyleRecord {
     const { settings } = this;
-    if (!this.styles[settings.defaultMapStyle]) settings.defaultMapStyle = USUAL_STYLE;
+    if (!this.#styles[settings.defaultMapStyle]) settings.defaultMapStyle = USUAL_STYLE;
     return this.getStyle(settings.defaultMapStyle) ?? newRecord(mapStyleSchema);
   }
 
   /** The identifier of the style of that name, in any letter case; empty when there is none. */
   styleIdByName(name: string): Guid {
     const lower = name.toLowerCase();
-    return this.styles.find((style) => style.name?.toLowerCase() === lower)?.guid ?? Guid.empty;
+    return this.#styles.find((style) => style.name?.toLowerCase() === lower)?.guid ?? Guid.empty;
   }
 
   /** As other programs number the styles: the first one is 1. */
   styleIdByNumber(number: number): Guid {
-    return this.styles[number - 1]?.guid ?? Guid.empty;
+    return this.#styles[number - 1]?.guid ?? Guid.empty;
   }
 
   /** For the page's panel, in the order of their numbers. */
   getStyles(): { name: string; value: string; path: string }[] {
-    return this.styles.map(({ name = '', guid = Guid.empty }) => {
+    return this.#styles.map(({ name = '', guid = Guid.empty }) => {
       const path = this.pictures[guid] ?? `${this.settings.globalUri}ui/themes/${guid}.png`;
       return { name, value: guid, path };
     });

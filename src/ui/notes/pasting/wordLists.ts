@@ -24,25 +24,25 @@ export function itemOf(element: HTMLElement): Item | undefined {
 
 /** Makes lists of such paragraphs, as they follow each other. */
 export class WordLists {
-  private open: { readonly level: number; readonly list: HTMLElement }[] = [];
+  #open: { readonly level: number; readonly list: HTMLElement }[] = [];
 
   constructor(private readonly target: HTMLElement) {}
 
   add({ level, sign, content }: Item): void {
-    this.open = this.open.filter((outer) => outer.level <= level);
-    if (this.open.at(-1)?.level !== level) this.begin(level, sign);
-    this.open.at(-1)?.list.append(make('li', '', ...content));
+    this.#open = this.#open.filter((outer) => outer.level <= level);
+    if (this.#open.at(-1)?.level !== level) this.#begin(level, sign);
+    this.#open.at(-1)?.list.append(make('li', '', ...content));
   }
 
   end(): void {
-    this.open = [];
+    this.#open = [];
   }
 
-  private begin(level: number, sign: string): void {
+  #begin(level: number, sign: string): void {
     const [number] = /^\w{1,4}(?=[.)])/.exec(sign) ?? [];
     const list = number ? make('ol') : make('ul');
     if (list instanceof HTMLOListElement && Number(number) > 1) list.start = Number(number);
-    (this.open.at(-1)?.list.lastElementChild ?? this.target).append(list);
-    this.open.push({ level, list });
+    (this.#open.at(-1)?.list.lastElementChild ?? this.target).append(list);
+    this.#open.push({ level, list });
   }
 }

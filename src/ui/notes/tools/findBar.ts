@@ -34,103 +34,103 @@ function field(name: string): HTMLInputElement {
 
 /** Finds words in a note and replaces them. The keyboard stays in its fields until it is closed. */
 export class FindBar {
-  private readonly words = field('Find');
-  private readonly others = field('Replace with');
-  private readonly count = make('output');
-  private readonly bar = make(
+  readonly #words = field('Find');
+  readonly #others = field('Replace with');
+  readonly #count = make('output');
+  readonly #bar = make(
     'div',
     'find_bar',
     make(
       'div',
       'find_row',
-      this.words,
-      this.count,
-      button('Previous', () => this.go(-1), 'move_up'),
-      button('Next', () => this.go(1), 'move_up'),
+      this.#words,
+      this.#count,
+      button('Previous', () => this.#go(-1), 'move_up'),
+      button('Next', () => this.#go(1), 'move_up'),
       button('Close search', () => this.close(), 'close'),
     ),
     make(
       'div',
       'find_row',
-      this.others,
-      button('Replace', () => this.replace(false)),
-      button('All', () => this.replace(true)),
+      this.#others,
+      button('Replace', () => this.#replace(false)),
+      button('All', () => this.#replace(true)),
     ),
   );
-  private found: Range[] = [];
-  private current = 0;
+  #found: Range[] = [];
+  #current = 0;
   /** Where the cursor was in the text. */
-  private place: Range | undefined;
+  #place: Range | undefined;
 
   constructor(
     private readonly editor: Editor,
     private readonly history: NoteHistory,
   ) {
-    this.bar.role = 'search';
+    this.#bar.role = 'search';
     // On the container, so that Escape closes the search also from within the text, and not the whole note.
-    editor.container.addEventListener('keydown', (event) => this.press(event));
-    this.words.addEventListener('input', () => this.search(this.place));
+    editor.container.addEventListener('keydown', (event) => this.#press(event));
+    this.#words.addEventListener('input', () => this.#search(this.#place));
     editor.e.on('change', () => {
-      if (this.bar.isConnected) this.search(this.found[this.current]);
+      if (this.#bar.isConnected) this.#search(this.#found[this.#current]);
     });
     editor.e.on('beforeSetMode', () => this.close());
   }
 
   open(): void {
     const { s, workplace } = this.editor;
-    this.place = s.range.cloneRange();
+    this.#place = s.range.cloneRange();
     const selected = String(getSelection()).trim();
-    if (selected && !selected.includes('\n')) this.words.value = selected;
-    workplace.parentElement?.before(this.bar);
-    this.words.select();
-    this.search(this.place);
+    if (selected && !selected.includes('\n')) this.#words.value = selected;
+    workplace.parentElement?.before(this.#bar);
+    this.#words.select();
+    this.#search(this.#place);
   }
 
   /** Selects the current match in the text. */
   close(): void {
-    if (!this.bar.isConnected) return;
-    const range = this.found[this.current] ?? this.place;
+    if (!this.#bar.isConnected) return;
+    const range = this.#found[this.#current] ?? this.#place;
     this.destroy();
     if (range) this.editor.s.selectRange(range);
   }
 
   destroy(): void {
-    this.bar.remove();
-    this.found = [];
+    this.#bar.remove();
+    this.#found = [];
     for (const name of [ALL, CURRENT]) CSS.highlights?.delete(name);
   }
 
-  private search(from: Range | undefined): void {
-    this.found = findWords(this.editor.editor, this.words.value);
+  #search(from: Range | undefined): void {
+    this.#found = findWords(this.editor.editor, this.#words.value);
     const next = from
-      ? this.found.findIndex((range) => range.compareBoundaryPoints(Range.START_TO_START, from) >= 0)
+      ? this.#found.findIndex((range) => range.compareBoundaryPoints(Range.START_TO_START, from) >= 0)
       : 0;
-    this.current = Math.max(0, next);
-    this.show();
+    this.#current = Math.max(0, next);
+    this.#show();
   }
 
-  private show(): void {
-    const range = this.found[this.current];
-    mark(ALL, this.found);
+  #show(): void {
+    const range = this.#found[this.#current];
+    mark(ALL, this.#found);
     mark(CURRENT, range ? [range] : []);
-    const isAsked = this.words.value.trim() !== '';
-    this.count.value = range ? `${this.current + 1} of ${this.found.length}` : isAsked ? 'None' : '';
+    const isAsked = this.#words.value.trim() !== '';
+    this.#count.value = range ? `${this.#current + 1} of ${this.#found.length}` : isAsked ? 'None' : '';
     const node = range?.startContainer.parentElement;
     node?.scrollIntoView({ block: 'nearest' });
   }
 
-  private go(steps: number): void {
-    const { length } = this.found;
+  #go(steps: number): void {
+    const { length } = this.#found;
     if (length === 0) return;
-    this.current = (this.current + steps + length) % length;
-    this.show();
+    this.#current = (this.#current + steps + length) % length;
+    this.#show();
   }
 
-  private replace(isAll: boolean): void {
-    const ranges = isAll ? this.found : this.found.slice(this.current, this.current + 1);
+  #replace(isAll: boolean): void {
+    const ranges = isAll ? this.#found : this.#found.slice(this.#current, this.#current + 1);
     if (ranges.length === 0) return;
     this.history.end();
-    const { value } = this.others;
+    const { value } = this.#others;
     // From the end, since a word inserted at the edge of a range would belong to the range before it.
     for (const range of ranges.toReversed()) {
       const { startContainer, startOffset } = range;
@@ -142,12 +142,12 @@ export class FindBar {
     this.editor.synchronizeValues();
   }
 
-  private press(event: KeyboardEvent): void {
-    if (isComposing(event) || !this.bar.isConnected) return;
+  #press(event: KeyboardEvent): void {
+    if (isComposing(event) || !this.#bar.isConnected) return;
     const { key, target, shiftKey } = event;
     if (key === 'Escape') this.close();
-    else if (key === 'Enter' && target === this.words) this.go(shiftKey ? -1 : 1);
-    else if (key === 'Enter' && target === this.others) this.replace(false);
+    else if (key === 'Enter' && target === this.#words) this.#go(shiftKey ? -1 : 1);
+    else if (key === 'Enter' && target === this.#others) this.#replace(false);
     else return;
     event.preventDefault();
     event.stopPropagation();

@@ -33,40 +33,40 @@ function settled(html: string): string {
  * changes between two steps, and cleans what it brings back.
  */
 export class NoteHistory {
-  private moments: Moment[] = [];
+  #moments: Moment[] = [];
   /** Which of the moments is shown. */
-  private at = 0;
+  #at = 0;
   /** Whether something has changed since that moment. */
-  private isOpen = false;
+  #isOpen = false;
   /** When that began, and when it went on for the last time. */
-  private first = 0;
-  private last = 0;
+  #first = 0;
+  #last = 0;
 
   constructor(private readonly editor: Editor) {
     const { e, editor: text, history } = editor;
     this.clear();
-    e.on('change', () => this.open());
+    e.on('change', () => this.#open());
     // What Jodit corrects by itself is no step, but a part of the current moment.
     e.on('internalChange internalUpdate', () => {
-      if (!this.isOpen) this.now.html = this.html;
+      if (!this.#isOpen) this.#now.html = this.#html;
     });
-    for (const type of ['keydown', 'beforeinput']) text.addEventListener(type, () => this.note(), true);
+    for (const type of ['keydown', 'beforeinput']) text.addEventListener(type, () => this.#note(), true);
     // Makes Jodit's tools, keys and source view use this history.
     Object.assign(history, {
-      undo: () => this.go(-1),
-      redo: () => this.go(1),
-      canUndo: () => this.isOpen || this.at > 0,
-      canRedo: () => !this.isOpen && this.at < this.moments.length - 1,
+      undo: () => this.#go(-1),
+      redo: () => this.#go(1),
+      canUndo: () => this.#isOpen || this.#at > 0,
+      canRedo: () => !this.#isOpen && this.#at < this.#moments.length - 1,
     });
   }
 
   /** Forgets all steps, so that undo can't go back beyond this. */
   clear(): void {
     mendNesting(this.editor);
-    const selected = this.selected;
-    this.moments = [{ html: this.html, reached: selected, left: selected }];
-    this.at = 0;
-    this.close();
+    const selected = this.#selected;
+    this.#moments = [{ html: this.#html, reached: selected, left: selected }];
+    this.#at = 0;
+    this.#close();
   }
 
   /** Ends the current step: whatever changes next belongs to another one. */
@@ -74,83 +74,88 @@ export class NoteHistory {
     if (this.editor.getMode() !== SOURCE) mendNesting(this.editor);
     // Otherwise Jodit would look at the changed text only a moment later.
     this.editor.e.fire('synchro');
-    const { html, selected } = this;
-    if (html === this.now.html) this.now.left = selected ?? this.now.left;
+    const html = this.#html;
+    const selected = this.#selected;
+    if (html === this.#now.html) this.#now.left = selected ?? this.#now.left;
     else {
-      this.moments.splice(this.at + 1, Number.POSITIVE_INFINITY, { html, reached: selected, left: selected });
-      if (this.moments.length > MAX_MOMENTS) this.moments.shift();
-      this.at = this.moments.length - 1;
+      this.#moments.splice(this.#at + 1, Number.POSITIVE_INFINITY, {
+        html,
+        reached: selected,
+        left: selected,
+      });
+      if (this.#moments.length > MAX_MOMENTS) this.#moments.shift();
+      this.#at = this.#moments.length - 1;
     }
-    this.close();
+    this.#close();
   }
 
   /** For changes that nobody has asked for. They are no step of their own, since a new step would make redo impossible. */
   change(work: () => void): void {
     this.end();
     work();
-    this.settle();
+    this.#settle();
   }
 
   endWord(): void {
-    if (performance.now() - this.first > LONG) this.endIfOpen();
+    if (performance.now() - this.#first > LONG) this.endIfOpen();
   }
 
   endAfterRest(): void {
-    if (performance.now() - this.last > LONG) this.endIfOpen();
+    if (performance.now() - this.#last > LONG) this.endIfOpen();
   }
 
   /** Ends the current step, if there is one. */
   endIfOpen(): void {
-    if (this.isOpen) this.end();
+    if (this.#isOpen) this.end();
   }
 
-  private get now(): Moment {
-    return this.moments[this.at] as Moment;
+  get #now(): Moment {
+    return this.#moments[this.#at] as Moment;
   }
 
-  private get html(): string {
+  get #html(): string {
     return settled(this.editor.value);
   }
 
-  private get selected(): Selected | undefined {
+  get #selected(): Selected | undefined {
     return selectedIn(this.editor.editor);
   }
 
-  private open(): void {
-    this.last = performance.now();
-    if (this.isOpen) return;
-    this.isOpen = true;
-    this.first = this.last;
+  #open(): void {
+    this.#last = performance.now();
+    if (this.#isOpen) return;
+    this.#isOpen = true;
+    this.#first = this.#last;
     this.editor.e.fire('changeStack');
   }
 
-  private close(): void {
-    this.isOpen = false;
+  #close(): void {
+    this.#isOpen = false;
     this.editor.e.fire('changeStack');
   }
 
   /** Notes the selection before something changes. */
-  private note(): void {
-    if (!this.isOpen && this.html === this.now.html) this.now.left = this.selected ?? this.now.left;
+  #note(): void {
+    if (!this.#isOpen && this.#html === this.#now.html) this.#now.left = this.#selected ?? this.#now.left;
   }
 
-  private go(direction: -1 | 1): void {
+  #go(direction: -1 | 1): void {
     this.end();
-    const moment = this.moments[this.at + direction];
+    const moment = this.#moments[this.#at + direction];
     if (!moment) return;
-    this.at += direction;
+    this.#at += direction;
     const { editor: text } = this.editor;
     const { scrollTop } = text;
     text.innerHTML = moment.html;
     text.scrollTop = scrollTop;
     const selected = direction < 0 ? moment.left : moment.reached;
     if (selected && this.editor.getMode() !== SOURCE) select(text, selected);
-    this.settle();
+    this.#settle();
   }
 
-  private settle(): void {
+  #settle(): void {
     this.editor.e.fire('synchro');
-    this.now.html = this.html;
-    this.close();
+    this.#now.html = this.#html;
+    this.#close();
   }
 }

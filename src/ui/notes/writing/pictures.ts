@@ -23,7 +23,7 @@ function stayBehindBlank(place: Range, { startContainer: text, startOffset: at }
 /** Pictures in a note. A new one is shown at once, with its data in the note, and stored while people write on. */
 export class Pictures {
   /** The stored address of each picture, by its data: undo brings the data back. */
-  private readonly kept = new Map<string, Promise<string | undefined>>();
+  readonly #kept = new Map<string, Promise<string | undefined>>();
 
   constructor(
     private readonly editor: Editor,
@@ -70,20 +70,20 @@ export class Pictures {
     await this.keepAll();
   }
 
-  private get embedded(): NodeListOf<HTMLImageElement> {
+  get #embedded(): NodeListOf<HTMLImageElement> {
     return this.editor.editor.querySelectorAll(EMBEDDED);
   }
 
   /** Keeps the data that an older note holds, whether or not the service would take it. */
   leaveAll(): void {
-    for (const { src } of this.embedded) this.kept.set(src, Promise.resolve(src));
+    for (const { src } of this.#embedded) this.#kept.set(src, Promise.resolve(src));
   }
 
   async keepAll(): Promise<void> {
-    for (const picture of this.embedded) {
+    for (const picture of this.#embedded) {
       const { src } = picture;
-      const keeping = this.kept.get(src) ?? this.keep(src);
-      this.kept.set(src, keeping);
+      const keeping = this.#kept.get(src) ?? this.keep(src);
+      this.#kept.set(src, keeping);
       const address = await keeping;
       if (address && address !== src) await load(address);
       // Meanwhile the panel may have closed, or the picture gone.
