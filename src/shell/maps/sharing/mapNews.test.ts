@@ -47,6 +47,9 @@ test('a message goes by itself as soon as nothing of it is true any more', () =>
   expect([...shown]).toEqual([expect.stringMatching(/Both versions stand there now: “A”$/)]);
   writeNote(map, '<p>theirs</p>', topic('A'));
   expect([...shown]).toEqual([]);
+  news.onLineConflicts([{ topic: a.id, versions }]);
+  writeNote(map, '<p>theirs</p><p>theirs too</p>', topic('A'));
+  expect([...shown]).toEqual([]);
   news.onLineConflicts([{ topic: a.id, versions: ['0 <p><br></p>', '0 <p>theirs</p>'] }]);
   writeNote(map, '<p>theirs</p><p>more</p>', topic('A'));
   expect([...shown]).toEqual([]);
