@@ -1,20 +1,21 @@
 // Every check and every test, in the order in which faults are cheapest to find.
 import { buildAll } from './build.ts';
 import { check } from './check.ts';
-import { findBrowser } from './lib/browser.ts';
+import { findBrowser, findProgram } from './lib/browser.ts';
 import { run, runPackage } from './lib/shell.ts';
 
+async function install(...packages: string[]): Promise<void> {
+  if (process.getuid?.() !== 0) return;
+  const env = { DEBIAN_FRONTEND: 'noninteractive' };
+  await run('apt-get', ['update', '-qq'], env);
+  await run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], env);
+}
+
 async function ensureBrowser(): Promise<boolean> {
-  if (findBrowser()) return true;
-  if (process.getuid?.() === 0) {
-    const env = { DEBIAN_FRONTEND: 'noninteractive' };
-    await run('apt-get', ['update', '-qq'], env);
-    await run(
-      'apt-get',
-      ['install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-liberation'],
-      env,
-    );
-  }
+  if (!findBrowser()) await install('chromium', 'fonts-liberation');
+  // Their test is skipped where they are missing.
+  if (!findProgram('firefox-esr')) await install('firefox-esr');
+  if (!findProgram('WebKitWebDriver')) await install('webkit2gtk-driver', 'xvfb');
   if (findBrowser()) return true;
   console.error(
     'Install Chromium (on Debian: apt-get install chromium), or name it in the setting CHROMIUM.',

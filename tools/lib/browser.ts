@@ -36,15 +36,15 @@ function isProgram(path: string): boolean {
   }
 }
 
+/** The first of these programs that is on the path. */
+export function findProgram(...names: string[]): string | undefined {
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  return folders.flatMap((folder) => names.map((name) => join(folder, name))).find(isProgram);
+}
+
 /** The browser that the setting CHROMIUM names, or else the first one on the path. */
-export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | undefined {
-  const set = env.CHROMIUM;
+export function findBrowser(): string | undefined {
+  const set = process.env.CHROMIUM;
   if (set) return isProgram(set) ? set : undefined;
-  for (const folder of (env.PATH ?? '').split(delimiter)) {
-    for (const name of NAMES) {
-      const path = join(folder, name);
-      if (isProgram(path)) return path;
-    }
-  }
-  return undefined;
+  return findProgram(...NAMES);
 }
