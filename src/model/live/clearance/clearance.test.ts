@@ -170,6 +170,26 @@ test('a boundary that grows sends away floating topics beside it, but none that 
   expect(floats.filter((_, i) => after[i] === before[i])).toEqual(['inside']);
 });
 
+test('a boundary that comes or grows sends away floating topics that were not inside, but none that only gets a name', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\ninside\ncorner');
+  for (const [name, x, y] of [
+    ['A', 200, 0],
+    ['A1', 500, -200],
+    ['A2', 500, 200],
+    ['inside', 380, 0],
+    ['corner', 240, 600],
+  ] as const)
+    topic(name).box.setCenter(new Point(x, y));
+  createBoundary(map, [topic('A')]);
+  expect(enclosedTexts(map)).toEqual([]);
+  topic('corner').box.setCenter(new Point(240, 160));
+  const before = placesOf([topic('corner')]);
+  changeText(topic('corner'), 'its own text');
+  expect(placesOf([topic('corner')])).toEqual(before);
+  changeText(topic('A'), 'line\n'.repeat(8));
+  expect(enclosedTexts(map)).toEqual([]);
+});
+
 test('a callout that somebody has put into a boundary stays there when a text inside changes', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\n    a longer text\n    A4\n    A5');
   createBoundary(map, [topic('A')]);

@@ -3,6 +3,7 @@
  * as a whole, since users arrange it as they like. A "default place" is where the editor puts a new topic.
  */
 import { GRID } from '../../../foundation/geometry/coordinates.ts';
+import { isThroughOrAround } from '../../../foundation/geometry/hull.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Guid } from '../../../foundation/guid.ts';
@@ -310,16 +311,23 @@ class RoomMaker {
     return { spots: [LT], isPlacedByUser: !this.past.isPlacedByProgram(root) };
   }
 
-  /** Returns a test for roots that were in a visible boundary of another tree before anything has grown. */
+  /**
+   * Returns a test for roots that were in a visible boundary of another tree before the change. Those that have changed themselves
+   * may also stand in the corners around its line, as it doesn't grow towards them.
+   */
   #startedInBoundary(): (root: Topic) => boolean {
     const shown = this.map.boundaries.filter(
-      ({ isVisible, outline }) => isVisible && outline.outer.length > 0,
+      (each) => each.isVisible && each.outline.outer.length > 0 && this.past.hadBoundary(each),
     );
     const areas = shown.map((boundary) => ({ boundary, area: Rect.around(...boundary.outline.outer) }));
     return (root) => {
       const box = this.past.boxOf(root);
+      const hasChanged = this.#branchesNow.spaceOf(root).change !== Change.none;
       return areas.some(
-        ({ boundary, area }) => area.isIntersecting(box) && !withDependencies([boundary]).has(root),
+        ({ boundary, area }) =>
+          area.isIntersecting(box) &&
+          (hasChanged || isThroughOrAround(boundary.outline.outer, box)) &&
+          !withDependencies([boundary]).has(root),
       );
     };
   }

@@ -2,6 +2,7 @@ import type { MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import type { ChangeNotes } from '../changeNotes.ts';
 import type { TopicHost } from '../item.ts';
+import type { Boundary } from '../items/boundary.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import type { FormerBoxes } from '../placement/placement.ts';
@@ -128,6 +129,11 @@ export class Past implements TreeState {
 
   readonly isBounded = ({ boundaries }: Topic): boolean =>
     (this.#lists.get(boundaries) ?? boundaries).length > 0;
+
+  /** The boundary was there before the change. */
+  hadBoundary(boundary: Boundary): boolean {
+    return this.#lists.get(boundary.map.boundaries)?.includes(boundary) ?? true;
+  }
 
   readonly isFolded = (topic: Topic): boolean =>
     NOW.isFolded(topic) ||
