@@ -20,7 +20,7 @@ import { ImageResource } from '../pictures/resources.ts';
 import { shiftSelected } from '../placement/shiftSelected.ts';
 import { routeRelationships } from '../relationships/routeRelationships.ts';
 import { select } from '../testing/commands.ts';
-import { coveredTopics, enclosedTexts } from '../testing/tidiness.ts';
+import { coveredTopics, crossedTexts, enclosedTexts } from '../testing/tidiness.ts';
 
 const LONG = 'a text that needs far more room than there is beside it';
 const { callout, child } = NewTopicKind;
@@ -147,6 +147,19 @@ test('what somebody has put among the lines of a tree stays there until a text g
   topic('A').box.setCenter(remark.box.center.minus(new Point(70, 0)));
   changeText(topic('A'), LONG);
   expect(coveredTopics(map)).toEqual([]);
+});
+
+test('the line to a new subtopic runs through no floating topic that stood beside the lines', () => {
+  const { map, topic } = openWithHistory('C\n  A\nF');
+  for (const [name, x, y] of [
+    ['C', 0, 0],
+    ['A', 200, -60],
+    ['F', 100, 0],
+  ] as const)
+    topic(name).box.setCenter(new Point(x, y));
+  select(map, 'C');
+  createTopicForUser(map, child);
+  expect(crossedTexts(map)).toEqual([]);
 });
 
 test('a boundary that grows sends away floating topics beside it, but none that somebody has put into it', () => {

@@ -5,6 +5,7 @@
 import { GRID } from '../../../foundation/geometry/coordinates.ts';
 import { isThroughOrAround } from '../../../foundation/geometry/hull.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
+import { passesThrough } from '../../../foundation/geometry/polyline.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Guid } from '../../../foundation/guid.ts';
 import { isAlive, isTopic } from '../item.ts';
@@ -13,6 +14,7 @@ import type { MindMap } from '../map.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
+import { tieLine } from '../measures/tieBox.ts';
 import {
   ancestorsOf,
   branchesWithCallouts,
@@ -79,7 +81,7 @@ export type SpotsByTree = Map<Guid, TreeSpots>;
 interface TreeSpots {
   /** Top left corners of the root so far, its original place first. */
   readonly spots: readonly Point[];
-  /** The original place was chosen by a user, not by the program. */
+  /** The original place was chosen by a user, not by the program, and no line has come since that runs through it. */
   readonly isPlacedByUser: boolean;
 }
 
@@ -332,6 +334,32 @@ class RoomMaker {
     };
   }
 
+  /**
+   * Returns a test for roots that look attached to another tree, as the line to a new or moved subtopic there runs through them.
+   * Lines on which they stood before don't count.
+   */
+  #crossedByNewLine(): (root: Topic) => boolean {
+    const { past } = this;
+    const { boxOf: boxNow, spaceOf } = this.#branchesNow;
+    const hasMoved = (child: Topic) => child.isVisible && spaceOf(child).ownChange === Change.changed;
+    const lines = [...this.#affected.keys()].flatMap((host) =>
+      this.#treeNow
+        .childrenOf(host)
+        .filter(hasMoved)
+        .map((child) => ({
+          host,
+          now: tieLine(host, boxNow(host), boxNow(child)),
+          before: past.hadSameParent(child) ? tieLine(host, past.boxOf(host), past.boxOf(child)) : [],
+        })),
+    );
+    return (root) => {
+      const box = boxOf(root);
+      return lines.some(
+        ({ host, now, before }) => host !== root && passesThrough(now, box) && !passesThrough(before, box),
+      );
+    };
+  }
+
   /** A tree that has gone aside comes back when there is room again. */
   #returnToSpot(tree: Space, spots: readonly Point[], trees: readonly Space[]): boolean {
     if (spots.length < 2) return false;
@@ -349,11 +377,14 @@ class RoomMaker {
     const shown = this.#roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout);
     const trees = shown.map(this.#branchesNow.spaceOf);
     const isInBoundary = this.#startedInBoundary();
+    const isNewlyCrossed = this.#crossedByNewLine();
     const placed = new PlaceIndex<Space>();
     let searches = 0;
     for (const root of shown.sort((a, b) => this.#weightOf(b) - this.#weightOf(a))) {
       const tree = this.#branchesNow.spaceOf(root);
-      const { spots, isPlacedByUser } = this.#spotsOf(root);
+      const { spots, ...known } = this.#spotsOf(root);
+      // Only what the program has placed gives way to lines, so such a tree counts as that from now on.
+      const isPlacedByUser = known.isPlacedByUser && !isNewlyCrossed(root);
       tree.isPlacedByUser = isPlacedByUser;
       tree.isInBoundary = isInBoundary(root);
       const hasReturned = this.#returnToSpot(tree, spots, trees);

@@ -1,3 +1,4 @@
+import { Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
 
@@ -12,6 +13,14 @@ export function tieBox(topic: Topic, host: Rect, child: Rect): Rect {
   const end = isLeft ? Math.min(start, child.right + TIE_INSET) : Math.max(start, child.left - TIE_INSET);
   // Some lines run along the lower edges.
   return Rect.ofEdges(start, Math.min(from.y, to.y), end, Math.max(host.bottom, child.bottom));
+}
+
+/** The two ends of that line, which is nearly straight in most styles. */
+export function tieLine(topic: Topic, host: Rect, child: Rect): [Point, Point] {
+  const { left, right } = tieBox(topic, host, child);
+  const [from, to] = [host.getCenter(), child.getCenter()];
+  const [start, end] = to.x < from.x ? [right, left] : [left, right];
+  return [new Point(start, from.y), new Point(end, to.y)];
 }
 
 /** Lines leave a topic on its side; only those of a root leave it towards each subtopic, also above and below. */
