@@ -42,10 +42,15 @@ function history() {
     showAsOne: (_mode, _earliest, work) => work(),
   });
   stack.channel = channel;
-  const edit = (...kinds: number[]) => {
-    for (const kind of kinds) stack.begin(kind).flush();
+  const begin = (kind: number) => {
+    const step = stack.begin(kind);
+    stack.addProperty(new Item(), CHANGE);
+    return step;
   };
-  return { stack, edit, sent, applied, alert };
+  const edit = (...kinds: number[]) => {
+    for (const kind of kinds) begin(kind).flush();
+  };
+  return { stack, begin, edit, sent, applied, alert };
 }
 
 describe('the edit history', () => {
@@ -90,11 +95,11 @@ describe('the edit history', () => {
   });
 
   it('joins steps into one undo', () => {
-    const { stack, edit, applied, sent } = history();
+    const { stack, begin, edit, applied, sent } = history();
     edit(1001);
     stack.beginGroup();
     edit(1002, 1003);
-    const waiting = stack.begin(1018);
+    const waiting = begin(1018);
     expect(stack.endGroup()).toBe(3);
     waiting.flush();
     expect(sent).toEqual([1001, 3]);
@@ -139,10 +144,10 @@ describe('the edit history', () => {
   });
 
   it('a step that waits for a picture is closed by the next edit, and stays closed', () => {
-    const { stack, applied } = history();
+    const { stack, begin, applied } = history();
     const item = new Item();
-    const waiting = stack.begin(1018);
-    const next = stack.begin(1001);
+    const waiting = begin(1018);
+    const next = begin(1001);
     waiting.addMethod(item, ['late'], 141);
     waiting.flush();
     next.flush();
@@ -155,9 +160,9 @@ describe('the edit history', () => {
   });
 
   it('undo takes back the edit that is still waiting', () => {
-    const { stack, edit, applied } = history();
+    const { stack, begin, edit, applied } = history();
     edit(1001);
-    stack.begin(1018);
+    begin(1018);
     stack.undo();
     stack.redo();
     expect(applied).toEqual([

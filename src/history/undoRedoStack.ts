@@ -9,6 +9,7 @@ import {
   type HistoryRecord,
   isMain,
   isMethod,
+  isProperty,
   newMain,
   newMethod,
   newProperty,
@@ -211,8 +212,8 @@ export class UndoRedoStack implements EditStack, EditReceiver {
     this.#open = undefined;
     this.#undoState = undefined;
     open.onClosed();
-    // A step that is closed while another record is being applied does not enter the history.
-    if (this.#mode === HistoryMode.none) {
+    // A step enters the history only if it has changed something, and not while another record is being applied.
+    if (this.#mode === HistoryMode.none && open.record.actions.some(hasEffect)) {
       this.#records.length = this.#index;
       this.#records.push(open.record);
       this.#index += 1;
@@ -234,6 +235,12 @@ export function noteLastUser(
   item.lastUserColor = record.userColor;
   if (channel.isOngoing) item.lastUserAction = actionWord(kind);
 }
+
+/** Commands that make a value automatic record that also if it was automatic before. */
+const hasEffect = (action: EditAction): boolean =>
+  !isProperty(action) ||
+  action.value?.value !== action.value?.oldValue ||
+  action.value?.isAuto !== action.value?.oldIsAuto;
 
 const nameOf = (kind: number) =>
   Object.entries(EditKind).find(([, number]) => number === kind)?.[0] ?? 'none';

@@ -20,10 +20,10 @@ export class EditCheck {
   run(name: string, edit: (opened: MapWithHistory) => void): string[] {
     const { stack } = this.mine;
     const before = this.#look(`${name} before`);
-    const sentBefore = this.sent.length;
+    const { lastStep } = stack;
     edit(this.mine);
     const after = this.#look(name);
-    if (this.sent.length === sentBefore) return [];
+    if (stack.lastStep === lastStep) return [];
     stack.undo();
     this.#compare(`undo of ${name}`, before, this.#look(`undo of ${name}`));
     stack.redo();

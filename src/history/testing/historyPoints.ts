@@ -18,11 +18,12 @@ export class HistoryPoints {
   #closed = 0;
 
   constructor(map: MapRecord) {
-    // Each step, or group of steps, is sent once when it is closed.
+    // Each step, or group of steps, is sent once when it is closed, also when it has changed nothing and can't be undone.
     const channel: SharingChannel = {
       isOngoing: true,
-      send: () => {
-        this.#closed += 1;
+      send: (edits) => {
+        const last = [edits].flat().at(-1);
+        if (last === this.#opened.stack.lastStep) this.#closed += 1;
       },
       clearAfterSave: () => {},
     };

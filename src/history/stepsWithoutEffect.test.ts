@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { changeText } from '../model/live/commands/changeText.ts';
+import { toggleCollapsedSelected } from '../model/live/commands/collapse.ts';
+import { createBoundary } from '../model/live/commands/createLines.ts';
+import { createTopicForUser } from '../model/live/commands/createTopics.ts';
+import { clearSelectedFormats } from '../model/live/formats/clearFormats.ts';
+import { fontCommands } from '../model/live/formats/formats.ts';
+import type { MindMap } from '../model/live/map.ts';
+import { selectOnly } from '../model/live/selection.ts';
+import { NewTopicKind } from '../model/properties/viewEnums.ts';
+import { openWithHistory } from './testing/openWithHistory.ts';
+
+test.each<[string, string | null, (map: MindMap) => void]>([
+  ['folding a topic without subtopics', 'A', toggleCollapsedSelected],
+  ['clearing formats where none are set', 'A', clearSelectedFormats],
+  ['a format while nothing is selected', null, (map) => fontCommands.changeFontBold(map, true)],
+])('%s leaves undo and redo as they were', (_, selected, command) => {
+  const { map, topic, stack } = openWithHistory('C\n  A\nF');
+  const { text } = topic('A');
+  // A callout that goes along with its boundary is looked at after each command.
+  selectOnly(map, createBoundary(map, [topic('A')]));
+  createTopicForUser(map, NewTopicKind.callout);
+  changeText(topic('A'), 'changed');
+  stack.undo();
+  const { lastStep } = stack;
+  selectOnly(map, selected ? topic(selected) : null);
+  command(map);
+  expect(stack.lastStep === lastStep).toBe(true);
+  stack.redo();
+  expect(text.getValue()).toBe('changed');
+});
