@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
-import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
+import { openShared, openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { lastStep, select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
+import { changeText } from './changeText.ts';
 import {
   changedLayouts,
   changeTopicStructure,
@@ -70,6 +71,15 @@ test('all selected branches do what the last one does, as one step; what goes al
   stack.undo();
   stack.undo();
   expect(folded()).toEqual(['B']);
+});
+
+test('when there is nothing to fold, people who share the map hear of the next edit only', () => {
+  const { mine, theirs } = openShared('C\n  A\n  B');
+  select(mine.map, 'A');
+  toggleCollapsedSelected(mine.map);
+  const B = theirs.topic('B');
+  changeText(mine.topic('B'), 'changed');
+  expect([B.lastUserAction, B.text.getValue()]).toEqual(['text', 'changed']);
 });
 
 test('a layout is recorded when it changes; none at all is automatic', () => {

@@ -19,6 +19,7 @@ export function toggleCollapsedSelected(map: MindMap): void {
   const topics = withoutDescendants(map.selectedTopics).filter(({ children }) => children.length > 0);
   const isFolded = topics.at(-1)?.isFolded;
   const changed = topics.filter((topic) => topic.isFolded === isFolded);
+  if (changed.length === 0) return;
   group(map, () => changed.forEach(toggleCollapsed), EditKind.property_Change_Topic_IsCollapsed);
 }
 
