@@ -3,6 +3,7 @@ import { changeText } from '../model/live/commands/changeText.ts';
 import { toggleCollapsedSelected } from '../model/live/commands/collapse.ts';
 import { createBoundary } from '../model/live/commands/createLines.ts';
 import { createTopicForUser } from '../model/live/commands/createTopics.ts';
+import { detachSelectedTopics } from '../model/live/commands/reparent.ts';
 import { clearSelectedFormats } from '../model/live/formats/clearFormats.ts';
 import { fontCommands } from '../model/live/formats/formats.ts';
 import type { MindMap } from '../model/live/map.ts';
@@ -12,6 +13,7 @@ import { openWithHistory } from './testing/openWithHistory.ts';
 
 test.each<[string, string | null, (map: MindMap) => void]>([
   ['folding a topic without subtopics', 'A', toggleCollapsedSelected],
+  ['detaching a floating topic', 'F', detachSelectedTopics],
   ['clearing formats where none are set', 'A', clearSelectedFormats],
   ['a format while nothing is selected', null, (map) => fontCommands.changeFontBold(map, true)],
 ])('%s leaves undo and redo as they were', (_, selected, command) => {

@@ -28,7 +28,7 @@ const typeOf = ({ topicType }: Topic) => String(topicType.getValue());
 
 /** The selected topics float from now on, where they are. */
 export function detachSelectedTopics(map: MindMap): void {
-  const topics = map.selectedTopics;
+  const topics = map.selectedTopics.filter(({ parent }) => parent);
   if (topics.length === 0) return;
   edit(map, EditKind.method_Switch_Topic_Detach, (step) => {
     for (const topic of topics) detach(step, topic);
