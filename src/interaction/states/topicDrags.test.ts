@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { Timers } from '../../foundation/timers.ts';
+import { addRequestedTopics } from '../../importExport/hostTopics.ts';
 import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
@@ -9,6 +10,7 @@ import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { crowdedBranches } from '../../model/live/testing/tidiness.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
+import { bringWords } from '../../sharing/deletedInUse/lostWords.ts';
 import { createHands } from '../machine/testing/hands.ts';
 
 const OUTLINE = `
@@ -97,6 +99,29 @@ it.each<[string, (hands: Opened) => void, string[]]>([
   expect(hands.movedAfterUndo()).toEqual([]);
   hands.stack.redo();
   expect(hands.centerOf(names[0] ?? '').equals(FREE)).toBe(true);
+});
+
+it('takes along a subtopic that a host has added during the drag', () => {
+  const { press, drag, drop, map, topic, centerOf } = open();
+  selectOnly(map, topic('A'));
+  press('A');
+  drag(FREE);
+  addRequestedTopics(map, '{"nodes":[{"text":"X"}]}');
+  const [added] = topic('A').children.slice(-1);
+  const offset = added?.box.center.minus(centerOf('A'));
+  drop(FREE.plus(new Point(-300, -200)));
+  expect(added?.box.center.minus(centerOf('A'))).toEqual(offset);
+});
+
+it('lost words that come back while the rings are open are a step of their own', () => {
+  const { press, drop, map, centerOf, stack, machine } = open();
+  press('F');
+  drop(centerOf('B'));
+  expect(machine.isInState('ReParentMenuState')).toBe(true);
+  bringWords(map, [{ topic: undefined, text: 'lost', note: 'words', links: '' }]);
+  const dropped = centerOf('F');
+  stack.undo();
+  expect(centerOf('F')).toEqual(dropped);
 });
 
 it('tells those who wait for the hand whenever it may have let go', async () => {

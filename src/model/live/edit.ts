@@ -7,7 +7,7 @@ import type { OpenStep } from './ports.ts';
 /** Makes a change and closes the step at once, also when the work fails. */
 export function edit<T>(map: MindMap, kind: number, work: (step: OpenStep) => T): T {
   const isPart = map.journal.isInEdit;
-  if (!isPart) map.recordDrag?.();
+  recordDragFirst(map);
   return map.journal.record(kind, 'edit', () => {
     const step = map.stack.begin(kind);
     try {
@@ -21,6 +21,11 @@ export function edit<T>(map: MindMap, kind: number, work: (step: OpenStep) => T)
   });
 }
 
+/** A running drag is a step of its own, and the drag goes on from there. */
+function recordDragFirst({ journal, recordDrag }: MindMap): void {
+  if (!journal.isInEdit) recordDrag?.();
+}
+
 /** For topics that the user throws: the work moves them to where they will land, and records that. */
 export function recordThrow(map: MindMap, flight: Flight, work: () => void): void {
   map.journal.record(EditKind.method_Switch_Topic_Position, 'edit', work, flight);
@@ -28,12 +33,13 @@ export function recordThrow(map: MindMap, flight: Flight, work: () => void): voi
 
 /** Joins all steps of the work into one undo. With a `kind`, listeners also see them as one change of that kind. */
 export function group<T>(map: MindMap, work: () => T, kind?: number): T {
-  if (kind !== undefined) return map.journal.record(kind, 'edit', () => group(map, work));
-  return join(map, work);
+  recordDragFirst(map);
+  return kind === undefined ? join(map, work) : map.journal.record(kind, 'edit', () => join(map, work));
 }
 
 /** As `group`, after a wait: the work is also undone together with the earlier step, unless another step has come since. */
 export function groupAfter<T>(map: MindMap, earlier: object | undefined, work: () => T): T {
+  recordDragFirst(map);
   return join(map, work, earlier);
 }
 
