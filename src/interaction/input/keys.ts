@@ -74,7 +74,8 @@ export class Keys implements HeldKeys {
   #press(event: KeyboardEvent): void {
     this.#readModifiers(event);
     const key = keyName(event);
-    if (!key) return;
+    // With Alt, these arrow keys take the browser to the previous or next page.
+    if (!key || (event.altKey && (key === 'left' || key === 'right'))) return;
     if (event.repeat) this.#repeat(key, event);
     else if (!event.defaultPrevented && !isTakenByControl(event, key)) this.#reportPress(key, event);
   }

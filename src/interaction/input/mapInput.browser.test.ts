@@ -150,6 +150,16 @@ describe('keys', () => {
     await typist.up('Control');
   });
 
+  it('leaves Alt with the left and right arrow to the browser, but notices when such a key is released with Alt', () => {
+    const arrow = { key: 'ArrowLeft', code: 'ArrowLeft', cancelable: true };
+    const isLeft = (type: string, altKey: boolean) =>
+      window.dispatchEvent(new KeyboardEvent(type, { ...arrow, altKey }));
+    expect([isLeft('keydown', true), isLeft('keyup', true), names()]).toEqual([true, true, []]);
+    isLeft('keydown', false);
+    isLeft('keyup', true);
+    expect(names()).toEqual(['kb_left_down', 'goLeft', 'kb_left']);
+  });
+
   it('knows Tab with Shift where the browser has no word for it', () => {
     const tab = { key: 'Unidentified', code: 'Tab', shiftKey: true };
     for (const type of ['keydown', 'keyup']) window.dispatchEvent(new KeyboardEvent(type, tab));
