@@ -116,8 +116,11 @@ export class UndoRedoStack implements EditStack, EditReceiver {
     return this.#records.slice(0, this.#index).some((record) => record === step);
   }
 
+  get isInGroup(): boolean {
+    return this.#groupStart !== undefined;
+  }
+
   beginGroup(earlier?: object): void {
-    this.endGroup();
     this.#flush();
     this.#groupStart = this.#index;
     this.#isGroupContinued = earlier !== undefined && this.#records[this.#index - 1] === earlier;

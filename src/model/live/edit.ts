@@ -31,7 +31,7 @@ export function recordThrow(map: MindMap, flight: Flight, work: () => void): voi
   map.journal.record(EditKind.method_Switch_Topic_Position, 'edit', work, flight);
 }
 
-/** Joins all steps of the work into one undo. With a `kind`, listeners also see them as one change of that kind. */
+/** Joins all steps of the work into one undo, groups within it too. With a `kind`, listeners also see them as one such change. */
 export function group<T>(map: MindMap, work: () => T, kind?: number): T {
   recordDragFirst(map);
   return kind === undefined ? join(map, work) : map.journal.record(kind, 'edit', () => join(map, work));
@@ -44,6 +44,7 @@ export function groupAfter<T>(map: MindMap, earlier: object | undefined, work: (
 }
 
 function join<T>(map: MindMap, work: () => T, earlier?: object): T {
+  if (map.stack.isInGroup) return work();
   map.stack.beginGroup(earlier);
   try {
     return makeRoomOnce(map, work);

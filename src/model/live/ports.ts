@@ -72,6 +72,8 @@ export interface EditStack extends ChangeRecorder {
   begin(kind: number): OpenStep;
   /** Joins the steps from here to `endGroup` into one undo, with `earlier` too if that is still the last step. */
   beginGroup(earlier?: object): void;
+  /** Between `beginGroup` and `endGroup`. */
+  readonly isInGroup: boolean;
   /** Returns how many steps were joined. */
   endGroup(): number;
   /** Nothing to undo, and no step open. */

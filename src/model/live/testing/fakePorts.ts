@@ -125,8 +125,9 @@ export class RecordingStack implements EditStack {
     return this.steps.at(-1);
   }
 
+  /** Throws for an edit within another one, which would close the step of the outer edit too early. */
   begin(kind: number): OpenStep {
-    this.last?.flush();
+    if (this.last?.isOpen) throw new Error(`Edit ${kind} begins within edit ${this.last.kind}`);
     const step = new RecordedStep(kind);
     this.steps.push(step);
     return step;
@@ -136,6 +137,10 @@ export class RecordingStack implements EditStack {
   addProperty(item: MapObject, change: PropertyChange): void {
     if (!this.last?.isOpen) throw new Error(`Property ${change.propertyName} changed outside any step`);
     this.last.addProperty(item, change);
+  }
+
+  get isInGroup(): boolean {
+    return this.#groupStart !== undefined;
   }
 
   beginGroup(): void {
