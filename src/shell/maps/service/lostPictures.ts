@@ -1,5 +1,6 @@
 /** Uploaded pictures that the service has lost, as when somebody has put an old copy of the data folder back. */
 import { DOWNLOAD } from '../../../foundation/browser/uploadAddress.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { encodeBlob } from '../../../foundation/texts/codecs.ts';
 import type { MindMap } from '../../../model/live/map.ts';
 import { getImageUrls, idOfAddress } from '../../../model/live/pictures/notePictures.ts';
@@ -23,7 +24,10 @@ export async function reuploadLostPictures(map: MindMap, service: ServiceClient)
   if (uploads.size === 0) return;
   const reply = await service.call('lackingPictures', {}, [...uploads.keys()].join(' '));
   const lacking = reply.kind === 'done' ? String(reply.record.lacking) : '';
+  // Until all built-in pictures are known, some of them seem to be uploads.
+  if (lacking) await map.ports.library.complete().catch(console.error);
   for (const id of lacking.split(' ').filter(Boolean)) {
+    if (map.ports.library.addressOf(Guid.from(id))) continue;
     const kept = await fetch(uploads.get(id) ?? '').catch(() => undefined);
     if (!kept?.ok) continue;
     const query = { mapKey: map.ports.activeMapKey(), anonymous: false, path: `resources\\images\\${id}` };
