@@ -75,9 +75,9 @@ export class Viewport implements MapScreen {
   /** The inverse of the matrix, cached until the next change, since each move of the pointer needs it. */
   #inverse: Matrix | undefined;
   /** The matrix at which a running animation will end. */
-  #target: Matrix | undefined;
-  /** The `startPoint` to which the view was last adapted. */
-  #lastStart: PagePoint;
+  #goal: Matrix | undefined;
+  /** The `freeMiddle` to which the view was last adapted. */
+  #restingOrigin: PagePoint;
   #pinch: { matrix: Matrix; scale: number; center: MapPoint };
   /** The matrix that was chosen when the map was opened. As long as it is the current one, the view hasn't been moved. */
   #openedView: Matrix | undefined;
@@ -98,8 +98,8 @@ export class Viewport implements MapScreen {
   ) {
     this.#map = map;
     this.#pane = pane;
-    this.#lastStart = this.startPoint;
-    this.#matrix = resetAt(this.#lastStart, Point.empty);
+    this.#restingOrigin = this.freeMiddle;
+    this.#matrix = resetAt(this.#restingOrigin, Point.empty);
     this.#values = valuesOf(this.#matrix);
     this.#pinch = { matrix: this.#matrix, scale: 1, center: Point.empty };
   }
@@ -109,7 +109,7 @@ export class Viewport implements MapScreen {
   }
 
   get goal(): Matrix | undefined {
-    return this.#target;
+    return this.#goal;
   }
 
   getCurrentMatrix(): Matrix {
@@ -136,13 +136,13 @@ export class Viewport implements MapScreen {
   }
 
   /** Where the map's origin is as long as the view hasn't been moved: the middle of the free part of the window. */
-  get startPoint(): PagePoint {
+  get freeMiddle(): PagePoint {
     return this.#free.getCenter();
   }
 
-  /** The `startPoint` to which the view was last adapted. Frames use this one, as it needn't measure the page. */
+  /** The `freeMiddle` to which the view was last adapted. Frames use this one, as it needn't measure the page. */
   get restingOrigin(): PagePoint {
-    return this.#lastStart;
+    return this.#restingOrigin;
   }
 
   get #free(): Rect {
@@ -156,9 +156,9 @@ export class Viewport implements MapScreen {
     );
   }
 
-  /** The point of the map that is at `startPoint`. */
+  /** The point of the map that is at `freeMiddle`. */
   get center(): MapPoint {
-    return this.#onMap(this.startPoint);
+    return this.#onMap(this.freeMiddle);
   }
 
   /** The box around what the window shows of the map. */
@@ -243,7 +243,7 @@ export class Viewport implements MapScreen {
   /** Moves a text to where native hosts expect it. Returns where the middle of its item will be on the page. */
   panToText(textPoint: MapPoint, middle: MapPoint): PagePoint {
     this.#glideForText(textPoint, this.windowSize.toPoint().dividedBy(2).minus(HALF_TEXT_BOX));
-    return (this.#target ?? this.#matrix).transform(middle);
+    return (this.#goal ?? this.#matrix).transform(middle);
   }
 
   /**
@@ -251,7 +251,7 @@ export class Viewport implements MapScreen {
    * keyboard on the screen covers the lower half.
    */
   makeRoomForText(text: MapPoint, hasScreenKeyboard: boolean): PagePoint {
-    const place = (this.#target ?? this.#matrix).transform(text);
+    const place = (this.#goal ?? this.#matrix).transform(text);
     const { width, height } = this.windowSize;
     const free = new Rect(0, 0, width, hasScreenKeyboard ? height / 2 : height).shrunkBy(TEXT_MARGIN);
     const offset = offsetInto(new Rect(place.x, place.y, 0, 0), free);
@@ -265,10 +265,10 @@ export class Viewport implements MapScreen {
 
   /** Remembers the view before an animation for `panMapBack`; after several in a row, the view before the first one. */
   #remembering(glide: () => void): void {
-    const before = this.#target ?? this.#matrix;
+    const before = this.#goal ?? this.#matrix;
     const from = this.#viewBeforePanel?.to.equals(before) ? this.#viewBeforePanel.from : before;
     glide();
-    this.#viewBeforePanel = { from, to: this.#target ?? this.#matrix };
+    this.#viewBeforePanel = { from, to: this.#goal ?? this.#matrix };
   }
 
   /**
@@ -278,7 +278,7 @@ export class Viewport implements MapScreen {
   panMapBack(seen: MapPoint): boolean {
     const away = this.#viewBeforePanel;
     this.#viewBeforePanel = undefined;
-    if (!away?.to.equals(this.#target ?? this.#matrix) || away.from.equals(away.to)) return false;
+    if (!away?.to.equals(this.#goal ?? this.#matrix) || away.from.equals(away.to)) return false;
     if (!Rect.at(Point.empty, this.windowSize).contains(away.from.transform(seen))) return false;
     this.#glideTo(() => away.from, GLIDE.short);
     return true;
@@ -291,7 +291,7 @@ export class Viewport implements MapScreen {
   bringIntoSight(area: Rect, owner?: Rect): void {
     const offset = offsetInto(this.#seen(area), this.#sight);
     if (offset.length === 0) return;
-    const view = this.#target ?? this.#matrix;
+    const view = this.#goal ?? this.#matrix;
     const both = owner && this.freeArea() && matrixToBoth(view, area, owner, this.#sight);
     if (both) this.#glideTo(() => both, GLIDE.short);
     else this.#glideBy(area.topLeft, offset);
@@ -307,7 +307,7 @@ export class Viewport implements MapScreen {
       if (cause !== 'others') this.#viewBeforeStyles = undefined;
       return;
     }
-    const view = this.#target ?? this.#matrix;
+    const view = this.#goal ?? this.#matrix;
     const tried = this.#viewBeforeStyles?.to.equals(view) ? this.#viewBeforeStyles : undefined;
     const { from, topics, sight } = tried ?? { from: view, ...this.#seenBefore(boxes) };
     const [first, ...others] = topics;
@@ -333,7 +333,7 @@ export class Viewport implements MapScreen {
 
   /** How far something on the map would have to move to be in view. */
   offsetIntoSight(area: Rect): MapPoint {
-    const view = this.#target ?? this.#matrix;
+    const view = this.#goal ?? this.#matrix;
     const place = view.transform(area.topLeft).plus(offsetInto(this.#seen(area), this.#sight));
     return this.#onMap(place, view).minus(area.topLeft);
   }
@@ -348,7 +348,7 @@ export class Viewport implements MapScreen {
 
   /** Where an area of the map will be on the page when a running animation has ended. */
   #seen(area: Rect): Rect {
-    return boxOnPage(this.#target ?? this.#matrix, area);
+    return boxOnPage(this.#goal ?? this.#matrix, area);
   }
 
   #glideBy(point: MapPoint, offset: PagePoint): void {
@@ -371,9 +371,9 @@ export class Viewport implements MapScreen {
    */
   keepMiddle(): void {
     // Stopping an animation moves the view to its end.
-    if (this.#target) this.#map.ports.frames.animation.stop();
-    const offset = this.startPoint.minus(this.#lastStart);
-    this.#lastStart = this.startPoint;
+    if (this.#goal) this.#map.ports.frames.animation.stop();
+    const offset = this.freeMiddle.minus(this.#restingOrigin);
+    this.#restingOrigin = this.freeMiddle;
     const away = this.#viewBeforePanel?.to.equals(this.#matrix) ? this.#viewBeforePanel : undefined;
     if (offset.length > 0) this.setMatrix(this.getCurrentMatrix().translate(offset.x, offset.y));
     if (away)
@@ -382,11 +382,11 @@ export class Viewport implements MapScreen {
 
   /** Shows a point in the middle, in natural size and upright. */
   centerMapAt(point: MapPoint, onEnd?: () => void): void {
-    this.#glideTo(() => resetAt(this.startPoint, point), GLIDE.short, onEnd);
+    this.#glideTo(() => resetAt(this.freeMiddle, point), GLIDE.short, onEnd);
   }
 
   resetMatrix(): void {
-    this.#glideTo(() => resetAt(this.startPoint, Point.empty), GLIDE.long);
+    this.#glideTo(() => resetAt(this.freeMiddle, Point.empty), GLIDE.long);
   }
 
   /** Sets the view upright, and keeps its place and scale. */
@@ -404,8 +404,8 @@ export class Viewport implements MapScreen {
   /** The view that shows the whole map, clear of the page's tools. An empty map has its natural size. */
   get #matrixToWhole(): Matrix {
     const { rect, count } = mapExtent(this.#map);
-    if (count === 0) return resetAt(this.startPoint, Point.empty);
-    const fitted = matrixToFit(this.#map, this.#free, this.startPoint);
+    if (count === 0) return resetAt(this.freeMiddle, Point.empty);
+    const fitted = matrixToFit(this.#map, this.#free, this.freeMiddle);
     const [seen, sight] = [boxOnPage(fitted, rect), this.#sight];
     const scale = Math.min(1, sight.width / seen.width, sight.height / seen.height);
     return scaledAt(fitted, rect.getCenter(), scale);
@@ -433,7 +433,7 @@ export class Viewport implements MapScreen {
 
   /** Turns the map counter-clockwise about the middle of the window; radians, as for the skews. */
   rotateMap(angle: number): void {
-    this.#glideTo((from) => rotatedAt(from, this.#onMap(this.startPoint, from), angle), GLIDE.turn);
+    this.#glideTo((from) => rotatedAt(from, this.#onMap(this.freeMiddle, from), angle), GLIDE.turn);
   }
 
   skewMapX(angle: number): void {
@@ -450,7 +450,7 @@ export class Viewport implements MapScreen {
    */
   #glideTo(target: (from: Matrix) => Matrix, duration: number, onEnd?: () => void): void {
     const here = this.#matrix;
-    const to = target(this.#target ?? here);
+    const to = target(this.#goal ?? here);
     if (this.wantsLessMotion()) {
       this.#map.ports.frames.animation.stop();
       this.setMatrix(to);
@@ -458,20 +458,20 @@ export class Viewport implements MapScreen {
       return;
     }
     const arrive = () => {
-      this.#target = undefined;
+      this.#goal = undefined;
       onEnd?.();
     };
     const show = (matrix: Matrix) => this.setMatrix(matrix);
     const { frames, settings } = this.#map.ports;
     animateMatrix(frames, here, to, show, arrive, duration, () => settings.actionDown);
-    this.#target = to;
+    this.#goal = to;
     // Starting has ended the running animation, which has jumped to its own target.
     this.setMatrix(here);
   }
 
   /** Called before the user moves the view: stops a running animation of it at its current place. */
   #stopGliding(): void {
-    if (!this.#target) return;
+    if (!this.#goal) return;
     const here = this.#matrix;
     this.#map.ports.frames.animation.stop();
     this.setMatrix(here);

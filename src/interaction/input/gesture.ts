@@ -3,7 +3,7 @@ import type { PagePoint } from '../../foundation/geometry/point.ts';
 /**
  * What a press reports, in this order: touch; tap (or doubletap), or hold if it lasts longer; when it moves, dragstart,
  * drag..., swipe if it is released while still moving, dragend; and always release at the end. Two fingers report pinch
- * instead of drags. A press that is cancelled reports no release: the listener's `lost` is called instead.
+ * instead of drags. A press that is cancelled reports no release: the listener's `cancelled` is called instead.
  */
 export type GestureName =
   | 'touch'

@@ -133,7 +133,7 @@ export class Gestures {
     const isRight = event.button === RIGHT_BUTTON;
     const isMouse = event.pointerType === 'mouse';
     const tap = this.#lastTap;
-    const minDistance = isMouse ? THRESHOLDS.doubleClickDistance : THRESHOLDS.doubleTapDistance;
+    const maxDistance = isMouse ? THRESHOLDS.doubleClickDistance : THRESHOLDS.doubleTapDistance;
     this.#press = {
       pointers,
       start,
@@ -145,7 +145,7 @@ export class Gestures {
         tap !== undefined &&
         tap.isRight === isRight &&
         event.timeStamp - tap.time <= THRESHOLDS.doubleTapPause &&
-        start.distanceTo(tap.at) <= minDistance,
+        start.distanceTo(tap.at) <= maxDistance,
       phase: 'resting',
       spread: 0,
       trail: [{ at: start, time: event.timeStamp }],

@@ -4,7 +4,7 @@ import { group } from '../../model/live/edit.ts';
 import { isRelationship, type MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import { DragOutState } from './drawOutState.ts';
+import { DragOutState } from './dragOutState.ts';
 import { itemAt } from './itemAt.ts';
 
 /**

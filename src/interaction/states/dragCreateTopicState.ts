@@ -2,7 +2,7 @@ import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
-import { DragOutState } from './drawOutState.ts';
+import { DragOutState } from './dragOutState.ts';
 
 /** Creates a subtopic where the pointer is released; with Shift, a callout. */
 export class DragCreateTopicState extends DragOutState {

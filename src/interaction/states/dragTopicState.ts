@@ -6,17 +6,17 @@ import { type BranchMove, movingWith, offsetsFromRoot } from '../../model/live/p
 import { MoveType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import type { HeldKeys } from '../machine/parts.ts';
-import { TopicGroup } from './formation.ts';
+import { TopicGroup } from './topicGroup.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
 /** After a longer press, in milliseconds, a topic moves without its branch. */
 const LONG_PRESS = 1250;
 /** How far a swipe throws the topic, in page pixels. It flies a tenth too far and swings back. */
-const GLIDE_TIME = 300;
+const GLIDE_DISTANCE = 300;
 
 /** The pressed topic follows the pointer, and may be dropped on another one. */
 export class DragTopicState extends TopicMoveState {
-  protected values: BranchMove | undefined;
+  protected branchMove: BranchMove | undefined;
   #group: TopicGroup | undefined;
   /** The offset from the pointer to the topic's middle. */
   #grabOffset: Point | undefined;
@@ -50,7 +50,7 @@ export class DragTopicState extends TopicMoveState {
     const moving = movingWith(topic, this.#moveType);
     this.#group = new TopicGroup(topic.box.center.minus(this.#grabOffset), moving);
     this.map.overlays.draggedTopics = new Set(moving);
-    this.values = {
+    this.branchMove = {
       root: topic,
       oldCenter: topic.box.center,
       moveType: this.#moveType,
@@ -71,7 +71,7 @@ export class DragTopicState extends TopicMoveState {
   }
 
   swipe(args: GestureArgs): void {
-    this.glide(args, GLIDE_TIME, backEaseOut, (point) => {
+    this.glide(args, GLIDE_DISTANCE, backEaseOut, (point) => {
       this.#group?.moveTo(point);
       // A quick finger easily throws a topic out of view. On a phone, it would seem to be deleted.
       if (args.isFinger()) this.#group?.moveTo(point.plus(this.view.offsetIntoSight(this.topic.box.rect)));
@@ -81,11 +81,11 @@ export class DragTopicState extends TopicMoveState {
   dragend({ center }: GestureArgs): void {
     this.#moveTo(center);
     const target = this.#targetAt(center);
-    if (!this.values || !target) this.finish();
-    else if (this.#canReparent) this.reParent(this.values, target);
+    if (!this.branchMove || !target) this.finish();
+    else if (this.#canReparent) this.reParent(this.branchMove, target);
     else {
       this.forgetMove();
-      this.go('ReParentMenuState', this.values, target, center);
+      this.go('ReParentMenuState', this.branchMove, target, center);
     }
   }
 

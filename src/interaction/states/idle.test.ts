@@ -211,7 +211,7 @@ it('a gliding map waits while it is pressed, so that a slow tap hits what it has
   gesture('release', x, y, FINGER);
   expect(selected()).toEqual(['A']);
   frames.run(300);
-  expect(placeOf('A').distanceTo(viewport.startPoint)).toBeLessThan(0.001);
+  expect(placeOf('A').distanceTo(viewport.freeMiddle)).toBeLessThan(0.001);
 });
 
 it('draws while the pointer brings something up, and nothing while it only passes', () => {

@@ -9,8 +9,8 @@ import { selectionAdd } from '../../model/live/selection.ts';
 import { EditKind, MethodId } from '../../model/properties/edits.ts';
 import { MoveType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
-import { TopicGroup } from './formation.ts';
 import { MovingState } from './movingState.ts';
+import { TopicGroup } from './topicGroup.ts';
 
 /** The selected topics move together with the pressed one. Their children and callouts stay, unless selected too. */
 export class MultiDragTopicsState extends MovingState {

@@ -12,7 +12,7 @@ export class ReParentMenuState extends TopicMoveState {
   #moving: ReadonlySet<unknown> = new Set();
 
   constructor(
-    protected readonly values: BranchMove,
+    protected readonly branchMove: BranchMove,
     private readonly target: Topic,
     private readonly place: SurfacePoint,
   ) {
@@ -30,7 +30,7 @@ export class ReParentMenuState extends TopicMoveState {
     this.beforeMove();
     this.view.setReParentMenuPos(this.view.inverseTransform(this.place));
     this.machine.parts.page.tellNextStep('hangOrLay');
-    const { root, moveType } = this.values;
+    const { root, moveType } = this.branchMove;
     const moving = new Set(movingWith(root, moveType));
     this.#moving = moving;
     this.map.overlays.draggedTopics = moving;
@@ -60,13 +60,13 @@ export class ReParentMenuState extends TopicMoveState {
   tap({ center }: GestureArgs): void {
     const isWanted = this.view.hitTestReParentMenu(center);
     // Another user may have moved the target below the dropped topic meanwhile.
-    if (isWanted && canHangOn(this.values.root, this.target)) this.reParent(this.values, this.target);
+    if (isWanted && canHangOn(this.branchMove.root, this.target)) this.reParent(this.branchMove, this.target);
     else this.finish();
   }
 
   /** First moves the topic to the nearest free place, so that it doesn't cover the other one. */
   protected override record(): void {
-    const { root: topic, moveType, offsets } = this.values;
+    const { root: topic, moveType, offsets } = this.branchMove;
     if (isAlive(topic)) {
       const offset = offsetToFreePlace(movingWith(topic, moveType));
       move(topic, topic.box.center.plus(offset), moveType, offsets);
@@ -85,7 +85,7 @@ export class ReParentMenuState extends TopicMoveState {
 
   /** Moves the topic back to where the drag began. */
   kb_esc_down(): void {
-    const { root, oldCenter, moveType, offsets } = this.values;
+    const { root, oldCenter, moveType, offsets } = this.branchMove;
     move(root, oldCenter, moveType, offsets);
     this.forgetMove();
     this.goToIdle();

@@ -17,17 +17,17 @@ import { MovingState } from './movingState.ts';
 /** Moves one topic, with everything that moves along, to a new place or to a new parent. */
 export abstract class TopicMoveState extends MovingState {
   /** Undefined before the first move. */
-  protected abstract readonly values: BranchMove | undefined;
+  protected abstract readonly branchMove: BranchMove | undefined;
 
   protected record(): void {
-    const { values } = this;
-    if (!values) return;
-    const { root: topic, oldCenter, moveType, offsets } = values;
+    const { branchMove } = this;
+    if (!branchMove) return;
+    const { root: topic, oldCenter, moveType, offsets } = branchMove;
     if (!isAlive(topic)) return;
     edit(this.map, EditKind.method_Switch_Topic_Position, (step) => {
       step.addMethod(topic, [oldCenter, String(moveType), topic.box.center]);
-      mirrorAfterMove(step, values);
-      const before = centersBefore(values);
+      mirrorAfterMove(step, branchMove);
+      const before = centersBefore(branchMove);
       moveCalloutsAlong(step, this.map, before);
       updateSiblingOrder([topic]);
       // Only if the whole branch has moved. Children left behind would claim all the space up to the topic, and be moved too.
@@ -36,11 +36,11 @@ export abstract class TopicMoveState extends MovingState {
   }
 
   /** Makes `target` the parent. The undo step for this includes the move. */
-  protected reParent(values: BranchMove, target: Topic): void {
+  protected reParent(branchMove: BranchMove, target: Topic): void {
     this.forgetMove();
-    reparentDragged(values, target);
+    reparentDragged(branchMove, target);
     // The new parent gives it another place than the one where it was dropped.
-    this.view.bringIntoSight(values.root);
+    this.view.bringIntoSight(branchMove.root);
     this.finish();
   }
 }

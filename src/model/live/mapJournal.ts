@@ -95,7 +95,7 @@ export class MapJournal implements Journal {
     this.#notes = notes;
     this.#current = { kind, cause };
     try {
-      return this.#settled(work);
+      return this.#withDependents(work);
     } finally {
       this.#notes = undefined;
       this.#current = undefined;
@@ -105,12 +105,12 @@ export class MapJournal implements Journal {
       if (this.#listeners.size + this.#lastListeners.size > 0) {
         const changes = { ...changesOf(notes, kind, cause), flight };
         for (const listener of [...this.#listeners]) listener(changes);
-        for (const follower of [...this.#lastListeners]) follower(changes);
+        for (const listener of [...this.#lastListeners]) listener(changes);
       }
     }
   }
 
-  #settled<T>(work: () => T): T {
+  #withDependents<T>(work: () => T): T {
     try {
       return work();
     } finally {

@@ -20,7 +20,7 @@ export class MapOverlays {
   /** Preview of a relationship that is being drawn out. */
   relationshipPreview: Line | null = null;
   placeMark: Rect | null = null;
-  /** Outlives the placeholder: content without a target is pasted there. */
+  /** Stays when `placeMark` is removed: content without a target is pasted there. */
   lastPlaceMark = new Rect(0, 0, 0, 0);
 
   /** Centre of the round menu of an item. */

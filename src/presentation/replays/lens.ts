@@ -18,7 +18,7 @@ const FAR = 1;
 /** Room to leave around the topic when the view is scaled, in page pixels: the page's tools stand there. */
 const MARGIN = 64;
 
-type Screen = Pick<Viewport, 'setMatrix' | 'startPoint' | 'windowSize'>;
+type Screen = Pick<Viewport, 'setMatrix' | 'freeMiddle' | 'windowSize'>;
 
 /** Where the glass is and how large a topic it frames, with the view that belongs to it. */
 interface Place {
@@ -27,15 +27,15 @@ interface Place {
   readonly matrix: Matrix;
 }
 
-function placeOf({ box: { center, size } }: Topic, { startPoint, windowSize }: Screen): Place {
+function placeOf({ box: { center, size } }: Topic, { freeMiddle, windowSize }: Screen): Place {
   const { width, height } = windowSize;
   const most = Math.min((width - 2 * MARGIN) / size.width, (height - 2 * MARGIN) / size.height);
-  return { center, size, matrix: resetAt(startPoint, center, clamp(most, FAR, NEAR)) };
+  return { center, size, matrix: resetAt(freeMiddle, center, clamp(most, FAR, NEAR)) };
 }
 
-function placeBetween(a: Place, b: Place, { startPoint }: Screen): Place {
+function placeBetween(a: Place, b: Place, { freeMiddle }: Screen): Place {
   const center = a.center.plus(b.center).dividedBy(2);
-  return { center, size: a.size.plus(b.size).dividedBy(2), matrix: resetAt(startPoint, center, FAR) };
+  return { center, size: a.size.plus(b.size).dividedBy(2), matrix: resetAt(freeMiddle, center, FAR) };
 }
 
 /** The glass runs a little too far and swings back. */

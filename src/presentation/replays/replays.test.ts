@@ -301,7 +301,7 @@ test('a recorded view has the same middle in a window of any size', () => {
 test('the lens flies to what is tapped or lies on the way of an arrow, and on to what is chosen meanwhile', async () => {
   const { map, modes, frames, gesture, key, viewport, topic, replays } = present('C\n  A\nF');
   const { x, y } = topic('A').box.center;
-  const isInMiddle = (name: string) => viewport.transform(topic(name).box.center).equals(viewport.startPoint);
+  const isInMiddle = (name: string) => viewport.transform(topic(name).box.center).equals(viewport.freeMiddle);
   modes.focusLensEnter();
   expect([map.overlays.focusLens, map.lastSelected]).toEqual([true, topic('C')]);
   gesture('tap', x, y);

@@ -46,7 +46,7 @@ export class Stage {
   #scene = new Scene();
   /** The sky, the lights and the camera: they stay when the map changes. */
   #surroundings: Object3D[] = [];
-  #forgetMap: (() => void) | undefined;
+  #stopListening: (() => void) | undefined;
   readonly #ownBackdrop: CameraBackdrop;
   /** Only in scenes that show one. */
   #backdrop: Backdrop | undefined;
@@ -102,7 +102,7 @@ export class Stage {
     this.#backdrop?.init1();
     this.#backdrop?.init2();
     this.#scene = this.#sceneOf(description);
-    this.#forgetMap = this.#follow(map);
+    this.#stopListening = this.#follow(map);
     this.camera.position.copy(START.position);
     this.camera.quaternion.copy(START.quaternion);
   }
@@ -158,7 +158,7 @@ export class Stage {
   hide(): void {
     const { frames, view, page } = this.#parts;
     window.removeEventListener('resize', this.#fit);
-    this.#forgetMap?.();
+    this.#stopListening?.();
     this.stopFlight();
     this.loop.clearUpdateCallback();
     this.loop.stop();

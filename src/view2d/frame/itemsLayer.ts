@@ -115,9 +115,9 @@ export class ItemsLayer {
    */
   draw(pen: CanvasPen, ready: PictureUpdate | undefined, view: PenView, pane: Pane): void {
     const old = this.#shown;
-    const scaled = ready ? this.#renew(ready, view, pane) : old && scaleBetween(old.view, view, pane);
+    const scaling = ready ? this.#renew(ready, view, pane) : old && scaleBetween(old.view, view, pane);
     this.#view = view;
-    if (this.#surfaces) pen.layer(this.#surfaces[0].canvas, scaled);
+    if (this.#surfaces) pen.layer(this.#surfaces[0].canvas, scaling);
     else ready?.picture.draw(pen, visibleArea(view.matrix, pane));
   }
 
@@ -125,8 +125,8 @@ export class ItemsLayer {
   #renew({ picture, areas }: PictureUpdate, view: PenView, pane: Pane): Matrix | undefined {
     if (!this.#surfacesFor(pane)) return undefined;
     const isSame = this.#shown?.picture === picture && areas?.length === 0;
-    const scaled = isSame ? this.#sharpen(view, pane) : undefined;
-    if (scaled) return scaled;
+    const scaling = isSame ? this.#sharpen(view, pane) : undefined;
+    if (scaling) return scaling;
     this.#draft = undefined;
     this.#drawSharp({ picture, areas }, view);
     return undefined;
@@ -141,17 +141,17 @@ export class ItemsLayer {
     const isResting = this.isLastView(view);
     while (this.#surfaces && this.#shown && !shiftBetween(this.#shown.view, view)) {
       const { picture, view: before } = this.#shown;
-      const scaled = scaleBetween(before, view, pane);
-      if (!scaled) return undefined;
+      const scaling = scaleBetween(before, view, pane);
+      if (!scaling) return undefined;
       const goal = this.#goalOutwards(view, pane);
-      if (goal?.matrix.equals(before.matrix)) return scaled;
+      if (goal?.matrix.equals(before.matrix)) return scaling;
       this.#draft ??= newDraft(picture, view);
       const draft = this.#draft;
       const slow = goal ? SLICE.awaited : isResting ? SLICE.resting : SLICE.moving;
       const slice = Math.min(...this.#costs) < ORDINARY_COST ? SLICE.ordinary : slow;
       if (!this.#drawOn(slice)) {
         if (goal && !goal.matrix.equals(draft.view.matrix)) this.#draft = newDraft(picture, goal);
-        return scaled;
+        return scaling;
       }
       this.#costs = [this.#costs[1], draft.spent];
       if (draft.view === view) break;

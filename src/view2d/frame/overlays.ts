@@ -15,7 +15,7 @@ const CHOSEN = '#6A76FF';
 const RIM = 'darkblue';
 
 /** The relationship that is being drawn out, already in the look that it will have. */
-export function drawRelationMover(pen: CanvasPen, map: MindMap): void {
+export function drawNewRelationship(pen: CanvasPen, map: MindMap): void {
   const { relationshipPreview } = map.overlays;
   if (!relationshipPreview) return;
   const style = map.nextRelationshipStyle;
@@ -27,13 +27,13 @@ export function drawRelationMover(pen: CanvasPen, map: MindMap): void {
   drawRelationshipPreview(pen, bezier, style);
 }
 
-export function drawLineMover(pen: CanvasPen, { overlays: { tiePreview } }: MindMap): void {
+export function drawTiePreview(pen: CanvasPen, { overlays: { tiePreview } }: MindMap): void {
   if (!tiePreview) return;
   const { p1, p2 } = tiePreview;
   pen.strokeLine(p1.x, p1.y, p2.x, p2.y, '#009999', 1);
 }
 
-export function drawPlaceHolder(pen: CanvasPen, { overlays: { placeMark } }: MindMap): void {
+export function drawPlaceMark(pen: CanvasPen, { overlays: { placeMark } }: MindMap): void {
   if (!placeMark) return;
   const frame = roundedRectPath(placeMark, 4);
   pen.strokePath(frame, 'lightgray', 1);

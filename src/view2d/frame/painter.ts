@@ -20,10 +20,10 @@ import { MapPicture } from './mapPicture.ts';
 import {
   contrastColor,
   drawFocusLens,
-  drawLineMover,
-  drawPlaceHolder,
-  drawRelationMover,
+  drawNewRelationship,
+  drawPlaceMark,
   drawSelectionRectangle,
+  drawTiePreview,
   drawToolTip,
   type Tip,
 } from './overlays.ts';
@@ -80,14 +80,14 @@ export function drawFrame(
 
 /** Draws menus, tips and previews of what the user is doing. To be called after the map was drawn. */
 export function drawOverlays(pen: CanvasPen, map: MindMap, { matrix, pane }: View, tip: Tip): void {
-  drawRelationMover(pen, map);
+  drawNewRelationship(pen, map);
   drawTieMenu(pen, map);
   drawQuickMenu(pen, map);
   drawLookupMenu(pen, map);
-  drawLineMover(pen, map);
+  drawTiePreview(pen, map);
   drawReParentMenu(pen, map);
   drawResizeImageMenu(pen, map);
-  drawPlaceHolder(pen, map);
+  drawPlaceMark(pen, map);
   drawSelectionRectangle(pen, map);
   drawFocusLens(pen, map, visibleArea(matrix, pane));
   drawReaderMenu(pen, map);
