@@ -79,7 +79,7 @@ class Person extends Writer {
     this.#page = `${this.name}-${this.#pages++}`;
     const isInHand = (item: unknown) => item !== undefined && item === this.desk?.inHand;
     const shell = this.browser.open(this.#page, this.key, {
-      hand: {
+      activity: {
         isBusy: () => false,
         holds: isInHand,
         seenText: (item) => (isInHand(item) ? this.desk?.seenText : undefined),

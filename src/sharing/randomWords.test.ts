@@ -47,8 +47,8 @@ class Person extends Writer {
 
   /** Notes the words of which the page has told this person that they were replaced. */
   listen(): void {
-    const { givenWay = [], replaced = [] } = this.guest ?? {};
-    for (const word of [...givenWay, ...replaced].flatMap(wordsIn)) this.known.add(word);
+    const { ownTextsReplaced = [], othersTextsReplaced = [] } = this.guest ?? {};
+    for (const word of [...ownTextsReplaced, ...othersTextsReplaced].flatMap(wordsIn)) this.known.add(word);
   }
 }
 /** Lets something happen to a page and its connection after a turn. Returns the party that goes on. */

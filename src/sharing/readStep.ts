@@ -1,4 +1,4 @@
-/** Reads what a step has changed, as shared values. They come from the map; `Steps` only says where to look. */
+/** Reads what a step has changed, as shared values. They come from the map; `NotedSteps` only says where to look. */
 import { readWhole } from '../foundation/geometry/coordinates.ts';
 import { Guid } from '../foundation/guid.ts';
 import {
@@ -32,7 +32,7 @@ import { topicSchema } from '../model/records/topicRecord.ts';
 import { ASPECT, idsText, MAP_ID, type SharedValue, textOfKey, type ValueKey } from './values.ts';
 
 /** The steps made on this page since they were last read, as the journal and the history have noted them. */
-export interface Steps {
+export interface NotedSteps {
   readonly changes: readonly Changes[];
   readonly records: readonly EditRecord[];
 }
@@ -107,7 +107,7 @@ class Drafts {
   }
 
   /** Reads whether an item exists, and its record. Each item is read once, although a step names new ones several times. */
-  item(item: MapItem): void {
+  addItem(item: MapItem): void {
     if (this.#read.has(item)) return;
     this.#read.add(item);
     const { id, itemType } = item;
@@ -121,29 +121,29 @@ class Drafts {
     if (stored.kind === 'topic') stored.record.customProperties = [];
     this.#put(id, ASPECT.record, { itemType, text: jsonOf(stored) });
     if (isTopic(item)) {
-      this.parent(item);
+      this.addParent(item);
       this.moved.add(item);
-      for (const property of item.customProperties) this.customProperty(property);
-    } else if (isBoundary(item)) this.enclosed(item);
+      for (const property of item.customProperties) this.addCustomProperty(property);
+    } else if (isBoundary(item)) this.addEnclosed(item);
   }
 
-  enclosed({ id, enclosed }: Boundary): void {
+  addEnclosed({ id, enclosed }: Boundary): void {
     this.#put(id, ASPECT.enclosed, { text: idsText(enclosed) });
   }
 
-  customProperty(property: CustomProperty): void {
+  addCustomProperty(property: CustomProperty): void {
     const { id, itemType, list } = property;
     const text = toJsonText(customPropertySchema, property.toRecord());
     this.#put(id, ASPECT.record, { itemType, text, owner: list.topic.id });
   }
 
-  parent(topic: Topic): void {
+  addParent(topic: Topic): void {
     const { id, parent, topicType } = topic;
     this.#put(id, ASPECT.parent, { text: `${parent?.id ?? MAP_ID};${topicType.getValue()}` });
   }
 
   /** Others may have deleted the parent on which an undo hangs a topic. The topic belongs there, and floats until it is back. */
-  #belonging(topic: Topic, { alias = 0, values }: MethodAction): void {
+  #addDeletedParent(topic: Topic, { alias = 0, values }: MethodAction): void {
     const [host, type] = HANGING[alias]?.(values) ?? [];
     const id = Guid.from(String(host ?? ''));
     if (topic.parent || Guid.isEmpty(id) || this.map.getItem(id)) return;
@@ -151,7 +151,7 @@ class Drafts {
     this.#put(topic.id, ASPECT.parent, { text: `${id};${type}` });
   }
 
-  cell(cell: Property<unknown>): void {
+  addCell(cell: Property<unknown>): void {
     const { field, owner } = cell;
     const item = owner.recordOwner ?? owner;
     if (field.id === NO_PROPERTY_ID || !(item instanceof MapObject)) return;
@@ -164,33 +164,33 @@ class Drafts {
   }
 
   /** Reads what an action names. It may have changed before the step began, as in a drag, or unnoticed by the journal. */
-  named(action: EditAction): void {
+  addNamedBy(action: EditAction): void {
     const id = action.itemGuid ?? MAP_ID;
-    if (isProperty(action)) this.property(id, action.value?.propertyName ?? 0);
-    else if (isMethod(action)) this.#namedMethod(id, action);
+    if (isProperty(action)) this.addProperty(id, action.value?.propertyName ?? 0);
+    else if (isMethod(action)) this.#addNamedByMethod(id, action);
   }
 
-  #namedMethod(id: Guid, method: MethodAction): void {
+  #addNamedByMethod(id: Guid, method: MethodAction): void {
     const { alias = 0, itemType, methodType, values } = method;
     const item = this.map.getItem(id);
     // Methods of the map itself are about recorded views, which `RecordedViews` reads.
     if (itemType === ItemType.map) return;
-    if (itemType === ItemType.customProperty) this.#namedCustomProperty(id);
+    if (itemType === ItemType.customProperty) this.#addNamedCustomProperty(id);
     else if (ICON_METHODS.has(alias)) {
       if (isTopic(item)) this.#put(id, ASPECT.icons, { text: idsText(item.icons) });
     } else if (methodType !== MethodType.switch) {
-      if (item) this.item(item);
+      if (item) this.addItem(item);
       else this.#put(id, ASPECT.record, { itemType });
-    } else if (isBoundary(item)) this.enclosed(item);
+    } else if (isBoundary(item)) this.addEnclosed(item);
     else if (isTopic(item)) {
-      if (!POSITION_METHODS.has(alias)) this.parent(item);
+      if (!POSITION_METHODS.has(alias)) this.addParent(item);
       const moveType = POSITION_METHODS.has(alias) ? readWhole(values[1] ?? '') : MoveType.withCallouts;
       for (const topic of movingWith(item, moveType)) this.moved.add(topic);
     }
-    if (isTopic(item)) this.#belonging(item, method);
+    if (isTopic(item)) this.#addDeletedParent(item, method);
   }
 
-  property(id: Guid, number: number): void {
+  addProperty(id: Guid, number: number): void {
     const { map } = this;
     const item = id === map.id ? map : (map.getItem(id) ?? map.getCustomProperty(id));
     const part = PARTS[number];
@@ -200,18 +200,18 @@ class Drafts {
       this.#put(topic.id, ASPECT.properties, { text: idsText(items) });
     } else if (item) {
       const cell = cellByNumber(item, number);
-      if (cell) this.cell(cell);
+      if (cell) this.addCell(cell);
     }
   }
 
-  #namedCustomProperty(id: Guid): void {
+  #addNamedCustomProperty(id: Guid): void {
     const property = this.map.getCustomProperty(id);
-    if (property instanceof CustomProperty) this.customProperty(property);
+    if (property instanceof CustomProperty) this.addCustomProperty(property);
     else this.#put(id, ASPECT.record, { itemType: ItemType.customProperty });
   }
 }
 
-interface Step {
+interface StepValues {
   /** New items come first, in the order in which they were made. */
   readonly drafts: Draft[];
   /** Topics that may have moved. `ShownPlaces` reads their new places. */
@@ -220,20 +220,20 @@ interface Step {
   readonly waiting: ReadonlySet<Topic>;
 }
 
-export function readSteps(map: MindMap, { changes, records }: Steps): Step {
+export function readSteps(map: MindMap, { changes, records }: NotedSteps): StepValues {
   const drafts = new Drafts(map);
   for (const { created, deleted } of changes) {
-    for (const item of [...deleted, ...created]) drafts.item(item);
+    for (const item of [...deleted, ...created]) drafts.addItem(item);
   }
   for (const { chosen, parents, boxes } of changes) {
     // Automatic values are not sent, as every page computes them itself.
-    for (const cell of chosen.keys()) drafts.cell(cell);
+    for (const cell of chosen.keys()) drafts.addCell(cell);
     for (const [topic, before] of parents) {
-      if (isAlive(topic) && !hasLostParent(topic, before)) drafts.parent(topic);
+      if (isAlive(topic) && !hasLostParent(topic, before)) drafts.addParent(topic);
     }
     for (const topic of boxes.keys()) drafts.moved.add(topic);
   }
-  for (const { actions } of records) for (const action of actions) drafts.named(action);
+  for (const { actions } of records) for (const action of actions) drafts.addNamedBy(action);
   return { drafts: drafts.all, moved: drafts.moved, waiting: drafts.waiting };
 }
 
@@ -242,8 +242,8 @@ export function readItems(map: MindMap, ids: readonly Guid[]): Draft[] {
   const drafts = new Drafts(map);
   for (const id of ids) {
     const item = map.getItem(id) ?? map.getCustomProperty(id);
-    if (isMapItem(item)) drafts.item(item);
-    else if (item instanceof CustomProperty) drafts.customProperty(item);
+    if (isMapItem(item)) drafts.addItem(item);
+    else if (item instanceof CustomProperty) drafts.addCustomProperty(item);
   }
   return drafts.all;
 }
@@ -251,7 +251,7 @@ export function readItems(map: MindMap, ids: readonly Guid[]): Draft[] {
 /** The present values of these properties. */
 export function readProperties(map: MindMap, valueKeys: Iterable<ValueKey>): Draft[] {
   const drafts = new Drafts(map);
-  for (const { id, aspect } of valueKeys) if (Number(aspect) > 0) drafts.property(id, Number(aspect));
+  for (const { id, aspect } of valueKeys) if (Number(aspect) > 0) drafts.addProperty(id, Number(aspect));
   return drafts.all;
 }
 

@@ -22,15 +22,15 @@ import { MapUpdater } from './incoming/mapUpdater.ts';
 import { noteLastUsers } from './incoming/noteLastUsers.ts';
 import { Outgoing } from './outgoing/outgoing.ts';
 import { OwnSteps } from './outgoing/ownSteps.ts';
-import { type SendingParts, sendStep } from './outgoing/tellStep.ts';
+import { type SendingParts, sendStep } from './outgoing/sendStep.ts';
 import { OverlapResolver } from './overlaps/overlapResolver.ts';
 import { idsOf, placedBy } from './overlaps/placed.ts';
 import { StepPlaces } from './places/stepPlaces.ts';
 import type { Draft } from './readStep.ts';
 import { EarlierWork } from './recovery/earlierWork.ts';
 import { FormerWords } from './recovery/formerWords.ts';
-import { type Hand, NO_HAND, type Session } from './thisPage.ts';
-import type { ReplacedByOthers } from './transport/sharedDocument.ts';
+import { NO_ACTIVITY, type Session, type UserActivity } from './thisPage.ts';
+import type { RivalsOf } from './transport/sharedDocument.ts';
 import {
   ASPECT,
   isPlace,
@@ -58,28 +58,28 @@ export class SharedMap implements SharingChannel {
   readonly earlierWork: EarlierWork;
   /** Values of others that the map does not show yet. */
   #arrived: ValueKey[] = [];
-  readonly #ignore: () => void;
+  readonly #stopListening: () => void;
   readonly #onGrown = (topic: Topic) => this.#placeGrown(topic);
 
   constructor(
     private readonly map: MindMap,
     private readonly session: Session,
-    private readonly hand: Hand = NO_HAND,
+    private readonly activity: UserActivity = NO_ACTIVITY,
   ) {
-    const [values, steps] = [this.#values, this.#stepPlaces];
-    const isInHand = (item: MapObject) => this.hand.holds(item);
+    const values = this.#values;
+    const isInHand = (item: MapObject) => this.activity.holds(item);
     this.#updater = new MapUpdater(map, values, isInHand);
     this.#outgoing = new Outgoing(map, values, session);
-    this.#steps = new OwnSteps(map, values, this.#updater, session, steps);
-    this.#overlapResolver = new OverlapResolver(
+    this.#steps = new OwnSteps(map, values, this.#updater, session, this.#stepPlaces);
+    this.#overlapResolver = new OverlapResolver({
       map,
       values,
-      this.#updater,
-      this.#outgoing,
+      updater: this.#updater,
+      outgoing: this.#outgoing,
       session,
       isInHand,
-      steps,
-    );
+      stepPlaces: this.#stepPlaces,
+    });
     this.#deleted = new DeletedHere(values, session);
     const shared = {
       session,
@@ -89,9 +89,9 @@ export class SharedMap implements SharingChannel {
       overlapResolver: this.#overlapResolver,
       deleted: this.#deleted,
     };
-    this.#sending = { ...shared, hand };
+    this.#sending = { ...shared, activity };
     this.earlierWork = new EarlierWork({ ...shared, map, former: this.#former });
-    this.#ignore = map.journal.onChangeLast((changes) => this.#follow(changes));
+    this.#stopListening = map.journal.onChangeLast((changes) => this.#follow(changes));
     map.growthListeners.add(this.#onGrown);
   }
 
@@ -129,7 +129,7 @@ export class SharedMap implements SharingChannel {
   /** The text that is being typed on an item, as a value to send. Empty when the map has this text already. */
   readTyped(item: MapObject, text: string): ReadonlyMap<string, Written> {
     const valueKey = { id: item.id, aspect: isTopic(item) ? TEXT : LABEL };
-    const [seen, present] = [this.hand.seenText?.(item), readPresent(item, valueKey.aspect)];
+    const [seen, present] = [this.activity.seenText?.(item), readPresent(item, valueKey.aspect)];
     if (seen === undefined || text === present) return new Map();
     const { page } = this.session;
     const value = {
@@ -145,7 +145,7 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Applies values of others, as texts by key. Unreadable ones are skipped. */
-  receive(values: Iterable<readonly [string, unknown]>, outdone: ReplacedByOthers = () => []): void {
+  receive(values: Iterable<readonly [string, unknown]>, rivalsOf: RivalsOf = () => []): void {
     const conflicts: ConflictOutcome[] = [];
     for (const [key, text] of values) {
       const valueKey = this.#values.receive(key, text);
@@ -153,9 +153,9 @@ export class SharedMap implements SharingChannel {
       this.#arrived.push(valueKey);
       this.#overlapResolver.noteTouched(valueKey.id);
       this.#deleted.noteOthersValue(valueKey);
-      if (isPlace(valueKey)) this.#stepPlaces.noteMovedByOthers(valueKey, () => outdone(key).length > 0);
+      if (isPlace(valueKey)) this.#stepPlaces.noteMovedByOthers(valueKey, () => rivalsOf(key).length > 0);
       conflicts.push(
-        resolveConflict(this.#values, this.session, valueKey, () => outdone(key).map(readValue)),
+        resolveConflict(this.#values, this.session, valueKey, () => rivalsOf(key).map(readValue)),
       );
     }
     if (!this.session.readOnly) {
@@ -165,10 +165,10 @@ export class SharedMap implements SharingChannel {
       this.#outgoing.write(joined, NOT_BY_USER);
     }
     this.showArrived();
-    const givenWay = conflicts.flatMap((conflict) => conflict.givenWay ?? []);
-    if (givenWay.length > 0) this.session.news.onOwnTextsReplaced(givenWay);
-    for (const { replaced = [] } of conflicts)
-      for (const text of replaced) this.session.news.onOthersTextReplaced(text);
+    const ownTexts = conflicts.flatMap((conflict) => conflict.ownTextsReplaced ?? []);
+    if (ownTexts.length > 0) this.session.news.onOwnTextsReplaced(ownTexts);
+    for (const { othersTextsReplaced = [] } of conflicts)
+      for (const text of othersTextsReplaced) this.session.news.onOthersTextReplaced(text);
     const lineConflicts = conflicts.flatMap((conflict) => conflict.lineConflicts ?? []);
     if (lineConflicts.length > 0) this.session.news.onLineConflicts(lineConflicts);
   }
@@ -207,7 +207,7 @@ export class SharedMap implements SharingChannel {
    * others have changed this branch or a topic above it.
    */
   get #hasToWait(): boolean {
-    if (this.hand.isBusy()) return true;
+    if (this.activity.isBusy()) return true;
     const topics = this.map.overlays.draggedTopics;
     const roots = [...topics].filter(({ parentTopic }) => !parentTopic || !topics.has(parentTopic));
     const [inHand, above] = [idsOf(topics), idsOf(roots.flatMap(ancestorsOf))];
@@ -226,7 +226,7 @@ export class SharedMap implements SharingChannel {
   #limitQuestion(): void {
     const { recordDrag } = this.map;
     // A drag needs no limit: it ends when the pointer is released.
-    if (!recordDrag || this.hand.isBusy()) return;
+    if (!recordDrag || this.activity.isBusy()) return;
     Timers.later(TIME_TO_ANSWER, () => {
       if (this.map.recordDrag === recordDrag) recordDrag();
     });
@@ -311,7 +311,7 @@ export class SharedMap implements SharingChannel {
 
   /** The map is not shared any more. */
   close(): void {
-    this.#ignore();
+    this.#stopListening();
     this.map.growthListeners.delete(this.#onGrown);
   }
 

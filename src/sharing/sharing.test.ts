@@ -478,7 +478,7 @@ test('of two texts that people write on one topic while apart, whoever has writt
     for (const text of ['draft', name]) changeText(opened.topic('A'), text);
   party.settle();
   const [stays] = guests.map(({ opened }) => opened.topic('A').text.getValue());
-  expect(guests.map(({ name, givenWay }) => [name, ...givenWay]).sort()).toEqual(
+  expect(guests.map(({ name, ownTextsReplaced }) => [name, ...ownTextsReplaced]).sort()).toEqual(
     guests.map(({ name }) => (name === stays ? [name] : [name, name])).sort(),
   );
 });
@@ -503,12 +503,12 @@ test.each(['is there', 'has reloaded the page'])(
     changeText(topic, 'by Ada again');
     party.settle();
     expect(ben.opened.topic('A').text.getValue()).toBe('by Ada again');
-    expect([ada.replaced, ada.givenWay, ben.replaced, ben.givenWay]).toEqual([
-      ['by Ben'],
-      [],
-      [],
-      ['by Ben'],
-    ]);
+    expect([
+      ada.othersTextsReplaced,
+      ada.ownTextsReplaced,
+      ben.othersTextsReplaced,
+      ben.ownTextsReplaced,
+    ]).toEqual([['by Ben'], [], [], ['by Ben']]);
   },
 );
 
@@ -524,7 +524,7 @@ test('nobody is told of words that somebody has taken back while the box was ope
   changeText(topic, 'by Ben and Ada');
   party.settle();
   expect(ben.opened.topic('A').text.getValue()).toBe('by Ben and Ada');
-  expect([ada.replaced, ben.givenWay]).toEqual([[], []]);
+  expect([ada.othersTextsReplaced, ben.ownTextsReplaced]).toEqual([[], []]);
 });
 
 test.each([0, 1])('what somebody writes stays when somebody else takes back a step there: %i', (first) => {
@@ -538,10 +538,10 @@ test.each([0, 1])('what somebody writes stays when somebody else takes back a st
   changeText(ada.opened.topic('A1'), 'by Ada');
   reparentInPlace(ada.opened.topic('A1'), ada.opened.topic('F'));
   party.settle();
-  const told = party.guests.map(({ opened: { topic }, givenWay }) => [
+  const told = party.guests.map(({ opened: { topic }, ownTextsReplaced }) => [
     topic('A1').text.getValue(),
     topic('A1').parentTopic === topic('F'),
-    givenWay,
+    ownTextsReplaced,
   ]);
   expect(told).toEqual([0, 1].map(() => ['by Ada', true, []]));
 });

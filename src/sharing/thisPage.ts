@@ -57,7 +57,7 @@ export interface NewsListener {
 export type IsInHand = (item: MapObject) => boolean;
 
 /** What the user of this page is doing with the map. */
-export interface Hand {
+export interface UserActivity {
   /** Something is being dragged: what others do has to wait. */
   isBusy(): boolean;
   readonly holds: IsInHand;
@@ -65,4 +65,4 @@ export interface Hand {
   seenText?(item: MapObject): string | undefined;
 }
 
-export const NO_HAND: Hand = { isBusy: () => false, holds: () => false };
+export const NO_ACTIVITY: UserActivity = { isBusy: () => false, holds: () => false };

@@ -84,7 +84,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     person: settings.standsAlone ? '' : personInCookie(document.cookie),
     isReading: () => isForReading(settings),
     onAllSaved: (map) => controller.beginSave(map)(),
-    hand: {
+    activity: {
       isBusy: () => handsIfCreated?.machine.isBusyWith() ?? false,
       holds: (item) => handsIfCreated?.machine.isBusyWith(item) ?? false,
       seenText: (item) => handsIfCreated?.machine.seenText(item),

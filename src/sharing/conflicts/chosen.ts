@@ -25,13 +25,13 @@ export function chosenHere(
   values: SharedValues,
   page: string,
   valueKey: Arrived,
-  replaced: () => readonly (SharedValue | undefined)[],
+  rivals: () => readonly (SharedValue | undefined)[],
 ): Draft | undefined {
   // Only the value that held until now can have been replaced just now.
   if (valueKey.before?.page !== page) return undefined;
   const now = values.get(valueKey);
   if (!now || now.page === page || !canBeChosen(valueKey) || isChosen(valueKey, now)) return undefined;
-  const mine = replaced()
+  const mine = rivals()
     .filter((value) => value !== undefined)
     .filter((value) => value.page === page && isChosen(valueKey, value));
   const last = mine.sort((a, b) => b.time - a.time)[0];

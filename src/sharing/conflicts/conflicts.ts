@@ -16,9 +16,8 @@ export interface ConflictOutcome {
   /** A value that was chosen here, and was replaced by one that nobody chose: it has to be sent again. */
   readonly chosen?: readonly Draft[];
   /** Texts of this page that others have replaced. */
-  readonly givenWay?: readonly string[];
-  /** Texts of others that were replaced. */
-  readonly replaced?: readonly string[];
+  readonly ownTextsReplaced?: readonly string[];
+  readonly othersTextsReplaced?: readonly string[];
   readonly lineConflicts?: readonly TwoVersions[];
 }
 

@@ -22,7 +22,7 @@ interface MergedWords {
   /** Notes and lists that hold what both have written. */
   readonly joined: Draft[];
   /** Texts that were replaced, and stand nowhere any more: their writers have to be told. */
-  readonly givenWay: string[];
+  readonly replacedTexts: string[];
   readonly lineConflicts?: readonly TwoVersions[];
 }
 
@@ -36,19 +36,21 @@ export function mergeWords(
   others: readonly TextWithChanges[],
   before?: string,
 ): MergedWords {
-  if (valueKey.aspect === NOTE) return { ...joinNotes(valueKey, staying, others, before), givenWay: [] };
+  if (valueKey.aspect === NOTE) return { ...joinNotes(valueKey, staying, others, before), replacedTexts: [] };
   if (isList(valueKey)) {
     const list = mergeLists(valueKey, staying, others, before);
-    return { joined: list ? [list] : [], givenWay: [] };
+    return { joined: list ? [list] : [], replacedTexts: [] };
   }
   const { text: present = '' } = staying;
-  const rivals = others.map(({ text = '' }) => text).filter((text) => text !== '' && text !== present);
-  return { joined: [], givenWay: TEXTS.has(valueKey.aspect) ? rivals : [] };
+  const replaced = others.map(({ text = '' }) => text).filter((text) => text !== '' && text !== present);
+  return { joined: [], replacedTexts: TEXTS.has(valueKey.aspect) ? replaced : [] };
 }
 
-interface TwoWrote extends MergedWords {
-  /** Texts of others that have given way. Their writers may have left before they heard of it. */
-  readonly replaced: string[];
+interface ArrivedWords extends Omit<MergedWords, 'replacedTexts'> {
+  /** Texts of this page that others have replaced. */
+  readonly ownTextsReplaced: string[];
+  /** Their writers may have left before they heard of it. */
+  readonly othersTextsReplaced: string[];
 }
 
 export const personOn = (page: string): string => page.split(' ', 1).join();
@@ -61,8 +63,8 @@ export function mergeArrivedWords(
   values: SharedValues,
   participants: Participants,
   valueKey: ValueKey,
-  outdone: readonly (SharedValue | undefined)[],
-): TwoWrote {
+  rivals: readonly (SharedValue | undefined)[],
+): ArrivedWords {
   const now = values.get(valueKey);
   const { page } = participants;
   const isMine = now?.page === page;
@@ -73,14 +75,13 @@ export function mergeArrivedWords(
     // An undo has restored this text, so nobody has just written it.
     !(other.isBack && !isList(valueKey)) &&
     (isOwn(other) || isMine || (isLeft && !participants.whoIs(other.page)));
-  const rivals = outdone.filter((other) => other !== undefined).filter(isConcerned);
-  const both = mergeWords(valueKey, now ?? {}, rivals);
-  const { givenWay } = both;
-  const own = new Set(rivals.filter(isOwn).map(({ text }) => text));
+  const concerned = rivals.filter((other) => other !== undefined).filter(isConcerned);
+  const { replacedTexts, ...merged } = mergeWords(valueKey, now ?? {}, concerned);
+  const own = new Set(concerned.filter(isOwn).map(({ text }) => text));
   return {
-    ...both,
-    givenWay: isMine ? [] : givenWay.filter((text) => own.has(text)),
-    replaced: givenWay.filter((text) => !own.has(text)),
+    ...merged,
+    ownTextsReplaced: isMine ? [] : replacedTexts.filter((text) => own.has(text)),
+    othersTextsReplaced: replacedTexts.filter((text) => !own.has(text)),
   };
 }
 

@@ -83,13 +83,13 @@ function savedBy(values: SharedValues, id: Guid, deletion: SharedValue): SharedV
   while (before && !passed.has(item)) {
     passed.add(item);
     const valueKey = { id: item, aspect: ASPECT.parent };
-    const childLinks = values.get(valueKey);
-    const [host = MAP_ID] = childLinks ? hostsIn(valueKey, childLinks) : [before];
+    const parentValue = values.get(valueKey);
+    const [host = MAP_ID] = parentValue ? hostsIn(valueKey, parentValue) : [before];
     const hostRecord = values.get({ id: host, aspect: ASPECT.record });
     if (!hostRecord || hostRecord.text !== undefined) {
       // A host that was brought back after the move had been deleted as well, so the move has not saved the topic.
-      const isSaved = childLinks && host !== before && childLinks.time > (hostRecord?.time ?? 0);
-      return isSaved ? [childLinks] : [];
+      const isSaved = parentValue && host !== before && parentValue.time > (hostRecord?.time ?? 0);
+      return isSaved ? [parentValue] : [];
     }
     [item, before] = [host, hostRecord.goneWith];
   }
@@ -111,11 +111,11 @@ export function mergedDeletion(
   values: SharedValues,
   page: string,
   valueKey: ValueKey,
-  outdone: () => readonly (SharedValue | undefined)[],
+  rivals: () => readonly (SharedValue | undefined)[],
 ): Draft | undefined {
   const now = valueKey.aspect === ASPECT.record ? values.get(valueKey) : undefined;
   if (!now || now.text !== undefined) return undefined;
-  const deletions = [now, ...outdone()].filter((value) => value !== undefined && value.text === undefined);
+  const deletions = [now, ...rivals()].filter((value) => value !== undefined && value.text === undefined);
   if (!deletions.some((value) => value?.page === page)) return undefined;
   // Taken from the deletions, as the work itself may not have arrived yet.
   const known = new Set(deletions.flatMap((value) => value?.knownWords?.split(',').map(Number) ?? []));
@@ -135,10 +135,10 @@ export const isMergedDeletion = ({ aspect }: ValueKey, { text, kind }: SharedVal
 export function broughtBack(
   values: SharedValues,
   { id, aspect }: ValueKey,
-  outdone: () => readonly (SharedValue | undefined)[],
+  rivals: () => readonly (SharedValue | undefined)[],
 ): Draft | undefined {
   const now = values.get({ id, aspect });
   if (!now || !isMergedDeletion({ id, aspect }, now)) return undefined;
-  const back = outdone().find((value) => value?.text !== undefined);
+  const back = rivals().find((value) => value?.text !== undefined);
   return back && { id, aspect, content: { itemType: back.itemType, owner: back.owner, text: back.text } };
 }

@@ -314,7 +314,7 @@ test.each([1, 2])(
     changeText(ben.opened.topic('A'), 'by Ben');
     remove(ben, 'A');
     const [seen = []] = texts(party);
-    expect([...seen, ...ada.givenWay]).toContain('by Ada');
+    expect([...seen, ...ada.ownTextsReplaced]).toContain('by Ada');
   },
 );
 
@@ -331,7 +331,12 @@ test.each([1, 2])(
     close(party, ada);
     changeText(ben.opened.topic('A'), 'by Ben');
     const [seen = []] = texts(party);
-    expect([...seen, ...ben.replaced, ...ben.givenWay].sort()).toEqual(['B', 'C!', 'by Ada', 'by Ben']);
+    expect([...seen, ...ben.othersTextsReplaced, ...ben.ownTextsReplaced].sort()).toEqual([
+      'B',
+      'C!',
+      'by Ada',
+      'by Ben',
+    ]);
   },
 );
 
@@ -353,7 +358,7 @@ test.each([1, 2])(
     const next = party.next(cara);
     for (const work of left) comeAgain(next, work);
     const [seen = []] = texts(next);
-    const told = next.guests.flatMap(({ givenWay }) => givenWay);
+    const told = next.guests.flatMap(({ ownTextsReplaced }) => ownTextsReplaced);
     expect([...seen, ...told].sort()).toEqual(['B', 'C!', 'by Ada', 'by Ben']);
   },
 );
@@ -427,7 +432,9 @@ test('of two texts written at once, the one that gives way is told to somebody e
   party.handOn(written, ada);
   cara.comeBack();
   const [seen = []] = texts(party);
-  expect([...seen, ...cara.replaced]).toEqual(expect.arrayContaining([`by ${ada.name}`, `by ${ben.name}`]));
+  expect([...seen, ...cara.othersTextsReplaced]).toEqual(
+    expect.arrayContaining([`by ${ada.name}`, `by ${ben.name}`]),
+  );
 });
 
 test('what others take away is selected again when it comes back, unless one has selected anything else meanwhile', () => {

@@ -89,7 +89,7 @@ export class ItemLifecycle {
   /** Makes the waiting lines whose ends exist, and returns them. `changed` are boundaries that enclose other topics now. */
   settleLines(changed: Iterable<Boundary>): Line[] {
     const incomplete = this.map.boundaries.filter(
-      ({ id, enclosed }) => enclosed.length !== this.#wishOf(id)?.length,
+      ({ id, enclosed }) => enclosed.length !== this.#intendedTopicsOf(id)?.length,
     );
     for (const boundary of new Set([...changed, ...incomplete])) this.#settleBoundary(boundary);
     const made: Line[] = [];
@@ -124,10 +124,10 @@ export class ItemLifecycle {
 
   /** The topics that belong inside a boundary and exist. */
   #topicsInside(id: Guid, recorded: readonly Guid[] = []): readonly Topic[] {
-    return topicsToEnclose(this.map.getTopics(this.#wishOf(id) ?? recorded));
+    return topicsToEnclose(this.map.getTopics(this.#intendedTopicsOf(id) ?? recorded));
   }
 
-  #wishOf(id: Guid): readonly Guid[] | undefined {
+  #intendedTopicsOf(id: Guid): readonly Guid[] | undefined {
     const value = this.values.get({ id, aspect: ASPECT.enclosed });
     return value ? Guid.parseNGuids(value.text) : this.beginning.enclosed.get(id);
   }

@@ -257,9 +257,9 @@ export class MapUpdater {
 
     const rehung = changes.of(ASPECT.parent).map(({ id }) => map.getTopic(id));
     const reparented = this.#parentLinks.settle([...topics, ...rehung.filter(isTopic)]);
-    const redrawn = changes.of(ASPECT.enclosed).map(({ id }) => map.getBoundary(id));
+    const regrouped = changes.of(ASPECT.enclosed).map(({ id }) => map.getBoundary(id));
     const boundaries: Boundary[] = [
-      ...redrawn.filter(isBoundary),
+      ...regrouped.filter(isBoundary),
       ...reparented.flatMap((t) => t.boundaries),
     ];
     const lines = this.#lifecycle.settleLines(boundaries);
@@ -278,12 +278,12 @@ export class MapUpdater {
     const changeById = new Map(items.map((item) => [item.id, item]));
     const ordered = new Set<ChangedValue>();
     for (const item of items) {
-      const way = new Set<ChangedValue>();
-      for (let next: ChangedValue | undefined = item; next && !ordered.has(next) && !way.has(next); ) {
-        way.add(next);
+      const path = new Set<ChangedValue>();
+      for (let next: ChangedValue | undefined = item; next && !ordered.has(next) && !path.has(next); ) {
+        path.add(next);
         next = changeById.get(this.hostOf(next.id));
       }
-      for (const above of [...way].reverse()) ordered.add(above);
+      for (const above of [...path].reverse()) ordered.add(above);
     }
     return ordered;
   }

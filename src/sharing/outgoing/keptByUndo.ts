@@ -55,7 +55,7 @@ const KINDS = {
   boundary: { schema: boundarySchema, fields: BOUNDARY_FIELDS },
 } as const;
 
-const PARTS: Readonly<Record<string, FieldTable>> = {
+const NESTED_FIELDS: Readonly<Record<string, FieldTable>> = {
   font: FONT_FIELDS,
   note: NOTE_FIELDS,
   textNode: TEXT_NODE_FIELDS,
@@ -65,7 +65,7 @@ const PARTS: Readonly<Record<string, FieldTable>> = {
 function chosenIn(record: object, fields: FieldTable): Map<number, string> {
   const chosen = new Map<number, string>();
   for (const [name, value = ''] of Object.entries(record)) {
-    const part = PARTS[name];
+    const part = NESTED_FIELDS[name];
     const id = fields[name]?.id ?? NO_PROPERTY_ID;
     if (part) for (const [number, text] of chosenIn(Object(value), part)) chosen.set(number, text);
     else if (id !== NO_PROPERTY_ID && value !== Guid.empty) chosen.set(id, String(value));
@@ -142,7 +142,7 @@ function isReplaced(
   return String(cell.getValue()) !== (isImage ? readStored(imageSchema, oldValue)?.guid : oldValue);
 }
 
-interface Parts {
+interface UndoContext {
   readonly values: SharedValues;
   readonly page: string;
   readonly deletions: Deletions;
@@ -158,20 +158,20 @@ function hostBefore(deletion: MethodAction): Guid | undefined {
 }
 
 /** Whether somebody else has taken the item out of the branch that the step deletes, alone or with topics above it. */
-function isTakenOut(item: MapItem, { values, page, deletions }: Parts): boolean {
+function isTakenOut(item: MapItem, { values, page, deletions }: UndoContext): boolean {
   if (!isTopic(item)) return false;
   let top = item;
   while (top.parentTopic && deletions.has(top.parentTopic.id)) top = top.parentTopic;
-  const hanging = { id: top.id, aspect: ASPECT.parent };
-  const shared = values.get(hanging);
+  const parentKey = { id: top.id, aspect: ASPECT.parent };
+  const shared = values.get(parentKey);
   if (!shared || shared.page === page) return false;
   const deletion = deletions.get(top.id);
   const isOfBranch = deletion !== undefined && deletions.has(hostBefore(deletion));
-  return isOfBranch && !hostsIn(hanging, shared).some((host) => deletions.has(host));
+  return isOfBranch && !hostsIn(parentKey, shared).some((host) => deletions.has(host));
 }
 
 /** Whether an undo or redo leaves out this part of its step. */
-export function isOthersWork(item: MapObject, action: EditAction, parts: Parts): boolean {
+export function isOthersWork(item: MapObject, action: EditAction, parts: UndoContext): boolean {
   const { values, page } = parts;
   if (isProperty(action)) {
     const id = item.itemType === ItemType.map ? MAP_ID : item.id;

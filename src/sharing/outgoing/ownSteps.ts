@@ -80,10 +80,10 @@ export class OwnSteps {
   /** Answers `SharingChannel.leavesToOthers`, and remembers the items that stay because of it. */
   leavesToOthers(item: MapObject, action: EditAction, deletions: Deletions): boolean {
     const isTheirs = isOthersWork(item, action, { values: this.values, page: this.session.page, deletions });
-    const keptItems = item instanceof CustomProperty ? item.list.topic : item;
+    const owner = item instanceof CustomProperty ? item.list.topic : item;
     const mustBeSent =
       isMethod(action) || (isProperty(action) && TEXTS.has(String(action.value?.propertyName)));
-    if (isTheirs && mustBeSent && isMapItem(keptItems)) this.#keptItems.add(keptItems);
+    if (isTheirs && mustBeSent && isMapItem(owner)) this.#keptItems.add(owner);
     return isTheirs;
   }
 
@@ -96,7 +96,8 @@ export class OwnSteps {
     this.#keptItems.clear();
     // Of several edits in one step, the first gives the kind: later ones may only make room.
     const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
-    const isUndoOrRedo = changes.find(({ cause }) => cause !== 'edit')?.cause;
+    const cause = changes.find((each) => each.cause !== 'edit')?.cause;
+    const isUndoOrRedo = cause !== undefined;
 
     const made = changes.flatMap((each) => [...each.created]);
     const created = made.filter(isTopic);
@@ -135,7 +136,7 @@ export class OwnSteps {
       .filter((draft) => !leftOut.has(draft))
       .map((draft) => ({ ...draft, content: { ...draft.content, isBack } }));
 
-    const restored = isUndoOrRedo && this.stepPlaces.placesToRestore(records, isUndoOrRedo === 'undo');
+    const restored = isUndoOrRedo && this.stepPlaces.placesToRestore(records, cause === 'undo');
     const places = restored
       ? this.#restorePlaces(restored, { records, changes, moved })
       : { fresh: this.#readPlaces(moved, kind, isUndoOrRedo ? undefined : records, isMade), stale: [] };
@@ -143,7 +144,7 @@ export class OwnSteps {
     const stale = [...drafts.filter((draft) => !isNews(draft)), ...leftOut, ...places.stale];
     return {
       kind,
-      isUndoOrRedo: isUndoOrRedo !== undefined,
+      isUndoOrRedo,
       changes,
       records,
       fresh,

@@ -22,13 +22,29 @@ import {
 } from '../values.ts';
 import { centeredBeside, closedIn } from './columns.ts';
 import { idsOf } from './placed.ts';
-import { type ColumnsBefore, type IsMine, type Pair, type Sides, separateTopics } from './separateTopics.ts';
+import {
+  type ChangedTopics,
+  type ColumnsBefore,
+  type IsMine,
+  type Pair,
+  separateTopics,
+} from './separateTopics.ts';
 import { UnconfirmedTopics } from './unconfirmedTopics.ts';
 
 type Ids = ReadonlySet<Guid>;
 
 /** How often a page moves the same topic aside. Several pages may never agree on a place for it, and have to stop. */
 const MAX_ANSWERS = 8;
+
+interface OverlapParts {
+  readonly map: MindMap;
+  readonly values: SharedValues;
+  readonly updater: MapUpdater;
+  readonly outgoing: Outgoing;
+  readonly session: Session;
+  readonly isInHand: IsInHand;
+  readonly stepPlaces: StepPlaces;
+}
 
 export class OverlapResolver {
   /** Topics that were placed here, and that others may not have known when they placed theirs. */
@@ -45,15 +61,7 @@ export class OverlapResolver {
    */
   readonly #touched = new Set<Guid>();
 
-  constructor(
-    private readonly map: MindMap,
-    private readonly values: SharedValues,
-    private readonly updater: MapUpdater,
-    private readonly outgoing: Outgoing,
-    private readonly session: Session,
-    private readonly isInHand: IsInHand,
-    private readonly stepPlaces: StepPlaces,
-  ) {}
+  constructor(private readonly parts: OverlapParts) {}
 
   /** Called when a step of this page has placed these topics, or made them visible. */
   notePlaced(placed: Ids): void {
@@ -72,12 +80,14 @@ export class OverlapResolver {
 
   /** Called when everything is about to be exchanged with the others. Returns a function to call when that is done. */
   beginExchange(): () => void {
-    return this.#unconfirmed.beginExchange(this.map);
+    return this.#unconfirmed.beginExchange(this.parts.map);
   }
 
   /** How the columns stand that others have changed. Has to be called before the map shows these changes. */
   before(arrived: readonly ValueKey[]): ColumnsBefore {
-    const hosts = arrived.map(({ id }) => this.map.getTopic(this.updater.hostOf(id))).filter(isTopic);
+    const hosts = arrived
+      .map(({ id }) => this.parts.map.getTopic(this.parts.updater.hostOf(id)))
+      .filter(isTopic);
     const centered = centeredBeside(hosts);
     return { centered, closed: closedIn(centered) };
   }
@@ -99,27 +109,27 @@ export class OverlapResolver {
   /** Makes room for topics that have come back, by an undo or redo or after a deletion: others may have put theirs there. */
   afterUndoOrRedo(placed: Ids): void {
     if (placed.size === 0) return;
-    const touched = Array.from(this.#touched, (id) => this.map.getTopic(id)).filter(isTopic);
+    const touched = Array.from(this.#touched, (id) => this.parts.map.getTopic(id)).filter(isTopic);
     // Others may have unfolded a topic, which has placed its whole branch.
     const unfolded = touched.filter(({ id, collapsed }) => {
-      const value = this.values.get({ id, aspect: String(collapsed.field.id) });
-      return !collapsed.getValue() && value && value.page !== this.session.page;
+      const value = this.parts.values.get({ id, aspect: String(collapsed.field.id) });
+      return !collapsed.getValue() && value && value.page !== this.parts.session.page;
     });
     const shown = idsOf(unfolded.flatMap(branchWithCallouts));
     const theirs = new Set([...this.#touched, ...this.#movedAside, ...shown]);
     this.separate({ mine: placed, theirs });
   }
 
-  /** Parts the topics of two sides, and sends the new places. This is no step that can be undone. */
-  separate(sides: Sides, isMine?: IsMine, before?: ColumnsBefore): void {
-    const { map, session, isInHand } = this;
+  /** Moves topics apart that lie on each other, and sends the new places. This is no step that can be undone. */
+  separate(changed: ChangedTopics, isMine?: IsMine, before?: ColumnsBefore): void {
+    const { map, session, isInHand } = this.parts;
     // Deletions of others place no topics, but may leave a gap in a column.
-    const isAlone = sides.theirs.size === 0 && !before?.closed?.size;
-    if (session.readOnly || sides.mine.size === 0 || isAlone) return;
+    const isAlone = changed.theirs.size === 0 && !before?.closed?.size;
+    if (session.readOnly || changed.mine.size === 0 || isAlone) return;
     const isPlacedByHand = (topic: Topic) => this.isPlacedByHand(topic.id);
-    const inSharedOrder = (column: readonly Topic[]) => this.updater.inSharedOrder(column);
+    const inSharedOrder = (column: readonly Topic[]) => this.parts.updater.inSharedOrder(column);
     const moved = map.journal.record(NOT_BY_USER, 'others', () =>
-      separateTopics(map, sides, {
+      separateTopics(map, changed, {
         isPlacedByHand,
         isInHand,
         inSharedOrder,
@@ -136,15 +146,16 @@ export class OverlapResolver {
     }
     this.#unconfirmed.note(ids);
     // `home` is the place without this room. The undo of the step that has made it necessary restores it.
-    const places = this.updater.places.readUnsent(moved).map((draft) => {
-      const home = this.values.get(draft)?.home ?? this.updater.places.textBeside(draft.id, draft.host);
+    const places = this.parts.updater.places.readUnsent(moved).map((draft) => {
+      const home =
+        this.parts.values.get(draft)?.home ?? this.parts.updater.places.textBeside(draft.id, draft.host);
       return { ...draft, content: { ...draft.content, home } };
     });
-    for (const place of places) this.stepPlaces.noteMadeRoom(place);
+    for (const place of places) this.parts.stepPlaces.noteMadeRoom(place);
     // The place of a topic whose parent is missing follows from others. It is written first, or the topic would move with those.
-    this.outgoing.write(this.updater.places.readShown(this.updater.orphans), NOT_BY_USER);
-    this.outgoing.write(places, NOT_BY_USER);
-    this.updater.update(NOT_BY_USER, places, { moved });
+    this.parts.outgoing.write(this.parts.updater.places.readShown(this.parts.updater.orphans), NOT_BY_USER);
+    this.parts.outgoing.write(places, NOT_BY_USER);
+    this.parts.updater.update(NOT_BY_USER, places, { moved });
   }
 
   /** Somebody has put the topic there by hand. */
@@ -153,8 +164,8 @@ export class OverlapResolver {
   }
 
   #sharedPlaceOf(id: Guid): SharedValue | undefined {
-    const topic = this.map.getTopic(id);
-    return topic ? this.values.get(placeKeyOf(topic)) : undefined;
+    const topic = this.parts.map.getTopic(id);
+    return topic ? this.parts.values.get(placeKeyOf(topic)) : undefined;
   }
 
   /** Of what others have just placed, the topics for which this page has to find room. */
@@ -162,21 +173,22 @@ export class OverlapResolver {
     const { ids } = this.#unconfirmed;
     // Others have hung it on a topic that was deleted here: so it floats, and is larger.
     const isParentDeletedHere = (id: Guid) => {
-      const host = this.values.get({ id: this.updater.hostOf(id), aspect: ASPECT.record });
-      return host?.text === undefined && host?.page === this.session.page;
+      const host = this.parts.values.get({ id: this.parts.updater.hostOf(id), aspect: ASPECT.record });
+      return host?.text === undefined && host?.page === this.parts.session.page;
     };
     // Others have changed it without knowing that this page had moved it aside.
     const isAside = (id: Guid) => this.#movedAside.has(id) && !this.isPlacedByHand(id);
     // It hangs on a branch that was moved here, which others did not know.
     const isAlong = (id: Guid) => {
-      const topic = this.map.getTopic(id);
+      const topic = this.parts.map.getTopic(id);
       return topic !== null && ancestorsOf(topic).some(({ id }) => ids.has(id));
     };
     // Others have folded its branch, but the branch is still open here: only this page sees which topics lie on each other.
     const isOpenHere = (id: Guid) => {
-      const topic = this.map.getTopic(id);
+      const topic = this.parts.map.getTopic(id);
       return (
-        topic?.isVisible === true && ancestorsOf(topic).some((above) => this.map.unfoldedHere.has(above))
+        topic?.isVisible === true &&
+        ancestorsOf(topic).some((above) => this.parts.map.unfoldedHere.has(above))
       );
     };
     return new Set(
@@ -191,8 +203,8 @@ export class OverlapResolver {
   #mustThisPageMove(pair: Pair): boolean | undefined {
     const moves = pair.map((topic) => this.#lastMoveOf(topic));
     if (!moves.every((move) => move?.kind === NOT_BY_USER)) return undefined;
-    const { page } = this.session;
-    return moves.every((move) => !move || move.page >= page || !this.session.whoIs(move.page));
+    const { page } = this.parts.session;
+    return moves.every((move) => !move || move.page >= page || !this.parts.session.whoIs(move.page));
   }
 
   /** The last place that was told of the topic, or of anything that it hangs on and goes along with. */

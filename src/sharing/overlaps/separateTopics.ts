@@ -20,8 +20,8 @@ import type { IsInHand } from '../thisPage.ts';
 import { columnsOf, gapIn, isCentered } from './columns.ts';
 import { idsOf } from './placed.ts';
 
-/** Two sides, of which neither knew what the other one did. */
-export interface Sides {
+/** What was changed here, and what others have changed, neither knowing of the other. */
+export interface ChangedTopics {
   readonly mine: ReadonlySet<Guid>;
   readonly theirs: ReadonlySet<Guid>;
 }
@@ -52,10 +52,10 @@ interface Rules extends ColumnsBefore {
   isMine?: IsMine;
 }
 
-/** Moves topics apart that the two sides have put on each other. Returns all that have moved. */
+/** Moves topics apart that people have put on each other. Returns all that have moved. */
 export function separateTopics(
   map: MindMap,
-  sides: Sides,
+  changed: ChangedTopics,
   {
     isPlacedByHand,
     isInHand,
@@ -66,14 +66,14 @@ export function separateTopics(
   }: Rules,
 ): Set<Topic> {
   const columns = columnsOf(centered).filter((column) => !column.some(isPlacedByHand));
-  const uneven = columns.flatMap((column) => unevenPair(column, sides));
+  const uneven = columns.flatMap((column) => unevenPair(column, changed));
   // One person has deleted a topic while another one made room for it: if the places of the other one hold, there is a gap.
   const isTorn = (column: readonly Topic[]) =>
-    column.some(({ id }) => sides.mine.has(id)) && column.some((topic) => closed.has(topic));
+    column.some(({ id }) => changed.mine.has(id)) && column.some((topic) => closed.has(topic));
   const gaps = columns.filter(isTorn).flatMap(gapIn);
-  const enclosed = enclosedPairs(map, sides, isMine);
+  const enclosed = enclosedPairs(map, changed, isMine);
   const pairs = [
-    ...coveringPairs(map, sides).filter((pair) => isMine(pair, false)),
+    ...coveringPairs(map, changed).filter((pair) => isMine(pair, false)),
     ...enclosed,
     ...uneven.filter((pair) => isMine(pair, true)),
     ...gaps,
@@ -96,7 +96,7 @@ export function separateTopics(
 
   // Pairs that lie on each other already, but are left to other pages, stay as they are.
   const ids = idsOf(moved);
-  const reach = { mine: new Set([...sides.mine, ...ids]), theirs: new Set([...sides.theirs, ...ids]) };
+  const reach = { mine: new Set([...changed.mine, ...ids]), theirs: new Set([...changed.theirs, ...ids]) };
   const accepted = new Set(coveringPairs(map, reach).map(nameOf));
   for (const pair of pairs) accepted.delete(nameOf(pair));
   for (const [topic, offset] of moves) moveBy(branchWithCallouts(topic), offset);
@@ -140,8 +140,8 @@ const isOutOfOrder = (column: readonly Topic[]): boolean =>
     return above.rect.left < topic.box.rect.right && topic.box.rect.left < above.rect.right;
   });
 
-/** A topic of each side, if their column is not centred: each side has kept it centred, but only with the topics that it knew. */
-function unevenPair(column: readonly Topic[], { mine, theirs }: Sides): Pair[] {
+/** One topic of `mine` and one of `theirs`, if their column is not centred: both have centred it, but only with the topics they knew. */
+function unevenPair(column: readonly Topic[], { mine, theirs }: ChangedTopics): Pair[] {
   if (isCentered(column)) return [];
   const one = column.find(({ id }) => mine.has(id));
   const other = column.find((topic) => topic !== one && theirs.has(topic.id));
@@ -165,22 +165,22 @@ const isCovering = (a: Topic, b: Topic) => boxOf(a).isIntersecting(boxOf(b));
 /** Moves a branch to the nearest free place above or below, so that nothing else has to move. Returns all that have moved. */
 function moveOneAside(topic: Topic): readonly Topic[] {
   const branch = branchWithCallouts(topic);
-  const way = offsetToFreePlace(branch, ['up', 'down']);
-  moveBy(branch, way);
+  const offset = offsetToFreePlace(branch, ['up', 'down']);
+  moveBy(branch, offset);
   return branch;
 }
 
-const isConcerned = ({ mine, theirs }: Sides, id: Guid) => mine.has(id) || theirs.has(id);
+const isConcerned = ({ mine, theirs }: ChangedTopics, id: Guid) => mine.has(id) || theirs.has(id);
 
-const areApart = ({ mine, theirs }: Sides, topics: readonly Topic[]) =>
+const areApart = ({ mine, theirs }: ChangedTopics, topics: readonly Topic[]) =>
   topics.some(({ id }) => mine.has(id)) && topics.some(({ id }) => theirs.has(id));
 
-/** Topics that lie on each other, one of each side. One that both sides have changed is compared with all topics of the map. */
-function coveringPairs({ topics }: MindMap, sides: Sides): Pair[] {
+/** Topics of `mine` that lie on topics of `theirs`. One that is in both is compared with all topics of the map. */
+function coveringPairs({ topics }: MindMap, changed: ChangedTopics): Pair[] {
   const visible = topics.filter(({ isVisible }) => isVisible);
-  const concerned = visible.some((topic) => areApart(sides, [topic]))
+  const concerned = visible.some((topic) => areApart(changed, [topic]))
     ? visible
-    : visible.filter(({ id }) => isConcerned(sides, id));
+    : visible.filter(({ id }) => isConcerned(changed, id));
   const pairs: Pair[] = [];
   const boxed = concerned.map((topic) => ({ topic, box: boxOf(topic) }));
   /** Topics from further up that reach down to the next one. */
@@ -188,7 +188,7 @@ function coveringPairs({ topics }: MindMap, sides: Sides): Pair[] {
   for (const next of boxed.toSorted((a, b) => a.box.top - b.box.top)) {
     above = above.filter(({ box }) => box.bottom >= next.box.top);
     for (const { topic, box } of above)
-      if (box.isIntersecting(next.box) && areApart(sides, [topic, next.topic]))
+      if (box.isIntersecting(next.box) && areApart(changed, [topic, next.topic]))
         pairs.push([topic, next.topic]);
     above.push(next);
   }
@@ -196,13 +196,13 @@ function coveringPairs({ topics }: MindMap, sides: Sides): Pair[] {
 }
 
 /**
- * Topics with a boundary, each with another topic through which it runs, or around it: one side has changed the other topic, and
- * the other side something in the branch with the boundary.
+ * Topics with a boundary, each with another topic through which it runs, or around it: one of `mine` and
+ * `theirs` has the other topic, and the other one a topic in the branch with the boundary.
  */
-function enclosedPairs({ boundaries, topics }: MindMap, sides: Sides, isMine: IsMine): Pair[] {
+function enclosedPairs({ boundaries, topics }: MindMap, changed: ChangedTopics, isMine: IsMine): Pair[] {
   if (boundaries.length === 0) return [];
   const concerned = topics
-    .filter(({ id, isVisible }) => isConcerned(sides, id) && isVisible)
+    .filter(({ id, isVisible }) => isConcerned(changed, id) && isVisible)
     .map((topic) => ({ topic, box: boxOf(topic) }));
   const around = ({ enclosed, callouts, boundaryShape }: Boundary, host: Topic): Pair[] => {
     const area = host.box.branchArea(boxOf).grownBy(MARGIN.branch);
@@ -213,7 +213,7 @@ function enclosedPairs({ boundaries, topics }: MindMap, sides: Sides, isMine: Is
     const line = boundaryCorners([host], boundaryShape.getValue(), boxOf);
     const branch = branchWithCallouts(host);
     const isPair = (other: Topic) =>
-      branch.some((topic) => areApart(sides, [topic, other]) && isMine([topic, other], false));
+      branch.some((topic) => areApart(changed, [topic, other]) && isMine([topic, other], false));
     return near
       .filter(({ topic, box }) => !inside.has(topic) && isThroughOrAround(line, box) && isPair(topic))
       .map(({ topic }) => [host, topic]);

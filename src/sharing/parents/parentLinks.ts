@@ -100,15 +100,15 @@ export class ParentLinks {
     const present = this.map.topics.filter((topic) => topic.isCentral && !unsettled.includes(topic));
     unsettled.push(...present);
     const timeOf = ({ id }: Topic) => this.intendedOf(id).time;
-    const linkOf = unsettled.filter(isIntended);
-    [this.#central] = linkOf.sort((a, b) => timeOf(a) - timeOf(b) || (a.id < b.id ? -1 : 1));
+    const candidates = unsettled.filter(isIntended);
+    [this.#central] = candidates.sort((a, b) => timeOf(a) - timeOf(b) || (a.id < b.id ? -1 : 1));
   }
 
   /** Where the topic can hang now. One that belongs elsewhere is added to `#orphans`. */
   #hangingOf(topic: Topic): { host: MapItem | null; type: number } {
-    const wish = this.intendedOf(topic.id);
-    const { host: id, type } = wish;
-    if (isCentral(wish) && topic !== this.#central) {
+    const link = this.intendedOf(topic.id);
+    const { host: id, type } = link;
+    if (isCentral(link) && topic !== this.#central) {
       this.#orphans.add(topic);
       return { host: null, type: TopicType.floatingElement };
     }

@@ -52,7 +52,7 @@ export function offsetBetween(parent: Spot, { x, y, isLeft, isRightEdge }: Spot)
   };
 }
 
-/** The spot at the end of a way. `width` is that of the topic there, if known. */
+/** The spot at this offset from the parent's. `width` is that of the topic there, if known. */
 export function spotAt(parent: Spot, offset: ParentOffset, width?: number): Spot {
   const isLeft = parent.isLeft !== offset.isReversed;
   return {
@@ -64,7 +64,7 @@ export function spotAt(parent: Spot, offset: ParentOffset, width?: number): Spot
   };
 }
 
-/** How far out a way leads, adapted to the present reach of the parent. */
+/** How far out the topic stands, adapted to the present reach of the parent. */
 const distanceOut = (present: number | undefined, { out, reach }: ParentOffset) =>
   present === undefined || reach === undefined ? out : out + present - reach;
 

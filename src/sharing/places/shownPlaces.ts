@@ -24,7 +24,7 @@ import {
   textOfOffset,
 } from './places.ts';
 
-/** A topic's way from what it hangs on; from the origin of the map when that is no topic. */
+/** A topic's offset from what it hangs on; from the origin of the map when that is no topic. */
 interface ShownPlace {
   readonly host: Guid;
   readonly offset: ParentOffset;
@@ -154,7 +154,7 @@ export class ShownPlaces {
       above.set(each, shownPlace.offset);
       each = shownPlace.host;
     }
-    return this.#followAll([...above], ORIGIN);
+    return this.#spotAfter([...above], ORIGIN);
   }
 
   /** A topic's place beside this host: the shown one, or the one that it would have if it hung there. */
@@ -185,14 +185,14 @@ export class ShownPlaces {
     return from && to && offsetBetween(from, to);
   }
 
-  /** A topic's place while no way was sent for it: as an earlier version sent it, or as the map was opened. */
+  /** A topic's place while no offset was sent for it: as an earlier version sent it, or as the map was opened. */
   #former(id: Guid): Spot | undefined {
     return readCorner(this.values.get({ id, aspect: ASPECT.placeOnMap })?.text) ?? this.#opened.get(id);
   }
 
   /**
-   * The way of a topic that hangs on no other one. If its parent was deleted, it stays beside where that stood, until somebody
-   * moves it. `formerPlace` values tell where deleted branches were.
+   * The offset from the origin of the map, for a topic that hangs on no other one. If its parent was deleted, it stays beside where
+   * that stood, until somebody moves it. `formerPlace` values tell where deleted branches were.
    */
   #offsetOnMap(id: Guid): ParentOffset | undefined {
     const offsets: [Guid, ParentOffset][] = [];
@@ -210,7 +210,7 @@ export class ShownPlaces {
       if (!offset) {
         const onMap = readOffset(shared?.text);
         const spot = onMap ? spotAt(ORIGIN, onMap, this.#widthOf(each)) : this.#former(each);
-        return spot && offsetBetween(ORIGIN, this.#followAll(offsets, spot));
+        return spot && offsetBetween(ORIGIN, this.#spotAfter(offsets, spot));
       }
       offsets.push([each, offset]);
       above.add(host);
@@ -223,8 +223,8 @@ export class ShownPlaces {
     return topic ? drawnWidth(topic) : undefined;
   }
 
-  /** Follows the ways from the topmost topic down. That one is the last of them. */
-  #followAll(offsets: readonly (readonly [Guid, ParentOffset])[], from: Spot): Spot {
+  /** Adds up the offsets from the topmost topic down. That one is the last of them. */
+  #spotAfter(offsets: readonly (readonly [Guid, ParentOffset])[], from: Spot): Spot {
     return offsets.reduceRight((spot, [id, offset]) => spotAt(spot, offset, this.#widthOf(id)), from);
   }
 

@@ -83,7 +83,7 @@ export class EarlierWork {
       outgoing.write(work.joined, NOT_BY_USER);
       updater.update(NOT_BY_USER, work.joined);
     }
-    if (work.givenWay.length > 0) session.news.onOwnTextsReplaced(work.givenWay);
+    if (work.ownTextsReplaced.length > 0) session.news.onOwnTextsReplaced(work.ownTextsReplaced);
     if (work.lineConflicts.length > 0) session.news.onLineConflicts(work.lineConflicts);
   }
 

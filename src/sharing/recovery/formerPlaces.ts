@@ -1,4 +1,4 @@
-/** Pages of an earlier version have left behind places on the map. This turns them into ways from the topics' parents. */
+/** Pages of an earlier version have left behind places on the map. This turns them into offsets from the topics' parents. */
 import { Guid } from '../../foundation/guid.ts';
 import type { Written } from '../conflicts/replaced.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';

@@ -39,8 +39,7 @@ interface UnsentWork {
   readonly arrived: Map<Guid, SharedValue>;
   /** Notes and lists that hold both what was written then and what others have written. */
   readonly joined: Draft[];
-  /** Texts that others have replaced. */
-  readonly givenWay: string[];
+  readonly ownTextsReplaced: string[];
   /** Topics in whose notes others have changed the same lines. */
   readonly lineConflicts: TwoVersions[];
 }
@@ -63,7 +62,7 @@ export function sortLeftWork(
     blocking: [],
     arrived: new Map(),
     joined: [],
-    givenWay: [],
+    ownTextsReplaced: [],
     lineConflicts: [],
   };
   for (const [key, { text, replaced: before }] of written) {
@@ -83,7 +82,7 @@ export function sortLeftWork(
       const present = values.get(valueKey) ?? { text: (item && readPresent(item, valueKey.aspect)) ?? '' };
       const words = mergeWords(valueKey, present, [value], listOfReplaced(before));
       work.joined.push(...words.joined);
-      work.givenWay.push(...words.givenWay);
+      work.ownTextsReplaced.push(...words.replacedTexts);
       work.lineConflicts.push(...(words.lineConflicts ?? []));
       continue;
     }

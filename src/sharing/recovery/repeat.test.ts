@@ -26,7 +26,7 @@ const HOUR = 3_600_000;
 function open(record: MapRecord, page: string, now: number) {
   const opened = openWithHistory(record);
   const sent = new Map<string, Written>();
-  const givenWay: string[] = [];
+  const ownTextsReplaced: string[] = [];
   const shared = new SharedMap(opened.map, {
     page,
     isOngoing: false,
@@ -40,7 +40,7 @@ function open(record: MapRecord, page: string, now: number) {
     },
     whoIs: () => undefined,
     news: {
-      onOwnTextsReplaced: (texts) => givenWay.push(...texts),
+      onOwnTextsReplaced: (texts) => ownTextsReplaced.push(...texts),
       onOthersTextReplaced() {},
       onLineConflicts() {},
       onReturned() {},
@@ -53,7 +53,7 @@ function open(record: MapRecord, page: string, now: number) {
   });
   opened.stack.channel = shared;
   const texts = () => opened.map.topics.map(({ text }) => text.getValue());
-  return { ...opened, shared, sent, texts, givenWay };
+  return { ...opened, shared, sent, texts, ownTextsReplaced };
 }
 
 const told = (sent: ReadonlyMap<string, Written>) =>
@@ -155,7 +155,7 @@ test.each([
   const both = noteOf('Plan', 'by Ben', 'finished by Ben', 'by Ada', 'finished');
   expect(later.topic('A').note.html.getValue()).toBe(both);
   expect(later.texts()).toContain('B by Ben');
-  expect(later.givenWay).toEqual(['B by Ada']);
+  expect(later.ownTextsReplaced).toEqual(['B by Ada']);
 });
 
 test.each(['shared', 'stored'])(
@@ -276,7 +276,7 @@ test('an older stored map gets back all that it lacks, and keeps what others hav
     expect(map.relationships).toHaveLength(1);
     expect(recordedViews(map)).toHaveLength(1);
   }
-  expect([one.givenWay, two.givenWay]).toEqual([['D by Ada'], ['D by Ada']]);
+  expect([one.ownTextsReplaced, two.ownTextsReplaced]).toEqual([['D by Ada'], ['D by Ada']]);
 });
 
 test('a note takes the place of one that its writer has seen before, also in an older stored map', () => {

@@ -53,9 +53,9 @@ export class Guest {
   isUnheard = false;
   readonly work = new Unsent();
   /** Texts of this page that others have replaced. */
-  readonly givenWay: string[] = [];
+  readonly ownTextsReplaced: string[] = [];
   /** Texts of others that this page has replaced without having seen them. */
-  readonly replaced: string[] = [];
+  readonly othersTextsReplaced: string[] = [];
   /** Topics in whose notes two people have changed the same lines. */
   readonly lineConflicts: string[] = [];
   /** Texts of items that are back after somebody had deleted them. */
@@ -97,8 +97,8 @@ export class Guest {
         },
         whoIs: (page) => (isHere(page) ? { name: page, color: '0x33aa55' } : undefined),
         news: {
-          onOwnTextsReplaced: (texts) => this.givenWay.push(...texts),
-          onOthersTextReplaced: (text) => this.replaced.push(text),
+          onOwnTextsReplaced: (texts) => this.ownTextsReplaced.push(...texts),
+          onOthersTextReplaced: (text) => this.othersTextsReplaced.push(text),
           onLineConflicts: (lines) =>
             this.lineConflicts.push(...this.map.getTopics(lines.map(({ topic }) => topic)).map(nameOf)),
           onReturned: (items) => this.returned.push(...items.map(nameOf)),
@@ -120,9 +120,9 @@ export class Guest {
     this.document.onWritten((update) => this.#say(update));
     this.shared.receive(this.document.values);
     this.shared.markOpened();
-    this.document.onArrival((values, outdone) => {
+    this.document.onArrival((values, rivalsOf) => {
       this.work.dropReplaced(values);
-      this.shared.receive(values, outdone);
+      this.shared.receive(values, rivalsOf);
     });
   }
 

@@ -14,8 +14,11 @@ import { readKey, readValue } from '../values.ts';
 import type { State } from './knowledge.ts';
 import { VALUES_NAME } from './messages.ts';
 
-/** Returns the values of a key that were replaced by somebody who did not know them, if either of the two has just arrived. */
-export type ReplacedByOthers = (key: string) => unknown[];
+/**
+ * Returns the rivals among the values of a key: those that were replaced by somebody who did not know them, if either of the two
+ * has just arrived.
+ */
+export type RivalsOf = (key: string) => unknown[];
 
 /** Identifies one written value: its writer, and its place among all that this client has written. */
 export interface ValueId {
@@ -27,8 +30,8 @@ export interface ValueId {
 const wasKnownTo = ({ origin, content }: Item, before: Item): boolean =>
   compareIDs(origin, before.lastId) && !readValue(content.getContent()[0])?.isBlind;
 
-function replacedIn(event: YMapEvent<unknown>, key: string): unknown[] {
-  const replaced: unknown[] = [];
+function rivalsIn(event: YMapEvent<unknown>, key: string): unknown[] {
+  const rivals: unknown[] = [];
   // All values of a key stand in a row, each behind the one that it was to replace. The last one holds.
   for (let item = event.target._map.get(key); item?.left; item = item.left) {
     const { left } = item;
@@ -36,9 +39,9 @@ function replacedIn(event: YMapEvent<unknown>, key: string): unknown[] {
     if (!event.adds(item) && !event.adds(left)) continue;
     // Values that were replaced before they arrived have no content.
     const [written] = left.content.getContent();
-    replaced.push(written);
+    rivals.push(written);
   }
-  return replaced;
+  return rivals;
 }
 
 export const textOfValueId = ({ client, clock }: ValueId): string => `${client} ${clock}`;
@@ -86,14 +89,14 @@ export class SharedDocument {
     return false;
   }
 
-  /** Calls back with what others have written. `replaced` works only during the callback. */
-  onArrival(listener: (values: [string, unknown][], replaced: ReplacedByOthers) => void): void {
+  /** Calls back with what others have written. `rivalsOf` works only during the callback. */
+  onArrival(listener: (values: [string, unknown][], rivalsOf: RivalsOf) => void): void {
     this.#values.observe((event, { origin }: Transaction) => {
       if (origin === this) return;
       const keys = [...event.keysChanged].filter((key) => key !== null);
       listener(
         keys.map((key) => [key, this.#values.get(key)]),
-        (key) => replacedIn(event, key),
+        (key) => rivalsIn(event, key),
       );
     });
   }

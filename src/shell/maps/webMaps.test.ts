@@ -197,7 +197,7 @@ test('what is written while a new map is on its way to the service outlives the 
       return { mapKey: 'k2', mapInstanceId: 'i2', _room_: { id: 'room', values, saved, now: 1 } };
     },
   };
-  const user = { ...NO_USER, hand: { ...NO_USER.hand, seenText: () => 'Plan' } };
+  const user = { ...NO_USER, activity: { ...NO_USER.activity, seenText: () => 'Plan' } };
   const shell = openShell(CREATE, replies, undefined, { person: 'ada', browser, user });
   await shell.web.beginFromQuery();
   events.dispatchEvent(new Event('pagehide'));

@@ -5,7 +5,7 @@ import { createSettings } from '../../foundation/settings.ts';
 import { createHistory } from '../../history/history.ts';
 import type { Importer } from '../../importExport/foreignFormats.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
-import type { Hand } from '../../sharing/thisPage.ts';
+import type { UserActivity } from '../../sharing/thisPage.ts';
 import type { ConstraintWarning } from '../../ui/hooks.ts';
 import type { Handover } from '../maps/handover.ts';
 import { MapIdentity, type ServiceIds } from '../maps/identity.ts';
@@ -44,12 +44,12 @@ interface Surroundings {
 
 /** What the user is doing on the map. */
 export interface User {
-  readonly hand: Hand;
+  readonly activity: UserActivity;
   readonly handover: Handover;
 }
 
 export const NO_USER: User = {
-  hand: { isBusy: () => false, holds: () => false },
+  activity: { isBusy: () => false, holds: () => false },
   handover: {
     isTyping: false,
     typed: undefined,
@@ -149,7 +149,7 @@ export function openShell(
   const navigator = new AppNavigator(page, settings, page);
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient(real?.fetch ?? fetch);
-  const { hand, handover } = real?.user ?? NO_USER;
+  const { activity, handover } = real?.user ?? NO_USER;
   const activitySignal = new ChangeSignal();
   const browser = real?.browser ?? NO_BROWSER;
   const sharing: Sharing = new Sharing({
@@ -157,7 +157,7 @@ export function openShell(
     identity,
     service,
     frontEnd,
-    hand,
+    activity,
     activitySignal,
     person: real?.person ?? 'ada',
     flags: {},

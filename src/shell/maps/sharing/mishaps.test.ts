@@ -481,9 +481,9 @@ test.concurrent('whoever saves with something in the hand also saves what others
   const scene = await Scene.begin();
   await scene.settle();
   let isBusy = false;
-  const hand = { isBusy: () => isBusy, holds: () => false };
+  const activity = { isBusy: () => isBusy, holds: () => false };
   const browser = new BrowserOfPages(scene);
-  const cara = browser.open('cara', scene.key, { ...NO_USER, hand });
+  const cara = browser.open('cara', scene.key, { ...NO_USER, activity });
   await cara.web.beginFromQuery();
   await vi.waitFor(() => expect(policyOf(cara)?.sending).toBe('byLine'), PATIENCE);
   isBusy = true;

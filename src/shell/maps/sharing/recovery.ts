@@ -20,7 +20,7 @@ import type { RoomExchange } from './roomExchange.ts';
 import type { SharingParts } from './sharing.ts';
 import type { UnsentChanges } from './unsentChanges.ts';
 
-interface RecoveryParts extends Pick<SharingParts, 'hand' | 'activitySignal' | 'identity' | 'service'> {
+interface RecoveryParts extends Pick<SharingParts, 'activity' | 'activitySignal' | 'identity' | 'service'> {
   readonly room: KnownRoom;
   /** The stored map with which this page entered the room, and which changes of earlier rooms that contained. */
   readonly beginning: { readonly record: Blob; readonly opened: unknown };
@@ -82,8 +82,8 @@ export class Recovery {
 
   /** Sends the changes that earlier pages of this browser could not send. */
   async recoverUnsent(): Promise<void> {
-    const { earlierWork, exchange, hand, activitySignal, unsentChanges, news } = this.parts;
-    await activitySignal.waitUntil(() => !hand.isBusy());
+    const { earlierWork, exchange, activity, activitySignal, unsentChanges, news } = this.parts;
+    await activitySignal.waitUntil(() => !activity.isBusy());
     await this.#forgetting;
     await unsentChanges.takeFromClosedPages((left) => earlierWork.resendFromClosedPage(left, this.#wasHeard));
     news.removeOutdated();

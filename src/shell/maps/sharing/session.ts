@@ -79,7 +79,7 @@ export class SharingSession implements Session {
   #roomName = '';
   /** The service's time when the page was loaded, in milliseconds; 0 until there is a room. */
   #began = 0;
-  readonly #forgetHand: () => void;
+  readonly #stopListening: () => void;
   /** Others have changed the map since it was saved. */
   #isChanged = false;
   /** How much of the values the stored map holds. */
@@ -105,13 +105,13 @@ export class SharingSession implements Session {
         },
       },
     );
-    const isBusy = () => this.#hasMuchToShow || parts.hand.isBusy();
-    this.#shared = new SharedMap(map, this, { ...parts.hand, isBusy });
+    const isBusy = () => this.#hasMuchToShow || parts.activity.isBusy();
+    this.#shared = new SharedMap(map, this, { ...parts.activity, isBusy });
     // Created after `SharedMap`, and so told of changes after it: a redo may restore for a moment what others have deleted.
     this.news = new MapNews(parts.frontEnd, map);
     map.stack.channel = this.#shared;
     // Changes of others wait for the end of a drag, and deletions for that of typing.
-    this.#forgetHand = parts.activitySignal.subscribe(() => {
+    this.#stopListening = parts.activitySignal.subscribe(() => {
       this.#hasMuchToShow = false;
       this.#shared.showArrived();
     });
@@ -121,12 +121,12 @@ export class SharingSession implements Session {
       settings.debugs[2] = String(bytes);
       Timers.afterThisEvent(() => settings.debugOnTitle());
     });
-    this.#document.onArrival((values, outdone) => {
+    this.#document.onArrival((values, rivalsOf) => {
       this.#isChanged = true;
       this.#unsentChanges?.dropOverwritten(values);
       // While the map is being opened there is no exchange yet, and all values are shown at once.
       this.#hasMuchToShow = values.length > MANY && this.#exchange !== undefined;
-      this.#shared.receive(values, outdone);
+      this.#shared.receive(values, rivalsOf);
       if (this.#hasMuchToShow) parts.activitySignal.notifySoon();
       this.#showPeople();
     });
@@ -176,9 +176,9 @@ export class SharingSession implements Session {
    * Enters the room that the service has named, and applies all changes made there since it began with this record. Without a
    * room, the map is not shared.
    */
-  enter(news: unknown, record: string): void {
-    if (!news) return;
-    const { id, values, saved, now, rooms: opened, told } = news as RoomInfo;
+  enter(info: unknown, record: string): void {
+    if (!info) return;
+    const { id, values, saved, now, rooms: opened, told } = info as RoomInfo;
     if (told) this.news.tell(told);
     const { mapKey } = this.parts.identity;
     this.#roomName = id;
@@ -228,8 +228,8 @@ export class SharingSession implements Session {
     this.#early.clear();
   }
 
-  #adjustClock(showed: number): void {
-    this.#began = showed - performance.now();
+  #adjustClock(serviceTime: number): void {
+    this.#began = serviceTime - performance.now();
   }
 
   /** Applies the policy of the new state. */
@@ -348,7 +348,7 @@ export class SharingSession implements Session {
   /** Another map takes the place of this one, or the page goes. */
   leave(): void {
     const { flags, frontEnd } = this.parts;
-    this.#forgetHand();
+    this.#stopListening();
     this.#shared.close();
     this.news.close();
     this.sharingState.handle('leave');

@@ -1,7 +1,7 @@
 /** Shares the open map with everybody who has it open, as long as the service knows the map. */
 import type { ChangeSignal } from '../../../foundation/changeSignal.ts';
 import type { MindMap } from '../../../model/live/map.ts';
-import type { Hand } from '../../../sharing/thisPage.ts';
+import type { UserActivity } from '../../../sharing/thisPage.ts';
 import type { PageHooks } from '../../../ui/hooks.ts';
 import type { MapIdentity } from '../identity.ts';
 import type { Reopener } from '../reopener.ts';
@@ -13,7 +13,7 @@ export interface SharingParts {
   readonly browser: Browser;
   readonly identity: MapIdentity;
   readonly service: ServiceClient;
-  readonly hand: Hand;
+  readonly activity: UserActivity;
   /** Told when the user may have finished something, for which changes of others may have waited. */
   readonly activitySignal: ChangeSignal;
   readonly frontEnd: Pick<PageHooks, 'onCollaborators' | 'onBackendEvent'>;

@@ -9,14 +9,14 @@ import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import type { OverlapResolver } from '../overlaps/overlapResolver.ts';
 import { idsOf, placedBy } from '../overlaps/placed.ts';
 import { type Draft, isDeletion } from '../readStep.ts';
-import type { Hand, Session } from '../thisPage.ts';
+import type { Session, UserActivity } from '../thisPage.ts';
 import { ASPECT, isHandle, MAP_ID, NOT_BY_USER, type SharedValues, type ValueKey } from '../values.ts';
 import type { Outgoing } from './outgoing.ts';
 import type { OwnStep } from './ownSteps.ts';
 
 export interface SendingParts {
   readonly session: Session;
-  readonly hand: Hand;
+  readonly activity: UserActivity;
   readonly values: SharedValues;
   readonly updater: MapUpdater;
   readonly outgoing: Outgoing;
@@ -65,9 +65,9 @@ export function sendStep(step: OwnStep, parts: SendingParts): void {
 }
 
 /** A text that was typed here replaces one that arrived while the text box was open. Both writers are told. */
-function withUnseenText(draft: Draft, { updater, hand, session, values }: SendingParts): Draft {
+function withUnseenText(draft: Draft, { updater, activity, session, values }: SendingParts): Draft {
   const item = TEXTS.has(draft.aspect) && updater.find(draft.id);
-  const unseen = item && unseenText(values, session.page, draft, hand.seenText?.(item));
+  const unseen = item && unseenText(values, session.page, draft, activity.seenText?.(item));
   if (!unseen) return draft;
   session.news.onOthersTextReplaced(unseen);
   return { ...draft, content: { ...draft.content, isBlind: true } };
