@@ -33,7 +33,7 @@ export interface Dropped {
 /** The name of a dropped file is added to its event. */
 export type DropEvent = DragEvent & { _fileName?: string };
 
-interface DropSurroundings {
+interface DropParts {
   activeMap(): MindMap | null;
   /** Nothing else is going on at the map, it may be edited, and no guided tour is running. */
   isReady(): boolean;
@@ -59,14 +59,14 @@ interface Content {
   readonly notice?: string;
 }
 
-export function dropHandlers(around: DropSurroundings) {
-  const mapAtHand = () => (around.isReady() ? around.activeMap() : null);
+export function dropHandlers(parts: DropParts) {
+  const mapAtHand = () => (parts.isReady() ? parts.activeMap() : null);
   return {
     /** Shows where a new topic would stand, as long as something is dragged over the empty map. */
     onDraggingHandler(event: DragEvent): boolean | undefined {
       const map = mapAtHand();
       if (!map) return undefined;
-      const place = event.type === 'dragover' ? around.pointOn(map, event) : null;
+      const place = event.type === 'dragover' ? parts.pointOn(map, event) : null;
       setPlaceMark(map, place && !topicAt(map, place) ? Rect.at(place, SIGN) : null);
       return true;
     },
@@ -81,13 +81,13 @@ export function dropHandlers(around: DropSurroundings) {
     ): boolean | undefined {
       const map = mapAtHand();
       if (!map) {
-        around.endProgress();
+        parts.endProgress();
         return undefined;
       }
-      const place = around.pointOn(map, event);
+      const place = parts.pointOn(map, event);
       setPlaceMark(map, null);
       const target = topicAt(map, place);
-      void takeIn(map, all, target, place, around);
+      void takeIn(map, all, target, place, parts);
       return true;
     },
   };
@@ -98,7 +98,7 @@ async function takeIn(
   all: readonly Dropped[],
   target: Topic | null,
   place: MapPoint,
-  { activeMap, uploads, showingNew, endProgress, tell }: DropSurroundings,
+  { activeMap, uploads, showingNew, endProgress, tell }: DropParts,
 ): Promise<void> {
   const wanted = target ? all.slice(0, 1) : all;
   const contents: Content[] = [];

@@ -38,7 +38,7 @@ export type LaunchEditor<Saver = SaveEdited & SaveAddress> = (
   onClose: () => void,
 ) => boolean;
 
-interface PhotoSurroundings {
+interface PhotoEditingParts {
   activeMap(): MindMap | null;
   readonly uploads: PictureUploads;
   /** Opens the editor on the picture at this address; the map is blocked as long as it is open. */
@@ -95,19 +95,19 @@ function findTopicImage(map: MindMap): EditedImage | undefined {
 }
 
 export class ImageEditor {
-  constructor(private readonly around: PhotoSurroundings) {}
+  constructor(private readonly parts: PhotoEditingParts) {}
 
   /** `folder` is "images" for the selected topics, "background" or "foreground". Does nothing if there is no picture. */
   async open(map: MindMap, folder = ''): Promise<void> {
     const edited = FINDERS.get(folder)?.(map);
     const source = edited && (edited.image.base64.getValue() || edited.image.getUrl());
-    if (!source || !(await this.#loadPicture(edited.image)) || this.around.activeMap() !== map) return;
-    this.around.launch(source, (picture) => this.#save(map, edited, picture));
+    if (!source || !(await this.#loadPicture(edited.image)) || this.parts.activeMap() !== map) return;
+    this.parts.launch(source, (picture) => this.#save(map, edited, picture));
   }
 
   async #loadPicture(image: PictureResource): Promise<boolean> {
     if (image.picture) return true;
-    const { beginProgress, endProgress, tell } = this.around;
+    const { beginProgress, endProgress, tell } = this.parts;
     beginProgress('downloading');
     const picture = await pictureOf(image);
     endProgress();
@@ -120,13 +120,13 @@ export class ImageEditor {
     if ('reason' in stored) return { closes: false, problem: `The picture is not saved. ${stored.reason}` };
     const isJpeg = picture instanceof Blob && picture.type === 'image/jpeg';
     // Another map may have been opened meanwhile.
-    if (this.around.activeMap() === map)
+    if (this.parts.activeMap() === map)
       edited.replace(stored, isJpeg ? ImageType.jpegImage : ImageType.pngImage);
     return { closes: true };
   }
 
   async #store(folder: UploadFolder, picture: EditedPicture): Promise<StoredPicture | Refusal> {
-    const { uploads, beginProgress, endProgress } = this.around;
+    const { uploads, beginProgress, endProgress } = this.parts;
     beginProgress('uploading');
     try {
       return typeof picture === 'string'

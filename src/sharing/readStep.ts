@@ -69,7 +69,7 @@ const POSITION_METHODS: ReadonlySet<number> = new Set([
 ]);
 
 /** By method, how to read the new parent of its topic, and the topic's type there, from the method's values. */
-const HANGING: Readonly<Record<number, (values: readonly string[]) => readonly unknown[]>> = {
+const READ_NEW_PARENT: Readonly<Record<number, (values: readonly string[]) => readonly unknown[]>> = {
   [MethodId.method_Create_Topic]: (values) => values.slice(0, 2),
   [MethodId.method_Restore_Topic]: ([text]) => {
     const record = readStored(topicSchema, text);
@@ -81,8 +81,8 @@ const HANGING: Readonly<Record<number, (values: readonly string[]) => readonly u
 };
 
 /** Whether the method gives its topic another parent. Its first two values are the former parent and the topic's type there. */
-export const hangsElsewhere = ({ alias = 0, methodType }: MethodAction): boolean =>
-  alias in HANGING && methodType === MethodType.switch;
+export const changesParent = ({ alias = 0, methodType }: MethodAction): boolean =>
+  alias in READ_NEW_PARENT && methodType === MethodType.switch;
 
 /** Whether a topic floats only because its parent was deleted. It still belongs there, so others get no new parent. */
 const hasLostParent = (topic: Topic, before: unknown) =>
@@ -144,7 +144,7 @@ class Drafts {
 
   /** Others may have deleted the parent on which an undo hangs a topic. The topic belongs there, and floats until it is back. */
   #addDeletedParent(topic: Topic, { alias = 0, values }: MethodAction): void {
-    const [host, type] = HANGING[alias]?.(values) ?? [];
+    const [host, type] = READ_NEW_PARENT[alias]?.(values) ?? [];
     const id = Guid.from(String(host ?? ''));
     if (topic.parent || Guid.isEmpty(id) || this.map.getItem(id)) return;
     this.waiting.add(topic);

@@ -50,9 +50,9 @@ export class SharedMap implements SharingChannel {
   readonly #stepPlaces = new StepPlaces(this.#values);
   readonly #updater: MapUpdater;
   readonly #outgoing: Outgoing;
-  readonly #steps: OwnSteps;
+  readonly #ownSteps: OwnSteps;
   readonly #overlapResolver: OverlapResolver;
-  readonly #deleted: DeletedHere;
+  readonly #deletedHere: DeletedHere;
   readonly #former = new FormerWords();
   readonly #sending: SendingParts;
   readonly earlierWork: EarlierWork;
@@ -70,7 +70,7 @@ export class SharedMap implements SharingChannel {
     const isInHand = (item: MapObject) => this.activity.holds(item);
     this.#updater = new MapUpdater(map, values, isInHand);
     this.#outgoing = new Outgoing(map, values, session);
-    this.#steps = new OwnSteps(map, values, this.#updater, session, this.#stepPlaces);
+    this.#ownSteps = new OwnSteps(map, values, this.#updater, session, this.#stepPlaces);
     this.#overlapResolver = new OverlapResolver({
       map,
       values,
@@ -80,14 +80,14 @@ export class SharedMap implements SharingChannel {
       isInHand,
       stepPlaces: this.#stepPlaces,
     });
-    this.#deleted = new DeletedHere(values, session);
+    this.#deletedHere = new DeletedHere(values, session);
     const shared = {
       session,
       values,
       updater: this.#updater,
       outgoing: this.#outgoing,
       overlapResolver: this.#overlapResolver,
-      deleted: this.#deleted,
+      deletedHere: this.#deletedHere,
     };
     this.#sending = { ...shared, activity };
     this.earlierWork = new EarlierWork({ ...shared, map, former: this.#former });
@@ -99,7 +99,7 @@ export class SharedMap implements SharingChannel {
     this.#former.note(changes);
     if (changes.cause === 'others') return;
     this.#overlapResolver.notePlaced(placedBy(changes));
-    if (this.#steps.addChanges(changes)) this.sendStep();
+    if (this.#ownSteps.addChanges(changes)) this.sendStep();
   }
 
   get isOngoing(): boolean {
@@ -107,12 +107,12 @@ export class SharedMap implements SharingChannel {
   }
 
   leavesToOthers(item: MapObject, action: EditAction, deletions: Deletions): boolean {
-    return this.#steps.leavesToOthers(item, action, deletions);
+    return this.#ownSteps.leavesToOthers(item, action, deletions);
   }
 
   /** The history has closed a step, or a group of steps. */
   send(edits: EditRecord | readonly EditRecord[]): void {
-    if (this.#steps.addRecords('actions' in edits ? [edits] : edits)) this.sendStep();
+    if (this.#ownSteps.addRecords('actions' in edits ? [edits] : edits)) this.sendStep();
   }
 
   clearAfterSave(onCleared?: () => void): void {
@@ -121,7 +121,7 @@ export class SharedMap implements SharingChannel {
 
   /** Sends what has changed here, and everything about the items in `back`, which brings them back for the others. */
   sendStep(back: readonly Guid[] = []): void {
-    this.#outgoing.asOne(() => sendStep(this.#steps.takeStep(back), this.#sending));
+    this.#outgoing.asOne(() => sendStep(this.#ownSteps.takeStep(back), this.#sending));
     // Items that others deleted while the user worked on them are removed at the end of the step.
     this.#reportSelectionDeleted();
   }
@@ -152,7 +152,7 @@ export class SharedMap implements SharingChannel {
       if (!valueKey) continue;
       this.#arrived.push(valueKey);
       this.#overlapResolver.noteTouched(valueKey.id);
-      this.#deleted.noteOthersValue(valueKey);
+      this.#deletedHere.noteOthersValue(valueKey);
       if (isPlace(valueKey)) this.#stepPlaces.noteMovedByOthers(valueKey, () => rivalsOf(key).length > 0);
       conflicts.push(
         resolveConflict(this.#values, this.session, valueKey, () => rivalsOf(key).map(readValue)),
@@ -181,7 +181,7 @@ export class SharedMap implements SharingChannel {
   #reportChosen(all: readonly Draft[]): void {
     // A new value on an item that was deleted here meanwhile would bring the item back.
     const isGone = (draft: Draft) =>
-      this.#values.concernedBy(draft, draft.content).some((id) => this.#deleted.has(id));
+      this.#values.concernedBy(draft, draft.content).some((id) => this.#deletedHere.has(id));
     const chosen = all.filter((draft) => !isGone(draft));
     this.#outgoing.write(chosen, NOT_BY_USER);
     const placed = chosen.filter(isPlace).map(({ id }) => this.map.getTopic(id));
@@ -193,7 +193,7 @@ export class SharedMap implements SharingChannel {
     return (
       this.#arrived.length > 0 ||
       this.#updater.pendingDeletions.length > 0 ||
-      this.#deleted.itemsToBringBack().length > 0
+      this.#deletedHere.recordsToBringBack().length > 0
     );
   }
 
@@ -234,7 +234,7 @@ export class SharedMap implements SharingChannel {
 
   #showArrived(isUrgent = false): void {
     // Deleted items that have to come back go first: otherwise the map would remove them, and what hangs on them, for a moment.
-    const back = [...this.#deleted.itemsToBringBack(isUrgent), ...this.#recordsForLostTopics(isUrgent)];
+    const back = [...this.#deletedHere.recordsToBringBack(isUrgent), ...this.#recordsForLostTopics(isUrgent)];
     this.#outgoing.write(back, NOT_BY_USER);
     const arrived = [...this.#arrived, ...back];
     this.#arrived = [];
@@ -243,7 +243,7 @@ export class SharedMap implements SharingChannel {
     const missed = itemsToBringBack(this.map, this.#values, this.session, [...arrived, ...late]);
     if (missed.length > 0) this.sendStep(missed);
     const shown = back.map(({ id, content }) => content.owner ?? id);
-    const returned = new Set([...shown, ...this.#deleted.takeReturned()]);
+    const returned = new Set([...shown, ...this.#deletedHere.takeReturned()]);
 
     const present = arrived.filter(({ id }) => this.#updater.find(id)).map(({ id }) => id);
     const [first] = arrived;
@@ -278,7 +278,7 @@ export class SharedMap implements SharingChannel {
     const participants = isUrgent ? { page, whoIs: () => undefined } : this.session;
     const all = () => Array.from(this.#values.all(ASPECT.record), ([id]) => ({ id, aspect: ASPECT.record }));
     return recordsForLostTopics(this.#values, participants, isUrgent ? all() : this.#arrived, {
-      isKnown: (id) => this.#updater.find(id) !== null || this.#deleted.has(id),
+      isKnown: (id) => this.#updater.find(id) !== null || this.#deletedHere.has(id),
       hostOf: (id) => this.#updater.hostOf(id),
       lastOf: (valueKey) => this.#former.lastOf(valueKey),
     });

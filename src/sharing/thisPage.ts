@@ -30,9 +30,9 @@ export interface Session extends Writer, Participants {
 
 /** What people must hear of, since the map does not show it. */
 export interface NewsListener {
-  /** Texts that were written here are not on the map: somebody else has changed the same ones, and theirs stay. */
+  /** These texts were written here and are not on the map: somebody else has changed the same ones, and theirs stay. */
   onOwnTextsReplaced(texts: readonly string[]): void;
-  /** The other way round: somebody else wrote this text at the same time, and it has given way. */
+  /** This text is not on the map: somebody else wrote it while the same one was changed here, and that one stays. */
   onOthersTextReplaced(text: string): void;
   /** Two people have changed the same lines of notes at the same time. */
   onLineConflicts(lines: readonly TwoVersions[]): void;

@@ -97,7 +97,7 @@ export const ASPECT = {
   placeOnMap: 'at',
   /** Where on the map a topic stood when it was last hung elsewhere, or deleted. */
   formerPlace: 'stood',
-  /** These four are whole lists, as identifiers joined by commas. */
+  // The next four are whole lists, as identifiers joined by commas.
   icons: 'icons',
   enclosed: 'parents',
   properties: 'properties',

@@ -112,7 +112,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const webMaps = new WebMaps({
     ...forMaps,
     importing,
-    saved: savedMaps,
+    savedMaps: savedMaps,
     loadPageInFrame,
     showWhole: () => view.map && view.viewportOf(view.map).showOpened(),
     maybeBeginQuickTour: () => void hands().maybeBeginTour(),

@@ -7,7 +7,7 @@ import { frontEnd } from './frontEnd.ts';
 import type { Hands } from './hands.ts';
 import { orvella } from './hostPage.ts';
 
-interface SpaceSurroundings {
+interface CreateSpaceParts {
   readonly settings: Settings;
   readonly errors: ErrorHook;
   readonly view: MindMapView;
@@ -17,7 +17,7 @@ interface SpaceSurroundings {
 }
 
 /** Connects the 3D view with the editor and the page. */
-export function createSpace({ settings, errors, view, frames, isMobile, hands }: SpaceSurroundings): Space {
+export function createSpace({ settings, errors, view, frames, isMobile, hands }: CreateSpaceParts): Space {
   return new Space({
     settings,
     view,

@@ -1,7 +1,7 @@
 import type { ChangeSignal } from '../foundation/changeSignal.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { Timers } from '../foundation/timers.ts';
-import type { CloudSurroundings, WebCloud } from '../importExport/web/webCloud.ts';
+import type { WebCloud, WebCloudParts } from '../importExport/web/webCloud.ts';
 import type { StateMachineParts } from '../interaction/machine/parts.ts';
 import type { PageHooks } from '../ui/hooks.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
@@ -9,7 +9,7 @@ import type { Hands } from './hands.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import type { ServiceClient } from './maps/service/client.ts';
 
-interface CloudParts extends Pick<CloudSurroundings, 'activeMap'> {
+interface CloudParts extends Pick<WebCloudParts, 'activeMap'> {
   readonly settings: Settings;
   readonly identity: Pick<MapIdentity, 'isStored' | 'mapKey'>;
   readonly service: ServiceClient;
@@ -48,7 +48,7 @@ export function createWebCloud({
   window.addEventListener('keydown', noteKey, { capture: true });
   window.addEventListener('input', noteKey, { capture: true });
   const isFree = () => hands().machine.isInState('IdleState') && !hands().machine.isGuided;
-  const surroundings: Omit<CloudSurroundings, 'service'> = {
+  const surroundings: Omit<WebCloudParts, 'service'> = {
     settings,
     activeMap,
     requestMetaData: () => ({

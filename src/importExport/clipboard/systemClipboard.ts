@@ -24,7 +24,7 @@ interface ClipboardContent {
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
-interface ClipboardSurroundings {
+interface ClipboardParts {
   readonly settings: Pick<Settings, 'useSystemClipboard' | 'mapModelHost'>;
   activeMap(): MindMap | null;
   /** The map gets the keys now: Ctrl or Command is held there, and no guided tour is running. */
@@ -53,7 +53,7 @@ export function systemClipboard({
   showingNew,
   withProgress,
   tell,
-}: ClipboardSurroundings) {
+}: ClipboardParts) {
   const mapAtHand = () => (settings.useSystemClipboard && isListening() ? activeMap() : null);
   const tellLeftBehind = async (topics: readonly Topic[]) => {
     if (await isAnyPictureMissing(topics)) tell(LEFT_BEHIND);

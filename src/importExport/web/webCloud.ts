@@ -32,7 +32,7 @@ export interface GraphService {
 
 type Kind = 'lookup' | 'explore';
 
-export interface CloudSurroundings {
+export interface WebCloudParts {
   readonly settings: Pick<Settings, 'spiderOn' | 'vivoOn' | 'isAnonymousUser'>;
   readonly service: GraphService;
   activeMap(): MindMap | null;
@@ -75,26 +75,26 @@ export class WebCloud {
   #stop: ((reason: Stop) => void) | undefined;
   #isWaitingForIdle = false;
 
-  constructor(private readonly around: CloudSurroundings) {}
+  constructor(private readonly parts: WebCloudParts) {}
 
   /** Returns false when nothing is sent. `done` is called when all topics have their places. */
   lookup(done?: () => void): boolean {
-    return this.#start('lookup', (graph) => createLookupRequest(this.around.requestMetaData(), graph), done);
+    return this.#start('lookup', (graph) => createLookupRequest(this.parts.requestMetaData(), graph), done);
   }
 
   /** Asks for more about the selected topics that the service knows. `level` is 1 for little to 3 for everything. */
   explore(level: number, done?: () => void): boolean {
-    const map = this.around.activeMap();
+    const map = this.parts.activeMap();
     const known = map && new KnownGraph(map);
     const ssids = map?.selectedTopics.flatMap(({ id }) => known?.nodeOf(id)?.ssid ?? []) ?? [];
     if (ssids.length === 0) return false;
-    const ask: Ask = (graph) => createExploreRequest(this.around.requestMetaData(), graph, ssids, level);
+    const ask: Ask = (graph) => createExploreRequest(this.parts.requestMetaData(), graph, ssids, level);
     return this.#start('explore', ask, done);
   }
 
   /** For a central or floating topic that has just got its first text: looks it up when the user has stopped typing. */
   async tryAutomaticLookUp(topic: Topic): Promise<void> {
-    const { settings, activeMap, whenIdle } = this.around;
+    const { settings, activeMap, whenIdle } = this.parts;
     const isAsked = settings.isAnonymousUser && this.#isOn && (topic.isCentral || topic.isFloating);
     if (!isAsked || this.#isWaitingForIdle) return;
     this.#isWaitingForIdle = true;
@@ -109,12 +109,12 @@ export class WebCloud {
   }
 
   get #isOn(): boolean {
-    const { spiderOn, vivoOn } = this.around.settings;
+    const { spiderOn, vivoOn } = this.parts.settings;
     return spiderOn || vivoOn;
   }
 
   #start(kind: Kind, ask: Ask, done?: () => void): boolean {
-    const map = this.around.activeMap();
+    const map = this.parts.activeMap();
     if (!map || !this.#isOn || this.#stop) return false;
     void this.#run(map, kind, ask).then((isDone) => isDone && done?.());
     return true;
@@ -122,48 +122,48 @@ export class WebCloud {
 
   /** Returns whether the topics have got their places. */
   async #run(map: MindMap, kind: Kind, ask: Ask): Promise<boolean> {
-    const { around } = this;
+    const { parts } = this;
     const stopped = new Promise<never>((_, reject) => {
       this.#stop = reject;
     });
     const unlessStopped = <T>(work: Promise<T>) => Promise.race([stopped, work]);
     let isAnnounced = true;
     const endProgress = () => {
-      if (isAnnounced) around.endProgress(kind);
+      if (isAnnounced) parts.endProgress(kind);
       isAnnounced = false;
     };
-    around.beginProgress(kind);
-    around.block();
+    parts.beginProgress(kind);
+    parts.block();
     try {
-      const reply = await unlessStopped(around.service.construct(ask(prepareSpiderGraph(map))));
+      const reply = await unlessStopped(parts.service.construct(ask(prepareSpiderGraph(map))));
       const brought = mergeAnswer(map, read(reply, NOTHING_FOUND));
       endProgress();
-      around.beginProgress('layouting');
+      parts.beginProgress('layouting');
       isAnnounced = true;
-      const request = createLayoutRequest(around.requestMetaData(), prepareSpiderGraph(map));
-      const arranging = around.service.layout(request);
+      const request = createLayoutRequest(parts.requestMetaData(), prepareSpiderGraph(map));
+      const arranging = parts.service.layout(request);
       await unlessStopped(Timers.delay(APPEARING));
       const soon = await unlessStopped(Promise.race([arranging, Timers.delay(SHORT_WAIT)]));
       const [first] = newTopics(map, brought);
       // The layout is late or has failed. The new topics may be outside the window, so the view moves there.
       const isSeen = typeof soon === 'object' && 'result' in soon;
-      if (first && !isSeen) await unlessStopped(around.centerView(map, first.box.center));
+      if (first && !isSeen) await unlessStopped(parts.centerView(map, first.box.center));
       const places = await unlessStopped(arranging);
       // The user can undo the answer even while the map is blocked.
       if (isUndone(map, brought)) return false;
       const layout = readLayout(map, brought, read(places, NOT_PLACED));
-      await unlessStopped(around.centerView(map, layout.center));
+      await unlessStopped(parts.centerView(map, layout.center));
       applyLayout(map, brought, layout);
       return true;
     } catch (error) {
       endProgress();
       if (!(error instanceof Stop)) throw error;
-      around.tell(error.paragraphs);
+      parts.tell(error.paragraphs);
       return false;
     } finally {
       this.#stop = undefined;
       endProgress();
-      around.unblock();
+      parts.unblock();
     }
   }
 }

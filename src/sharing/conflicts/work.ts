@@ -72,7 +72,7 @@ export const timesOfWork = (values: SharedValues, id: Guid): string =>
     .map(({ value }) => value.time)
     .join(',');
 
-/** The same for a deletion that is sent once more: its writer now also knows what has been done since. */
+/** As `timesOfWork`, for a deletion that is sent once more: its writer now also knows what has been done since. */
 export const alsoKnown = (values: SharedValues, id: Guid, { knownWords = '' }: SharedValue): string =>
   `${knownWords},${timesOfWork(values, id)}`;
 

@@ -110,19 +110,20 @@ export class DeletedHere {
   }
 
   /** What this page has to bring back now. If urgent, also what other pages would bring back. */
-  itemsToBringBack(isUrgent = false): Draft[] {
+  recordsToBringBack(isUrgent = false): Draft[] {
     const missed = new Map<Guid, Draft>();
     for (const id of this.#touched) {
       const work = this.#missedOn(id);
       const items = work ? this.#neededFor(id) : [];
       if (!work || items.length === 0) this.#touched.delete(id);
-      else if (isUrgent || !this.#isLeftTo(work)) for (const item of items) missed.set(item.id, item);
+      else if (isUrgent || !this.#isBroughtBackByWriter(work))
+        for (const item of items) missed.set(item.id, item);
     }
     return [...missed.values()];
   }
 
   /** Whether the page of the last work brings the item back. It can't if its undo has hung a topic on an item that it lacks. */
-  #isLeftTo({ page, isBack }: SharedValue): boolean {
+  #isBroughtBackByWriter({ page, isBack }: SharedValue): boolean {
     return !isBack && page !== this.participants.page && this.participants.whoIs(page) !== undefined;
   }
 

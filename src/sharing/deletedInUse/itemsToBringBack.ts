@@ -1,4 +1,4 @@
-/** Items that somebody has deleted without knowing the last work on them: it brings them back. */
+/** Finds the items that this page has to bring back, since somebody has deleted them without knowing the last work on them. */
 import type { Guid } from '../../foundation/guid.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { ItemType } from '../../model/properties/editEnums.ts';

@@ -50,12 +50,12 @@ export function takeLostWords(
     const made = leftOf(ASPECT.record);
     if (!id || !(text?.text || note?.text || links?.text) || (made && endsOf(made).every(isComing))) continue;
     const deletion: Partial<SharedValue> = values.get({ id, aspect: ASPECT.record }) ?? {};
-    const isNews = (aspect: string) => {
+    const wasUnknown = (aspect: string) => {
       const words = leftOf(aspect);
       // Automatic names of topics were not written by anybody.
       return words?.text && !words.isAuto && !deletionKnew(deletion, words.time);
     };
-    if (isThere(id) || ![...WORDS].some(isNews)) continue;
+    if (isThere(id) || ![...WORDS].some(wasUnknown)) continue;
     // Words that the map was stored with have no shared value, but `lastOf` remembers them.
     const lastOn = (aspect: string, left = leftOf(aspect)) =>
       (left ?? values.get({ id, aspect }))?.text ?? lastOf({ id, aspect }) ?? '';

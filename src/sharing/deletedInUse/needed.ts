@@ -52,23 +52,25 @@ export function formerHostsOf({ itemType, text, owner }: Draft['content']): read
  */
 export function linesCutOff(map: MindMap, values: SharedValues, participants: Participants): Relationship[] {
   return map.relationships
-    .filter(({ id }) => isLeftTo(participants, lastWordsOn(values, id)) && !values.isDeleted(id))
+    .filter(({ id }) => isUpToThisPage(participants, lastWordsOn(values, id)) && !values.isDeleted(id))
     .filter((line) => [...neededFor([line], values)].some(({ id }) => values.isDeleted(id)));
 }
 
-/** The same for lines that arrive together with the deletion: returns their deleted ends. */
+/** As `linesCutOff`, for lines that arrive together with the deletion: returns their deleted ends. */
 export function endsCutOff(
   values: SharedValues,
   participants: Participants,
   changed: readonly ValueKey[],
 ): Guid[] {
   return changed
-    .filter(({ id, aspect }) => aspect === ASPECT.record && isLeftTo(participants, lastWordsOn(values, id)))
+    .filter(
+      ({ id, aspect }) => aspect === ASPECT.record && isUpToThisPage(participants, lastWordsOn(values, id)),
+    )
     .flatMap((line) => endsOf(values.get(line) ?? {}))
     .filter((end) => values.isDeleted(end));
 }
 
-const isLeftTo = (participants: Participants, words: SharedValue | undefined): boolean =>
+const isUpToThisPage = (participants: Participants, words: SharedValue | undefined): boolean =>
   words !== undefined &&
   words.text !== '' &&
   (words.page === participants.page || !participants.whoIs(words.page));

@@ -44,7 +44,7 @@ export class ItemLifecycle {
   makeTopic(id: Guid, { text }: SharedValue): Topic | undefined {
     const record = readStored(topicSchema, text);
     if (!record) return undefined;
-    const { host, type } = this.parentLinks.intendedOf(id);
+    const { host, type } = this.parentLinks.intendedLinkOf(id);
     // Whether it is visible depends on its parent, which may have been folded or unfolded since.
     const topic = this.#newTopic({ ...record, guid: id, topicType: type, visible: undefined }, host);
     // New topics take no layout from a record, but this one had it.

@@ -120,7 +120,7 @@ export class MapUpdater {
 
   /** The identifier of what a topic belongs on, also when that is deleted. */
   hostOf(topic: Guid): Guid {
-    return this.#parentLinks.intendedOf(topic).host;
+    return this.#parentLinks.intendedLinkOf(topic).host;
   }
 
   /** Topics that float because what they belong on is gone. */

@@ -22,8 +22,8 @@ import { restoredPlaces } from '../places/restoredPlaces.ts';
 import type { PlaceDraft } from '../places/shownPlaces.ts';
 import type { PlaceChange, PlaceToRestore, StepPlaces } from '../places/stepPlaces.ts';
 import {
+  changesParent,
   type Draft,
-  hangsElsewhere,
   isDeletion,
   readItems,
   readPictures,
@@ -105,8 +105,8 @@ export class OwnSteps {
     const { drafts, moved, waiting } = readSteps(this.map, { changes, records });
     const placed = idsOf([...created, ...hung, ...waiting]);
     // A topic that floats only because its parent is deleted still belongs there, so no new parent is sent.
-    const isNews = ({ id, aspect }: Draft) => aspect !== ASPECT.parent || placed.has(id);
-    const returning = this.#revivedBy(drafts.filter(isNews), returned);
+    const isToBeSent = ({ id, aspect }: Draft) => aspect !== ASPECT.parent || placed.has(id);
+    const returning = this.#revivedBy(drafts.filter(isToBeSent), returned);
     const all = [
       ...drafts,
       // A created topic may have had other values before, such as another colour in a paste that was undone: these are replaced.
@@ -119,7 +119,7 @@ export class OwnSteps {
       ...this.updater.views.read(records),
       ...readPictures(this.map, (id) => this.updater.isKnown(id)),
       ...readItems(this.map, returning),
-    ].filter(isNews);
+    ].filter(isToBeSent);
 
     const before = valuesBefore(isUndoOrRedo ? records : []);
     const isMade = new Set(made.map(({ id }) => id));
@@ -141,7 +141,7 @@ export class OwnSteps {
       ? this.#restorePlaces(restored, { records, changes, moved })
       : { fresh: this.#readPlaces(moved, kind, isUndoOrRedo ? undefined : records, isMade), stale: [] };
     const fresh = this.#onLists([...changed, ...places.fresh], changes);
-    const stale = [...drafts.filter((draft) => !isNews(draft)), ...leftOut, ...places.stale];
+    const stale = [...drafts.filter((draft) => !isToBeSent(draft)), ...leftOut, ...places.stale];
     return {
       kind,
       isUndoOrRedo,
@@ -274,7 +274,7 @@ function valuesBefore(records: readonly EditRecord[]): ReadonlyMap<string, strin
   for (const action of records.flatMap(({ actions }) => actions)) {
     const { itemGuid: id = MAP_ID } = action;
     if (isProperty(action)) note(id, String(action.value?.propertyName), action.value?.oldValue);
-    else if (isMethod(action) && hangsElsewhere(action))
+    else if (isMethod(action) && changesParent(action))
       note(id, ASPECT.parent, action.values.slice(0, 2).join(';'));
   }
   return before;

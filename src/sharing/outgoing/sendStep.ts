@@ -21,19 +21,19 @@ export interface SendingParts {
   readonly updater: MapUpdater;
   readonly outgoing: Outgoing;
   readonly overlapResolver: OverlapResolver;
-  readonly deleted: DeletedHere;
+  readonly deletedHere: DeletedHere;
 }
 
 export function sendStep(step: OwnStep, parts: SendingParts): void {
-  const { updater, deleted, outgoing, overlapResolver, session } = parts;
+  const { updater, deletedHere, outgoing, overlapResolver, session } = parts;
   const { kind, changes, moved, returning } = step;
   const own = step.fresh.map((draft) => withHost(withUnseenText(draft, parts), updater));
-  const fresh = [...own, ...deleted.waitingLines(own)];
+  const fresh = [...own, ...deletedHere.waitingLines(own)];
   const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
   // Includes dragged topics, which had moved before the step began. Where items return, others may have closed the gap.
   overlapResolver.notePlaced(new Set([...idsOf(moved), ...returning]));
   // Comes before `write`, as it needs the items' values from before the deletion.
-  deleted.note(fresh, step.records);
+  deletedHere.note(fresh, step.records);
 
   outgoing.write(fresh, kind, changes);
   reportUnread(fresh, parts);

@@ -174,11 +174,11 @@ export class SiblingSorter {
     const [first, second] = [this.beginning.rankOf(a), this.beginning.rankOf(b)];
     if (first !== undefined && second !== undefined) return first - second;
     if (first !== undefined || second !== undefined) return first === undefined ? 1 : -1;
-    return this.#made(a) - this.#made(b) || (a < b ? -1 : Number(a > b));
+    return this.#timeMade(a) - this.#timeMade(b) || (a < b ? -1 : Number(a > b));
   };
 
   /** Pictures were made when somebody first used them. */
-  #made(id: Guid): number {
+  #timeMade(id: Guid): number {
     const { values } = this;
     const value =
       values.get({ id, aspect: ASPECT.record }) ??

@@ -40,7 +40,7 @@ export class ParentLinks {
   }
 
   /** Where a topic belongs. */
-  intendedOf(id: Guid): ParentLink {
+  intendedLinkOf(id: Guid): ParentLink {
     const value = this.values.get({ id, aspect: ASPECT.parent });
     if (value?.text === undefined) return this.beginning.parentLinks.get(id) ?? FLOATING;
     const [host = '', type = ''] = value.text.split(';');
@@ -77,7 +77,7 @@ export class ParentLinks {
     this.#settleCentral(unsettled);
     const moving = unsettled.filter((topic) => !this.#isSettled(topic));
     moving.forEach((topic, place) => {
-      const { host, type } = this.#hangingOf(topic);
+      const { host, type } = this.#presentLinkOf(topic);
       // The new parent may still hang on this topic, if it is to be moved as well: so all that remain are taken off first.
       if (host && !canHangOn(topic, host)) {
         for (const other of moving.slice(place)) setParent(other, null);
@@ -95,18 +95,18 @@ export class ParentLinks {
 
   /** Chooses the central topic if one of these wants to be it. Adds the present one, which may have to float instead. */
   #settleCentral(unsettled: Topic[]): void {
-    const isIntended = ({ id }: Topic) => isCentral(this.intendedOf(id));
+    const isIntended = ({ id }: Topic) => isCentral(this.intendedLinkOf(id));
     if (!unsettled.some(isIntended)) return;
     const present = this.map.topics.filter((topic) => topic.isCentral && !unsettled.includes(topic));
     unsettled.push(...present);
-    const timeOf = ({ id }: Topic) => this.intendedOf(id).time;
+    const timeOf = ({ id }: Topic) => this.intendedLinkOf(id).time;
     const candidates = unsettled.filter(isIntended);
     [this.#central] = candidates.sort((a, b) => timeOf(a) - timeOf(b) || (a.id < b.id ? -1 : 1));
   }
 
   /** Where the topic can hang now. One that belongs elsewhere is added to `#orphans`. */
-  #hangingOf(topic: Topic): { host: MapItem | null; type: number } {
-    const link = this.intendedOf(topic.id);
+  #presentLinkOf(topic: Topic): { host: MapItem | null; type: number } {
+    const link = this.intendedLinkOf(topic.id);
     const { host: id, type } = link;
     if (isCentral(link) && topic !== this.#central) {
       this.#orphans.add(topic);
@@ -123,14 +123,14 @@ export class ParentLinks {
   }
 
   #isSettled(topic: Topic): boolean {
-    const { host, type } = this.#hangingOf(topic);
+    const { host, type } = this.#presentLinkOf(topic);
     const isKnown = !topic.isCentral || this.map.central === topic;
     return topic.parent === host && topic.topicType.getValue() === type && isKnown;
   }
 
   /** What a topic belongs on, or what a line hangs on. */
   #above(id: Guid): Guid[] {
-    if (this.map.getTopic(id)) return [this.intendedOf(id).host];
+    if (this.map.getTopic(id)) return [this.intendedLinkOf(id).host];
     const line = this.map.getItem(id);
     return line ? dependenciesOf(line).map(({ id }) => id) : [];
   }

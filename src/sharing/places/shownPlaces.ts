@@ -38,7 +38,7 @@ export interface PlaceDraft extends Draft {
 }
 
 /** Smaller distances between two places are only rounding errors, in map units. */
-const SAME = 1 / 32;
+const ROUNDING_ERROR = 1 / 32;
 
 export class ShownPlaces {
   /** Only of topics that have been placed since the map was opened. */
@@ -75,10 +75,10 @@ export class ShownPlaces {
    * may only have another size.
    */
   place(changed: Iterable<Topic>, others: Iterable<Topic> = []): void {
-    const news = new Set(changed);
-    const waiting = new Set([...news, ...others].filter(isAlive));
+    const changedTopics = new Set(changed);
+    const waiting = new Set([...changedTopics, ...others].filter(isAlive));
     for (const topic of waiting)
-      if (news.has(topic) || this.#shownAt(topic.id)?.host !== hostOf(topic))
+      if (changedTopics.has(topic) || this.#shownAt(topic.id)?.host !== hostOf(topic))
         this.#placed.set(topic.id, this.#known(topic));
     // Topics may have changed to the other side, or a replayed step has moved them without what hangs on them.
     for (const topic of [...waiting]) addBelow(topic, waiting);
@@ -104,7 +104,7 @@ export class ShownPlaces {
     const { id } = topic;
     const host = hostOf(topic);
     if (this.#sharedValue(id, host)) return true;
-    return this.#former(id) !== undefined && (host === MAP_ID || this.#former(host) !== undefined);
+    return this.#formerSpot(id) !== undefined && (host === MAP_ID || this.#formerSpot(host) !== undefined);
   }
 
   /** The places that others don't know yet, after these topics have moved, grown or been made. */
@@ -181,12 +181,12 @@ export class ShownPlaces {
   #offsetBeside(id: Guid, host: Guid): ParentOffset | undefined {
     const sharedOffset = readOffset(this.#sharedValue(id, host)?.text);
     if (sharedOffset) return sharedOffset;
-    const [from, to] = [host === MAP_ID ? ORIGIN : this.#former(host), this.#former(id)];
+    const [from, to] = [host === MAP_ID ? ORIGIN : this.#formerSpot(host), this.#formerSpot(id)];
     return from && to && offsetBetween(from, to);
   }
 
   /** A topic's place while no offset was sent for it: as an earlier version sent it, or as the map was opened. */
-  #former(id: Guid): Spot | undefined {
+  #formerSpot(id: Guid): Spot | undefined {
     return readCorner(this.values.get({ id, aspect: ASPECT.placeOnMap })?.text) ?? this.#opened.get(id);
   }
 
@@ -201,7 +201,7 @@ export class ShownPlaces {
     for (const each of above) {
       const topic = this.map.getTopic(each);
       const parent = topic?.parentTopic;
-      const host = parent?.id ?? this.parentLinks.intendedOf(each).host;
+      const host = parent?.id ?? this.parentLinks.intendedLinkOf(each).host;
       const shared = this.#sharedValueOnMap(each);
       const isBeside = parent || (shared?.time ?? 0) < (this.#deletedAt(topic ? host : each) ?? 0);
       // A deleted topic may belong on one that floats beside it: `above` keeps this from going round in a circle.
@@ -209,7 +209,7 @@ export class ShownPlaces {
         isBeside && host !== MAP_ID && !above.has(host) ? this.#offsetBeside(each, host) : undefined;
       if (!offset) {
         const onMap = readOffset(shared?.text);
-        const spot = onMap ? spotAt(ORIGIN, onMap, this.#widthOf(each)) : this.#former(each);
+        const spot = onMap ? spotAt(ORIGIN, onMap, this.#widthOf(each)) : this.#formerSpot(each);
         return spot && offsetBetween(ORIGIN, this.#spotAfter(offsets, spot));
       }
       offsets.push([each, offset]);
@@ -232,7 +232,7 @@ export class ShownPlaces {
   #sharedValueOnMap(id: Guid): SharedValue | undefined {
     const floating = this.#sharedValue(id, MAP_ID);
     const formerSpot = this.values.get({ id, aspect: ASPECT.formerPlace });
-    const { host } = this.parentLinks.intendedOf(id);
+    const { host } = this.parentLinks.intendedLinkOf(id);
     const parent = this.map.getTopic(id)?.parent;
     // A callout that is back at its line stands where it was put there, and not where an undone paste had put it.
     const isAtLine = parent?.id === host && !isTopic(parent);
@@ -284,7 +284,7 @@ const cornerOf = (topic: Topic, spot: Spot) => cornerAt(spot, spot.isRightEdge ?
 
 function isAt(topic: Topic, spot: Spot): boolean {
   const { x, y } = cornerOf(topic, spot).minus(topic.box.position);
-  return Math.abs(x) < SAME && Math.abs(y) < SAME;
+  return Math.abs(x) < ROUNDING_ERROR && Math.abs(y) < ROUNDING_ERROR;
 }
 
 /** The spot of a topic by its present box on the map. `before` is the one that the values give it, or its last one. */

@@ -63,12 +63,12 @@ export class StepPlaces {
    * Called when others have moved a topic: the places that undo and redo restore are shifted by the same distance. But if they
    * moved it at the same time as the step, undo restores the place from before both.
    */
-  noteMovedByOthers(place: Arrived, isMet: () => boolean): void {
+  noteMovedByOthers(place: Arrived, hasRivals: () => boolean): void {
     const now = this.values.get(place);
     if (now?.home !== undefined) this.noteMadeRoom(place);
     const placeChanges = this.#byTopic.get(place.id)?.filter((each) => each.place.aspect === place.aspect);
     if (!placeChanges?.length) return;
-    const areContested = isMet();
+    const areContested = hasRivals();
     const shift = (text: string | undefined) => shiftedPlace(text, homeIn(place.before), homeIn(now)) ?? text;
     for (const placeChange of placeChanges) {
       placeChange.isContested ||= areContested;

@@ -20,7 +20,7 @@ import { isWrittenDeletion, sortLeftWork } from './leftWork.ts';
 interface Parts extends Copy {
   readonly session: Session;
   readonly outgoing: Outgoing;
-  readonly deleted: DeletedHere;
+  readonly deletedHere: DeletedHere;
   readonly overlapResolver: OverlapResolver;
 }
 
@@ -60,12 +60,12 @@ export class EarlierWork {
   }
 
   #resend(written: ReadonlyMap<string, Written>): void {
-    const { deleted, map, session, values, updater, overlapResolver, outgoing } = this.parts;
+    const { deletedHere, map, session, values, updater, overlapResolver, outgoing } = this.parts;
     const work = sortLeftWork(written, values, updater, session);
     if (work.unsent.size > 0) session.send(work.unsent, work.replaced);
     const items = work.valueKeys.filter(({ aspect }) => aspect === ASPECT.record).map(({ id }) => id);
     const going = items.filter((id) => values.isDeleted(id));
-    deleted.keep(readItems(map, going));
+    deletedHere.keep(readItems(map, going));
     // On a page that has just opened, topics were not measured before, so `placed` lacks those that have grown.
     const placed = updater.update(0, work.valueKeys);
     // The stored map may lack the parents on which these topics hang again, so others can't find their places by it.

@@ -27,7 +27,7 @@ import {
   type ValueKey,
 } from '../values.ts';
 
-interface UnsentWork {
+interface SortedWork {
   /** The values to send again, by key, and what stood there before. */
   readonly unsent: Map<string, string>;
   readonly replaced: Map<string, Replaced>;
@@ -54,8 +54,8 @@ export function sortLeftWork(
   values: SharedValues,
   updater: MapUpdater,
   me: { readonly page: string; now(): number },
-): UnsentWork {
-  const work: UnsentWork = {
+): SortedWork {
+  const work: SortedWork = {
     unsent: new Map(),
     replaced: new Map(),
     valueKeys: [],

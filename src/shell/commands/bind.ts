@@ -4,7 +4,7 @@ import { readArguments } from './arguments.ts';
 import type { Commands } from './commandTypes.ts';
 import { entryPoints, globalName } from './entryPoints.ts';
 
-interface Around {
+interface BindingParts {
   activeMap(): MindMap | null;
   /** Ends the interaction on the map. */
   quit(): void;
@@ -13,7 +13,7 @@ interface Around {
 export function bindEntryPoints(
   scope: object,
   commands: Partial<Commands>,
-  { activeMap, quit }: Around,
+  { activeMap, quit }: BindingParts,
 ): void {
   for (const [name, { args, needsMap, quitsFirst, neutral }] of entryPoints) {
     // `Commands` has checked each command against its row. The loop needs one type for all.

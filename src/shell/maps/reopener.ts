@@ -61,7 +61,7 @@ export class Reopener {
 
   /** Enters the old room if the service has restored it; otherwise reopens the map in its new room. */
   async #continueWith(session: SharingSession, reply: Done): Promise<void> {
-    const { controller, handover, activitySignal, saved } = this.parts;
+    const { controller, handover, activitySignal, savedMaps: saved } = this.parts;
     if (!reply.record._room_) {
       session.sharingState.handle('enter');
       if (session.hasOwnWork) controller.noteUnsavedWork();
@@ -112,7 +112,7 @@ export class Reopener {
   }
 
   #storeForNextPage(inHand: EditingState | undefined, mayLackKeys = false): void {
-    const { controller, saved } = this.parts;
+    const { controller, savedMaps: saved } = this.parts;
     const { mapKey } = controller.identity;
     storeForNextPage({ mapKey, inHand, mayLackKeys, isSaveWaiting: saved.isSaveWaiting });
   }
@@ -156,7 +156,7 @@ export class Reopener {
   }
 
   #isUserIdle(): boolean {
-    const { handover, saved } = this.parts;
+    const { handover, savedMaps: saved } = this.parts;
     const isWriting = handover.isTyping || !handover.canReload(false);
     const whenFree = isWriting ? REST.whileWriting : REST.onMap;
     return (
@@ -173,7 +173,7 @@ export class Reopener {
 
   /** A save is wanted, but the room cannot take what was written here, nor anything after it. */
   async onRefused(session: SharingSession): Promise<void> {
-    const { controller, frontEnd, saved, sharing } = this.parts;
+    const { controller, frontEnd, savedMaps: saved, sharing } = this.parts;
     if (!(await frontEnd.askYesOrNo(REFUSED))) return;
     sharing.leave();
     controller.identity.mapKey = CREATION_ID;

@@ -9,22 +9,22 @@ import type { Handover } from './handover.ts';
 import { takeMeta } from './identity.ts';
 import type { MainController } from './mainController.ts';
 import type { AppNavigator } from './navigator.ts';
-import { NewMap, readKeptMap } from './newMap.ts';
 import { CREATION_ID } from './route.ts';
 import { type Answers, NO_PLACE, NOT_SAVED } from './service/answers.ts';
 import { canRetry, type Reply, type ServiceClient, tellClosed } from './service/client.ts';
 import type { Browser } from './sharing/browser.ts';
 import type { Sharing } from './sharing/sharing.ts';
 import type { SharingState } from './sharing/sharingState.ts';
+import { readKeptMap, UnstoredMap } from './unstoredMap.ts';
 
 /** How often a save is tried while other users save the same map. */
 const ATTEMPTS = 5;
 /** Pause before the next try to store a map, in milliseconds. */
 const DELAY = 10_000;
-/** The same before the first retry: a connection that is just breaking is known to be broken by then. */
-const MOMENT = 1000;
+/** Pause before the first of these tries: a connection that is just breaking is known to be broken by then. */
+const FIRST_DELAY = 1000;
 /** How many characters of the central topic's text are sent in an address. */
-const MIDDLE = 200;
+const MAX_MIDDLE = 200;
 
 interface SavedMapsParts {
   readonly browser: Browser;
@@ -50,7 +50,7 @@ export class SavedMaps {
   #saving: Promise<unknown> = Promise.resolve();
 
   /** The open map, as long as the service has not confirmed that it has it. */
-  #new: NewMap | undefined;
+  #unstored: UnstoredMap | undefined;
 
   /** The key of the map whose save has not succeeded yet. */
   #waiting: string | undefined;
@@ -77,7 +77,7 @@ export class SavedMaps {
    * deleted when the user closes it without saving.
    */
   async storeDraft(map: MindMap): Promise<void> {
-    this.#newMap(map).isDraft = true;
+    this.#unstoredMap(map).isDraft = true;
     await this.#storeSilently(map);
   }
 
@@ -87,21 +87,21 @@ export class SavedMaps {
     const record = await readKeptMap(browser, key);
     if (!record) return false;
     const map = controller.loadMap(record, { mapKey: CREATION_ID, mapInstanceId: CREATION_ID });
-    this.#newMap(map, key);
+    this.#unstoredMap(map, key);
     await this.webSaveMap(false);
     return true;
   }
 
-  #newMap(map: MindMap, key = this.parts.navigator.newMapKey): NewMap {
-    if (this.#new?.map === map) return this.#new;
-    void this.#new?.forget();
-    this.#new = new NewMap(this.parts.browser, map, key);
-    return this.#new;
+  #unstoredMap(map: MindMap, key = this.parts.navigator.newMapKey): UnstoredMap {
+    if (this.#unstored?.map === map) return this.#unstored;
+    void this.#unstored?.forget();
+    this.#unstored = new UnstoredMap(this.parts.browser, map, key);
+    return this.#unstored;
   }
 
   /** Keeps text that is still being typed, since the browser may be closed before the text is on the map. */
   keepTyped(typed: Handover['typed']): void {
-    this.#new?.keepTyped(typed);
+    this.#unstored?.keepTyped(typed);
     this.parts.sharing.sessionOf(this.parts.controller.activeMap)?.keepTyped(typed);
   }
 
@@ -123,13 +123,13 @@ export class SavedMaps {
   }
 
   /** Keeps the map in the browser, and tries to store it again later. */
-  async #tryAgain(map: MindMap, newMap: NewMap): Promise<void> {
+  async #tryAgain(map: MindMap, unstored: UnstoredMap): Promise<void> {
     const { navigator } = this.parts;
-    if (await newMap.write()) navigator.showNewMapAddress(newMap.key, map.name.getValue());
-    if (newMap.isWaiting) return;
-    newMap.isWaiting = true;
+    if (await unstored.write()) navigator.showNewMapAddress(unstored.key, map.name.getValue());
+    if (unstored.isWaiting) return;
+    unstored.isWaiting = true;
     await Timers.delay(DELAY);
-    newMap.isWaiting = false;
+    unstored.isWaiting = false;
     await this.#storeSilently(map);
   }
 
@@ -160,11 +160,11 @@ export class SavedMaps {
   }
 
   async #saveNew(map: MindMap, close: boolean): Promise<void> {
-    const newMap = this.#newMap(map);
-    newMap.isDraft = false;
+    const unstored = this.#unstoredMap(map);
+    unstored.isDraft = false;
     const reply = await this.#storeNew(map, close);
     // The same warning when the service's disk is full: the page shows that as long as it lasts.
-    if (canRetry(reply) && (await newMap.write()))
+    if (canRetry(reply) && (await unstored.write()))
       this.parts.answers.warn('creating', { noconnection: true, isKept: true });
     else if (this.parts.answers.accept('firstSave', 'creating', reply)) this.#finish('creating', close);
   }
@@ -172,35 +172,35 @@ export class SavedMaps {
   /** Stores a new map at the service. From then on the page has the address of the stored map. */
   async #storeNew(map: MindMap, close: boolean): Promise<Reply> {
     const { controller, frontEnd, navigator, service, sharing } = this.parts;
-    const newMap = this.#newMap(map);
+    const unstored = this.#unstoredMap(map);
     // Keeps a map from a file in the browser at once. In one that was just created there is nothing to lose yet.
-    if (newMap.isDraft) newMap.noteChange();
+    if (unstored.isDraft) unstored.noteChange();
     // The session records what changes during the request, for other users who open the map then.
-    const session = close ? undefined : await sharing.begin(map, () => this.#new?.noteChange());
+    const session = close ? undefined : await sharing.begin(map, () => this.#unstored?.noteChange());
     // The new session doesn't know yet that an earlier try has failed. Until one succeeds, the page goes on telling so.
-    if (newMap.fault) session?.sharingState.handle(newMap.fault);
+    if (unstored.fault) session?.sharingState.handle(unstored.fault);
     const noteStored = controller.beginSave(map);
     const text = controller.jsonOf(map);
-    const reply = await service.call('firstSave', { close, share: true, attempt: newMap.key }, text);
+    const reply = await service.call('firstSave', { close, share: true, attempt: unstored.key }, text);
     if (canRetry(reply)) {
-      newMap.fault = reply.kind === 'failed' && reply.reason ? 'lack' : 'break';
-      sharing.sessionOf(map)?.sharingState.handle(newMap.fault);
-      void this.#tryAgain(map, newMap);
+      unstored.fault = reply.kind === 'failed' && reply.reason ? 'lack' : 'break';
+      sharing.sessionOf(map)?.sharingState.handle(unstored.fault);
+      void this.#tryAgain(map, unstored);
     }
     if (reply.kind !== 'done') return reply;
     const { mapKey, mapInstanceId, name, _room_: room } = reply.record;
     if (typeof mapKey !== 'string' || typeof mapInstanceId !== 'string')
       return { kind: 'failed', isFinal: true, reason: NO_PLACE };
-    void newMap.forget();
-    if (this.#new === newMap) this.#new = undefined;
-    if (newMap.fault) frontEnd.onBackendEvent('onStored', null);
+    void unstored.forget();
+    if (this.#unstored === unstored) this.#unstored = undefined;
+    if (unstored.fault) frontEnd.onBackendEvent('onStored', null);
     if (map !== controller.activeMap) {
       // Another map was opened before the answer came, so the service may delete this one.
       tellClosed({ mapKey, mapInstanceId }, true);
       return reply;
     }
     noteStored();
-    if (newMap.isDraft) {
+    if (unstored.isDraft) {
       controller.identity.isDraft = true;
       controller.noteUnsavedWork();
     }
@@ -211,7 +211,7 @@ export class SavedMaps {
     if (session) {
       session.takeOver(text);
       session.enter(room, text);
-      session.keepTyped(newMap.typed);
+      session.keepTyped(unstored.typed);
     }
     void service.call('mapCreated', {});
     return reply;
@@ -234,7 +234,7 @@ export class SavedMaps {
   /** Retries the waiting save whenever the service can be reached again. */
   async #saveLater(): Promise<void> {
     const { controller, sharing } = this.parts;
-    for (let pause = MOMENT; this.isSaveWaiting; pause = DELAY) {
+    for (let pause = FIRST_DELAY; this.isSaveWaiting; pause = DELAY) {
       await Timers.delay(pause);
       await sharing.sessionOf(controller.activeMap)?.sharingState.until(isReached);
       await this.#inTurn(async () => {
@@ -321,7 +321,7 @@ export class SavedMaps {
       return;
     }
     sharing.leave();
-    await this.#new?.forget();
+    await this.#unstored?.forget();
     if (room) await session?.forgetUnsent();
     navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
   }
@@ -338,6 +338,6 @@ export class SavedMaps {
     const text = controller.activeMap?.central?.text;
     // An unnamed map is listed by this text, but not by the default one, nor by one that the user has just discarded.
     const isNoName = !text || text.isAutomatic() || navigator.hasLeft;
-    tellClosed(controller.identity, false, isNoName ? '' : text.getValue().slice(0, MIDDLE));
+    tellClosed(controller.identity, false, isNoName ? '' : text.getValue().slice(0, MAX_MIDDLE));
   }
 }

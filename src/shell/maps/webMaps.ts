@@ -38,7 +38,7 @@ export interface WebMapsParts {
   readonly ports: MapPorts;
   readonly service: ServiceClient;
   readonly answers: Answers;
-  readonly saved: SavedMaps;
+  readonly savedMaps: SavedMaps;
   readonly navigator: AppNavigator;
   readonly page: PageWindow;
   /** Loads a page in a frame over this one. Resolves to undefined when the window itself has to go there. */
@@ -85,7 +85,7 @@ export class WebMaps {
   }
 
   async #run({ flow, title, mapKey }: Route): Promise<void> {
-    const { controller, frontEnd, navigator, saved, settings } = this.parts;
+    const { controller, frontEnd, navigator, savedMaps: saved, settings } = this.parts;
     // An earlier page may have kept a new map in this browser. If only the service's answer was lost, the map is also stored.
     const newKey = flow === 'edit' ? Guid.read(mapKey) : navigator.newMapKey;
     if (newKey && (await saved.openKeptMap(newKey))) return;
@@ -140,7 +140,7 @@ export class WebMaps {
   }
 
   async #load(): Promise<void> {
-    const { controller, frontEnd, handover, page, saved, settings } = this.parts;
+    const { controller, frontEnd, handover, page, savedMaps: saved, settings } = this.parts;
     frontEnd.onProgressStarting('loading', true);
     const left = takeFromLastPage(controller.identity.mapKey);
     let reply = await this.requestMap(false);
@@ -224,7 +224,7 @@ export class WebMaps {
     if (settings.glassen === 1) return;
     frontEnd.onProgressStarting('saving', false);
     await Timers.delay(DELAY);
-    await this.parts.saved.webSaveMap(false);
+    await this.parts.savedMaps.webSaveMap(false);
   }
 
   /** Takes the map from another window. Only for windows that have shown a map: they may have held it before a reload. */

@@ -13,7 +13,7 @@ const TEXT_BOX = 'userInputHolder';
  */
 const STAYS = `:is(#notes_panel, #link_panel, #${TEXT_BOX}):not([hidden])`;
 
-export interface DragSurroundings {
+export interface MapDropsParts {
   readonly searchEngineHost: string;
   readonly frontEnd: Pick<
     PageHooks,
@@ -37,7 +37,7 @@ export class MapDrops {
   onDraggingHandler: (event: DragEvent) => unknown = () => false;
   isDraggingOver = false;
 
-  constructor(private readonly around: DragSurroundings) {}
+  constructor(private readonly parts: MapDropsParts) {}
 
   start(): void {
     const surface = document.getElementById(SURFACE);
@@ -72,8 +72,8 @@ export class MapDrops {
 
   #endEditing(): void {
     // Closing panels submit their text, which has to happen before the interaction ends.
-    this.around.frontEnd.closeAllPanelsColorpickers(true);
-    this.around.quit();
+    this.parts.frontEnd.closeAllPanelsColorpickers(true);
+    this.parts.quit();
   }
 
   async #take(event: DropEvent): Promise<void> {
@@ -88,8 +88,8 @@ export class MapDrops {
 
   #readText(data: DataTransfer | null): readonly Dropped[] {
     const text = data?.getData('Text') || data?.getData('URL') || '';
-    const dropped = classifyText(text, this.around.searchEngineHost);
-    if (dropped?.kind === 'image') this.around.frontEnd.onProgressStarting('downloading', false);
+    const dropped = classifyText(text, this.parts.searchEngineHost);
+    if (dropped?.kind === 'image') this.parts.frontEnd.onProgressStarting('downloading', false);
     return dropped ? [dropped] : [];
   }
 
@@ -97,7 +97,7 @@ export class MapDrops {
   async #readFiles(files: readonly File[]): Promise<readonly Dropped[]> {
     const pictures = files.filter((file) => typeOfFile(file) !== undefined);
     if (pictures.length === 0) return files.map(asName);
-    this.around.frontEnd.onProgressStarting('uploading', false);
+    this.parts.frontEnd.onProgressStarting('uploading', false);
     const all: Dropped[] = [];
     // One after the other: unpacked, a single photo may take a hundred megabytes.
     for (const picture of pictures) all.push(await readPicture(picture));

@@ -5,7 +5,7 @@ import type { LaunchEditor } from '../../importExport/photoEditing.ts';
 import { ClipboardEvents } from './clipboard.ts';
 import { dataURItoBlob, downloadBlob, downloadBuffer } from './downloads.ts';
 import { imageSearch } from './imageSearch.ts';
-import { type DragSurroundings, MapDrops } from './mapDrops.ts';
+import { MapDrops, type MapDropsParts } from './mapDrops.ts';
 import { dispatchEvent } from './simulate.ts';
 
 export interface PageServices {
@@ -36,7 +36,7 @@ function toggleFullScreen(): void {
 /** Services that a host has defined already (`ofHost`) replace the editor's own. */
 export function createPageServices(
   settings: Settings,
-  drags: DragSurroundings,
+  drags: MapDropsParts,
   ofHost: Readonly<Record<string, unknown>> = {},
 ): PageServices {
   const isMobile = Object.assign(mobileTests(), ofHost.isMobile);

@@ -87,11 +87,11 @@ export class BrowserOfPages {
       },
       query: async () => ({ held: Array.from(this.#locks.keys(), (name) => ({ name })) }),
     };
-    class Line extends WebSocket {
-      constructor(line: string) {
-        const { pathname, search } = new URL(line);
-        const address = service.address.replace('http', 'ws');
-        super(stateOf(person) === 'open' ? address + pathname + search : 'ws://127.0.0.1:9');
+    class PersonsWebSocket extends WebSocket {
+      constructor(address: string) {
+        const { pathname, search } = new URL(address);
+        const origin = service.address.replace('http', 'ws');
+        super(stateOf(person) === 'open' ? origin + pathname + search : 'ws://127.0.0.1:9');
         this.on('error', () => {});
         sockets.add(this);
       }
@@ -106,7 +106,14 @@ export class BrowserOfPages {
     }
     const disk = this.#disk.for(() => stateOf(person) === 'gone');
     const address = `${service.address}/`;
-    return { address, WebSocket: Line, events, storage: this.#memory, disk, locks } as unknown as Browser;
+    return {
+      address,
+      WebSocket: PersonsWebSocket,
+      events,
+      storage: this.#memory,
+      disk,
+      locks,
+    } as unknown as Browser;
   }
 
   setLine(person: string, state: State): void {

@@ -35,7 +35,7 @@ export const NO_BROWSER = {
 } as unknown as Browser;
 
 /** For tests with a real service and the real undo history. */
-interface Surroundings {
+interface ServiceParts {
   readonly person: string;
   readonly fetch?: typeof globalThis.fetch;
   readonly browser: Browser;
@@ -66,7 +66,7 @@ export function openShell(
   path: string,
   replies: Record<string, FakeReply> = {},
   importer?: Importer,
-  real?: Surroundings,
+  real?: ServiceParts,
 ) {
   const requests: { call: string; query: Record<string, string>; body?: unknown }[] = [];
   const fetch = async (address: unknown, options?: RequestInit): Promise<Response> => {
@@ -195,7 +195,7 @@ export function openShell(
     web: new WebMaps({
       ...parts,
       importing,
-      saved,
+      savedMaps: saved,
       activitySignal,
       loadPageInFrame: async () => undefined,
       showWhole() {},

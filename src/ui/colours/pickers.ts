@@ -33,7 +33,7 @@ const PICKERS = {
 
 export type PickerId = keyof typeof PICKERS;
 
-interface PickersAround {
+interface PickersParts {
   closeLists(): void;
   closePanels(): void;
   fontChanged(): void;
@@ -46,7 +46,7 @@ export class ColourPickers {
   makePanel: typeof colourPanel | undefined;
   #open: { panel: HTMLElement; trigger: HTMLElement; byKeyboard: boolean } | null = null;
 
-  constructor(private readonly around: PickersAround) {
+  constructor(private readonly parts: PickersParts) {
     for (const id of Object.keys(PICKERS) as PickerId[]) {
       this.setColour(id, 'ffffff');
       this.#trigger(id).ariaHasPopup = 'dialog';
@@ -110,7 +110,7 @@ export class ColourPickers {
   #toggle(id: PickerId): void {
     const { makePanel } = this;
     if (!makePanel) {
-      this.around.whenLoaded(() => {
+      this.parts.whenLoaded(() => {
         if (!this.#open) this.#toggle(id);
       });
       return;
@@ -122,9 +122,9 @@ export class ColourPickers {
     ignoreSecondClick();
     if (wasOpen) return;
     const { place, opaque }: PickerRow = PICKERS[id];
-    if (place === 'row') this.around.closeLists();
+    if (place === 'row') this.parts.closeLists();
     if (place === 'toolbar') {
-      this.around.closePanels();
+      this.parts.closePanels();
       backend.machinaQuit();
     }
     const colour = (byId(id) as HTMLInputElement).value;
@@ -146,8 +146,8 @@ export class ColourPickers {
     this.close();
     ignoreSecondClick();
     backend[command](`0x${colour}`);
-    if (place === 'row') this.around.closeLists();
-    if (place === 'toolbar') this.around.closePanels();
-    if (place === 'font') this.around.fontChanged();
+    if (place === 'row') this.parts.closeLists();
+    if (place === 'toolbar') this.parts.closePanels();
+    if (place === 'font') this.parts.fontChanged();
   }
 }

@@ -33,7 +33,7 @@ export class Panels {
   readonly #sizes = new ResizeObserver(() => this.place());
 
   /** `panelClosing` closes what is open above a panel; `returnFocusToMap` gives the keyboard back to the map. */
-  constructor(private readonly around: { panelClosing(): void; returnFocusToMap(): void }) {}
+  constructor(private readonly parts: { panelClosing(): void; returnFocusToMap(): void }) {}
 
   /** Lets every opener open its panel. */
   connect(prepare: Partial<Record<Opener, Prepare>>): void {
@@ -152,11 +152,11 @@ export class Panels {
     const main = this.#main;
     this.#main = null;
     if (main) {
-      this.around.panelClosing();
+      this.parts.panelClosing();
       this.#conceal(main);
     }
     // A tool that was pressed by keyboard keeps the focus, so that it can be pressed again.
-    if (!isAtControl()) this.around.returnFocusToMap();
+    if (!isAtControl()) this.parts.returnFocusToMap();
   }
 
   #toggle({ panel, inside, blocksMap, shows }: Opening, opener: HTMLElement): void {

@@ -1,9 +1,9 @@
-/** Passes on the messages that arrive through a line, in their order. Long ones arrive in pieces, and are mostly compressed. */
+/** Passes on the messages that arrive through a connection, in their order. Long ones arrive in pieces, and are mostly compressed. */
 import { type Message, readMessage } from '../../../sharing/transport/messages.ts';
 import { unpackMessage } from './packing.ts';
 
 interface InboxParts {
-  /** Also called with each piece, as a sign that the line still works. */
+  /** Also called with each piece, as a sign that the connection still works. */
   onMessage(message: Message | undefined): void;
   /** A long message cannot be read. */
   onDamage(): void;

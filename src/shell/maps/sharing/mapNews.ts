@@ -11,8 +11,9 @@ import type { PageHooks } from '../../../ui/hooks.ts';
 import { nameOf } from '../../spoken/itemWords.ts';
 
 const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';
-const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
-const REPLACED = 'Two people have changed the same text at once. This one has given way:';
+const OWN_TEXT_REPLACED =
+  'Somebody else has changed the same text as you, and theirs stays. You had written:';
+const OTHERS_TEXT_REPLACED = 'Two people have changed the same text at once. This one has given way:';
 const TWICE = 'Two people have changed the same lines of a note at once. Both versions stand there now:';
 const RETURNED = 'Somebody was still working on this when it was taken away, so it is back:';
 const KEPT = 'Somebody else has worked on this since, so it stays:';
@@ -71,7 +72,7 @@ export class MapNews implements NewsListener {
     this.close = map.journal.onChangeLast(() => this.removeOutdated());
   }
 
-  /** Tells screen readers who is there. Not to be called when the line breaks, since nobody has left then. */
+  /** Tells screen readers who is there. Not to be called when the connection breaks, since nobody has left then. */
   announcePeople(names: readonly string[] | null): void {
     const words = names && names.length > 1 ? `Here now: ${names.join(', ')}` : ALL_LEFT;
     if (words !== this.#spoken) this.frontEnd.onBackendEvent('onSpoken', words);
@@ -88,11 +89,11 @@ export class MapNews implements NewsListener {
   }
 
   onOwnTextsReplaced(texts: readonly string[]): void {
-    this.tell(quoted(GIVEN_WAY, texts));
+    this.tell(quoted(OWN_TEXT_REPLACED, texts));
   }
 
   onOthersTextReplaced(text: string): void {
-    this.tell(quoted(REPLACED, [text]));
+    this.tell(quoted(OTHERS_TEXT_REPLACED, [text]));
   }
 
   onLineConflicts(lines: readonly TwoVersions[]): void {

@@ -98,7 +98,7 @@ class Scene {
     this.#browsers.set(name, browser);
     this.pages.set(name, page);
     await page.web.beginFromQuery();
-    await vi.waitFor(() => expect(policyOf(page)?.sending).toBe('byLine'), PATIENCE);
+    await vi.waitFor(() => expect(policyOf(page)?.sending).toBe('bySocket'), PATIENCE);
     return page;
   }
 
@@ -436,7 +436,7 @@ test.concurrent('what a room cannot keep stays in the browser until it can, and 
   expect(session?.unsent.size).toBeGreaterThan(0);
   await rm(file, { recursive: true });
   await vi.waitFor(() => expect(session?.unsent.size).toBe(0), PATIENCE);
-  expect(policyOf(ada)).toMatchObject({ sending: 'byLine', problem: false });
+  expect(policyOf(ada)).toMatchObject({ sending: 'bySocket', problem: false });
   await scene.end();
 });
 
@@ -485,7 +485,7 @@ test.concurrent('whoever saves with something in the hand also saves what others
   const browser = new BrowserOfPages(scene);
   const cara = browser.open('cara', scene.key, { ...NO_USER, activity });
   await cara.web.beginFromQuery();
-  await vi.waitFor(() => expect(policyOf(cara)?.sending).toBe('byLine'), PATIENCE);
+  await vi.waitFor(() => expect(policyOf(cara)?.sending).toBe('bySocket'), PATIENCE);
   isBusy = true;
   scene.writeBy('ben');
   await vi.waitFor(

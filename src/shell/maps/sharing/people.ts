@@ -54,7 +54,7 @@ export class People {
     this.others = states.flatMap(([, state]) => readPerson(state) ?? []);
   }
 
-  /** Sends this page's state, with the change. Also needed after a broken line, since the others have forgotten it. */
+  /** Sends this page's state, with the change. Also needed after a broken connection, since the others have forgotten it. */
   announce(change: Partial<Person> = {}): void {
     this.me = { ...this.me, ...change };
     this.#states.setLocalState(this.me);

@@ -16,15 +16,15 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** A page with an open line and one change that the room has not confirmed. */
+/** A page with an open connection and one change that the room has not confirmed. */
 function openExchange(fetch: typeof globalThis.fetch = () => Promise.reject(new TypeError())) {
   const said: (string | undefined)[] = [];
-  const lines: WebSocket[] = [];
-  class Line {
+  const connections: WebSocket[] = [];
+  class FakeWebSocket {
     static readonly OPEN = 1;
     readonly readyState = 1;
     constructor() {
-      lines.push(this as unknown as WebSocket);
+      connections.push(this as unknown as WebSocket);
     }
     send(bytes: Uint8Array) {
       const [first] = new Uint8Array(bytes);
@@ -35,7 +35,7 @@ function openExchange(fetch: typeof globalThis.fetch = () => Promise.reject(new 
     close() {}
   }
   const events = new EventTarget();
-  const browser = { address: 'http://maps.test/', WebSocket: Line, events } as unknown as Browser;
+  const browser = { address: 'http://maps.test/', WebSocket: FakeWebSocket, events } as unknown as Browser;
   const room = new SharedDocument();
   const document = new SharedDocument();
   const unsentChanges = new UnsentChanges(browser, 'map', 'page');
@@ -53,15 +53,15 @@ function openExchange(fetch: typeof globalThis.fetch = () => Promise.reject(new 
     onNews: () => {},
   });
   sharingState.handle('enter');
-  const open = () => lines.at(-1)?.onopen?.(new Event('open'));
+  const open = () => connections.at(-1)?.onopen?.(new Event('open'));
   open();
   unsentChanges.note(new Map([['key', 'text']]));
-  const hear = (bytes: Uint8Array) => lines.at(-1)?.onmessage?.({ data: bytes } as MessageEvent);
+  const hear = (bytes: Uint8Array) => connections.at(-1)?.onmessage?.({ data: bytes } as MessageEvent);
   return {
     document,
     exchange,
     events,
-    lines,
+    connections,
     leftBehind: unsentChanges,
     open,
     said,
@@ -97,12 +97,12 @@ test('the browser keeps what has arrived in the room until the disk there takes 
   }
 });
 
-test('a new line is laid at once when the network is back', () => {
-  const { events, lines } = openExchange();
+test('a new connection is opened at once when the network is back', () => {
+  const { events, connections } = openExchange();
   events.dispatchEvent(new Event('offline'));
-  expect(lines).toHaveLength(1);
+  expect(connections).toHaveLength(1);
   events.dispatchEvent(new Event('online'));
-  expect(lines).toHaveLength(2);
+  expect(connections).toHaveLength(2);
 });
 
 test('long messages go packed, and what is said meanwhile waits for them', async () => {
@@ -123,18 +123,18 @@ test('without the means to pack them, long messages go as they are', async () =>
   await expect.poll(() => said).toEqual(['update', 'question']);
 });
 
-test('a line is given up when nobody answers, however much is typed here or by others, and not while something moves', async () => {
+test('a connection is given up when nobody answers, however much is typed here or by others, and not while something moves', async () => {
   vi.useFakeTimers();
   const { answer, exchange, hear, open } = openExchange();
   const whenGivenUp = async (heard?: Uint8Array) => {
     let seconds = 0;
-    for (; sharingState.policy.sending === 'byLine'; seconds++) {
+    for (; sharingState.policy.sending === 'bySocket'; seconds++) {
       void exchange.catchUp();
       if (heard && seconds < 60) hear(heard);
       await vi.advanceTimersByTimeAsync(1000);
     }
     const { problem } = sharingState.policy;
-    // The page has opened a new line by then.
+    // The page has opened a new connection by then.
     await vi.advanceTimersByTimeAsync(1000);
     open();
     answer();
@@ -144,23 +144,23 @@ test('a line is given up when nobody answers, however much is typed here or by o
   // If only answers are late, the page doesn't show a missing connection.
   expect(await whenGivenUp(update(new SharedDocument().since()))).toEqual({ seconds: 8, told: false });
   expect(await whenGivenUp(piece(Uint8Array.of(1), false))).toEqual({ seconds: 67, told: true });
-  // A question that the last line left open is no reason to give up the next one.
+  // A question that the last connection left open is no reason to give up the next one.
   void exchange.catchUp();
   for (const happening of ['break', 'open'] as const) sharingState.handle(happening);
   await vi.advanceTimersByTimeAsync(7500);
-  expect(sharingState.policy.sending).toBe('byLine');
+  expect(sharingState.policy.sending).toBe('bySocket');
 });
 
-test('a line that neither opens nor breaks is given up, and people know that they are alone', async () => {
+test('a connection that neither opens nor breaks is given up, and people know that they are alone', async () => {
   vi.useFakeTimers();
-  const { lines } = openExchange();
+  const { connections } = openExchange();
   for (const happening of ['leave', 'stay'] as const) sharingState.handle(happening);
-  expect([sharingState.policy.problem, lines.length]).toEqual([false, 2]);
+  expect([sharingState.policy.problem, connections.length]).toEqual([false, 2]);
   await vi.advanceTimersByTimeAsync(16_000);
-  expect([sharingState.policy.problem, lines.length]).toEqual([true, 3]);
+  expect([sharingState.policy.problem, connections.length]).toEqual([true, 3]);
 });
 
-test('calls that stand in for the line go one at a time', async () => {
+test('calls that stand in for the connection go one at a time', async () => {
   const calls: ((reply: Response) => void)[] = [];
   const { exchange } = openExchange(() => new Promise((resolve) => calls.push(resolve)));
   sharingState.handle('break');

@@ -13,8 +13,8 @@ import type { SharedDocument } from '../../../sharing/transport/sharedDocument.t
 import { SHARING_VERSION as version } from '../../../sharing/version.ts';
 import type { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
-import { Line } from './line.ts';
 import { canPack } from './packing.ts';
+import { RoomConnection } from './roomConnection.ts';
 import type { SharingState } from './sharingState.ts';
 import type { UnsentChanges } from './unsentChanges.ts';
 
@@ -48,7 +48,7 @@ interface ExchangeParts {
 type Say = (message: Uint8Array) => void;
 
 export class RoomExchange {
-  readonly #line: Line;
+  readonly #connection: RoomConnection;
   /** How often the room was told what it lacked. */
   #answers = 0;
   /** The open questions: when each was asked, and what to call when it is answered or given up. Answers keep their order. */
@@ -74,8 +74,8 @@ export class RoomExchange {
     });
     const address = new URL(`/Editor/Share/${room.mapKey}/${room.room}?${query}`, browser.address);
     address.protocol = address.protocol.replace('http', 'ws');
-    const say: Say = (message) => this.#line.send(message);
-    this.#line = new Line({
+    const say: Say = (message) => this.#connection.send(message);
+    this.#connection = new RoomConnection({
       browser,
       address: address.href,
       sharingState,
@@ -98,28 +98,28 @@ export class RoomExchange {
   /** Applies the policy of the new state. */
   applyPolicy(): void {
     const { sharingState } = this.parts;
-    if (sharingState.policy.sending !== 'byLine')
+    if (sharingState.policy.sending !== 'bySocket')
       for (const { close } of this.#questions.splice(0)) close(false);
     if (sharingState.policy.sending === 'later') {
-      this.#line.close();
+      this.#connection.close();
       clearTimeout(this.#next);
       return;
     }
-    // A line that has just broken reconnects by itself, after a pause.
-    if (sharingState.policy.connecting === 'now') this.#line.open();
-    // If no line opens, this makes a call, which shows whether the service can be reached and sends what was written meanwhile.
+    // A connection that has just broken reconnects by itself, after a pause.
+    if (sharingState.policy.connecting === 'now') this.#connection.open();
+    // If no connection opens, this makes a call, which shows whether the service can be reached and sends what was written meanwhile.
     this.#askIn(DELAY);
   }
 
   sendOwnState(states: Uint8Array): void {
-    this.#line.send(people(states));
+    this.#connection.send(people(states));
   }
 
   /** Takes what the room says, and answers its questions. */
   #receive(message: Message | undefined, say: Say): void {
     const { document, unsentChanges, sharingState, onClock, onNews, onPeople } = this.parts;
     // Ignored in the answer to a call, since no call would tell who leaves.
-    if (message?.kind === 'people' && sharingState.policy.sending === 'byLine') onPeople(message.update);
+    if (message?.kind === 'people' && sharingState.policy.sending === 'bySocket') onPeople(message.update);
     else if (message?.kind === 'clock') onClock(message.now);
     else if (message?.kind === 'news') onNews(message.text);
     else if (message?.kind === 'answer' || message?.kind === 'update') document.apply(message.update);
@@ -131,8 +131,8 @@ export class RoomExchange {
   }
 
   /**
-   * Gives the line up when the room does not answer in time, even if changes of others still arrive: the room may not get those
-   * of this page. Only long messages extend the time. The next line exchanges everything at once.
+   * Gives the connection up when the room does not answer in time, even if changes of others still arrive: the room may not get those
+   * of this page. Only long messages extend the time. The next connection exchanges everything at once.
    */
   #watch(wasLate = false): void {
     clearTimeout(this.#timeout);
@@ -143,7 +143,7 @@ export class RoomExchange {
     if (isLate && wasLate) {
       // While anything still arrives, the page must not show that there is no connection.
       if (!isOver(this.#heard)) this.parts.sharingState.handle('late');
-      this.#line.giveUp();
+      this.#connection.giveUp();
     } else this.#timeout = setTimeout(() => this.#watch(isLate), GRACE);
   }
 
@@ -154,26 +154,26 @@ export class RoomExchange {
     this.#askIn(PING_INTERVAL);
     const written = new Map(unsentChanges?.all);
     const onAnswer = onAsk();
-    if (!(await this.#askByLine()) && !(await this.#askByCalls())) return false;
+    if (!(await this.#askBySocket()) && !(await this.#askByCalls())) return false;
     onAnswer();
     if (sharingState.isRoomOnDisk) unsentChanges?.confirm(written);
     return true;
   }
 
-  async #askByLine(): Promise<boolean> {
-    if (this.parts.sharingState.policy.sending !== 'byLine') return false;
+  async #askBySocket(): Promise<boolean> {
+    if (this.parts.sharingState.policy.sending !== 'bySocket') return false;
     const answers = this.#answers;
     const answered = new Promise<boolean>((close) => {
       // Only the first open question starts the timeout: the user may go on typing, and each change asks again.
       if (this.#questions.push({ asked: performance.now(), close }) === 1) this.#watch();
     });
-    this.#line.send(question(this.parts.document.doc));
+    this.#connection.send(question(this.parts.document.doc));
     // If the room has asked for changes meanwhile, only the answer to one more question confirms that it has got them.
-    return (await answered) && (answers === this.#answers || this.#askByLine());
+    return (await answered) && (answers === this.#answers || this.#askBySocket());
   }
 
   /**
-   * Exchanges by HTTP calls, for when the line is broken or blocked by some network. Only one call runs at a time, and all
+   * Exchanges by HTTP calls, for when the connection is broken or blocked by some network. Only one call runs at a time, and all
    * requests meanwhile share the next one, so that nothing is sent twice.
    */
   #askByCalls(): Promise<boolean> {
@@ -193,8 +193,8 @@ export class RoomExchange {
     // The first call asks the room, which answers with its own question. The second call answers that.
     for (const messages of [[question(document.doc)], replies]) {
       if (messages.length === 0) break;
-      // The line is back, so the page asks there.
-      if (sharingState.policy.sending === 'byLine') return this.#askByLine();
+      // The connection is back, so the page asks there.
+      if (sharingState.policy.sending === 'bySocket') return this.#askBySocket();
       const heard = await this.#call(messages);
       if (!heard) return false;
       for (const bytes of heard) this.#receive(readMessage(bytes), (reply) => replies.push(reply));

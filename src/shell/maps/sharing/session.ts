@@ -78,7 +78,7 @@ export class SharingSession implements Session {
   readonly sharingState = new SharingState((now, before) => this.#applyPolicy(now, before));
   #roomName = '';
   /** The service's time when the page was loaded, in milliseconds; 0 until there is a room. */
-  #began = 0;
+  #loadedAt = 0;
   readonly #stopListening: () => void;
   /** Others have changed the map since it was saved. */
   #isChanged = false;
@@ -134,7 +134,7 @@ export class SharingSession implements Session {
 
   /** The service's time. It goes on by `performance.now()`, which doesn't jump when somebody sets this computer's clock. */
   now(): number {
-    return Math.round(this.#began + performance.now());
+    return Math.round(this.#loadedAt + performance.now());
   }
 
   /** Others have the map open. */
@@ -229,15 +229,15 @@ export class SharingSession implements Session {
   }
 
   #adjustClock(serviceTime: number): void {
-    this.#began = serviceTime - performance.now();
+    this.#loadedAt = serviceTime - performance.now();
   }
 
   /** Applies the policy of the new state. */
   #applyPolicy(now: SharingState['policy'], before: SharingState['policy']): void {
     const { browser, frontEnd, onRoomGone } = this.parts;
     this.#exchange?.applyPolicy();
-    if (now.sending !== 'byLine') this.#people.forgetOthers();
-    else if (before.sending !== 'byLine') {
+    if (now.sending !== 'bySocket') this.#people.forgetOthers();
+    else if (before.sending !== 'bySocket') {
       this.#people.announce({ name: this.parts.identity.name });
       if (!this.readOnly) void reuploadLostPictures(this.map, this.parts.service);
       // Another window of this browser may have been closed meanwhile, with unsent changes on topics that this page does not know

@@ -6,9 +6,9 @@
 import { ChangeSignal } from '../../../foundation/changeSignal.ts';
 
 interface Policy {
-  /** How changes are sent: through the line (a WebSocket), by HTTP calls, or later. The browser keeps the unconfirmed ones. */
-  readonly sending: 'byLine' | 'byCalls' | 'later';
-  /** When to open a line if there is none. */
+  /** How changes are sent: through the connection (a WebSocket), by HTTP calls, or later. The browser keeps the unconfirmed ones. */
+  readonly sending: 'bySocket' | 'byCalls' | 'later';
+  /** When to open a connection if there is none. */
   readonly connecting: 'now' | 'soon' | 'never';
   /** What a save does first: it gets the changes of others, waits until the map is back, or offers to save a new map. */
   readonly saving: 'catchUp' | 'wait' | 'offer';
@@ -16,25 +16,25 @@ interface Policy {
   readonly problem: boolean | 'slow' | 'limited' | 'refused' | 'unkept' | 'overflowing';
 }
 
-const LINE = {
+const CONNECTION = {
   /** Nobody else knows the map yet. */
   new: { sending: 'later', connecting: 'never', saving: 'catchUp', problem: false },
   /** The new map could not be stored at the service yet. */
   unstored: { sending: 'later', connecting: 'never', saving: 'catchUp', problem: true },
-  /** The first line is being opened. */
+  /** The first connection is being opened. */
   opening: { sending: 'byCalls', connecting: 'now', saving: 'catchUp', problem: false },
-  together: { sending: 'byLine', connecting: 'now', saving: 'catchUp', problem: false },
-  /** The room doesn't answer in time, but still sends changes of others: the line is about to be replaced by a new one. */
-  late: { sending: 'byLine', connecting: 'now', saving: 'catchUp', problem: false },
-  /** A new line is open after one that has broken, but the room has not answered there yet. */
-  back: { sending: 'byLine', connecting: 'now', saving: 'catchUp', problem: true },
-  /** The line is broken, and calls have not come through either. */
+  together: { sending: 'bySocket', connecting: 'now', saving: 'catchUp', problem: false },
+  /** The room doesn't answer in time, but still sends changes of others: the connection is about to be replaced by a new one. */
+  late: { sending: 'bySocket', connecting: 'now', saving: 'catchUp', problem: false },
+  /** A new connection is open after one that has broken, but the room has not answered there yet. */
+  back: { sending: 'bySocket', connecting: 'now', saving: 'catchUp', problem: true },
+  /** The connection is broken, and calls have not come through either. */
   alone: { sending: 'byCalls', connecting: 'soon', saving: 'catchUp', problem: true },
-  /** Calls come through again. It is not known yet whether a line does, too. */
+  /** Calls come through again. It is not known yet whether a connection does, too. */
   reached: { sending: 'byCalls', connecting: 'now', saving: 'catchUp', problem: true },
-  /** Some network on the way lets no line through, only calls. */
+  /** Some network on the way lets no connection through, only calls. */
   slow: { sending: 'byCalls', connecting: 'now', saving: 'catchUp', problem: 'slow' },
-  /** No line either, and what was written here is too long for some network on the way. */
+  /** No connection either, and what was written here is too long for some network on the way. */
   limited: { sending: 'byCalls', connecting: 'now', saving: 'catchUp', problem: 'limited' },
   /** The room is no more: the page finds out what has become of the map. */
   gone: { sending: 'later', connecting: 'never', saving: 'wait', problem: true },
@@ -44,13 +44,13 @@ const LINE = {
   left: { sending: 'later', connecting: 'never', saving: 'catchUp', problem: false },
 } as const satisfies Record<string, Policy>;
 
-type Line = keyof typeof LINE;
+type Connection = keyof typeof CONNECTION;
 
 /** What all states have in common in which the page tries to reach the room. */
 const TRYING = { open: 'together', gone: 'gone', refuse: 'refused', leave: 'left' } as const;
 
 /** The next state by state and event. Events that are not listed change nothing. */
-const NEXT_LINE = {
+const NEXT_CONNECTION = {
   new: { enter: 'opening', break: 'unstored', leave: 'left' },
   unstored: { enter: 'opening', leave: 'left' },
   opening: { ...TRYING, break: 'alone' },
@@ -64,7 +64,7 @@ const NEXT_LINE = {
   gone: { enter: 'opening', refuse: 'refused', leave: 'left' },
   refused: { leave: 'left' },
   left: { stay: 'opening' },
-} as const satisfies Record<Line, Partial<Record<string, Line>>>;
+} as const satisfies Record<Connection, Partial<Record<string, Connection>>>;
 
 /** The room's disk. While it is full, the room's answers don't confirm any changes. */
 const NEXT_DISK = {
@@ -82,7 +82,7 @@ type Disk = keyof typeof NEXT_DISK;
 type Browser = keyof typeof NEXT_BROWSER;
 type EventIn<T> = { [S in keyof T]: keyof T[S] }[keyof T];
 export type SharingEvent =
-  EventIn<typeof NEXT_LINE> | EventIn<typeof NEXT_DISK> | EventIn<typeof NEXT_BROWSER>;
+  EventIn<typeof NEXT_CONNECTION> | EventIn<typeof NEXT_DISK> | EventIn<typeof NEXT_BROWSER>;
 
 /** The state that follows in the table. */
 const after = <S extends string>(
@@ -92,7 +92,7 @@ const after = <S extends string>(
 ): S => table[state][event] ?? state;
 
 export class SharingState {
-  #line: Line = 'new';
+  #connection: Connection = 'new';
   #disk: Disk = 'takes';
   #browser: Browser = 'keeps';
   readonly #changed = new ChangeSignal();
@@ -101,7 +101,7 @@ export class SharingState {
   constructor(private readonly onChange: (now: Policy, before: Policy) => void = () => {}) {}
 
   get policy(): Policy {
-    const policy = LINE[this.#line];
+    const policy = CONNECTION[this.#connection];
     // A refused user is told so in any case, since a new map can hold everything.
     if (this.#browser === 'full' && policy.problem !== 'refused')
       return { ...policy, problem: 'overflowing' };
@@ -116,16 +116,16 @@ export class SharingState {
   }
 
   get hasLeft(): boolean {
-    return this.#line === 'left';
+    return this.#connection === 'left';
   }
 
   handle(event: SharingEvent): void {
     const before = this.policy;
-    const line = after(NEXT_LINE, this.#line, event);
+    const connection = after(NEXT_CONNECTION, this.#connection, event);
     const disk = after(NEXT_DISK, this.#disk, event);
     const browser = after(NEXT_BROWSER, this.#browser, event);
-    if (line === this.#line && disk === this.#disk && browser === this.#browser) return;
-    this.#line = line;
+    if (connection === this.#connection && disk === this.#disk && browser === this.#browser) return;
+    this.#connection = connection;
     this.#disk = disk;
     this.#browser = browser;
     this.onChange(this.policy, before);

@@ -100,7 +100,7 @@ const isFirstItem = (editor: Editor): boolean => {
 
 const isNothingSelected = (editor: Editor) => editor.s.range.collapsed && markedCells(editor).length < 2;
 
-interface Surroundings {
+interface JoditParts {
   readonly area: HTMLTextAreaElement;
   /** Where lists and dialogs of the editor stand. */
   readonly popups: HTMLElement;
@@ -108,7 +108,7 @@ interface Surroundings {
   find(): void;
 }
 
-export function createJodit({ area, popups, find }: Surroundings): Editor {
+export function createJodit({ area, popups, find }: JoditParts): Editor {
   const make = Jodit.make as (area: HTMLTextAreaElement, options: object) => Editor;
   const isForFingers = matchMedia('(pointer: coarse)').matches;
   const editor: Editor = make.call(Jodit, area, {

@@ -1,4 +1,4 @@
-/** The line to a room at the service: a WebSocket that is opened again whenever it breaks. */
+/** The connection to a room at the service: a WebSocket that is opened again whenever it breaks. */
 import { type Message, readMessage, ready } from '../../../sharing/transport/messages.ts';
 import { Outbox } from '../../../sharing/transport/outbox.ts';
 import type { Browser } from './browser.ts';
@@ -16,19 +16,19 @@ const EVENT_OF_CODE: { readonly [code: number]: SharingEvent } = {
 /** Before the next attempt, in milliseconds. */
 const FIRST_DELAY = 300;
 const MAX_DELAY = 8000;
-/** Milliseconds for a line to open: browsers wait for minutes where a network neither lets it through nor refuses it. */
+/** Milliseconds for a connection to open: browsers wait for minutes where a network neither lets it through nor refuses it. */
 const TIMEOUT = 15_000;
 
-interface LineParts {
+interface RoomConnectionParts {
   readonly address: string;
   readonly browser: Browser;
-  /** Gets the events of the line. */
+  /** Gets the events of the connection. */
   readonly sharingState: SharingState;
-  /** Also called with each piece of a long message, as a sign that the line still works. */
+  /** Also called with each piece of a long message, as a sign that the connection still works. */
   onMessage(message: Message | undefined): void;
 }
 
-export class Line {
+export class RoomConnection {
   #socket: WebSocket | undefined;
   /** Starts the next attempt, or ends one that takes too long. */
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -38,7 +38,7 @@ export class Line {
     if (!this.#socket) this.#connect();
   };
 
-  constructor(private readonly parts: LineParts) {}
+  constructor(private readonly parts: RoomConnectionParts) {}
 
   /** Connects at once, without waiting for the next attempt. */
   open(): void {
@@ -96,12 +96,12 @@ export class Line {
     this.#outbox = outbox;
   }
 
-  /** Drops the message while the line is broken. The room asks for what it lacks when the line is back. */
+  /** Drops the message while the connection is broken. The room asks for what it lacks when the connection is back. */
   send(message: Uint8Array): void {
     if (this.#socket?.readyState === this.parts.browser.WebSocket.OPEN) this.#outbox?.send(message);
   }
 
-  /** Counts the line as broken: it gets no answer or doesn't open in time, or the browser reports that there is no network. */
+  /** Counts the connection as broken: it gets no answer or doesn't open in time, or the browser reports that there is no network. */
   readonly giveUp = () => {
     const socket = this.#socket;
     socket?.close();

@@ -12,7 +12,7 @@ import { DelayedWrite } from './sharing/delayedWrite.ts';
 const DELAY = 400;
 const MAX_DELAY = 1500;
 
-export class NewMap {
+export class UnstoredMap {
   /** It was opened from a file, and the user has not saved it yet. */
   isDraft = false;
   /** Why the service could not be given the map: there is no connection, or no room on its disk. */
