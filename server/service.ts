@@ -1,6 +1,6 @@
 import { join, resolve } from 'node:path';
 import multipart from '@fastify/multipart';
-import files from '@fastify/static';
+import staticFiles from '@fastify/static';
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
 import { Call, type Service } from './calls/call.ts';
 import { expectShared } from './calls/shareCalls.ts';
@@ -100,13 +100,13 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
   await app.register(multipart, { limits: { files: 1, fileSize: MAX_PICTURE_BYTES } });
 
   const built = resolve(settings.builtFolder);
-  await app.register(files, { root: join(built, 'page'), index: false, preCompressed: true });
+  await app.register(staticFiles, { root: join(built, 'page'), index: false, preCompressed: true });
   const others = { decorateReply: false, index: false as const, preCompressed: true };
-  await app.register(files, { ...others, root: join(built, 'scripts'), prefix: '/scripts/' });
+  await app.register(staticFiles, { ...others, root: join(built, 'scripts'), prefix: '/scripts/' });
   // Scripts of the version before an update, for pages that are still open. Without a wildcard, each file gets its own route, and
   // all other addresses are left to the current version.
-  await app.register(files, { ...others, root: join(built, 'before'), wildcard: false });
-  await app.register(files, {
+  await app.register(staticFiles, { ...others, root: join(built, 'before'), wildcard: false });
+  await app.register(staticFiles, {
     ...others,
     root: join(built, 'pictures', 'global'),
     prefix: '/global/',

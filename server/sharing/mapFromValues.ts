@@ -3,12 +3,11 @@
 import { randomUUID } from 'node:crypto';
 import { applyUpdate, Doc } from 'yjs';
 import { TopicType } from '../../src/model/properties/enums.ts';
+import { TEXT } from '../../src/sharing/conflicts/words.ts';
 import { VALUES_NAME } from '../../src/sharing/transport/messages.ts';
 import { ASPECT, MAP_ID, readKey, readValue } from '../../src/sharing/values.ts';
 import { type MapText, readMapText } from '../store/mapText.ts';
 import { salvage } from './salvage.ts';
-
-const TEXT = '1001';
 
 /** Returns undefined when nobody has written anything. */
 export function mapFromValues(updates: readonly Uint8Array[], mapName = ''): MapText | undefined {

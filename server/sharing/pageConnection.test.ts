@@ -13,7 +13,7 @@ afterEach(() => {
 });
 
 /** A connection whose service handles a message only when the test calls `take`. */
-function openLine() {
+function openConnection() {
   const state = { isPaused: false, isEnded: false };
   const sent: Uint8Array[] = [];
   const end = () => {
@@ -32,7 +32,7 @@ function openLine() {
   const wire = new EventEmitter();
   const heard: string[] = [];
   let take = () => {};
-  const line = new PageConnection({
+  const connection = new PageConnection({
     socket: socket as unknown as WebSocket,
     wire: wire as Socket,
     pieces: 'packed',
@@ -49,11 +49,11 @@ function openLine() {
     wire.emit('data', bytes);
     socket.emit('message', Buffer.from(bytes), true);
   };
-  return { line, socket, state, sent, heard, come, take: () => take(), wire };
+  return { connection, socket, state, sent, heard, come, take: () => take(), wire };
 }
 
 test('a page has one message in work at a time; nothing more is read meanwhile, and it leaves after the last', async () => {
-  const { come, heard, socket, state, take } = openLine();
+  const { come, heard, socket, state, take } = openConnection();
   const long = deflateSync(news(`long ${'x'.repeat(100_000)}`));
   come(piece(long.subarray(0, 50), false));
   expect(socket.isPaused).toBe(false);
@@ -70,10 +70,10 @@ test('a page has one message in work at a time; nothing more is read meanwhile, 
   expect(socket.isPaused).toBe(false);
 });
 
-test('half of a long message is held only as long as its line is there, and all lines together have a limit', () => {
-  const bring = ({ wire }: ReturnType<typeof openLine>, megabytes: number) =>
+test('half of a long message is held only as long as its connection is there, and all connections together have a limit', () => {
+  const bring = ({ wire }: ReturnType<typeof openConnection>, megabytes: number) =>
     wire.emit('data', { length: megabytes * 1024 * 1024 });
-  const [large, small, later] = [openLine(), openLine(), openLine()];
+  const [large, small, later] = [openConnection(), openConnection(), openConnection()];
   bring(large, 200);
   bring(small, 50);
   bring(later, 10);
@@ -84,10 +84,10 @@ test('half of a long message is held only as long as its line is there, and all 
   expect(areEnded()).toEqual([true, true, false]);
 });
 
-test('a dead line ends with the second pulse, also while a long message is on its way; a slow or busy one stays', async () => {
+test('a dead connection ends with the second pulse, also while a long message is on its way; a slow or busy one stays', async () => {
   vi.useFakeTimers();
-  const [dead, slow, busy] = [openLine(), openLine(), openLine()];
-  for (const { line } of [dead, slow, busy]) line.send(news('x'.repeat(1_000_000)));
+  const [dead, slow, busy] = [openConnection(), openConnection(), openConnection()];
+  for (const { connection } of [dead, slow, busy]) connection.send(news('x'.repeat(1_000_000)));
   busy.come(deflateSync(news('takes long')));
   for (let seconds = 0; seconds < 60; seconds += 5) {
     slow.wire.emit('data', { length: 1 });
@@ -103,7 +103,7 @@ test('a dead line ends with the second pulse, also while a long message is on it
 });
 
 test('what the clock shows does not wait behind a long message', () => {
-  const { line, sent } = openLine();
-  for (const message of [news('x'.repeat(1_000_000)), news('short'), clock(1)]) line.send(message);
+  const { connection, sent } = openConnection();
+  for (const message of [news('x'.repeat(1_000_000)), news('short'), clock(1)]) connection.send(message);
   expect(sent.map((bytes) => readMessage(bytes)?.kind)).toEqual(['ready', 'clock']);
 });

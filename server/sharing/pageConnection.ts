@@ -17,15 +17,15 @@ import { KeyedQueue } from '../store/files.ts';
 const PING_INTERVAL = 10_000;
 
 /** Milliseconds between signs that the service is still busy with a long message: pages give up silent connections. */
-const MAX_SILENT_PINGS = 2000;
+const BUSY_SIGN_INTERVAL = 2000;
 
 /** The WebSocket close code for a message that is too long. */
 const TOO_LONG = 1009;
 
 /** Most bytes that all connections together may have brought in messages that are not handled yet. */
 const MAX_BUFFERED = 256 * 1024 * 1024;
-let allBegun = 0;
-const lines = new Set<PageConnection>();
+let allUnhandledBytes = 0;
+const connections = new Set<PageConnection>();
 
 /** Unpacks and handles one message at a time, since a few thousand bytes may unpack to the longest message there can be. */
 const unpacking = new KeyedQueue();
@@ -67,10 +67,10 @@ export class PageConnection {
   readonly #outbox: Outbox;
   #pieces: Uint8Array[] = [];
   /** The number of messages that are not handled yet, and the end of the last one. */
-  #waiting = 0;
+  #unhandledMessages = 0;
   #last = Promise.resolve();
-  /** How much of `allBegun` came over this connection. */
-  #begun = 0;
+  /** How much of `allUnhandledBytes` came over this connection. */
+  #unhandledBytes = 0;
   /** Nothing has come since the last pulse. */
   #isSilent = false;
 
@@ -83,7 +83,7 @@ export class PageConnection {
     });
     // Pages of earlier versions ignore it.
     socket.send(ready(MAX_PIECES));
-    lines.add(this);
+    connections.add(this);
     const pulse = setInterval(() => this.#beat(), PING_INTERVAL).unref();
     wire.prependListener('data', ({ length }: Buffer) => this.#count(length));
     socket.on('message', (data, isBinary) =>
@@ -91,8 +91,8 @@ export class PageConnection {
     );
     socket.on('close', (code) => {
       clearInterval(pulse);
-      lines.delete(this);
-      this.#forgetBegun();
+      connections.delete(this);
+      this.#forgetBytes();
       void this.#last.then(() => parts.leave(code));
     });
     // The socket closes by itself, and tells the page why. Without a listener, the error would end the service.
@@ -107,22 +107,22 @@ export class PageConnection {
 
   #count(bytes: number): void {
     this.#isSilent = false;
-    this.#begun += bytes;
-    allBegun += bytes;
-    if (allBegun <= MAX_BUFFERED) return;
-    const [longest] = [...lines].sort((a, b) => b.#begun - a.#begun);
+    this.#unhandledBytes += bytes;
+    allUnhandledBytes += bytes;
+    if (allUnhandledBytes <= MAX_BUFFERED) return;
+    const [longest] = [...connections].sort((a, b) => b.#unhandledBytes - a.#unhandledBytes);
     if (longest) longest.#drop();
   }
 
   /** Frees the memory. The page connects again by itself. */
   #drop(): void {
-    this.#forgetBegun();
+    this.#forgetBytes();
     this.parts.socket.terminate();
   }
 
-  #forgetBegun(): void {
-    allBegun -= this.#begun;
-    this.#begun = 0;
+  #forgetBytes(): void {
+    allUnhandledBytes -= this.#unhandledBytes;
+    this.#unhandledBytes = 0;
   }
 
   #read(bytes: Buffer | undefined): void {
@@ -146,14 +146,14 @@ export class PageConnection {
   /** Handles messages one after the other. The socket pauses meanwhile, but may have read some more already. */
   #takeInTurn(bytes: Buffer | undefined): void {
     const { socket } = this.parts;
-    this.#waiting += 1;
+    this.#unhandledMessages += 1;
     socket.pause();
     this.#last = this.#last
       .then(() => this.#take(bytes))
       .then(() => {
-        this.#waiting -= 1;
-        if (this.#waiting > 0) return;
-        this.#forgetBegun();
+        this.#unhandledMessages -= 1;
+        if (this.#unhandledMessages > 0) return;
+        this.#forgetBytes();
         this.#isSilent = false;
         socket.resume();
       });
@@ -162,7 +162,7 @@ export class PageConnection {
   #take(bytes: Buffer | undefined): Promise<void> {
     const { hear } = this.parts;
     if (bytes?.[0] !== PACKED) return hear(bytes);
-    const signs = setInterval(() => this.parts.socket.send(ready(0)), MAX_SILENT_PINGS);
+    const signs = setInterval(() => this.parts.socket.send(ready(0)), BUSY_SIGN_INTERVAL);
     const taken = unpacking.run('', async () => hear(await unpacked(bytes)));
     return taken.finally(() => clearInterval(signs));
   }

@@ -32,13 +32,13 @@ interface OfMap {
  * The key of the map whose files are used. That is `key` if any file has it; else another map is better than nothing, but values
  * of another map alone are not. Files of earlier versions have no key.
  */
-function keyOfMost(
+function keyOfFiles(
   key: string,
   maps: readonly (OfMap | undefined)[],
-  words: OfMap | undefined,
+  room: OfMap | undefined,
 ): string | undefined {
   const keys = maps.flatMap((map) => map?.key ?? []);
-  return keys.includes(key) || words?.key === key ? key : keys[0];
+  return keys.includes(key) || room?.key === key ? key : keys[0];
 }
 
 /** The name stands first in a file, so it often survives when little else does. */
@@ -59,7 +59,7 @@ export async function readRemains(maps: MapStore, key: string): Promise<Remains>
   const bytes = await readOrNothing(maps.valuesPath(key));
   const written = bytes && readRoom(bytes);
 
-  const wanted = keyOfMost(
+  const wanted = keyOfFiles(
     key,
     [stored, begun, ...cut],
     bytes && bytes.length > MAX_BYTES_WITHOUT_VALUES ? written : undefined,
@@ -79,7 +79,7 @@ export async function readRemains(maps: MapStore, key: string): Promise<Remains>
   // The file with the room's beginning is written with the first value: without the values, these were lost.
   const isDamaged = room ? !room.isWhole : files.some((file) => file);
   if (map || beginning) return { map, beginning, room, versions, isDamaged };
-  const words = mapFromValues(room?.updates ?? [], await nameLeft(paths));
-  const rest = fitting(cut[0]) ?? fitting(cut[1]) ?? words ?? stored ?? begun;
+  const fromValues = mapFromValues(room?.updates ?? [], await nameLeft(paths));
+  const rest = fitting(cut[0]) ?? fitting(cut[1]) ?? fromValues ?? stored ?? begun;
   return { map, beginning: rest, room, versions, isDamaged: true };
 }

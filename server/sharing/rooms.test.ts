@@ -400,7 +400,7 @@ test('the stored map tells which words gave way unseen: their writer may have le
   expect(rooms).toMatchObject([{ room: ids.room, unseen: gone }]);
 });
 
-test('a request for a line that is no address does not end the service, nor keep it from ending', async () => {
+test('a request for a WebSocket that is no address does not end the service, nor keep it from ending', async () => {
   const { port } = new URL(service.address);
   // With `allowHalfOpen`, the client never closes its own side.
   const socket = connect({ port: Number(port), host: '127.0.0.1', allowHalfOpen: true });
@@ -652,13 +652,13 @@ function callFirst(ids: Ids, version = SHARING_VERSION): Promise<unknown> {
   return service.call(`/Editor/Exchange?${query}`, said);
 }
 
-test('a page that calls has the map open, too, until it has got a line and left', async () => {
+test('a page that calls has the map open, too, until it has got a WebSocket and left', async () => {
   const ids = await create();
   const remove = () => service.post('/UserSpace/Delete', `map=${ids.mapKey}`);
   expect(await callFirst(ids)).toMatchObject({ error: 0 });
   expect((await remove()).headers.get('location')).toContain('?open=');
-  const line = await new Visitor(ids).catchUp();
-  await line.leave();
+  const visitor = await new Visitor(ids).catchUp();
+  await visitor.leave();
   await expect.poll(async () => (await remove()).headers.get('location')).toContain('?deleted=');
 });
 
@@ -677,18 +677,18 @@ test('a page from before an update can neither change nor save a map, and is sen
   await ada.leave();
 });
 
-test('a page that is back before its old line is known to be dead goes with the new one', async () => {
+test('a page that is back before its old connection is known to be dead goes with the new one', async () => {
   const ids = await create();
   const ben = await new Visitor(ids).catchUp();
   const ada = new Awareness(new SharedDocument().doc);
-  const lines = [await new Visitor(ids).catchUp(), await new Visitor(ids).catchUp()];
-  for (const line of lines) {
+  const visitors = [await new Visitor(ids).catchUp(), await new Visitor(ids).catchUp()];
+  for (const visitor of visitors) {
     ada.setLocalState({ name: 'Ada' });
-    line.say(people(encodeAwarenessUpdate(ada, [ada.clientID])));
-    await line.catchUp();
+    visitor.say(people(encodeAwarenessUpdate(ada, [ada.clientID])));
+    await visitor.catchUp();
   }
   await expect.poll(() => ben.people.states.get(ada.clientID)).toEqual({ name: 'Ada' });
-  await lines[1]?.leave();
+  await visitors[1]?.leave();
   await expect.poll(() => ben.people.states.has(ada.clientID)).toBe(false);
   ada.destroy();
 });

@@ -19,7 +19,7 @@ const UNREADABLE = 4400;
 const LEFT: ReadonlySet<number> = new Set([1000, 1001]);
 
 export function acceptWebSockets(app: FastifyInstance, service: Service, guard: Guard): void {
-  const pages = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES });
+  const webSocketServer = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES });
   app.server.on('upgrade', (request, socket, head) => {
     // Without a listener, a connection that breaks while it is refused would end the service.
     socket.on('error', () => {});
@@ -48,13 +48,15 @@ export function acceptWebSockets(app: FastifyInstance, service: Service, guard: 
         pieces: searchParams.get('pieces'),
       };
       const wire = socket as Socket;
-      pages.handleUpgrade(request, wire, head, (socket) => letIn(service, { ...visit, socket, wire }));
+      webSocketServer.handleUpgrade(request, wire, head, (socket) =>
+        letIn(service, { ...visit, socket, wire }),
+      );
     }
   });
   app.addHook('preClose', async () => {
     // Pages connect again at once, and a new connection would keep the service from ending.
     app.server.removeAllListeners('upgrade');
-    for (const page of pages.clients) page.terminate();
+    for (const page of webSocketServer.clients) page.terminate();
     await service.rooms.close();
   });
 }
@@ -68,7 +70,7 @@ interface Visit extends Pick<Member, 'page' | 'readOnly'>, Omit<PageConnectionPa
 
 function letIn({ rooms, turns }: Service, visit: Visit): void {
   const { key, room: id, page, readOnly, isOutdated, socket } = visit;
-  const line = new PageConnection({
+  const connection = new PageConnection({
     ...visit,
     async hear(message) {
       const room = await entering;
@@ -83,7 +85,7 @@ function letIn({ rooms, turns }: Service, visit: Visit): void {
   const member: Member = {
     page,
     readOnly,
-    send: (message) => line.send(message),
+    send: (message) => connection.send(message),
     expel: () => socket.close(UNREADABLE),
     dismiss: () => socket.close(GONE),
   };

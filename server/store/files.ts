@@ -133,29 +133,29 @@ export const versionOf = ({ ino, size, mtimeMs }: Pick<Stats, 'ino' | 'size' | '
 /** Limits how many files are open, and how much memory they take. */
 const MAX_PARALLEL = 16;
 
-/** Does the work on thousands of things, a few at a time. The results stand in their order. */
-export async function mapInParallel<T, R>(items: readonly T[], work: (key: T) => Promise<R>): Promise<R[]> {
+/** Does the work on thousands of items, a few at a time. The results stand in the order of the items. */
+export async function mapInParallel<T, R>(items: readonly T[], work: (item: T) => Promise<R>): Promise<R[]> {
   const results: R[] = [];
   const left = items.entries();
   const worker = async () => {
-    for (const [at, thing] of left) results[at] = await work(thing);
+    for (const [at, item] of left) results[at] = await work(item);
   };
   await Promise.all(Array.from({ length: MAX_PARALLEL }, worker));
   return results;
 }
 
-/** Runs the work on one thing strictly one after the other; different things don't wait for each other. */
+/** Runs the work under one key strictly one after the other; different keys don't wait for each other. */
 export class KeyedQueue {
   readonly #last = new Map<string, Promise<unknown>>();
 
-  run<T>(thing: string, work: () => Promise<T>): Promise<T> {
-    const turn = (this.#last.get(thing) ?? Promise.resolve()).then(work);
+  run<T>(key: string, work: () => Promise<T>): Promise<T> {
+    const turn = (this.#last.get(key) ?? Promise.resolve()).then(work);
     const settled = turn
       .catch(() => undefined)
       .then(() => {
-        if (this.#last.get(thing) === settled) this.#last.delete(thing);
+        if (this.#last.get(key) === settled) this.#last.delete(key);
       });
-    this.#last.set(thing, settled);
+    this.#last.set(key, settled);
     return turn;
   }
 }

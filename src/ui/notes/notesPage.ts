@@ -8,7 +8,7 @@ import type { RichText } from './richText.ts';
 
 let editor: RichText | undefined;
 /** Identifies the editor while it loads, so that it doesn't appear if it is destroyed meanwhile. */
-let wish: symbol | undefined;
+let wantedEditor: symbol | undefined;
 
 setStyleVariables(document.documentElement);
 keepUndoInField();
@@ -16,13 +16,13 @@ keepUndoInField();
 Object.assign(globalThis, {
   /** Puts the editor in the place of the text area, and tells when it is there. */
   async orvella_notes_create(onReady?: () => void): Promise<void> {
-    if (wish) return;
+    if (wantedEditor) return;
     const own = Symbol('editor');
-    wish = own;
+    wantedEditor = own;
     const { RichText } = await import('./richText.ts');
-    if (wish !== own) return;
+    if (wantedEditor !== own) return;
     const area = byId('editor1') as HTMLTextAreaElement;
-    editor = new RichText({ area, popups: document.body, keepPicture: async (data) => data });
+    editor = new RichText({ area, popups: document.body, storePicture: async (data) => data });
     onReady?.();
   },
 
@@ -38,7 +38,7 @@ Object.assign(globalThis, {
 
   /** The text area comes back as it was. */
   orvella_notes_destroy(): void {
-    wish = undefined;
+    wantedEditor = undefined;
     editor?.destroy();
     editor = undefined;
     (byId('editor1') as HTMLTextAreaElement).value = '';

@@ -6,7 +6,7 @@ import { backend } from '../backend.ts';
 import { byId, make, onClick } from '../dom.ts';
 import type { Page } from '../page.ts';
 import type { Panels, Prepare } from '../panels/panels.ts';
-import { keepPicture } from './notePictures.ts';
+import { storePicture } from './notePictures.ts';
 import { toStored } from './noteText.ts';
 import type { RichText } from './richText.ts';
 import { type CursorPlace, rangeAt } from './writing/rangeAt.ts';
@@ -46,8 +46,8 @@ export class NotesPanel {
   #baselineHtml: string | undefined;
   #hasWritten = false;
   /** Somebody else has changed the same lines, so the note has both versions of them. */
-  #isTwice = false;
-  #isTimed = false;
+  #hasBothVersions = false;
+  #isWriteScheduled = false;
   #pause = MAX_UNWRITTEN_TIME;
   /** The cursor's place, if a message has closed the note while somebody was writing. */
   #cursorBefore: CursorPlace | undefined;
@@ -96,7 +96,7 @@ export class NotesPanel {
     if (topic.ok === 1) byId('notes_topic').textContent = topic.text;
     this.#mapNote = note;
     // While somebody is writing, changes by others are not shown, so that the text doesn't move.
-    if (this.#hasOthers && !this.#isWriting) this.#load();
+    if (this.#hasUnshownChanges && !this.#isWriting) this.#load();
     return true;
   };
 
@@ -114,7 +114,7 @@ export class NotesPanel {
     let isOpen = true;
     this.panels.whenClosing('notes_panel', () => {
       isOpen = false;
-      if (this.#isTwice) this.page.warn(BOTH_WROTE);
+      if (this.#hasBothVersions) this.page.warn(BOTH_WROTE);
       this.#cursorBefore = document.querySelector('dialog[open]') ? this.#editor?.cursor : undefined;
       this.#editor?.destroy();
       this.#editor = undefined;
@@ -122,7 +122,7 @@ export class NotesPanel {
     });
     const place = this.page.cursorInNote;
     this.page.cursorInNote = undefined;
-    this.#writeOn(text, place);
+    this.#makeEditable(text, place);
     try {
       const { RichText, cursorIn } = await import('./richText.ts');
       if (isOpen) this.#edit(RichText, this.#isWriting || place ? cursorIn(text) : undefined);
@@ -133,7 +133,7 @@ export class NotesPanel {
     }
   }
 
-  #writeOn(text: HTMLElement, place?: CursorPlace): void {
+  #makeEditable(text: HTMLElement, place?: CursorPlace): void {
     text.contentEditable = 'true';
     this.#paper = text;
     if (place) {
@@ -164,7 +164,7 @@ export class NotesPanel {
     this.#editor = new Editor({
       area,
       popups: byId('controls'),
-      keepPicture: (data) => keepPicture(this.page, data),
+      storePicture: (data) => storePicture(this.page, data),
     });
     this.#load();
     if (cursor) this.#editor.focusAt(cursor);
@@ -180,7 +180,7 @@ export class NotesPanel {
   #begin(): void {
     this.#shownNote = this.#mapNote;
     this.#hasWritten = false;
-    this.#isTwice = false;
+    this.#hasBothVersions = false;
     this.#baselineHtml = undefined;
   }
 
@@ -191,10 +191,10 @@ export class NotesPanel {
 
   #touch(): void {
     this.#baselineHtml ??= this.#html;
-    if (this.#isTimed) return;
-    this.#isTimed = true;
+    if (this.#isWriteScheduled) return;
+    this.#isWriteScheduled = true;
     setTimeout(() => {
-      this.#isTimed = false;
+      this.#isWriteScheduled = false;
       const began = performance.now();
       this.#write();
       this.#pause = clamp((performance.now() - began) * DELAY_PER_WRITING, MAX_UNWRITTEN_TIME, MAX_DELAY);
@@ -211,7 +211,7 @@ export class NotesPanel {
   }
 
   /** Whether the map's note has changes by others that the editor doesn't show. */
-  get #hasOthers(): boolean {
+  get #hasUnshownChanges(): boolean {
     return this.#mapNote !== this.#shownNote;
   }
 
@@ -225,9 +225,9 @@ export class NotesPanel {
     if (backend.getLastSelectedTopicID() === this.#topic)
       this.#mapNote = backend.getValueForNotes() ?? this.#mapNote;
     const onLineConflict = () => {
-      this.#isTwice = true;
+      this.#hasBothVersions = true;
     };
-    this.#mapNote = this.#hasOthers
+    this.#mapNote = this.#hasUnshownChanges
       ? mergeNotes(mine, this.#mapNote, toStored(baselineHtml), onLineConflict)
       : mine;
     if (this.#mapNote === mine) this.#shownNote = mine;

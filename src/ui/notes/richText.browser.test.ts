@@ -11,7 +11,7 @@ beforeEach(() => {
   const area = make('textarea');
   area.id = 'editor1';
   document.body.replaceChildren(area);
-  editor = new RichText({ area, popups: document.body, keepPicture: async () => undefined });
+  editor = new RichText({ area, popups: document.body, storePicture: async () => undefined });
   write('<p>One</p>');
 });
 afterEach(() => editor.destroy());

@@ -10,7 +10,7 @@ import { bindArrows } from './writing/arrows.ts';
 import { alignNewRows, writeInMarkedCells } from './writing/cells.ts';
 import { finishWords } from './writing/composing.ts';
 import { keepCursorInSight } from './writing/cursorInSight.ts';
-import { linesIn, placeAmong, placeIn, selectedIn } from './writing/cursorPlace.ts';
+import { linesIn, placeAfterChange, placeIn, selectedIn } from './writing/cursorPlace.ts';
 import { keepInnerItems } from './writing/innerItems.ts';
 import { createJodit, type Editor, SOURCE } from './writing/joditEditor.ts';
 import { bindLineJoining } from './writing/joinLines.ts';
@@ -20,7 +20,7 @@ import { mendLists } from './writing/lines.ts';
 import { bindNesting } from './writing/nesting.ts';
 import { NoteHistory } from './writing/noteHistory.ts';
 import { bindPhoneBackspace } from './writing/phoneBackspace.ts';
-import { type KeepPicture, Pictures } from './writing/pictures.ts';
+import { Pictures, type StorePicture } from './writing/pictures.ts';
 import { givePlaceToWords } from './writing/placeForWords.ts';
 import { type CursorPlace, rangeAt } from './writing/rangeAt.ts';
 import { separateSteps } from './writing/undoSteps.ts';
@@ -35,7 +35,7 @@ interface RichTextSettings {
   readonly area: HTMLTextAreaElement;
   /** Where lists and dialogs of the editor stand. */
   readonly popups: HTMLElement;
-  readonly keepPicture: KeepPicture;
+  readonly storePicture: StorePicture;
 }
 
 export class RichText {
@@ -81,7 +81,7 @@ export class RichText {
     bindArrows(this.#editor);
     bindKeys(this.#editor);
     keepCursorInSight(this.#editor, this.#life.signal);
-    this.#pictures = new Pictures(this.#editor, this.#history, settings.keepPicture);
+    this.#pictures = new Pictures(this.#editor, this.#history, settings.storePicture);
     bindClipboardAndDrops(this.#editor, this.#pictures);
   }
 
@@ -98,10 +98,10 @@ export class RichText {
     const { cursor } = this;
     const before = linesIn(editor);
     this.#editor.value = html;
-    this.#pictures.leaveAll();
+    this.#pictures.leaveEmbedded();
     this.#history.clear();
     if (!isWriting) return;
-    const place = cursor && placeAmong(cursor, before, linesIn(editor));
+    const place = cursor && placeAfterChange(cursor, before, linesIn(editor));
     // Otherwise the next letter would stand before the note.
     if (place) this.focusAt(place);
     else this.focusEnd();

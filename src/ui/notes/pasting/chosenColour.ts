@@ -12,7 +12,7 @@ const INK: Rgb = [0, 0, 0];
 const pen = document.createElement('canvas').getContext('2d');
 
 /** The colour as `#rrggbb`, if it is colourful and can be read in a note; empty otherwise. */
-function chosen(colour: string, beside: Rgb): string {
+function readableColour(colour: string, beside: Rgb): string {
   if (!pen || !colour) return '';
   pen.fillStyle = '#000000';
   pen.fillStyle = colour;
@@ -27,8 +27,8 @@ function chosen(colour: string, beside: Rgb): string {
 /** Copies the colours of an element. Returns whether there were any. */
 export function copyColours(copy: HTMLElement, element: HTMLElement): boolean {
   const { color, backgroundColor } = element.style;
-  const ink = chosen(color || (element.getAttribute('color') ?? ''), PAPER);
-  const marker = chosen(backgroundColor || (element.getAttribute('bgcolor') ?? ''), INK);
+  const ink = readableColour(color || (element.getAttribute('color') ?? ''), PAPER);
+  const marker = readableColour(backgroundColor || (element.getAttribute('bgcolor') ?? ''), INK);
   if (ink) copy.style.color = ink;
   if (marker) copy.style.backgroundColor = marker;
   return ink !== '' || marker !== '';

@@ -35,7 +35,7 @@ export function bindClipboardAndDrops(editor: Editor, pictures: Pictures): void 
     if (content) insert(editor, content);
     mendNesting(editor);
     if (files.length > 0) void pictures.insert(files);
-    else void pictures.keepAll();
+    else void pictures.storeAll();
   };
   text.addEventListener('copy', (event) => {
     if (copy(editor, event)) event.preventDefault();

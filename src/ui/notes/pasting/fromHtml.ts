@@ -42,7 +42,7 @@ export function fill(target: HTMLElement, source: Node, wasKept = false): void {
   const visit = (node: Node, isKept: boolean) => {
     if (!isBlock(node)) {
       copyInline(node, isKept).forEach(add);
-      if (paragraph && node.parentElement) turn(paragraph, node.parentElement);
+      if (paragraph && node.parentElement) copyDirection(paragraph, node.parentElement);
       return;
     }
     const item = itemOf(node);
@@ -66,9 +66,9 @@ export function fill(target: HTMLElement, source: Node, wasKept = false): void {
 /** Undefined for an element that only holds others. */
 function copyBlock(element: HTMLElement): HTMLElement | undefined {
   const { tagName } = element;
-  if (TEXT_BLOCKS.test(tagName)) return turn(copyText(element), element);
-  if (element instanceof HTMLTableElement) return turn(copyTable(element), element);
-  if (tagName === 'UL' || tagName === 'OL') return turn(copyList(element), element);
+  if (TEXT_BLOCKS.test(tagName)) return copyDirection(copyText(element), element);
+  if (element instanceof HTMLTableElement) return copyDirection(copyTable(element), element);
+  if (tagName === 'UL' || tagName === 'OL') return copyDirection(copyList(element), element);
   if (tagName === 'HR') return make('hr');
   if (tagName === 'PRE') return copyCode(element);
   if (tagName !== 'BLOCKQUOTE') return undefined;
@@ -78,7 +78,7 @@ function copyBlock(element: HTMLElement): HTMLElement | undefined {
 }
 
 /** Copies the direction of a text that is written from right to left. */
-function turn(copy: HTMLElement, element: HTMLElement): HTMLElement {
+function copyDirection(copy: HTMLElement, element: HTMLElement): HTMLElement {
   const around = element.closest<HTMLElement>('[dir], [style*="direction"]');
   if ((around?.style.direction || around?.dir) === 'rtl') copy.dir = 'rtl';
   return copy;

@@ -1,24 +1,25 @@
 /** Text from right to left, as Arabic and Hebrew are written. */
 
 import { markedCells } from '../writing/cells.ts';
-import { type Editor, elementAt, isFromRight, TURNED } from '../writing/joditEditor.ts';
+import { type Editor, elementAt, isRightToLeft, RIGHT_TO_LEFT } from '../writing/joditEditor.ts';
 
 /** The marked cells, or that of the cursor; otherwise whole lists, tables and paragraphs. */
 function selectedBlocks(editor: Editor): readonly HTMLElement[] {
   const cells = markedCells(editor);
   const cell = elementAt(editor, 'td, th');
-  if (cells.length > 0 || cell) return cells.length > 0 ? cells : cell ? [cell] : [];
+  if (cells.length > 0) return cells;
+  if (cell) return [cell];
   const { editor: text, s } = editor;
   return ([...text.children] as HTMLElement[]).filter((block) => s.range.intersectsNode(block));
 }
 
-function turn(editor: Editor): void {
-  const isTurned = isFromRight(editor);
+function toggleDirection(editor: Editor): void {
+  const isTurned = isRightToLeft(editor);
   for (const block of selectedBlocks(editor)) {
-    for (const inner of block.querySelectorAll(TURNED)) inner.removeAttribute('dir');
+    for (const inner of block.querySelectorAll(RIGHT_TO_LEFT)) inner.removeAttribute('dir');
     if (!isTurned) block.dir = 'rtl';
     // Inside a right-to-left element, the block needs a direction of its own.
-    else if (block.parentElement?.closest(TURNED)) block.dir = 'ltr';
+    else if (block.parentElement?.closest(RIGHT_TO_LEFT)) block.dir = 'ltr';
     else block.removeAttribute('dir');
   }
 }
@@ -30,7 +31,7 @@ function keepDirection(editor: Editor): void {
   const begin = (command?: unknown) => {
     // Undo and redo bring back all blocks with their direction.
     const isHistory = command === 'undo' || command === 'redo';
-    before = !isHistory && isFromRight(editor) ? new Set(text.children) : undefined;
+    before = !isHistory && isRightToLeft(editor) ? new Set(text.children) : undefined;
   };
   const end = () => {
     if (!before) return;
@@ -47,9 +48,9 @@ export function bindDirection(editor: Editor): void {
   keepDirection(editor);
   e.on('beforeCommand', (command: string) => {
     // Lines are indented from the side on which they begin.
-    if (/^(in|out)dent$/.test(command)) o.direction = isFromRight(editor) ? 'rtl' : '';
+    if (/^(in|out)dent$/.test(command)) o.direction = isRightToLeft(editor) ? 'rtl' : '';
     if (command !== 'direction') return undefined;
-    turn(editor);
+    toggleDirection(editor);
     return false;
   });
   e.on('afterCommand', () => {

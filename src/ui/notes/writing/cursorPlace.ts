@@ -12,7 +12,7 @@ export function isNothing(node: Node): boolean {
 }
 
 /** Counts what is before a child: the nodes that a copy has there, and then the letters that join the child's own text. */
-function before(parent: Node, child: Node | null | undefined): { nodes: number; letters: number } {
+function countBefore(parent: Node, child: Node | null | undefined): { nodes: number; letters: number } {
   let [nodes, letters] = [0, 0];
   for (const node of parent.childNodes) {
     if (node === child) break;
@@ -31,17 +31,17 @@ export function placeIn(text: Node, container: Node, offset: number): CursorPlac
   if (!text.contains(container)) return undefined;
   const isInWords = container instanceof Text;
   let node = isInWords ? (container.parentNode as Node) : container;
-  const place = before(node, isInWords ? container : container.childNodes[offset]);
+  const place = countBefore(node, isInWords ? container : container.childNodes[offset]);
   if (isInWords) place.letters += withoutMarks(container.data.slice(0, offset)).length;
-  let way = place.letters > 0 ? [place.nodes, place.letters] : [place.nodes];
+  let path = place.letters > 0 ? [place.nodes, place.letters] : [place.nodes];
   while (node !== text) {
     const parent = node.parentNode as Node;
-    const { nodes, letters } = before(parent, node);
-    if (isNothing(node)) way = letters > 0 ? [nodes, letters] : [nodes];
-    else way.unshift(letters > 0 ? nodes + 1 : nodes);
+    const { nodes, letters } = countBefore(parent, node);
+    if (isNothing(node)) path = letters > 0 ? [nodes, letters] : [nodes];
+    else path.unshift(letters > 0 ? nodes + 1 : nodes);
     node = parent;
   }
-  return way;
+  return path;
 }
 
 /** The words of each line, by the index that a `CursorPlace` uses. */
@@ -52,7 +52,7 @@ export const linesIn = (text: Node): string[] =>
  * Where the cursor belongs after others have changed the text: still in its own line, also if there are more or fewer above it.
  * Undefined at the end of the last line, which may have grown.
  */
-export function placeAmong(
+export function placeAfterChange(
   [line = 0, ...inside]: CursorPlace,
   before: readonly string[],
   now: readonly string[],
@@ -80,7 +80,7 @@ export function unselectMarks(text: Node): void {
 }
 
 /** Scrolls to a place. Needs a letter there for a moment, since browsers scroll only to what can be seen. */
-function show(text: Node, place: CursorPlace): void {
+function scrollToPlace(text: Node, place: CursorPlace): void {
   const mark = make('span', '', '|');
   rangeAt(text, place).insertNode(mark);
   mark.scrollIntoView({ block: 'nearest' });
@@ -90,7 +90,7 @@ function show(text: Node, place: CursorPlace): void {
 
 /** Selects a part of the text, and scrolls there. */
 export function select(text: Node, [from, to]: Selected): void {
-  show(text, to);
+  scrollToPlace(text, to);
   const [start, end] = [rangeAt(text, from), rangeAt(text, to)];
   getSelection()?.setBaseAndExtent(
     start.startContainer,
@@ -101,7 +101,7 @@ export function select(text: Node, [from, to]: Selected): void {
 }
 
 /** The class of elements that mark the ends of the selection for a moment. */
-export const END = 'selection_end';
+export const SELECTION_MARK = 'selection_end';
 
 /** Changes elements around the selection, and then selects the same text again. */
 export function keepSelectionWhile({ editor: text, s }: Editor, change: () => void): void {
@@ -110,7 +110,7 @@ export function keepSelectionWhile({ editor: text, s }: Editor, change: () => vo
     change();
     return;
   }
-  const [start, end] = [make('span', END), make('span', END)];
+  const [start, end] = [make('span', SELECTION_MARK), make('span', SELECTION_MARK)];
   const isCursor = range.collapsed;
   const last = range.cloneRange();
   last.collapse(false);

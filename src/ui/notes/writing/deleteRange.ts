@@ -3,7 +3,7 @@
  * would put words into rulers and tables, or into another order.
  */
 import { make } from '../../dom.ts';
-import { END, isNothing } from './cursorPlace.ts';
+import { isNothing, SELECTION_MARK } from './cursorPlace.ts';
 import { isEmpty } from './insert.ts';
 import { type Editor, withoutMarks } from './joditEditor.ts';
 import { BLOCKS } from './nesting.ts';
@@ -56,7 +56,7 @@ export function lineAround(text: Element, mark: Node): Element | undefined {
 const isBare = (part: ParentNode & Node) =>
   !withoutMarks(part.textContent ?? '') && !part.querySelector('br, hr, img');
 
-const isHollow = (element: Element) => isBare(element) && !element.querySelector(`table, .${END}`);
+const isHollow = (element: Element) => isBare(element) && !element.querySelector(`table, .${SELECTION_MARK}`);
 
 /** Adds a break to a line without words, also above an inner list. Otherwise typed letters would go into the next line. */
 export function holdOpen(line: Element): void {
@@ -143,7 +143,7 @@ function join(first: Element, start: Element, last: Element, end: Element): void
 
 /** For a range with both ends in the same cell, or in none. Returns the place for the cursor. */
 function takeLines(text: Element, range: Range): Range {
-  const [start, end] = [make('span', END), make('span')];
+  const [start, end] = [make('span', SELECTION_MARK), make('span')];
   const behind = range.cloneRange();
   behind.collapse(false);
   behind.insertNode(end);

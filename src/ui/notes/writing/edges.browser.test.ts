@@ -10,7 +10,7 @@ let text: HTMLElement;
 beforeAll(() => {
   const area = make('textarea');
   document.body.replaceChildren(area);
-  editor = new RichText({ area, popups: document.body, keepPicture: async () => undefined });
+  editor = new RichText({ area, popups: document.body, storePicture: async () => undefined });
   text = document.querySelector('.jodit-wysiwyg') as HTMLElement;
 });
 afterAll(() => editor.destroy());

@@ -3,7 +3,7 @@
  * away. Jodit would split the outer item instead.
  */
 import { make } from '../../dom.ts';
-import { END, keepSelectionWhile } from './cursorPlace.ts';
+import { keepSelectionWhile, SELECTION_MARK } from './cursorPlace.ts';
 import { isEmpty } from './insert.ts';
 import { type Editor, elementAt } from './joditEditor.ts';
 import { BLOCKS } from './nesting.ts';
@@ -13,7 +13,7 @@ const LISTS: Readonly<Record<string, 'ol' | 'ul'>> = { insertorderedlist: 'ol', 
 const isBlock = (node: Node) => node instanceof Element && node.matches(`br, ${BLOCKS}`);
 
 /** The nodes that are in one line with a part of an item. */
-function lineAround(part: Node): Node[] {
+function nodesOfLine(part: Node): Node[] {
   const line = [part];
   if (isBlock(part)) return line;
   for (let { previousSibling: node } = part; node && !isBlock(node); node = node.previousSibling)
@@ -24,11 +24,11 @@ function lineAround(part: Node): Node[] {
 
 /** Returns false if the selection is not within one later line. */
 function makeInnerItem(item: Element, tag: 'ol' | 'ul'): boolean {
-  const [start, end] = [...item.querySelectorAll(`.${END}`)].map((mark) =>
+  const [start, end] = [...item.querySelectorAll(`.${SELECTION_MARK}`)].map((mark) =>
     [...item.childNodes].find((part) => part.contains(mark)),
   );
   if (!start || !end) return false;
-  const line = lineAround(start);
+  const line = nodesOfLine(start);
   const before = line[0]?.previousSibling;
   const after = line.at(-1)?.nextSibling;
   const isParagraph = start.nodeName === 'P';

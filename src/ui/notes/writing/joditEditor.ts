@@ -83,13 +83,13 @@ export function elementAt({ s: { range } }: Editor, selector: string): HTMLEleme
   return (place instanceof Element ? place : place.parentElement)?.closest<HTMLElement>(selector) ?? null;
 }
 
-export const TURNED = '[dir="rtl"]';
+export const RIGHT_TO_LEFT = '[dir="rtl"]';
 
 /** Whether the cursor, or the beginning of the selection, is in text that is written from right to left. */
-export function isFromRight({ s: { range } }: Editor): boolean {
+export function isRightToLeft({ s: { range } }: Editor): boolean {
   const { startContainer, startOffset } = range;
   const place = startContainer.childNodes[startOffset] ?? startContainer;
-  return (place instanceof Element ? place : place.parentElement)?.closest(TURNED) != null;
+  return (place instanceof Element ? place : place.parentElement)?.closest(RIGHT_TO_LEFT) != null;
 }
 
 /** The first item of a list can't be indented: there is no item before it to which it could belong. */
@@ -120,7 +120,7 @@ export function createJodit({ area, popups, find }: JoditParts): Editor {
       indent: { isDisabled: isFirstItem },
       eraser: { command: 'removeFormat', tooltip: 'Clear Formatting' },
       find: { tooltip: 'Find and replace', exec: find },
-      direction: { command: 'direction', tooltip: 'Text from right to left', isActive: isFromRight },
+      direction: { command: 'direction', tooltip: 'Text from right to left', isActive: isRightToLeft },
       cut: { command: 'cut', tooltip: 'Cut', isDisabled: isNothingSelected },
       copy: { command: 'copy', tooltip: 'Copy', isDisabled: isNothingSelected },
       paste: { tooltip: 'Paste', exec: paste },

@@ -56,7 +56,7 @@ function partBeside(text: HTMLElement, cursor: Node, isBack: boolean, words?: Ra
 }
 
 /** Whether there is nothing to delete in these words. A break at the end only holds the line open. */
-function isOver(words: Range, isBack: boolean): boolean {
+function hasNothingToDelete(words: Range, isBack: boolean): boolean {
   const content = words.cloneContents();
   return isEmpty(content) && content.querySelectorAll('br').length <= (isBack ? 0 : 1);
 }
@@ -90,7 +90,7 @@ function deleteAtLineEdge(editor: Editor, isBack: boolean, cursor: Text): true |
   const { editor: text, s } = editor;
   const line = lineAround(text, cursor);
   const words = line && wordsBeside(line, cursor, isBack);
-  const isEdge = !words || isOver(words, isBack);
+  const isEdge = !words || hasNothingToDelete(words, isBack);
   const part = partBeside(text, cursor, isBack, isEdge ? words : undefined);
   // In a line that holds only breaks, Jodit would delete all of them.
   if (!isEdge && part?.nodeName !== 'BR') return undefined;

@@ -1,6 +1,6 @@
 /** Tools, keys and browsers put blocks where HTML has no place for them: read again, such a note would look different. */
 import { make } from '../../dom.ts';
-import { END, isNothing, keepSelectionWhile } from './cursorPlace.ts';
+import { isNothing, keepSelectionWhile, SELECTION_MARK } from './cursorPlace.ts';
 import { isEmpty } from './insert.ts';
 import { type Editor, LOOKS, withoutMarks } from './joditEditor.ts';
 
@@ -26,30 +26,30 @@ function dress(block: Element, look: Element): void {
 }
 
 /** Moves the blocks in an element out of it. The words between them stay in copies of the element. */
-function part(around: Element): void {
-  const blocks = around.matches('li') ? 'li' : BLOCKS;
-  const isLook = around.matches(`a, ${LOOKS}`);
+function liftBlocksOut(outer: Element): void {
+  const blocks = outer.matches('li') ? 'li' : BLOCKS;
+  const isLook = outer.matches(`a, ${LOOKS}`);
   const copies: Element[] = [];
   const addCopy = () => {
-    const copy = around.cloneNode() as Element;
+    const copy = outer.cloneNode() as Element;
     copies.push(copy);
-    around.before(copy);
+    outer.before(copy);
     return copy;
   };
   let words = addCopy();
-  for (const node of [...around.childNodes]) {
+  for (const node of [...outer.childNodes]) {
     if (node instanceof Element && node.matches(blocks)) {
-      if (isLook) dress(node, around);
-      around.before(node);
+      if (isLook) dress(node, outer);
+      outer.before(node);
       words = addCopy();
     } else words.append(node);
   }
-  around.remove();
+  outer.remove();
   for (const copy of copies) {
     if (!isEmpty(copy)) continue;
     // An empty line stays below a ruler or table, so that people can write there.
     const isEnd = !copy.nextElementSibling && copy.previousElementSibling?.matches('hr, table');
-    if (!copy.querySelector(`.${END}`) && (isLook || !isEnd)) copy.remove();
+    if (!copy.querySelector(`.${SELECTION_MARK}`) && (isLook || !isEnd)) copy.remove();
     else if (!isLook) copy.replaceChildren(...copy.childNodes, make('br'));
   }
 }
@@ -114,17 +114,17 @@ function dropGaps(text: HTMLElement): void {
 export function mendNesting(editor: Editor): void {
   const { editor: text } = editor;
   dropGaps(text);
-  const findParted = () => text.querySelector(MISPLACED)?.parentElement;
+  const findOuter = () => text.querySelector(MISPLACED)?.parentElement;
   const mixed = [...text.querySelectorAll('ol, ul')].filter(isMixed);
   const lines = [...text.querySelectorAll('li > p')].filter(isSecondLine);
   const links = [...text.querySelectorAll('a a')];
   const codes = [...text.querySelectorAll('pre')].filter(losesLine);
-  if (!findParted() && [...mixed, ...lines, ...links, ...codes].length === 0) return;
+  if (!findOuter() && [...mixed, ...lines, ...links, ...codes].length === 0) return;
   keepSelectionWhile(editor, () => {
     for (const link of links) link.replaceWith(...link.childNodes);
     codes.forEach(keepLine);
     mixed.forEach(fillItems);
-    for (let around = findParted(); around; around = findParted()) part(around);
+    for (let outer = findOuter(); outer; outer = findOuter()) liftBlocksOut(outer);
     for (const line of text.querySelectorAll('li > p')) if (isSecondLine(line)) makeLine(line);
   });
 }

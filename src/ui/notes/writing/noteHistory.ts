@@ -50,7 +50,8 @@ export class NoteHistory {
     e.on('internalChange internalUpdate', () => {
       if (!this.#isOpen) this.#now.html = this.#html;
     });
-    for (const type of ['keydown', 'beforeinput']) text.addEventListener(type, () => this.#note(), true);
+    for (const type of ['keydown', 'beforeinput'])
+      text.addEventListener(type, () => this.#rememberSelection(), true);
     // Makes Jodit's tools, keys and source view use this history.
     Object.assign(history, {
       undo: () => this.#go(-1),
@@ -135,7 +136,7 @@ export class NoteHistory {
   }
 
   /** Notes the selection before something changes. */
-  #note(): void {
+  #rememberSelection(): void {
     if (!this.#isOpen && this.#html === this.#now.html) this.#now.left = this.#selected ?? this.#now.left;
   }
 

@@ -4,7 +4,7 @@ import type { Editor } from './joditEditor.ts';
 import type { NoteHistory } from './noteHistory.ts';
 
 /** Stores a picture, given as a data URL, and returns its address. Undefined when it is refused, or is no picture. */
-export type KeepPicture = (data: string | undefined) => Promise<string | undefined>;
+export type StorePicture = (data: string | undefined) => Promise<string | undefined>;
 
 const EMBEDDED = 'img[src^="data:"]';
 
@@ -23,12 +23,12 @@ function stayBehindBlank(place: Range, { startContainer: text, startOffset: at }
 /** Pictures in a note. A new one is shown at once, with its data in the note, and stored while people write on. */
 export class Pictures {
   /** The stored address of each picture, by its data: undo brings the data back. */
-  readonly #kept = new Map<string, Promise<string | undefined>>();
+  readonly #storing = new Map<string, Promise<string | undefined>>();
 
   constructor(
     private readonly editor: Editor,
     private readonly history: NoteHistory,
-    private readonly keep: KeepPicture,
+    private readonly store: StorePicture,
   ) {
     const { e, editor: text, s } = editor;
     // Selects the picture, so that keys work on it.
@@ -40,10 +40,10 @@ export class Pictures {
       e.fire('removeMarkers');
       const address = picture.getAttribute('src') ?? '';
       if (address.startsWith('//')) picture.src = `https:${address}`;
-      void this.keepAll();
+      void this.storeAll();
     });
     e.on('afterCommand', (command: string) => {
-      if (/^(un|re)do$/.test(command)) void this.keepAll();
+      if (/^(un|re)do$/.test(command)) void this.storeAll();
     });
   }
 
@@ -55,7 +55,7 @@ export class Pictures {
     const asPasted = new StaticRange(place);
     for (const file of files) {
       const data = await embeddedPicture(file).catch(() => undefined);
-      if (!data) await this.keep(data);
+      if (!data) await this.store(data);
       if (!data || !text.contains(place.startContainer)) continue;
       this.history.end();
       stayBehindBlank(place, asPasted);
@@ -67,7 +67,7 @@ export class Pictures {
       if (isCursor) s.selectRange(place.cloneRange());
       this.history.end();
     }
-    await this.keepAll();
+    await this.storeAll();
   }
 
   get #embedded(): NodeListOf<HTMLImageElement> {
@@ -75,16 +75,16 @@ export class Pictures {
   }
 
   /** Keeps the data that an older note holds, whether or not the service would take it. */
-  leaveAll(): void {
-    for (const { src } of this.#embedded) this.#kept.set(src, Promise.resolve(src));
+  leaveEmbedded(): void {
+    for (const { src } of this.#embedded) this.#storing.set(src, Promise.resolve(src));
   }
 
-  async keepAll(): Promise<void> {
+  async storeAll(): Promise<void> {
     for (const picture of this.#embedded) {
       const { src } = picture;
-      const keeping = this.#kept.get(src) ?? this.keep(src);
-      this.#kept.set(src, keeping);
-      const address = await keeping;
+      const storing = this.#storing.get(src) ?? this.store(src);
+      this.#storing.set(src, storing);
+      const address = await storing;
       if (address && address !== src) await load(address);
       // Meanwhile the panel may have closed, or the picture gone.
       if (address === src || !picture.isConnected || picture.src !== src) continue;

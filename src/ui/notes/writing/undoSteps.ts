@@ -20,9 +20,9 @@ export function separateSteps({ e, editor: text, s }: Editor, history: NoteHisto
     wasTyping = isTyping;
   };
   const isAtCaret = () => s.range.collapsed;
-  /** `isOver`: the text replaces a selection. That begins a step, to which the next letters belong. */
-  const write = (isOver: boolean) => {
-    begin(!isOver);
+  /** `isReplacing`: the text replaces a selection. That begins a step, to which the next letters belong. */
+  const write = (isReplacing: boolean) => {
+    begin(!isReplacing);
     wasTyping = true;
   };
   /** Ends a step only between words, so that undo leaves no half of a word. */
