@@ -12,7 +12,7 @@ import { buildTemplates } from './templates/build.ts';
 const quiet: InlineConfig = { configFile: false, logLevel: 'error' };
 
 const PAGE = 'editor.html';
-/** The same page for native hosts: they differ in the first settings that it loads. */
+/** The editor's page for native hosts: it loads other first settings. */
 const HOST_PAGE = 'host.html';
 /** The editor of notes alone, for native hosts. */
 const NOTES_PAGE = 'notes.html';

@@ -41,7 +41,7 @@ export interface MethodAction extends ItemAction {
   /** What the method does: a `MethodId`. */
   alias?: number | undefined;
   values: string[];
-  /** The same values before they were made texts, with places that are not rounded. */
+  /** The `values` before they were made texts, with places that are not rounded. */
   exactValues?: readonly (string | Point)[] | undefined;
   /** Where a topic stood, not rounded as in its record. */
   exactPlace?: MapPoint | undefined;

@@ -32,7 +32,7 @@ export interface RequestedTopic {
   nodes?: RequestedTopic[];
 }
 
-/** The same members with unknown types, since hosts may send anything. */
+/** A type's members with unknown types, since hosts may send anything. */
 type Unchecked<T> = { readonly [Name in keyof T]?: unknown };
 
 interface Node extends TreeIdea<Node> {}

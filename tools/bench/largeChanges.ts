@@ -63,7 +63,7 @@ async function timesOf(page: Page, change: Call): Promise<Times> {
   return [pause, seen - made];
 }
 
-/** The same on another page that shows the map. */
+/** As `timesOf`, on another page that shows the map. */
 async function timesAtOther(page: Page, other: Page, change: Call): Promise<Times> {
   const watching = other.evaluate(watchMap, { call: undefined, time: 2 * REST });
   await page.waitForTimeout(100);

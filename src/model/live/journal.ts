@@ -25,7 +25,7 @@ export interface Changes {
   readonly flight?: Flight | undefined;
   /** Includes automatic values that have changed because others did. */
   readonly cells: ReadonlyMap<Property<unknown>, CellBefore>;
-  /** The same without cells that were automatic and still are: a new map style changes tens of thousands of those. */
+  /** The `cells` without those that were automatic and still are: a new map style changes tens of thousands of them. */
   readonly chosen: ReadonlyMap<Property<unknown>, CellBefore>;
   /** The boxes of topics that have moved or changed their size. */
   readonly boxes: ReadonlyMap<Topic, Rect>;

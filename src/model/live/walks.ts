@@ -109,7 +109,9 @@ export const calloutsBelow = (topic: Topic) => preOrder([topic], ({ callouts }) 
 /** A topic with all subtopics and callouts below it, the subtopics of each first. */
 export const branchWithCallouts = (topic: Topic) => branchesWithCallouts([topic]);
 
-/** The same for several topics. `enters` is called for each before those below it; false skips its whole branch. */
+/**
+ * As `branchWithCallouts`, for several topics. `enters` is called for each before those below it; false skips its whole branch.
+ */
 export const branchesWithCallouts = (topics: readonly Topic[], enters?: Enters<Topic>) =>
   preOrder(topics, directlyBelow, enters);
 
@@ -152,7 +154,7 @@ export function topicsFromBottom(map: MindMap): Topic[] {
   return trees.reverse().flat();
 }
 
-/** The same of one branch, with what hangs on its lines: for hosts and other programs that show it alone. */
+/** As `topicsFromBottom`, for one branch, with what hangs on its lines: for hosts and other programs that show it alone. */
 export const branchFromBottom = (topic: Topic): Topic[] => drawnIn(topic, visibleOnce(new Set()));
 
 function topmostFirst(item: MapItem): readonly MapItem[] {
@@ -229,7 +231,7 @@ export function itemsReached(
   return everythingBelow(starts, walk, (item, passed) => firsts.has(item) || isEnclosed(item, passed));
 }
 
-/** The same, but each comes after all that it hangs on, as far as the walk gets there. */
+/** As `itemsReached`, but each item comes after all that it hangs on, as far as the walk gets there. */
 export function itemsBelow(
   starts: readonly MapItem[],
   walk: DeepWalk = { entersCollapsed: true },

@@ -140,7 +140,10 @@ const isOutOfOrder = (column: readonly Topic[]): boolean =>
     return above.rect.left < topic.box.rect.right && topic.box.rect.left < above.rect.right;
   });
 
-/** One topic of `mine` and one of `theirs`, if their column is not centred: both have centred it, but only with the topics they knew. */
+/**
+ * One topic of `mine` and one of `theirs`, if their column is not centred: both have centred it, but only with the topics they
+ * knew.
+ */
 function unevenPair(column: readonly Topic[], { mine, theirs }: ChangedTopics): Pair[] {
   if (isCentered(column)) return [];
   const one = column.find(({ id }) => mine.has(id));

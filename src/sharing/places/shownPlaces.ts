@@ -191,8 +191,8 @@ export class ShownPlaces {
   }
 
   /**
-   * The offset from the origin of the map, for a topic that hangs on no other one. If its parent was deleted, it stays beside where
-   * that stood, until somebody moves it. `formerPlace` values tell where deleted branches were.
+   * The offset from the origin of the map, for a topic that hangs on no other one. If its parent was deleted, it stays beside
+   * where that stood, until somebody moves it. `formerPlace` values tell where deleted branches were.
    */
   #offsetOnMap(id: Guid): ParentOffset | undefined {
     const offsets: [Guid, ParentOffset][] = [];

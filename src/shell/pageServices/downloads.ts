@@ -14,7 +14,7 @@ export function downloadBlob(url: string, onEnd: (blob?: Blob) => void): void {
   void fetchAll(url, (response) => response.blob()).then(onEnd);
 }
 
-/** The same, with the content as a data address. */
+/** As `downloadBlob`, with the content as a data address. */
 export function downloadBuffer(url: string, onEnd: (dataUri?: string) => void): void {
   const read = async (response: Response) => {
     const bytes = new Uint8Array(await response.arrayBuffer());

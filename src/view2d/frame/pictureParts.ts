@@ -30,7 +30,7 @@ export class Part<T extends MapItem = MapItem> {
     return this.#area;
   }
 
-  /** The same in smaller pieces, as a line covers little of the box around it. */
+  /** The `area` in smaller pieces, as a line covers little of the box around it. */
   get areas(): readonly Rect[] {
     return this.#look.areas?.(this.#item, this.madeFrom) ?? [this.area];
   }
@@ -72,7 +72,7 @@ export class Part<T extends MapItem = MapItem> {
 /** How items of one kind are drawn, and which area they cover. */
 export interface Look<T> {
   area(item: T): Rect;
-  /** The same in smaller pieces, for an item that was drawn from `madeFrom`. */
+  /** The `area` in smaller pieces, for an item that was drawn from `madeFrom`. */
   areas?(item: T, madeFrom: unknown): readonly Rect[];
   draw(pen: Pen, item: T): void;
   /** If the visible area lies completely inside the item, fills only that and returns true. */

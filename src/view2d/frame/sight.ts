@@ -79,7 +79,7 @@ export function matrixInto(view: Matrix, part: Rect, area: Rect): Matrix {
   return smaller.translate(x, y);
 }
 
-/** The same for an item together with the one that it belongs to. Undefined if texts would be illegible. */
+/** As `matrixInto`, for an item together with the one that it belongs to. Undefined if texts would be illegible. */
 export function matrixToBoth(view: Matrix, item: Rect, owner: Rect, area: Rect): Matrix | undefined {
   const both = Rect.around(item.topLeft, ...item.corners, ...owner.corners);
   const matrix = matrixInto(view, both, area);
@@ -94,10 +94,13 @@ function offsetToFill(start: number, end: number, first: number, last: number): 
 
 /** How far something on the page has to move to lie in an area. */
 export const offsetInto = ({ left, right, top, bottom }: Rect, area: Rect): Point =>
-  new Point(wayInto(left, right, area.left, area.right), wayInto(top, bottom, area.top, area.bottom));
+  new Point(
+    distanceInto(left, right, area.left, area.right),
+    distanceInto(top, bottom, area.top, area.bottom),
+  );
 
-/** The same on one axis. Something that is too long begins where the area begins. */
-function wayInto(start: number, end: number, first: number, last: number): number {
+/** As `offsetInto`, on one axis. Something that is too long begins where the area begins. */
+function distanceInto(start: number, end: number, first: number, last: number): number {
   if (end > last) return Math.max(last - end, first - start);
   return Math.max(first - start, 0);
 }

@@ -13,7 +13,7 @@ export function boxOf(topic: Topic): Rect {
   return withComingImage(topic, topic.box.rect);
 }
 
-/** The same for a former box. */
+/** As `boxOf`, for a former box of the topic. */
 export function withComingImage(topic: Topic, rect: Rect): Rect {
   const box = rect.getCopy();
   if (!isImageComing(topic)) return box;

@@ -23,7 +23,7 @@ export class TopicBox extends TopicArea {
   #lastCommonPin: { readonly pin: Pin | null; readonly at: number } | undefined;
   /** Stands in for the end of the tie at the parent: for hosts and other programs that show ties in their own way. */
   forcedTieStart: MapPoint | null = null;
-  /** The same for the end at the topic, while the tie grows in a replay. */
+  /** Stands in for the end of the tie at the topic, while the tie grows in a replay. */
   forcedTieEnd: MapPoint | null = null;
 
   /** The tie to the parent; nothing for the root of a tree. */

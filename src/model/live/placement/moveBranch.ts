@@ -73,8 +73,8 @@ export function moveAndRecord(
 }
 
 /**
- * The same for many branches, of which the outer ones have to come first. Those inside others also move along with them, but each
- * topic is moved only once. Returns how far each topic has moved.
+ * As `moveAndRecord`, for many branches, of which the outer ones have to come first. Those inside others also move along with
+ * them, but each topic is moved only once. Returns how far each topic has moved.
  */
 export function moveAllAndRecord(step: OpenStep, branches: ReadonlyMap<Topic, Point>): Map<Topic, Point> {
   const offsets = new Map<Topic, Point>();
@@ -112,7 +112,8 @@ export function mirrorAfterMove(
   const moving = movingWith(topic, moveType);
   if (!parentTopic || !isSubtopic || !topic.children.every((child) => moving.includes(child))) return;
   const { x } = parentTopic.box.center;
-  if (oldCenter.x <= x === box.center.x <= x) return;
+  const [wasLeft, isLeft] = [oldCenter.x <= x, box.center.x <= x];
+  if (wasLeft === isLeft) return;
   mirrorSubtopics(step, topic, moving);
 }
 

@@ -16,7 +16,7 @@ import { storedBox, storedEnds } from './storedPlaces.ts';
  */
 class TopicBoxes {
   readonly #boxes = new Map<Topic, Rect>();
-  /** The same boxes for fast searches by place. It also holds outdated ones, which `near` leaves out. */
+  /** The boxes for fast searches by place. It also holds outdated ones, which `near` leaves out. */
   #index = new PlaceIndex<TopicText>();
   /** The labels of the lines, which other lines and labels avoid. */
   readonly labels = new BoxesOfLines();

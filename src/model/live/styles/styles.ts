@@ -55,7 +55,7 @@ export class MapStyle
 {
   /** In stored order. */
   readonly topicStyles: readonly TopicStyle[];
-  /** The same entries by topic type, each list sorted by level; those of an unknown type are only kept. */
+  /** The entries of `topicStyles` by topic type, each list sorted by level; those of an unknown type are only kept. */
   readonly topicStylesByType: StyleEntries['topicStylesByType'];
   readonly boundaryStyle: BoundaryStyle;
   readonly relationshipStyle: RelationshipStyle;

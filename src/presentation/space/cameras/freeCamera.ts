@@ -5,7 +5,7 @@ import type { CameraControl } from './camera.ts';
 const SPEED = 500;
 /** Half of the radians that a held key turns the camera by in a second. */
 const TURN = 0.131;
-/** The same for each degree of a drag. */
+/** Half of the radians that each degree of a drag turns the camera by. */
 const DRAG = MathUtils.degToRad(1) / 2;
 
 /** Moves and turns along its own axes, also upside down, and stops at once. */

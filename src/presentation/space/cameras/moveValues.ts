@@ -11,7 +11,7 @@ export enum Move3DEnum {
   down = 5,
 }
 
-/** The same for the ways in which it turns. */
+/** As `Move3DEnum`, for the ways in which the camera turns. */
 export enum Rotate3DEnum {
   pitchUp = 0,
   pitchDown = 1,

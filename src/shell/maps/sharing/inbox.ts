@@ -1,4 +1,6 @@
-/** Passes on the messages that arrive through a connection, in their order. Long ones arrive in pieces, and are mostly compressed. */
+/**
+ * Passes on the messages that arrive through a connection, in their order. Long ones arrive in pieces, and are mostly compressed.
+ */
 import { type Message, readMessage } from '../../../sharing/transport/messages.ts';
 import { unpackMessage } from './packing.ts';
 

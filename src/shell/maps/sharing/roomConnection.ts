@@ -101,7 +101,9 @@ export class RoomConnection {
     if (this.#socket?.readyState === this.parts.browser.WebSocket.OPEN) this.#outbox?.send(message);
   }
 
-  /** Counts the connection as broken: it gets no answer or doesn't open in time, or the browser reports that there is no network. */
+  /**
+   * Counts the connection as broken: it gets no answer or doesn't open in time, or the browser reports that there is no network.
+   */
   readonly giveUp = () => {
     const socket = this.#socket;
     socket?.close();

@@ -107,7 +107,8 @@ export class RoomExchange {
     }
     // A connection that has just broken reconnects by itself, after a pause.
     if (sharingState.policy.connecting === 'now') this.#connection.open();
-    // If no connection opens, this makes a call, which shows whether the service can be reached and sends what was written meanwhile.
+    // If no connection opens, this makes a call, which shows whether the service can be reached and sends what was written
+    // meanwhile.
     this.#askIn(DELAY);
   }
 
@@ -131,8 +132,8 @@ export class RoomExchange {
   }
 
   /**
-   * Gives the connection up when the room does not answer in time, even if changes of others still arrive: the room may not get those
-   * of this page. Only long messages extend the time. The next connection exchanges everything at once.
+   * Gives the connection up when the room does not answer in time, even if changes of others still arrive: the room may not get
+   * those of this page. Only long messages extend the time. The next connection exchanges everything at once.
    */
   #watch(wasLate = false): void {
     clearTimeout(this.#timeout);

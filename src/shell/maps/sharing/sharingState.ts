@@ -6,7 +6,9 @@
 import { ChangeSignal } from '../../../foundation/changeSignal.ts';
 
 interface Policy {
-  /** How changes are sent: through the connection (a WebSocket), by HTTP calls, or later. The browser keeps the unconfirmed ones. */
+  /**
+   * How changes are sent: through the connection (a WebSocket), by HTTP calls, or later. The browser keeps the unconfirmed ones.
+   */
   readonly sending: 'bySocket' | 'byCalls' | 'later';
   /** When to open a connection if there is none. */
   readonly connecting: 'now' | 'soon' | 'never';
