@@ -13,13 +13,10 @@ export interface SharingChannel {
   leavesToOthers?(item: MapObject, action: EditAction, deletions: Deletions): boolean;
   /** Sends one record, or a group that belongs together. */
   send(edit: EditRecord | readonly EditRecord[]): void;
-  /** Called when the map was saved with all edits: what was exchanged until now may be dropped. */
-  clearAfterSave(onCleared?: () => void): void;
 }
 
 /** The channel of a map that nobody shares. */
 export const notShared: SharingChannel = {
   isOngoing: false,
   send: () => {},
-  clearAfterSave: (onCleared) => onCleared?.(),
 };

@@ -38,7 +38,6 @@ test('maps become alike when the changes of properties are told apart from all e
   const mine = openWithHistory(outline, {
     isOngoing: false,
     send: (edits) => told.push(...('actions' in edits ? [edits] : edits)),
-    clearAfterSave: () => {},
   });
   reparentInPlace(mine.topic('A'), mine.topic('F'));
   select(mine.map, 'B');

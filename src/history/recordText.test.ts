@@ -81,7 +81,6 @@ test.each(Object.keys(COMMANDS))('%s, told as text, does the same to a copy of t
   const mine = openWithHistory(styledMap(27), {
     isOngoing: false,
     send: (edits) => told.push(...('actions' in edits ? [edits] : edits).map(writeJson)),
-    clearAfterSave: () => {},
   });
   const theirs = openWithHistory(styledMap(27));
   const compare = () => {
@@ -109,7 +108,6 @@ test('an edit that was made elsewhere reaches those who share the map', () => {
   const elsewhere = openWithHistory('C\n  A\n  B', {
     isOngoing: false,
     send: (edits) => told.push(...('actions' in edits ? [edits] : edits)),
-    clearAfterSave: () => {},
   });
   COMMANDS.moveSeveral?.(elsewhere, new SeededRandom(3));
   COMMANDS.createTopic?.(elsewhere, new SeededRandom(3));

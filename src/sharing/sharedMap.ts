@@ -115,10 +115,6 @@ export class SharedMap implements SharingChannel {
     if (this.#ownSteps.addRecords('actions' in edits ? [edits] : edits)) this.sendStep();
   }
 
-  clearAfterSave(onCleared?: () => void): void {
-    onCleared?.();
-  }
-
   /** Sends what has changed here, and everything about the items in `back`, which brings them back for the others. */
   sendStep(back: readonly Guid[] = []): void {
     this.#outgoing.asOne(() => sendStep(this.#ownSteps.takeStep(back), this.#sending));

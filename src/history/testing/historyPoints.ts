@@ -25,7 +25,6 @@ export class HistoryPoints {
         const last = [edits].flat().at(-1);
         if (last === this.#opened.stack.lastStep) this.#closed += 1;
       },
-      clearAfterSave: () => {},
     };
     this.#opened = openWithHistory(map, channel);
     this.#known = [stateOf(this.#opened.map)];

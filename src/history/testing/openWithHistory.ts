@@ -54,7 +54,6 @@ export function openShared(stored: MapRecord | string): SharedCopies {
         sent.push(...('actions' in edits ? [edits] : edits));
         shared.send(edits);
       },
-      clearAfterSave: () => {},
     });
     const shared: SharedMap = new SharedMap(opened.map, {
       page,

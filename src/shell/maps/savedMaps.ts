@@ -284,7 +284,7 @@ export class SavedMaps {
       if (!answers.accept('save', 'saving', reply)) return undefined;
       noteStored();
       session?.noteSaved(state);
-      map.stack.channel.clearAfterSave(() => this.#finish('saving', close));
+      this.#finish('saving', close);
       return undefined;
     }
     return UNREACHED;

@@ -65,7 +65,6 @@ export function createHands(
       const channel: SharingChannel = {
         isOngoing: false,
         send: (edits) => steps.push([edits].flat().map(({ mainName = 0 }) => mainName)),
-        clearAfterSave: nothing,
       };
       const stack = createHistory(map, alert);
       stack.channel = channel;
