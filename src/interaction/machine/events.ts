@@ -29,12 +29,8 @@ export type RightHandlers = { [N in GestureName as `right${N}`]?: ((args: Gestur
 export abstract class ArgsOfEvent {
   /** Set to keep the event from the current state (see `Gate`). */
   isBlocked = false;
-  /** The browser's event, where there is one. */
-  readonly original: Event | undefined;
-
-  constructor(original?: Event) {
-    this.original = original;
-  }
+  /** `original` is the browser's event, where there is one. */
+  constructor(readonly original?: Event) {}
 
   /** Called before a state handles the event, to prevent the browser's own action. Does nothing for keys and hovering. */
   claim(): void {}
@@ -101,22 +97,18 @@ export class KeyArgs extends ArgsOfEvent {}
 
 /** Keys were pressed that `KEY_TABLE` lists. */
 export class ShortcutArgs extends KeyArgs {
-  readonly shortcut: Shortcut;
-  /** The text that was typed; undefined for keys that type none, and while an input method is composing. */
-  readonly letters: string | undefined;
-
-  constructor(shortcut: Shortcut, event?: Event, letters?: string) {
+  /** `letters` is the text that was typed; undefined for keys that type none, and while an input method is composing. */
+  constructor(
+    readonly shortcut: Shortcut,
+    event?: Event,
+    readonly letters?: string,
+  ) {
     super(event);
-    this.shortcut = shortcut;
-    this.letters = letters;
   }
 }
 
 export class CommandArgs extends ArgsOfEvent {
-  readonly text: string;
-
-  constructor(text: string) {
+  constructor(readonly text: string) {
     super();
-    this.text = text;
   }
 }

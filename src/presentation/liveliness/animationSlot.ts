@@ -31,7 +31,6 @@ interface SlotOwner {
  * that no code ever goes on from a state halfway.
  */
 export class AnimationSlot {
-  readonly #owner: SlotOwner;
   #tween: Tween | undefined;
   #elapsed = 0;
   /** The tweens being ended now: the cancelled one, then those that its end started. */
@@ -39,9 +38,7 @@ export class AnimationSlot {
   /** Tweens that were cut short, and whose `afterwards` is still to be called. */
   #cutShort: Tween[] = [];
 
-  constructor(owner: SlotOwner) {
-    this.#owner = owner;
-  }
+  constructor(private readonly owner: SlotOwner) {}
 
   get isAnimating(): boolean {
     return this.#tween !== undefined;
@@ -69,8 +66,8 @@ export class AnimationSlot {
     this.#endRunning();
     this.#tween = tween;
     this.#elapsed = 0;
-    if (this.#owner.isResting()) this.#endRunning();
-    this.#owner.changed();
+    if (this.owner.isResting()) this.#endRunning();
+    this.owner.changed();
     this.#reportCuts();
   }
 
@@ -78,7 +75,7 @@ export class AnimationSlot {
   stop(): void {
     if (this.#ending) return;
     this.#endRunning();
-    this.#owner.changed();
+    this.owner.changed();
     this.#reportCuts();
   }
 
@@ -93,14 +90,14 @@ export class AnimationSlot {
     if (!tween || tween.waits?.()) return;
     this.#elapsed += milliseconds;
     const elapsed = this.#elapsed;
-    const isSound = this.#owner.attempt(() => tween.frame(elapsed));
+    const isSound = this.owner.attempt(() => tween.frame(elapsed));
     if (this.#tween !== tween) return;
     if (!isSound) this.stop();
     else if (elapsed > tween.duration) {
       this.#tween = undefined;
-      this.#owner.changed();
-      this.#owner.attempt(() => tween.end(false));
-      this.#owner.attempt(() => tween.afterwards?.(false));
+      this.owner.changed();
+      this.owner.attempt(() => tween.end(false));
+      this.owner.attempt(() => tween.afterwards?.(false));
     }
   }
 
@@ -110,12 +107,12 @@ export class AnimationSlot {
     const ending = [this.#tween];
     this.#tween = undefined;
     this.#ending = ending;
-    for (const tween of ending) this.#owner.attempt(() => tween.end(true));
+    for (const tween of ending) this.owner.attempt(() => tween.end(true));
     this.#ending = undefined;
     this.#cutShort.push(...ending);
   }
 
   #reportCuts(): void {
-    for (const tween of this.#cutShort.splice(0)) this.#owner.attempt(() => tween.afterwards?.(true));
+    for (const tween of this.#cutShort.splice(0)) this.owner.attempt(() => tween.afterwards?.(true));
   }
 }

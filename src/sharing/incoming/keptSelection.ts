@@ -38,12 +38,9 @@ export class KeptSelection {
       this.#chosen = [];
       return;
     }
-    const there = this.#chosen.map((id) => this.map.getItem(id)).filter((item) => item?.isVisible);
-    if (there.length > this.#left.length)
-      selectThese(
-        this.map,
-        there.filter((item) => item !== null),
-      );
+    const items = this.#chosen.map((id) => this.map.getItem(id)).filter((item) => item !== null);
+    const visible = items.filter(({ isVisible }) => isVisible);
+    if (visible.length > this.#left.length) selectThese(this.map, visible);
     this.#left = [...this.map.selectedItems];
   }
 

@@ -61,10 +61,8 @@ export function moveCalloutsAlong(
   for (const follower of following) {
     const { line } = follower;
     // Callouts that were just moved may be ends of this relationship, so it needs a new route.
-    if (
-      isRelationship(line) &&
-      !(areRouted && dependenciesOf(line).every((end) => !map.changedSinceRouting.has(end)))
-    ) {
+    const needsRoute = !areRouted || dependenciesOf(line).some((end) => map.changedSinceRouting.has(end));
+    if (isRelationship(line) && needsRoute) {
       routeRelationships(map);
       areRouted = true;
     }

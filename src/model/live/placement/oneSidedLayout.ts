@@ -10,6 +10,7 @@ import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { growsLeft } from '../measures/growsLeft.ts';
 import { branchOf, branchWithCallouts, rootsOf } from '../walks.ts';
+import { moveBy } from './placement.ts';
 
 /** Between a topic and its column. */
 const GAP_X = 50;
@@ -45,7 +46,7 @@ class ColumnLayout {
 
   /** The start stays, and everything below the column's topics moves along. */
   place(column: readonly Topic[]): void {
-    const below = column.flatMap((topic) => [...branchWithCallouts(topic)]);
+    const below = column.flatMap(branchWithCallouts);
     for (const topic of below.toReversed()) {
       // Collapsed branches take no room. Otherwise a map that is stored folded would be nearly empty.
       const beside = topic.collapsed.getValue() ? topic.callouts : columnOf(topic);
@@ -148,7 +149,7 @@ function arrangeCalloutsOfLines(map: MindMap): void {
   let x = -parked.reduce((width, { area }) => width + area.width, 0) / 2;
   for (const { callout, area } of parked) {
     const shift = new Point(x, PARKING_BOTTOM - area.height).minus(area.topLeft);
-    for (const { box } of branchWithCallouts(callout)) box.setPosition(box.position.plus(shift));
+    moveBy(branchWithCallouts(callout), shift);
     x += area.width;
   }
 }

@@ -73,9 +73,7 @@ function withSide(siblings: readonly Topic[], side: readonly Topic[]): Topic[] {
 function setOrder({ children, changeNotes }: Topic, order: readonly Topic[]): void {
   if (order.every((child, place) => child === children[place])) return;
   changeNotes?.list(children);
-  order.forEach((child, place) => {
-    children[place] = child;
-  });
+  for (const [index, child] of order.entries()) children[index] = child;
 }
 
 /** Updates the order after these topics have moved, on the sides where they are now. */
