@@ -1,4 +1,6 @@
 /** Builds what a map needs around it: the window that shows it, its frames, pictures and libraries, and its history. */
+
+import { FrameLoop, pageFrames } from '../animation/frameLoop.ts';
 import { Rect } from '../foundation/geometry/rect.ts';
 import { pageClock } from '../foundation/timers.ts';
 import { createHistory } from '../history/history.ts';
@@ -6,7 +8,6 @@ import type { MindMap } from '../model/live/map.ts';
 import { GlobalLibrary } from '../model/live/pictures/library.ts';
 import type { MapPorts, UndoState } from '../model/live/ports.ts';
 import { GlobalStyleLibrary } from '../model/live/styles/styleLibrary.ts';
-import { FrameLoop, pageFrames } from '../presentation/liveliness/frameLoop.ts';
 import { PictureStore } from '../view2d/canvas/pictureStore.ts';
 import { TextMeasurer } from '../view2d/canvas/textMeasurer.ts';
 import { MindMapView } from '../view2d/mapView.ts';

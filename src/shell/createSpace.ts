@@ -1,5 +1,5 @@
+import type { FrameLoop } from '../animation/frameLoop.ts';
 import type { Settings } from '../foundation/settings.ts';
-import type { FrameLoop } from '../presentation/liveliness/frameLoop.ts';
 import { Space } from '../presentation/space/space.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { ErrorHook } from './errorHook.ts';

@@ -1,9 +1,9 @@
+import type { Fadable } from '../animation/fades.ts';
 import type { ChangeNotes } from '../model/live/changeNotes.ts';
 import type { MindMap } from '../model/live/map.ts';
 import type { NotedChanges } from '../model/live/mapJournal.ts';
 import { updateOutlines } from '../model/live/measures/boundaryOrder.ts';
 import { updateRelationships } from '../model/live/relationships/relationshipGeometry.ts';
-import type { Fadable } from '../presentation/liveliness/fades.ts';
 import { recalculateDependents } from './frame/dependents.ts';
 import { Touched } from './frame/touched.ts';
 import type { Stage } from './motion/motion.ts';

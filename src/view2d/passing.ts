@@ -1,9 +1,10 @@
 /** How replays and other animations show something in a frame without changing the map. */
+
+import type { Opacity } from '../animation/fades.ts';
 import type { MapPoint, PolarPoint } from '../foundation/geometry/point.ts';
 import type { MapItem } from '../model/live/item.ts';
 import type { Relationship } from '../model/live/items/relationship.ts';
 import type { Topic } from '../model/live/items/topic.ts';
-import type { Opacity } from '../presentation/liveliness/fades.ts';
 
 /** Sets values that are valid for this frame only. */
 export interface PassingFrame {

@@ -1,3 +1,13 @@
+import {
+  animateMatrix,
+  type MatrixValues,
+  resetAt,
+  rotatedAt,
+  scaledAndMoved,
+  scaledAt,
+  skewed,
+  valuesOf,
+} from '../animation/viewMatrix.ts';
 import type { Matrix } from '../foundation/geometry/matrix.ts';
 import {
   type MapPoint,
@@ -14,16 +24,6 @@ import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
 import type { NotedChanges } from '../model/live/mapJournal.ts';
 import type { MapScreen } from '../model/live/ports.ts';
-import {
-  animateMatrix,
-  type MatrixValues,
-  resetAt,
-  rotatedAt,
-  scaledAndMoved,
-  scaledAt,
-  skewed,
-  valuesOf,
-} from '../presentation/liveliness/viewMatrix.ts';
 import type { Pane } from './canvas/surface.ts';
 import {
   boxOnPage,

@@ -1,4 +1,6 @@
 /** The part of the measurements that runs in the browser. All times are milliseconds. */
+
+import { FrameLoop, pageFrames } from '../../src/animation/frameLoop.ts';
 import { Point } from '../../src/foundation/geometry/point.ts';
 import { Guid } from '../../src/foundation/guid.ts';
 import { createSettings } from '../../src/foundation/settings.ts';
@@ -17,7 +19,6 @@ import { pictureLibraries } from '../../src/model/properties/library/libraries.t
 import { styleLibrary } from '../../src/model/properties/styles/library.ts';
 import { mapSchema } from '../../src/model/records/mapDocument.ts';
 import { fromJson, toJsonText } from '../../src/model/records/schema.ts';
-import { FrameLoop, pageFrames } from '../../src/presentation/liveliness/frameLoop.ts';
 import { CanvasPen } from '../../src/view2d/canvas/canvasPen.ts';
 import { PictureStore } from '../../src/view2d/canvas/pictureStore.ts';
 import { type Pane, Surface } from '../../src/view2d/canvas/surface.ts';

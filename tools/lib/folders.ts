@@ -4,7 +4,7 @@ export const FOLDERS = [
   'shapes',
   'model/properties',
   'model/records',
-  'presentation/liveliness',
+  'animation',
   'model/live',
   'history',
   'sharing',
@@ -18,11 +18,6 @@ export const FOLDERS = [
 
 export type Folder = (typeof FOLDERS)[number];
 
-/** The main folder that a file is in. The longest one counts, since liveliness is a main folder within another. */
-export function folderOf(path: string): Folder | undefined {
-  let found: Folder | undefined;
-  for (const folder of FOLDERS) {
-    if (path.startsWith(`${folder}/`) && folder.length > (found?.length ?? 0)) found = folder;
-  }
-  return found;
-}
+/** The main folder that a file is in. */
+export const folderOf = (path: string): Folder | undefined =>
+  FOLDERS.find((folder) => path.startsWith(`${folder}/`));

@@ -1,6 +1,6 @@
+import type { Opacity } from '../../animation/fades.ts';
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
-import type { Opacity } from '../../presentation/liveliness/fades.ts';
 import { TieShape } from '../properties/enums.ts';
 import type { Property } from '../properties/property.ts';
 import { MapObject, newOpacities } from './item.ts';

@@ -1,7 +1,7 @@
+import type { Fadable, Opacity } from '../../animation/fades.ts';
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { Guid } from '../../foundation/guid.ts';
-import type { Fadable, Opacity } from '../../presentation/liveliness/fades.ts';
 import { ItemType } from '../properties/editEnums.ts';
 import type { TieShape } from '../properties/enums.ts';
 import type { Field, ValueType } from '../properties/fieldKinds.ts';

@@ -1,5 +1,5 @@
+import type { Fadable, Opacity } from '../../animation/fades.ts';
 import type { Guid } from '../../foundation/guid.ts';
-import type { Fadable, Opacity } from '../../presentation/liveliness/fades.ts';
 import { automaticValue, MAP_DEFAULTS } from '../properties/defaults.ts';
 import { ItemType } from '../properties/editEnums.ts';
 import { PropertyId } from '../properties/edits.ts';

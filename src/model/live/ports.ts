@@ -1,10 +1,11 @@
 /** What the open map needs of its surroundings. The page hands in the real things, tests hand in fakes. */
+
+import type { FrameLoop } from '../../animation/frameLoop.ts';
 import type { Matrix } from '../../foundation/geometry/matrix.ts';
 import type { MapPoint, PagePoint, Point, Size } from '../../foundation/geometry/point.ts';
 import type { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { SharingChannel } from '../../history/channel.ts';
-import type { FrameLoop } from '../../presentation/liveliness/frameLoop.ts';
 import type { PageEvents } from '../../ui/hooks.ts';
 import type { ChangeRecorder, PropertyChange } from '../properties/property.ts';
 import type { Surroundings } from '../properties/styleRules.ts';

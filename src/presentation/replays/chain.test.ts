@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AnimationSlot } from '../liveliness/animationSlot.ts';
+import { AnimationSlot } from '../../animation/animationSlot.ts';
 import { type ChainStep, runChain } from './chain.ts';
 
 function play() {

@@ -1,5 +1,5 @@
 /** Runs the timed steps of a presentation one after the other, on the animation slot of a frame loop. */
-import type { AnimationSlot, Tween } from '../liveliness/animationSlot.ts';
+import type { AnimationSlot, Tween } from '../../animation/animationSlot.ts';
 
 /** `end` applies the state in which the step leaves things, also when it is cut short. */
 export type ChainStep = Omit<Tween, 'end' | 'afterwards'> & { end?(wasCut: boolean): void };

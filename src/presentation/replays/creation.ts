@@ -1,4 +1,8 @@
 /** Replays how the map was created: shows one item after the other, and before each topic the tie that leads to it. */
+
+import { fadingIn } from '../../animation/fades.ts';
+import { interpolatedPoint, interpolatedPolar } from '../../animation/tweens.ts';
+import { interpolated } from '../../animation/viewMatrix.ts';
 import { quadEaseInOut } from '../../foundation/easing.ts';
 import type { Matrix } from '../../foundation/geometry/matrix.ts';
 import { PolarPoint } from '../../foundation/geometry/point.ts';
@@ -10,9 +14,6 @@ import { allItems, dependenciesOf } from '../../model/live/walks.ts';
 import { nearestTurn } from '../../view2d/motion/gliding.ts';
 import type { DisplayLayer, PassingFrame } from '../../view2d/passing.ts';
 import type { Viewport } from '../../view2d/viewport.ts';
-import { fadingIn } from '../liveliness/fades.ts';
-import { interpolatedPoint, interpolatedPolar } from '../liveliness/tweens.ts';
-import { interpolated } from '../liveliness/viewMatrix.ts';
 import { type Chain, type ChainEnd, type ChainStep, runChain } from './chain.ts';
 
 /** In milliseconds: for the view, for the tie to a topic, for the topic or a boundary, and for a relationship. */

@@ -1,4 +1,7 @@
 /** Flies a magnifying glass from one topic to another: out to where both can be seen, and in again. */
+
+import { interpolatedPoint, interpolatedSize, pointBy } from '../../animation/tweens.ts';
+import { interpolated, resetAt } from '../../animation/viewMatrix.ts';
 import { backEaseOut, cubicEaseIn, cubicEaseOut } from '../../foundation/easing.ts';
 import type { Matrix } from '../../foundation/geometry/matrix.ts';
 import { clamp } from '../../foundation/geometry/numbers.ts';
@@ -6,8 +9,6 @@ import type { MapPoint, Size } from '../../foundation/geometry/point.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { Viewport } from '../../view2d/viewport.ts';
-import { interpolatedPoint, interpolatedSize, pointBy } from '../liveliness/tweens.ts';
-import { interpolated, resetAt } from '../liveliness/viewMatrix.ts';
 import { type Chain, type ChainEnd, type ChainStep, runChain } from './chain.ts';
 
 /** Each of the two halves, in milliseconds. */

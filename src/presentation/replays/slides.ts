@@ -1,11 +1,12 @@
 /** Flies through recorded views of the map, and back to where it began. */
+
+import type { AnimationSlot } from '../../animation/animationSlot.ts';
+import { interpolated } from '../../animation/viewMatrix.ts';
 import { quadEaseInOut } from '../../foundation/easing.ts';
 import type { Matrix } from '../../foundation/geometry/matrix.ts';
 import type { Size } from '../../foundation/geometry/point.ts';
 import type { RecordedView } from '../../model/records/presentationRecords.ts';
 import type { Viewport } from '../../view2d/viewport.ts';
-import type { AnimationSlot } from '../liveliness/animationSlot.ts';
-import { interpolated } from '../liveliness/viewMatrix.ts';
 import { type Chain, type ChainEnd, runChain } from './chain.ts';
 
 /** From one view to the next, in milliseconds. */

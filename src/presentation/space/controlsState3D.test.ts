@@ -1,9 +1,9 @@
 import { PerspectiveCamera } from 'three';
 import { describe, expect, it, vi } from 'vitest';
+import { fakeLoop } from '../../animation/testing/fakeFrames.ts';
 import type { KeyName } from '../../interaction/input/keyNames.ts';
 import { WheelArgs } from '../../interaction/machine/events.ts';
 import { createHands } from '../../interaction/machine/testing/hands.ts';
-import { fakeLoop } from '../liveliness/testing/fakeFrames.ts';
 import { START } from './cameras/camera.ts';
 import { idleState3D } from './idleStates3D.ts';
 import type { Space } from './space.ts';

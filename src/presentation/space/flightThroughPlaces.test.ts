@@ -1,7 +1,7 @@
 import { PerspectiveCamera } from 'three';
 import { expect, it } from 'vitest';
+import { fakeLoop } from '../../animation/testing/fakeFrames.ts';
 import { Object3DFrame } from '../../foundation/geometry/frame3d.ts';
-import { fakeLoop } from '../liveliness/testing/fakeFrames.ts';
 import { flyThrough } from './flightThroughPlaces.ts';
 
 /** A flight over two places, at 100 and 200. */

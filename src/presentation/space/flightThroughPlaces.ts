@@ -1,7 +1,8 @@
 /** Flies the camera through recorded places. */
+
+import type { AnimationSlot } from '../../animation/animationSlot.ts';
 import { quadEaseInOut } from '../../foundation/easing.ts';
 import type { Object3DFrame, PosedObject } from '../../foundation/geometry/frame3d.ts';
-import type { AnimationSlot } from '../liveliness/animationSlot.ts';
 import { type Chain, type ChainStep, runChain } from '../replays/chain.ts';
 
 /** From one place to the next. */

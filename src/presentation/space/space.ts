@@ -1,11 +1,11 @@
 import type { PerspectiveCamera } from 'three';
+import type { FrameLoop, Watcher } from '../../animation/frameLoop.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { SpaceStates } from '../../interaction/machine/laterStates.ts';
 import type { InteractionState } from '../../interaction/machine/state.ts';
 import { clearCameraFrames, recordCameraFrame } from '../../model/live/items/presentations.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
-import type { FrameLoop, Watcher } from '../liveliness/frameLoop.ts';
 import type { Backdrop } from './backdrop.ts';
 import { LoadingState3D } from './loadingState3D.ts';
 import type { Stage } from './stage.ts';

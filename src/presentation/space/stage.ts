@@ -1,5 +1,6 @@
 import { type Object3D, PerspectiveCamera, Scene, WebGLRenderer } from 'three';
 import { StereoEffect } from 'three/addons/effects/StereoEffect.js';
+import { FrameLoop, pageFrames } from '../../animation/frameLoop.ts';
 import { Object3DFrame } from '../../foundation/geometry/frame3d.ts';
 import { pageClock } from '../../foundation/timers.ts';
 import { recordedCameraFrames } from '../../model/live/items/cameraFrames.ts';
@@ -9,7 +10,6 @@ import { changesOnlyViews } from '../../model/properties/edits.ts';
 import { fromObject3DFrame } from '../../model/records/cameraFrames.ts';
 import type { CameraFrameRecord } from '../../model/records/presentationRecords.ts';
 import { baselineOf } from '../../view2d/canvas/baseline.ts';
-import { FrameLoop, pageFrames } from '../liveliness/frameLoop.ts';
 import type { Chain } from '../replays/chain.ts';
 import { type Backdrop, CameraBackdrop } from './backdrop.ts';
 import { START } from './cameras/camera.ts';

@@ -1,9 +1,9 @@
+import { valuesOf } from '../../animation/viewMatrix.ts';
 import { Matrix } from '../../foundation/geometry/matrix.ts';
 import type { Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { isRightToLeft } from '../../foundation/texts/textDirection.ts';
 import type { Picture } from '../../model/live/ports.ts';
-import { valuesOf } from '../../presentation/liveliness/viewMatrix.ts';
 import { type OutlinePath, roundedRectPath } from '../../shapes/outlinePath.ts';
 import { baselineOf } from './baseline.ts';
 import { fontSizeOf, withStandIn } from './fontStack.ts';

@@ -1,6 +1,6 @@
+import type { Opacity } from '../../animation/fades.ts';
 import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { Picture } from '../../model/live/ports.ts';
-import type { Opacity } from '../../presentation/liveliness/fades.ts';
 import type { OutlinePath } from '../../shapes/outlinePath.ts';
 
 /** Draws figures and lines. Implemented by all pens, and by the 3D scene, which gives them depth. */

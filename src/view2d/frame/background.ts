@@ -1,4 +1,7 @@
 /** What lies behind the map: its colour, a background picture, and a foreground picture on top of that. */
+
+import { MAP_LAYER, type Opacity } from '../../animation/fades.ts';
+import { parallaxByFactor, scaledAndMoved, valuesOf } from '../../animation/viewMatrix.ts';
 import { Matrix } from '../../foundation/geometry/matrix.ts';
 import { type PagePoint, Point, Size } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
@@ -6,8 +9,6 @@ import type { MindMap } from '../../model/live/map.ts';
 import { opacityOfTransparency } from '../../model/live/measures/penWidths.ts';
 import type { Picture } from '../../model/live/ports.ts';
 import { BackgroundPlacement, BackgroundTransform } from '../../model/properties/enums.ts';
-import { MAP_LAYER, type Opacity } from '../../presentation/liveliness/fades.ts';
-import { parallaxByFactor, scaledAndMoved, valuesOf } from '../../presentation/liveliness/viewMatrix.ts';
 import type { CanvasPen } from '../canvas/canvasPen.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { Pane } from '../canvas/surface.ts';

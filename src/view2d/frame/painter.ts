@@ -1,10 +1,11 @@
 /** Draws the map: first everything is brought up to date, then drawn layer by layer. */
+
+import { valuesOf } from '../../animation/viewMatrix.ts';
 import type { Matrix } from '../../foundation/geometry/matrix.ts';
 import type { PagePoint } from '../../foundation/geometry/point.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { updateOutlines } from '../../model/live/measures/boundaryOrder.ts';
 import { updateRelationships } from '../../model/live/relationships/relationshipGeometry.ts';
-import { valuesOf } from '../../presentation/liveliness/viewMatrix.ts';
 import type { CanvasPen, PenView, Shadow } from '../canvas/canvasPen.ts';
 import type { Pane } from '../canvas/surface.ts';
 import { drawLookupMenu } from '../menus/lookupMenu.ts';

@@ -1,6 +1,6 @@
+import type { Fadable } from '../../animation/fades.ts';
 import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import type { Fadable } from '../../presentation/liveliness/fades.ts';
 import type { CanvasPen } from '../canvas/canvasPen.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { RecordingPen } from '../canvas/recordingPen.ts';

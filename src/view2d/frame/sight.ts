@@ -1,11 +1,12 @@
 /** Calculates what an area of the page shows of the map, and how the view has to move or zoom to show something else. */
+
+import { resetAt, scaledAt, valuesOf } from '../../animation/viewMatrix.ts';
 import type { Matrix } from '../../foundation/geometry/matrix.ts';
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import { type PagePoint, Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { mapExtent } from '../../model/live/hitTests.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { resetAt, scaledAt, valuesOf } from '../../presentation/liveliness/viewMatrix.ts';
 import type { Area } from '../canvas/surface.ts';
 
 /** The box, in map units, around what an area of this size shows of the map with this matrix. */

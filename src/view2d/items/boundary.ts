@@ -1,7 +1,7 @@
+import { ITEM_LAYER } from '../../animation/fades.ts';
 import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { Boundary } from '../../model/live/items/boundary.ts';
 import { lineDash } from '../../model/live/measures/penWidths.ts';
-import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { FigureTarget, Pen } from '../canvas/pen.ts';
 import { markSelectedBoundary, showsSelected } from './selection.ts';

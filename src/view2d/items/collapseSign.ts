@@ -1,7 +1,7 @@
+import { ITEM_LAYER } from '../../animation/fades.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { CollapseSign } from '../../model/properties/viewEnums.ts';
-import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { roundedRectPath } from '../../shapes/outlinePath.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { Pen } from '../canvas/pen.ts';

@@ -1,6 +1,6 @@
+import { ITEM_LAYER } from '../../animation/fades.ts';
 import { readableOn, rgbOf } from '../../foundation/colours/contrast.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
-import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { showsSelected } from './selection.ts';

@@ -1,10 +1,10 @@
+import { ITEM_LAYER } from '../../animation/fades.ts';
 import type { Bezier } from '../../foundation/geometry/bezier.ts';
 import type { Point } from '../../foundation/geometry/point.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import { lineDash, lineWidth } from '../../model/live/measures/penWidths.ts';
 import { cornersOf } from '../../model/live/relationships/relationshipLine.ts';
 import type { NextRelationshipStyle } from '../../model/live/styles/nextRelationshipStyle.ts';
-import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { OutlinePath, polygonPath, polylinePath } from '../../shapes/outlinePath.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { FigureTarget, Pen } from '../canvas/pen.ts';

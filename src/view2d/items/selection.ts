@@ -1,9 +1,9 @@
+import { ITEM_LAYER } from '../../animation/fades.ts';
 import { contrast, rgbOf } from '../../foundation/colours/contrast.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { Boundary } from '../../model/live/items/boundary.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { boundaryPath } from '../../shapes/boundaryOutlines.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { Pen } from '../canvas/pen.ts';

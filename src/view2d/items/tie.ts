@@ -1,10 +1,10 @@
+import { ITEM_LAYER, type Opacity } from '../../animation/fades.ts';
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { PinSide } from '../../model/live/measures/commonPin.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
 import type { TopicTie } from '../../model/live/measures/tiePins.ts';
 import { TieShape } from '../../model/properties/enums.ts';
-import { ITEM_LAYER, type Opacity } from '../../presentation/liveliness/fades.ts';
 import type { OutlinePath } from '../../shapes/outlinePath.ts';
 import { tiePath } from '../../shapes/ties.ts';
 import { inkOf } from '../canvas/ink.ts';

@@ -1,7 +1,7 @@
+import { ITEM_LAYER } from '../../animation/fades.ts';
 import { MathUtils } from '../../foundation/geometry/numbers.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
-import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import type { TopicOutline } from '../../shapes/topicOutline.ts';
 import type { OverStroke } from '../../shapes/topicShapes.ts';
 import { inkOf } from '../canvas/ink.ts';

@@ -1,11 +1,12 @@
 /** Draws the pictures beside a topic's text. The place of one that hasn't loaded yet stays empty. */
+
+import { ITEM_LAYER } from '../../animation/fades.ts';
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { ELEMENT_MARGIN, ICON_SIZE, INDICATOR_SIZE } from '../../model/live/measures/topicMeasures.ts';
 import type { Picture } from '../../model/live/ports.ts';
 import { IndicatorType } from '../../model/properties/viewEnums.ts';
-import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { type CanvasPicture, canvasPicture } from '../canvas/sprites.ts';
 

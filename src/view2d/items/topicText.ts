@@ -1,9 +1,9 @@
+import { ITEM_LAYER } from '../../animation/fades.ts';
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import type { Rect } from '../../foundation/geometry/rect.ts';
 import { isRightToLeft } from '../../foundation/texts/textDirection.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { TextLine } from '../../model/live/measures/textLines.ts';
-import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { Pen } from '../canvas/pen.ts';
 

@@ -1,7 +1,8 @@
 /** The animations for items that appear or disappear: they fade in or out. */
+
+import { fadingIn, fadingOut } from '../../animation/fades.ts';
+import { CHANGE_MS } from '../../animation/tweens.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import { fadingIn, fadingOut } from '../../presentation/liveliness/fades.ts';
-import { CHANGE_MS } from '../../presentation/liveliness/tweens.ts';
 import type { Motion, Stage } from './motion.ts';
 
 function fade(items: readonly MapItem[], opacitiesAt: typeof fadingIn): Stage[] {

@@ -1,4 +1,7 @@
 /** The animations for changed places, colours and numbers, which reach their new value gradually. */
+
+import { interpolatedColor } from '../../animation/colorTween.ts';
+import { CHANGE_MS, interpolatedNumber, interpolatedPolar, pointBy } from '../../animation/tweens.ts';
 import { HSLColor } from '../../foundation/colours/colors.ts';
 import { quadEaseInOut } from '../../foundation/easing.ts';
 import { Bezier } from '../../foundation/geometry/bezier.ts';
@@ -7,13 +10,6 @@ import { isRelationship } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import type { Property } from '../../model/properties/property.ts';
-import { interpolatedColor } from '../../presentation/liveliness/colorTween.ts';
-import {
-  CHANGE_MS,
-  interpolatedNumber,
-  interpolatedPolar,
-  pointBy,
-} from '../../presentation/liveliness/tweens.ts';
 import { changedItems } from './changedItems.ts';
 import type { Motion, Stage } from './motion.ts';
 import { isStillAt } from './overtaken.ts';

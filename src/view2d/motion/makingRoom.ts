@@ -1,10 +1,11 @@
 /** Moves topics that make room for others, and relationships that take another route, during the animation of an edit. */
+
+import { CHANGE_MS, interpolatedPoint } from '../../animation/tweens.ts';
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { haveSameSize } from '../../model/live/measures/boxOf.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import { CHANGE_MS, interpolatedPoint } from '../../presentation/liveliness/tweens.ts';
 import type { Stage } from './motion.ts';
 import { isStillAt } from './overtaken.ts';
 import type { PassingValues } from './passingValues.ts';

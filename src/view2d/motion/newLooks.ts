@@ -1,6 +1,5 @@
 /** The animations for changes that can't be blended: the old look fades out, and then the new one fades in. */
-import { isBoundary, isTopic, type MapItem } from '../../model/live/item.ts';
-import { branchOf, branchWithCallouts } from '../../model/live/walks.ts';
+
 import {
   crossFadingIn,
   crossFadingOut,
@@ -8,8 +7,10 @@ import {
   type Fadable,
   ITEM_LAYER,
   MAP_LAYER,
-} from '../../presentation/liveliness/fades.ts';
-import { CHANGE_MS } from '../../presentation/liveliness/tweens.ts';
+} from '../../animation/fades.ts';
+import { CHANGE_MS } from '../../animation/tweens.ts';
+import { isBoundary, isTopic, type MapItem } from '../../model/live/item.ts';
+import { branchOf, branchWithCallouts } from '../../model/live/walks.ts';
 import { changedItems } from './changedItems.ts';
 import type { Motion, Stage } from './motion.ts';
 

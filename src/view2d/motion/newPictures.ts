@@ -1,8 +1,5 @@
 /** The animations for replaced pictures and icons: the old ones fade out, and then the new ones fade in. */
-import type { Topic } from '../../model/live/items/topic.ts';
-import type { MindMap } from '../../model/live/map.ts';
-import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import type { IconResource } from '../../model/live/pictures/resources.ts';
+
 import {
   type Fadable,
   fadingIn,
@@ -10,8 +7,12 @@ import {
   ITEM_LAYER,
   MAP_LAYER,
   type Opacity,
-} from '../../presentation/liveliness/fades.ts';
-import { CHANGE_MS } from '../../presentation/liveliness/tweens.ts';
+} from '../../animation/fades.ts';
+import { CHANGE_MS } from '../../animation/tweens.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { IconResource } from '../../model/live/pictures/resources.ts';
 import type { Motion, Stage } from './motion.ts';
 import type { PassingValues } from './passingValues.ts';
 

@@ -1,10 +1,10 @@
+import { type Fadable, type Opacity, setOpacities } from '../../animation/fades.ts';
 import type { MapPoint, PolarPoint } from '../../foundation/geometry/point.ts';
 import { isTopic, type MapItem } from '../../model/live/item.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { IconResource } from '../../model/live/pictures/resources.ts';
 import type { Property } from '../../model/properties/property.ts';
-import { type Fadable, type Opacity, setOpacities } from '../../presentation/liveliness/fades.ts';
 import type { PassingFrame } from '../passing.ts';
 
 /**

@@ -1,6 +1,7 @@
 /** The two pictures behind the map, and their transparency. */
+
+import { MAP_LAYER } from '../../../animation/fades.ts';
 import type { Guid } from '../../../foundation/guid.ts';
-import { MAP_LAYER } from '../../../presentation/liveliness/fades.ts';
 import { EditKind } from '../../properties/edits.ts';
 import type { Property } from '../../properties/property.ts';
 import { type BackgroundImageRecord, backgroundImageSchema } from '../../records/pictureRecords.ts';

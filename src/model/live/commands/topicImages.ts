@@ -1,5 +1,5 @@
+import { ITEM_LAYER } from '../../../animation/fades.ts';
 import { Guid } from '../../../foundation/guid.ts';
-import { ITEM_LAYER } from '../../../presentation/liveliness/fades.ts';
 import { EditKind } from '../../properties/edits.ts';
 import { imageSchema } from '../../records/pictureRecords.ts';
 import { edit } from '../edit.ts';

@@ -1,8 +1,8 @@
+import type { Opacity } from '../../../animation/fades.ts';
 import { readableOn } from '../../../foundation/colours/contrast.ts';
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
 import { Guid } from '../../../foundation/guid.ts';
 import { Uid } from '../../../foundation/timers.ts';
-import type { Opacity } from '../../../presentation/liveliness/fades.ts';
 import { automaticValue, TOPIC_DEFAULTS } from '../../properties/defaults.ts';
 import { ItemType } from '../../properties/editEnums.ts';
 import { PropertyId } from '../../properties/edits.ts';

@@ -1,7 +1,8 @@
 /** The pictures of a map, and the libraries in which it keeps those that its topics have used. */
+
+import type { Opacity } from '../../../animation/fades.ts';
 import type { UploadFolder } from '../../../foundation/browser/uploadAddress.ts';
 import { Guid } from '../../../foundation/guid.ts';
-import type { Opacity } from '../../../presentation/liveliness/fades.ts';
 import {
   ATTACHMENT_FIELDS,
   ICON_FIELDS,

@@ -1,10 +1,4 @@
-import {
-  cubicEaseIn,
-  cubicEaseOut,
-  expoEaseIn,
-  expoEaseOut,
-  quadEaseInOut,
-} from '../../foundation/easing.ts';
+import { cubicEaseIn, cubicEaseOut, expoEaseIn, expoEaseOut, quadEaseInOut } from '../foundation/easing.ts';
 
 /** A layer's opacity on top of its own; null leaves the layer as it is drawn. */
 export type Opacity = number | null;

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
-import { HSLColor } from '../../foundation/colours/colors.ts';
-import * as EasingEquations from '../../foundation/easing.ts';
-import { Matrix } from '../../foundation/geometry/matrix.ts';
-import { Point } from '../../foundation/geometry/point.ts';
+import { HSLColor } from '../foundation/colours/colors.ts';
+import * as EasingEquations from '../foundation/easing.ts';
+import { Matrix } from '../foundation/geometry/matrix.ts';
+import { Point } from '../foundation/geometry/point.ts';
 import { interpolatedColor } from './colorTween.ts';
 import { fakeLoop } from './testing/fakeFrames.ts';
 import { pointBy } from './tweens.ts';

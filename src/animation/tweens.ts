@@ -1,5 +1,5 @@
-import { type Easing, quadEaseInOut } from '../../foundation/easing.ts';
-import { Point, PolarPoint, Size } from '../../foundation/geometry/point.ts';
+import { type Easing, quadEaseInOut } from '../foundation/easing.ts';
+import { Point, PolarPoint, Size } from '../foundation/geometry/point.ts';
 import type { AnimationSlot, Tween } from './animationSlot.ts';
 
 /** How long the map's own changes take, in milliseconds. */

@@ -1,6 +1,6 @@
-import { HSLColor } from '../../foundation/colours/colors.ts';
-import { linear } from '../../foundation/easing.ts';
-import { clamp } from '../../foundation/geometry/numbers.ts';
+import { HSLColor } from '../foundation/colours/colors.ts';
+import { linear } from '../foundation/easing.ts';
+import { clamp } from '../foundation/geometry/numbers.ts';
 
 /**
  * The colour brightens to white and darkens into the new one. The hue changes at white, where it cannot be

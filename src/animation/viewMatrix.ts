@@ -1,7 +1,7 @@
 /** What a view matrix is made of, and the matrices that turn, scale and move a view. All angles are radians. */
-import { quadEaseInOut } from '../../foundation/easing.ts';
-import { Matrix } from '../../foundation/geometry/matrix.ts';
-import { type MapPoint, type PagePoint, Point } from '../../foundation/geometry/point.ts';
+import { quadEaseInOut } from '../foundation/easing.ts';
+import { Matrix } from '../foundation/geometry/matrix.ts';
+import { type MapPoint, type PagePoint, Point } from '../foundation/geometry/point.ts';
 import type { FrameLoop } from './frameLoop.ts';
 import { animate, CHANGE_MS, type Interpolation } from './tweens.ts';
 

@@ -1,5 +1,5 @@
-import type { Settings } from '../../foundation/settings.ts';
-import type { Clock } from '../../foundation/timers.ts';
+import type { Settings } from '../foundation/settings.ts';
+import type { Clock } from '../foundation/timers.ts';
 import { AnimationSlot } from './animationSlot.ts';
 
 /** Display refreshes: `requestAnimationFrame` in a page, a hand-driven one in tests. */
