@@ -1,4 +1,4 @@
-// The editor for people who use a screen reader, or have no pointer.
+/** The editor for people who use a screen reader, or have no pointer. */
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from './testing/accessibility.ts';
 import { call, openNewMap, topicTexts, waitUntilReady } from './testing/editor.ts';

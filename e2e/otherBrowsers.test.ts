@@ -1,4 +1,4 @@
-// The editor in Firefox, and in WebKit, the engine of Safari. All other tests run in Chromium.
+/** The editor in Firefox, and in WebKit, the engine of Safari. All other tests run in Chromium. */
 import { spawn } from 'node:child_process';
 import { on, once } from 'node:events';
 import { existsSync, mkdirSync } from 'node:fs';

@@ -1,5 +1,7 @@
-// The service has no accounts: whoever reaches it may do everything. So it takes changes only from its own pages, and answers
-// only requests to an IP address or one of its own names: other sites may point a name of theirs at it (DNS rebinding).
+/**
+ * The service has no accounts: whoever reaches it may do everything. So it takes changes only from its own pages, and answers
+ * only requests to an IP address or one of its own names: other sites may point a name of theirs at it (DNS rebinding).
+ */
 
 import type { IncomingHttpHeaders } from 'node:http';
 import { isIP } from 'node:net';

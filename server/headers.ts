@@ -1,4 +1,4 @@
-// The headers of all responses.
+/** The headers of all responses. */
 import type { FastifyReply, FastifyRequest } from 'fastify';
 
 const policy = (rules: Record<string, string>): string =>

@@ -1,4 +1,4 @@
-// Each browser has a person with a name, kept in a cookie. There are no accounts: names only tell people apart.
+/** Each browser has a person with a name, kept in a cookie. There are no accounts: names only tell people apart. */
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { Guid } from '../src/foundation/guid.ts';
 import type { JsonMeta } from '../src/shell/maps/identity.ts';

@@ -1,4 +1,4 @@
-// Builds everything that the service serves, and the service itself, into dist/.
+/** Builds everything that the service serves, and the service itself, into dist/. */
 import { readdirSync } from 'node:fs';
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';

@@ -1,4 +1,4 @@
-// Types, format and lint, the order of imports, the page's controls, and files that nothing uses.
+/** Types, format and lint, the order of imports, the page's controls, and files that nothing uses. */
 import { checkControls } from './controls.ts';
 import { checkImports } from './importOrder.ts';
 import { runPackage } from './lib/shell.ts';

@@ -1,6 +1,8 @@
-// Runs the editor from its sources: the browser shows each change of `src/` at once, and a change of the service restarts it.
-//
-// The browser talks to Vite, which sends everything below /src/ itself and passes the rest on to the service, on the next port.
+/**
+ * Runs the editor from its sources: the browser shows each change of `src/` at once, and a change of the service restarts it.
+ *
+ * The browser talks to Vite, which sends everything below /src/ itself and passes the rest on to the service, on the next port.
+ */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';

@@ -1,5 +1,7 @@
-// Checks that each folder imports only folders before it, that the page takes nothing but plain helpers from the core, and
-// that no files import each other in a circle.
+/**
+ * Checks that each folder imports only folders before it, that the page takes nothing but plain helpers from the core, and that
+ * no files import each other in a circle.
+ */
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize, relative, resolve } from 'node:path';
 import { FOLDERS, folderOf } from './lib/folders.ts';

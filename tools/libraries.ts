@@ -1,4 +1,4 @@
-// The built-in libraries as XML documents, for other programs that read maps of this editor.
+/** The built-in libraries as XML documents, for other programs that read maps of this editor. */
 import { mkdir, writeFile } from 'node:fs/promises';
 import { STYLE_LIBRARY_FIELDS } from '../src/model/properties/fields.ts';
 import { pictureLibraries } from '../src/model/properties/library/libraries.ts';

@@ -1,4 +1,4 @@
-// Runs a TypeScript tool of this project through the build tool's own loader, so that Node needs no other.
+/** Runs a TypeScript tool of this project through the build tool's own loader, so that Node needs no other. */
 import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 

@@ -1,4 +1,4 @@
-// Builds what is missing or out of date, then runs the service.
+/** Builds what is missing or out of date, then runs the service. */
 import { buildAll } from './build.ts';
 
 type Service = typeof import('../server/main.ts');

@@ -1,4 +1,4 @@
-// Every check and every test, in the order in which faults are cheapest to find.
+/** Every check and every test, in the order in which faults are cheapest to find. */
 import { buildAll } from './build.ts';
 import { check } from './check.ts';
 import { findBrowser, findProgram } from './lib/browser.ts';

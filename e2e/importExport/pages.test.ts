@@ -1,4 +1,4 @@
-// Maps as pages of their own: read-only, editable, and shared by a link. They are opened without a network.
+/** Maps as pages of their own: read-only, editable, and shared by a link. They are opened without a network. */
 import { readFile, stat } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';

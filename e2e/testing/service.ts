@@ -1,4 +1,4 @@
-// The built product for end-to-end tests: the service on a fresh data folder, and a browser on it.
+/** The built product for end-to-end tests: the service on a fresh data folder, and a browser on it. */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';

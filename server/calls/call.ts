@@ -1,4 +1,4 @@
-// A request to the service, with what the functions that answer it need.
+/** A request to the service, with what the functions that answer it need. */
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { Guid } from '../../src/foundation/guid.ts';
 import { SHARING_VERSION } from '../../src/sharing/version.ts';

@@ -1,5 +1,7 @@
-// Fetches a picture from an address that a user dropped on a map. The service stands inside a private network
-// and the address comes from anywhere, so only public addresses are asked, also after a redirect.
+/**
+ * Fetches a picture from an address that a user dropped on a map. The service stands inside a private network and the address
+ * comes from anywhere, so only public addresses are asked, also after a redirect.
+ */
 import { lookup as resolveName } from 'node:dns';
 import { get as getPlain, type IncomingMessage } from 'node:http';
 import { get as getSecure } from 'node:https';

@@ -1,4 +1,4 @@
-// Maps that are kept as files on the user's own machine.
+/** Maps that are kept as files on the user's own machine. */
 import { fromJson, RecordError, toXmlText } from '../../src/model/records/schema.ts';
 import { mapStyleSchema } from '../../src/model/records/styleRecords.ts';
 import { Refusal } from '../refusal.ts';

@@ -1,4 +1,4 @@
-// What people do on the page of maps. Each call leads back to the page, so that it works without a script.
+/** What people do on the page of maps. Each call leads back to the page, so that it works without a script. */
 import { readId } from '../ids.ts';
 import { diskFault, Refusal } from '../refusal.ts';
 import { oldNamesOf, readMapText } from '../store/mapText.ts';

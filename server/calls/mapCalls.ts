@@ -1,4 +1,4 @@
-// Opens, saves and closes stored maps. The editor acts on the numbers under `error`.
+/** Opens, saves and closes stored maps. The editor acts on the numbers under `error`. */
 
 import { randomUUID } from 'node:crypto';
 import { toBase64 } from 'lib0/buffer';

@@ -1,4 +1,4 @@
-// The native map file: a zip with the map's record and the uploaded pictures that it names.
+/** The native map file: a zip with the map's record and the uploaded pictures that it names. */
 import { unzipSync, type Zippable, zipSync } from 'fflate';
 import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';

@@ -1,4 +1,4 @@
-// Maps that are shared by a link: whoever has it sees the page, and nobody gets from there to the editor or to other maps.
+/** Maps that are shared by a link: whoever has it sees the page, and nobody gets from there to the editor or to other maps. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fillTemplate } from '../../src/importExport/viewerPages/placeholders.ts';

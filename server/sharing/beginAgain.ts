@@ -1,5 +1,7 @@
-// A room can be lost: somebody has put an old copy of the data folder back, or removed its file. Its pages still hold
-// everything that was written there, so it begins again with them.
+/**
+ * A room can be lost: somebody has put an old copy of the data folder back, or removed its file. Its pages still hold everything
+ * that was written there, so it begins again with them.
+ */
 import { MAX_ROOMS, readRooms, textOfState } from '../../src/sharing/transport/knowledge.ts';
 import type { Call } from '../calls/call.ts';
 import { DONE, HELD_ELSEWHERE, NOT_THERE, NOT_YET, OUTDATED } from '../calls/mapCalls.ts';

@@ -1,5 +1,7 @@
-// When both records of a map are lost, the room's values still hold what people have written. This makes a record with the topics
-// to which those values belong.
+/**
+ * When both records of a map are lost, the room's values still hold what people have written. This makes a record with the topics
+ * to which those values belong.
+ */
 import { randomUUID } from 'node:crypto';
 import { applyUpdate, Doc } from 'yjs';
 import { TopicType } from '../../src/model/properties/enums.ts';

@@ -1,4 +1,4 @@
-// The WebSocket to one page. Long messages are packed and sent in pieces, and those that wait can't fill the memory.
+/** The WebSocket to one page. Long messages are packed and sent in pieces, and those that wait can't fill the memory. */
 import type { Socket } from 'node:net';
 import { promisify } from 'node:util';
 import { deflate, type InputType, inflate, type ZlibOptions } from 'node:zlib';

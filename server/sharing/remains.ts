@@ -1,5 +1,7 @@
-// Three files of a map hold work: its own, the map with which its room began, and what people have written there. Each may be
-// missing, damaged, older than the others, or another map's. This reads them, and finds out which belong together.
+/**
+ * Three files of a map hold work: its own, the map with which its room began, and what people have written there. Each may be
+ * missing, damaged, older than the others, or another map's. This reads them, and finds out which belong together.
+ */
 import { readTruncatedMap } from '../store/cutMap.ts';
 import { readOrNothing, statOf, versionOf } from '../store/files.ts';
 import { readStoredMap, readSummary } from '../store/mapLines.ts';

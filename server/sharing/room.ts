@@ -1,4 +1,4 @@
-// The pages that edit one map at the same time. A room stores each change on the disk, then sends it to the other pages.
+/** The pages that edit one map at the same time. A room stores each change on the disk, then sends it to the other pages. */
 import {
   Awareness,
   applyAwarenessUpdate,

@@ -1,5 +1,7 @@
-// The way into a room for pages that get no WebSocket: each request carries all that they have to say, and the response all
-// that the room has for them.
+/**
+ * The way into a room for pages that get no WebSocket: each request carries all that they have to say, and the response all that
+ * the room has for them.
+ */
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import type { Call } from '../calls/call.ts';
 import { readId } from '../ids.ts';

@@ -1,5 +1,7 @@
-// A room on the disk: everything that people have written there, and the map with which it began. Whatever becomes of the
-// stored map, these two files together have everything.
+/**
+ * A room on the disk: everything that people have written there, and the map with which it began. Whatever becomes of the stored
+ * map, these two files together have everything.
+ */
 import { constants } from 'node:fs';
 import { open, rename, rm } from 'node:fs/promises';
 import { nameBeside, replaceFile, statOf, versionOf } from '../store/files.ts';

@@ -1,4 +1,4 @@
-// Keeps what a room holds on the disk. When that is full or locked, it tries again until everything is there.
+/** Keeps what a room holds on the disk. When that is full or locked, it tries again until everything is there. */
 import type { StoredRoom } from '../store/roomUpdates.ts';
 import type { RoomFile } from './roomFile.ts';
 

@@ -1,4 +1,4 @@
-// The rooms of all maps that are open somewhere, or hold changes that nobody has saved.
+/** The rooms of all maps that are open somewhere, or hold changes that nobody has saved. */
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import {

@@ -1,4 +1,4 @@
-// Recovers what is left in a damaged file of a room.
+/** Recovers what is left in a damaged file of a room. */
 import { ContentAny, Doc, decodeUpdate, encodeStateAsUpdate, type ID, Item } from 'yjs';
 import { readState, type SavedRoom } from '../../src/sharing/transport/knowledge.ts';
 import { VALUES_NAME } from '../../src/sharing/transport/messages.ts';

@@ -1,4 +1,4 @@
-// Lets pages into the rooms, over a WebSocket at /Editor/Share/<map>/<room>.
+/** Lets pages into the rooms, over a WebSocket at /Editor/Share/<map>/<room>. */
 import type { Socket } from 'node:net';
 import type { FastifyInstance } from 'fastify';
 import { WebSocketServer } from 'ws';

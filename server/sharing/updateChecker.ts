@@ -1,4 +1,4 @@
-// Looks at what a page sends to a room before anything is done with it: one broken page must not spoil the map for all.
+/** Looks at what a page sends to a room before anything is done with it: one broken page must not spoil the map for all. */
 import {
   applyUpdate,
   ContentAny,

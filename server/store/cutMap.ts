@@ -1,4 +1,4 @@
-// What can still be had from the file of a map that was cut, or has zeros in it.
+/** What can still be had from the file of a map that was cut, or has zeros in it. */
 import { Refusal } from '../refusal.ts';
 import { readOrNothing } from './files.ts';
 import { headIn } from './mapLines.ts';

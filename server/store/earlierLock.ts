@@ -1,4 +1,4 @@
-// Earlier versions listen on a socket for as long as they have the data folder. One may still run while this one starts.
+/** Earlier versions listen on a socket for as long as they have the data folder. One may still run while this one starts. */
 import { createHash } from 'node:crypto';
 import { lstat, rm } from 'node:fs/promises';
 import { connect } from 'node:net';

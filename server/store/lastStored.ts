@@ -1,5 +1,7 @@
-// A note beside each map tells what the service has stored there last. After a restart, it shows whether somebody has replaced
-// the map's file by hand.
+/**
+ * A note beside each map tells what the service has stored there last. After a restart, it shows whether somebody has replaced
+ * the map's file by hand.
+ */
 import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readRooms, type SavedRoom } from '../../src/sharing/transport/knowledge.ts';

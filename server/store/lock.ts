@@ -1,8 +1,10 @@
-// Two services on one folder would delete each other's drafts and overwrite each other's maps, so the first locks it.
-//
-// The lock is a plain file, which every backup can copy, with the name of the service that has the folder. That service reads the
-// file all the time, and writes its name again when it finds another. So a new service writes its own name there and waits: if
-// that stays, no other one is running. This needs nothing but the folder, so it also holds between containers that share one.
+/**
+ * Two services on one folder would delete each other's drafts and overwrite each other's maps, so the first locks it.
+ *
+ * The lock is a plain file, which every backup can copy, with the name of the service that has the folder. That service reads the
+ * file all the time, and writes its name again when it finds another. So a new service writes its own name there and waits: if
+ * that stays, no other one is running. This needs nothing but the folder, so it also holds between containers that share one.
+ */
 import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
 import { readFile, rm, writeFile } from 'node:fs/promises';

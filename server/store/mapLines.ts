@@ -1,5 +1,7 @@
-// The file of a stored map has two lines of JSON: what a list shows of the map, then the map. So both are replaced together, and
-// a list needs to read only the first line.
+/**
+ * The file of a stored map has two lines of JSON: what a list shows of the map, then the map. So both are replaced together, and
+ * a list needs to read only the first line.
+ */
 import { type FileHandle, open } from 'node:fs/promises';
 import { Refusal } from '../refusal.ts';
 import { readOrNothing } from './files.ts';

@@ -1,4 +1,4 @@
-// What the service reads from a map's record: its name, its thumbnail, and whether it is a map at all.
+/** What the service reads from a map's record: its name, its thumbnail, and whether it is a map at all. */
 import { TopicType } from '../../src/model/properties/enums.ts';
 import { knows, readRooms, readState, type SavedRoom } from '../../src/sharing/transport/knowledge.ts';
 import { Refusal } from '../refusal.ts';

@@ -1,4 +1,4 @@
-// How a room's updates lie in its file: the ids of the room and its map, then every update as it came, each behind its length.
+/** How a room's updates lie in its file: the ids of the room and its map, then every update as it came, each behind its length. */
 import { Guid } from '../../src/foundation/guid.ts';
 import { readId } from '../ids.ts';
 

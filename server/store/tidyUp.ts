@@ -1,4 +1,4 @@
-// Frees space: removes maps that were deleted long ago, and pictures that no map has used for as long.
+/** Frees space: removes maps that were deleted long ago, and pictures that no map has used for as long. */
 import { createReadStream } from 'node:fs';
 import { isMissing, type KeyedQueue } from './files.ts';
 import type { MapStore } from './maps.ts';

@@ -1,4 +1,4 @@
-// The outline of a boundary around the corners of its members, in every shape.
+/** The outline of a boundary around the corners of its members, in every shape. */
 
 import {
   convexHull,

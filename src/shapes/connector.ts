@@ -1,6 +1,8 @@
-// The route of a relationship drawn in level and upright runs. The control points that the user drags decide
-// on which side the line leaves each item and how far it runs before it turns. Other programs that lead lines themselves
-// have `exitOf` for each end, and `mergeCloseRuns` for both.
+/**
+ * The route of a relationship drawn in level and upright runs. The control points that the user drags decide on which side the
+ * line leaves each item and how far it runs before it turns. Other programs that lead lines themselves have `exitOf` for each
+ * end, and `mergeCloseRuns` for both.
+ */
 
 import type { Bezier } from '../foundation/geometry/bezier.ts';
 import { Point } from '../foundation/geometry/point.ts';

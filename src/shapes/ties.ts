@@ -1,5 +1,7 @@
-// The line between a topic and its parent, in every shape. A tie wider than 1 is a band, a little wider at
-// the parent than at the topic.
+/**
+ * The line between a topic and its parent, in every shape. A tie wider than 1 is a band, a little wider at the parent than at the
+ * topic.
+ */
 
 import { hitCurve } from '../foundation/geometry/bezier.ts';
 import { Point } from '../foundation/geometry/point.ts';

@@ -1,5 +1,7 @@
-// The figures of the topic shapes. Some follow a rectangle, the others stand around (0, 0), fitted to the
-// topic's inner box (what it shows, with its margin). A polygon's last point joins its first.
+/**
+ * The figures of the topic shapes. Some follow a rectangle, the others stand around (0, 0), fitted to the topic's inner box (what
+ * it shows, with its margin). A polygon's last point joins its first.
+ */
 
 import { Point, type Size } from '../foundation/geometry/point.ts';
 import type { Rect } from '../foundation/geometry/rect.ts';

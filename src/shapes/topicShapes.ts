@@ -1,4 +1,4 @@
-// Everything the shape of a topic decides about its geometry, one row a shape.
+/** Everything the shape of a topic decides about its geometry, one row a shape. */
 
 import { findClosestPoint } from '../foundation/geometry/hull.ts';
 import { MathUtils } from '../foundation/geometry/numbers.ts';

@@ -1,4 +1,4 @@
-// Measures how the editor copes with large maps, in a real browser. `npm run bench -- 5000` takes one size only.
+/** Measures how the editor copes with large maps, in a real browser. `npm run bench -- 5000` takes one size only. */
 import { chromium } from 'playwright-core';
 import { createServer } from 'vite';
 import { findBrowser } from '../lib/browser.ts';

@@ -1,4 +1,4 @@
-// Changes of the whole map, each of which is done in one go: how long the page then pauses, and how soon one sees it.
+/** Changes of the whole map, each of which is done in one go: how long the page then pauses, and how soon one sees it. */
 
 import type { Browser, Page } from 'playwright-core';
 import type { EntryPointName } from '../../src/shell/commands/entryPoints.ts';

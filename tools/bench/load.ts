@@ -1,4 +1,4 @@
-// What the page weighs, how soon it shows a map, and whether its memory stays flat over many edits.
+/** What the page weighs, how soon it shows a map, and whether its memory stays flat over many edits. */
 
 import type { Browser, Page } from 'playwright-core';
 import type { EntryPointName } from '../../src/shell/commands/entryPoints.ts';

@@ -1,4 +1,4 @@
-// How fast the running page reacts: from an event of the mouse or the keyboard until the frame that shows it is painted.
+/** How fast the running page reacts: from an event of the mouse or the keyboard until the frame that shows it is painted. */
 
 import type { Browser, Page } from 'playwright-core';
 import type { EntryPointName } from '../../src/shell/commands/entryPoints.ts';

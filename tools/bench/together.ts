@@ -1,5 +1,7 @@
-// Measures maps that people edit together: how soon a step is on another screen, and how smooth a page stays while
-// nineteen others work on the same map.
+/**
+ * Measures maps that people edit together: how soon a step is on another screen, and how smooth a page stays while nineteen
+ * others work on the same map.
+ */
 import type { Browser, Page } from 'playwright-core';
 import { WebSocket } from 'ws';
 import type { Guid } from '../../src/foundation/guid.ts';

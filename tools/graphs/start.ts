@@ -1,4 +1,4 @@
-// Runs the service with sample graphs behind it, to try out how topics that are looked up grow into a map.
+/** Runs the service with sample graphs behind it, to try out how topics that are looked up grow into a map. */
 import { mkdtemp, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';

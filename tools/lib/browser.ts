@@ -1,4 +1,4 @@
-// The Chromium that browser tests run in.
+/** The Chromium that browser tests run in. */
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 

@@ -1,4 +1,4 @@
-// Puts compressed copies beside the files that gain by it; the service sends them to browsers that can read them.
+/** Puts compressed copies beside the files that gain by it; the service sends them to browsers that can read them. */
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';

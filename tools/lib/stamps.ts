@@ -1,4 +1,4 @@
-// Remembers from which sources each part of dist/ was built.
+/** Remembers from which sources each part of dist/ was built. */
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';

@@ -1,5 +1,7 @@
-// Hulls around groups of points, growing them, and the crossings of a polygon with a ray.
-// A polygon is a list of points; its last one joins its first.
+/**
+ * Hulls around groups of points, growing them, and the crossings of a polygon with a ray. A polygon is a list of points; its last
+ * one joins its first.
+ */
 
 import { copyPoints, Point } from './point.ts';
 import { boundsOf, passesThrough } from './polyline.ts';

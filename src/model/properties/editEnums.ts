@@ -1,4 +1,4 @@
-// The numbers that undo steps and messages between people sharing a map are written with.
+/** The numbers that undo steps and messages between people sharing a map are written with. */
 
 /** The class of a change record. */
 export enum RecordType {

@@ -1,5 +1,7 @@
-// What the stored fields of a map may hold. The numbers are part of the file format; a number that is no member is kept as it
-// stands.
+/**
+ * What the stored fields of a map may hold. The numbers are part of the file format; a number that is no member is kept as it
+ * stands.
+ */
 
 /** The outline of a topic, numbered where its geometry stands. */
 export { TopicShape } from '../../shapes/topicShapeNumbers.ts';

@@ -1,4 +1,6 @@
-// The rows of the field tables: what a persistent field holds, where it lives, and under which number its changes are recorded.
+/**
+ * The rows of the field tables: what a persistent field holds, where it lives, and under which number its changes are recorded.
+ */
 import { Guid } from '../../foundation/guid.ts';
 
 /** What a value is; cells hold the kinds 0 to 5, change records know them all. */

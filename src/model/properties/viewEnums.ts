@@ -1,4 +1,4 @@
-// What the views and the pointer states tell each other about a map on screen.
+/** What the views and the pointer states tell each other about a map on screen. */
 
 /** The circle under the pointer in the explore and look-up menu; 1 to 3 are also the level of detail that is asked for. */
 export enum LookupMenuAction {
