@@ -2,6 +2,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { Point } from '../foundation/geometry/point.ts';
 import { Guid } from '../foundation/guid.ts';
+import { defined } from '../foundation/testing/defined.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../model/live/clipboard/copyTree.ts';
@@ -46,15 +47,13 @@ function meet(stored: MapRecord = mapOf('C\n  A\n    A1\n  B')) {
 
 function make({ map }: Pick<Guest, 'map'>, on: string | Topic, text: string): Guid {
   select(map, on);
-  const made = createTopicForUser(map, NewTopicKind.child);
-  if (!made) throw new Error('Nothing was selected');
+  const made = defined(createTopicForUser(map, NewTopicKind.child));
   changeText(made, text);
   return made.id;
 }
 
 function topicOf({ map }: Guest, id: Guid): Topic {
-  const topic = map.getTopic(id);
-  if (!topic) throw new Error('It is gone');
+  const topic = defined(map.getTopic(id));
   return topic;
 }
 

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { Point } from '../foundation/geometry/point.ts';
 import { Guid } from '../foundation/guid.ts';
+import { defined } from '../foundation/testing/defined.ts';
 import { differences, stateOf } from '../history/testing/mapState.ts';
 import { type MapWithHistory, openShared } from '../history/testing/openWithHistory.ts';
 import { createHands } from '../interaction/machine/testing/hands.ts';
@@ -102,8 +103,7 @@ test('undoing a new topic keeps what others have hung on it', () => {
   const { mine, theirs } = openShared(OUTLINE);
   select(mine.map, 'C');
   const topic = createTopicForUser(mine.map, NewTopicKind.child);
-  const copy = theirs.map.getTopic(topic?.id ?? Guid.empty);
-  if (!copy) throw new Error('The topic did not reach the others');
+  const copy = defined(theirs.map.getTopic(topic?.id ?? Guid.empty));
   select(theirs.map, copy);
   const hung = createTopicForUser(theirs.map, NewTopicKind.child);
   createRelationship(theirs.map, copy, theirs.topic('A'));
@@ -170,8 +170,7 @@ test('a boundary that pasting has replaced is gone everywhere, also after redo',
 test('the parents of a boundary can be exchanged in an edit of their own', () => {
   const { mine, theirs } = openShared(OUTLINE);
   const { map } = mine;
-  const boundary = createBoundary(map, [mine.topic('A'), mine.topic('B')]);
-  if (!boundary) throw new Error('No boundary');
+  const boundary = defined(createBoundary(map, [mine.topic('A'), mine.topic('B')]));
   const before = look(mine);
   edit(map, EditKind.method_Switch_Boundary_Parents, (step) => {
     const [a, b] = [mine.topic('A'), mine.topic('B')];

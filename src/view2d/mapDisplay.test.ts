@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import * as EasingEquations from '../foundation/easing.ts';
 import { Point } from '../foundation/geometry/point.ts';
 import { Rect } from '../foundation/geometry/rect.ts';
+import { defined } from '../foundation/testing/defined.ts';
 import { COMMANDS } from '../history/testing/commands.ts';
 import { SeededRandom } from '../history/testing/draw.ts';
 import { differences, stateOf } from '../history/testing/mapState.ts';
@@ -89,8 +90,7 @@ test.each(['createTopic', 'move', 'moveSeveral', 'reparent'])(
 test('what is thrown is seen on its way from the hand, while the map has it where it lands', () => {
   const { map, frames, topic } = openWithHistory('C\n  A\n  B');
   const display = new MapDisplay(map);
-  const line = createRelationship(map, topic('A'), topic('B'));
-  if (!line) throw new Error('No relationship was made');
+  const line = defined(createRelationship(map, topic('A'), topic('B')));
   const placeOfA = () => topic('A').box.center.x;
   const placeOfHandle = () => {
     line.recalculate();

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
+import { defined } from '../../foundation/testing/defined.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
@@ -13,8 +14,10 @@ function open(file: string) {
   const { map } = openTestMap();
   freeMind.read(file)(map);
   const topic = (text: string): Topic => {
-    const found = map.topics.find((each) => each.text.getValue() === text);
-    if (!found) throw new Error(`No topic ${text}`);
+    const found = defined(
+      map.topics.find((each) => each.text.getValue() === text),
+      `topic ${text}`,
+    );
     return found;
   };
   return { map, topic };

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { defined } from '../../foundation/testing/defined.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mindMaster } from './mindMaster.ts';
 
@@ -6,8 +7,10 @@ function open(document: object) {
   const opened = openTestMap();
   mindMaster.read(`\uFEFF${JSON.stringify(document)}`)(opened.map);
   const topic = (text: string) => {
-    const found = opened.map.topics.find((each) => each.text.getValue() === text);
-    if (!found) throw new Error(`No topic ${text}`);
+    const found = defined(
+      opened.map.topics.find((each) => each.text.getValue() === text),
+      `topic ${text}`,
+    );
     return found;
   };
   return { ...opened, topic };

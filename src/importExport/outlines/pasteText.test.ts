@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
+import { defined } from '../../foundation/testing/defined.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
@@ -20,8 +21,10 @@ beforeEach(() => {
 });
 
 const named = (text: string): Topic => {
-  const found = map.topics.find((each) => each.text.getValue() === text);
-  if (!found) throw new Error(`No topic ${text}`);
+  const found = defined(
+    map.topics.find((each) => each.text.getValue() === text),
+    `topic ${text}`,
+  );
   return found;
 };
 

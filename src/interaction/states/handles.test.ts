@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
+import { defined } from '../../foundation/testing/defined.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { ImageResource } from '../../model/live/pictures/resources.ts';
@@ -15,8 +16,7 @@ describe('a control point of a relationship', () => {
   function open() {
     const hands = createHands({}, 'C\n  A\n  B');
     const { map, topic, machine, comeToRest, steps } = hands;
-    const relationship = createRelationship(map, topic('A'), topic('B'));
-    if (!relationship) throw new Error('No relationship was made');
+    const relationship = defined(createRelationship(map, topic('A'), topic('B')));
     comeToRest();
     steps.length = 0;
     const offset = () => String(relationship.bezier.getOffset(1));
@@ -129,8 +129,7 @@ describe('a control point of a relationship', () => {
   it('moves by keys: with the other one to a bow, and the one at the end alone to an S', () => {
     const { map, machine, stack, type, steps, comeToRest, distanceTo } = open();
     machine.setState(new IdleState());
-    const [relationship] = map.relationships;
-    if (!relationship) throw new Error('There is no relationship');
+    const relationship = defined(map.relationships[0]);
     selectOnly(map, relationship);
     const places = () =>
       [relationship.bezier.getControlPoint(1), relationship.bezier.getControlPoint(2)] as const;

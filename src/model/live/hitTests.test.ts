@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
+import { defined } from '../../foundation/testing/defined.ts';
 import { TopicType } from '../properties/enums.ts';
 import * as hits from './hitTests.ts';
 import { Boundary } from './items/boundary.ts';
@@ -43,8 +44,7 @@ test('a topic on a line is found without a look at those far away', () => {
 
 test('a collapse sign is hit beside its topic', () => {
   const { map, topic } = openTestMap('C\n  A\n    A1');
-  const pin = topic('A').box.pinOut?.point;
-  if (!pin) throw new Error('A has no subtopics');
+  const pin = defined(topic('A').box.pinOut?.point);
   const hitAt = (point: Point) => hits.topicWithCollapseSignAt(map, point);
   expect(hitAt(pin.plus(new Point(2, 5)))).toBe(topic('A'));
   expect(hitAt(pin.plus(new Point(200, 5)))).toBeNull();

@@ -1,5 +1,6 @@
 /** What was deleted, and when it may come back. */
 import { expect, test } from 'vitest';
+import { defined } from '../../foundation/testing/defined.ts';
 import { SeededRandom } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
@@ -266,8 +267,7 @@ test('words that have come back on a topic of their own do so only once', () => 
   expect(again.savedWords).toEqual(['by Ada']);
   party.settle();
   expect(ben.returned).toEqual(['by Ada']);
-  const found = again.opened.map.topics.find(({ text }) => text.getValue() === 'by Ada');
-  if (!found) throw new Error('Her words are lost');
+  const found = defined(again.opened.map.topics.find(({ text }) => text.getValue() === 'by Ada'));
   select(again.opened.map, found);
   deleteSelected(again.opened.map);
   comeAgain(party, close(party, again));

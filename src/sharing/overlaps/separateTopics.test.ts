@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
+import { defined } from '../../foundation/testing/defined.ts';
 import { SeededRandom } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { styledMap } from '../../history/testing/maps.ts';
@@ -34,8 +35,7 @@ const LONG = ', with the cherry trees and a view over the whole valley as far as
 /** Adds a main topic, as the Tab key does. */
 function add({ opened }: Guest, text: string): Topic {
   select(opened.map, 'C');
-  const topic = createTopicForUser(opened.map, NewTopicKind.child);
-  if (!topic) throw new Error('No topic');
+  const topic = defined(createTopicForUser(opened.map, NewTopicKind.child));
   changeText(topic, text);
   return topic;
 }
@@ -259,8 +259,7 @@ test.each([
     party.settle();
     const addBelow = ({ opened: { map } }: Guest) => {
       select(map, itemOf(map, host.id));
-      const topic = createTopicForUser(map, NewTopicKind.child);
-      if (!topic) throw new Error('No topic');
+      const topic = defined(createTopicForUser(map, NewTopicKind.child));
       return topic;
     };
     changeText(addBelow(ada), 'old');

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { defined } from '../../foundation/testing/defined.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
 import type { MindMap } from '../../model/live/map.ts';
@@ -22,8 +23,7 @@ function drawn(draw: (pen: Pen) => void): string {
 
 test.each(FONT_FORMAT_NAMES)('the %s of a text shows, can be undone, and goes with its formats', (name) => {
   const { map, topic, stack } = openWithHistory('C\n  A\n  B');
-  const line = createRelationship(map, topic('A'), topic('B'));
-  if (!line) throw new Error('There is no relationship');
+  const line = defined(createRelationship(map, topic('A'), topic('B')));
   line.textNode.text.setValue('why');
   select(map, 'A', line);
   const looks = () => [

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { readPicture } from '../../foundation/browser/smallerPicture.ts';
+import { defined } from '../../foundation/testing/defined.ts';
 import type { SaveAnswer } from '../../importExport/photoEditing.ts';
 import { openPage } from '../testing/openPage.ts';
 import { launchPhotoEditor } from './photoEditor.ts';
@@ -49,8 +50,7 @@ beforeEach(() => {
 
 /** Width, height, and the grey at the middle of the left edge and of the top edge. */
 async function read(blob: Blob | undefined) {
-  const image = blob && (await readPicture(blob));
-  if (!image) throw new Error('Nothing was saved');
+  const image = defined(blob && (await readPicture(blob)));
   const canvas = document.createElement('canvas');
   const [width, height] = [image.naturalWidth, image.naturalHeight];
   Object.assign(canvas, { width, height });

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { Matrix } from '../../foundation/geometry/matrix.ts';
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
+import { defined } from '../../foundation/testing/defined.ts';
 import { topicAt } from '../../model/live/hitTests.ts';
 import { Boundary } from '../../model/live/items/boundary.ts';
 import { Relationship } from '../../model/live/items/relationship.ts';
@@ -27,8 +28,7 @@ const TOLERANCE = 5;
 function pixelsOf(draw: (pen: CanvasPen) => void): (x: number, y: number) => boolean {
   const canvas = document.createElement('canvas');
   canvas.width = canvas.height = SIZE;
-  const context = canvas.getContext('2d', { willReadFrequently: true });
-  if (!context) throw new Error('No canvas');
+  const context = defined(canvas.getContext('2d', { willReadFrequently: true }));
   const pen = new CanvasPen(context);
   pen.begin({ matrix: Matrix.identity.translate(SIZE / 2, SIZE / 2), ratio: 1 });
   draw(pen);
@@ -63,8 +63,7 @@ it.each(numbersOf(TopicShape))('topics of shape %i are hit where they are drawn'
   lineColor.setValue('0x000000ff');
   box.invalidateMeasures();
   box.setCenter(new Point());
-  const [drawn] = map.topics;
-  if (!drawn) throw new Error('No topic');
+  const drawn = defined(map.topics[0]);
   expect(
     differences(
       (pen) => drawTopic(pen, drawn),

@@ -1,6 +1,7 @@
 import { DOMParser } from '@xmldom/xmldom';
 import { expect, onTestFinished, test } from 'vitest';
 import { Guid } from '../../../foundation/guid.ts';
+import { defined } from '../../../foundation/testing/defined.ts';
 import { fromXml, toXmlText } from '../../records/schema.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import { parseXml } from '../../records/xml.ts';
@@ -22,8 +23,7 @@ const parser = new DOMParser({ onError: () => {} });
 const read = (xml: string) => clipboardFromXml(xml, parser);
 
 function copyOf(map: Parameters<typeof copySelection>[0]) {
-  const data = copySelection(map);
-  if (!data) throw new Error('Nothing was copied');
+  const data = defined(copySelection(map));
   return data;
 }
 

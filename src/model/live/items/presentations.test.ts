@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../../foundation/geometry/frame3d.ts';
 import { Matrix } from '../../../foundation/geometry/matrix.ts';
 import { Size } from '../../../foundation/geometry/point.ts';
+import { defined } from '../../../foundation/testing/defined.ts';
 import { fromObject3DFrame } from '../../records/cameraFrames.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { recordedCameraFrames } from './cameraFrames.ts';
@@ -16,8 +17,7 @@ import {
 
 test('recorded views are copies, and are stored', () => {
   const { map, screen } = openTestMap();
-  const [presentation] = map.viewPresentations;
-  if (!presentation) throw new Error('A map has a presentation');
+  const presentation = defined(map.viewPresentations[0]);
   recordView(map);
   screen.windowSize = new Size(360, 740);
   screen.matrix.offsetX = 0.1 + 0.2;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { Guid } from '../../../foundation/guid.ts';
+import { defined } from '../../../foundation/testing/defined.ts';
 import { ImageType } from '../../properties/enums.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import type { MindMap } from '../map.ts';
@@ -68,8 +69,7 @@ test('a library holds a picture once, also when it is chosen again after the map
 
 test('taking a picture away leaves no entry without identifier, and one of an earlier version goes', () => {
   const { map } = openTestMap();
-  const image = map.ports.library.randomImage(map);
-  if (!image) throw new Error('The built-in libraries are empty');
+  const image = defined(map.ports.library.randomImage(map));
   for (const chosen of [image, noImage(map)]) map.mapImages.addImage(chosen);
   const stored = map.mapImages.toRecord();
   expect(stored.images.map(({ guid }) => guid)).toEqual([image.id]);

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
+import { defined } from '../../../foundation/testing/defined.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { changeText } from '../commands/changeText.ts';
 import { toggleCollapsed } from '../commands/collapse.ts';
@@ -11,8 +12,7 @@ import { passSiblings } from './passSiblings.ts';
 
 function add(parent: Topic, text: string): Topic {
   selectOnly(parent.map, parent);
-  const made = createTopicForUser(parent.map, 2);
-  if (!made) throw new Error('No topic was made');
+  const made = defined(createTopicForUser(parent.map, 2));
   made.text.setValue(text);
   return made;
 }

@@ -5,6 +5,7 @@ import { Point } from '../../../foundation/geometry/point.ts';
 import { passesThrough } from '../../../foundation/geometry/polyline.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { Guid } from '../../../foundation/guid.ts';
+import { defined } from '../../../foundation/testing/defined.ts';
 import { hitTie } from '../../../shapes/ties.ts';
 import { EditKind } from '../../properties/edits.ts';
 import { RelationshipShape } from '../../properties/enums.ts';
@@ -43,8 +44,7 @@ function liesOnTie({ map, label }: Relationship): boolean {
 
 test('a label without room on its line stands straight beside it', () => {
   const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n  B');
-  const line = createRelationship(map, topic('a'), topic('b'));
-  if (!line) throw new Error('No relationship');
+  const line = defined(createRelationship(map, topic('a'), topic('b')));
   write(line, 'has to be done before');
   expect(line.labelSpot?.beside).toBeDefined();
   expect(line.label.lineAt().angle).toBe(0);
@@ -78,8 +78,7 @@ test.each([
   ['level and upright', normalAngledLineShape],
 ])('a label keeps off its own line: %s', (_, shape) => {
   const { map, topic } = openTestMap('a\nb');
-  const line = createRelationship(map, topic('a'), topic('b'));
-  if (!line) throw new Error('No relationship');
+  const line = defined(createRelationship(map, topic('a'), topic('b')));
   line.relationshipShape.setValue(shape);
   const handles = [
     [],
@@ -125,8 +124,7 @@ test('a label goes along its line where something large hides the middle of it',
   // Lines as long as this one are not led around texts.
   topic('A').box.setCenter(new Point(-800, 0));
   topic('B').box.setCenter(new Point(800, 20));
-  const line = createRelationship(map, topic('A'), topic('B'));
-  if (!line) throw new Error('No relationship');
+  const line = defined(createRelationship(map, topic('A'), topic('B')));
   line.relationshipShape.setValue(normalAngledLineShape);
   write(line, 'see also');
   expect(covered(line)).toEqual([]);
@@ -135,8 +133,7 @@ test('a label goes along its line where something large hides the middle of it',
 test('a label looks for room again when the picture of a topic has come', async () => {
   const { map, topic, pictures } = openTestMap('M\n  A\n    a\n    b\n    c\n  B');
   pictures.onDemand = true;
-  const line = createRelationship(map, topic('a'), topic('c'));
-  if (!line) throw new Error('No relationship');
+  const line = defined(createRelationship(map, topic('a'), topic('c')));
   write(line, 'before');
   selectOnly(map, topic('a'));
   changeTopicImage(map, new ImageResource(map, { guid: idOf('house'), name: 'house' }));
@@ -161,8 +158,7 @@ test('a label stands beside the lines to topics, however they bend', () => {
   topic('b').box.setCenter(new Point(-300, 185));
   A.setCenter(new Point(-158 - A.size.width / 2, 125));
   B.setCenter(new Point(-137 - B.size.width / 2, 185));
-  const line = createRelationship(map, topic('A'), topic('B'));
-  if (!line) throw new Error('No relationship');
+  const line = defined(createRelationship(map, topic('A'), topic('B')));
   write(line, 'thank all of them');
   expect(liesOnTie(line)).toBe(false);
 });
@@ -173,8 +169,7 @@ test('a label stays beside its short line when a branch grows there', () => {
   topic('M').box.setCenter(new Point(115, 140));
   changeText(topic('B'), 'Hotel');
   changeText(topic('C'), 'Concert');
-  const line = createRelationship(map, topic('B'), topic('C'));
-  if (!line) throw new Error('No relationship');
+  const line = defined(createRelationship(map, topic('B'), topic('C')));
   write(line, 'park near it');
   for (const text of ['Hotel A', 'Hotel B', 'Deposit']) {
     selectOnly(map, topic('C'));
@@ -191,8 +186,7 @@ test('a label slides along its line off one that it crosses', () => {
   const { map, topic } = openTestMap('M\n  A\nX\nY');
   topic('X').box.setCenter(new Point(-300, 0));
   topic('Y').box.setCenter(new Point(300, 0));
-  const line = createRelationship(map, topic('X'), topic('Y'));
-  if (!line) throw new Error('No relationship');
+  const line = defined(createRelationship(map, topic('X'), topic('Y')));
   const { x, y } = line.getPoint50();
   topic('M').box.setCenter(new Point(x - 30, y - 150));
   topic('A').box.setCenter(new Point(x + 30, y + 150));
@@ -203,8 +197,7 @@ test('a label slides along its line off one that it crosses', () => {
 test('a label changes to the other side of its line where a text stands on its own', () => {
   const { map, topic } = openTestMap('M\nA\nB');
   for (const [i, name] of ['A', 'B'].entries()) topic(name).box.setCenter(new Point(900 * i, 1000));
-  const line = createRelationship(map, topic('A'), topic('B'));
-  if (!line) throw new Error('No relationship');
+  const line = defined(createRelationship(map, topic('A'), topic('B')));
   line.relationshipShape.setValue(straightLineShape);
   write(line, 'then');
   const { x, y } = Rect.around(...line.label.area()).getCenter();
@@ -220,8 +213,7 @@ test('a label gives way to a text that comes where it was, and goes back', () =>
   const { map, topic } = openTestMap('C\nA\nB\nD');
   for (const [i, name] of ['A', 'B'].entries()) topic(name).box.setCenter(new Point(900 * i, 1000));
   topic('D').box.setCenter(new Point(450, 2000));
-  const line = createRelationship(map, topic('A'), topic('B'));
-  if (!line) throw new Error('No relationship');
+  const line = defined(createRelationship(map, topic('A'), topic('B')));
   // A line of another shape would be led around the text, and take its label along.
   line.relationshipShape.setValue(RelationshipShape.straightLineShape);
   write(line, 'then');

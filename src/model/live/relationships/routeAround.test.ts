@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { lengthOf, passesThrough } from '../../../foundation/geometry/polyline.ts';
 import { Guid } from '../../../foundation/guid.ts';
+import { defined } from '../../../foundation/testing/defined.ts';
 import { SeededRandom } from '../../../history/testing/draw.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { RelationshipShape, TopicType } from '../../properties/enums.ts';
@@ -182,8 +183,7 @@ function lineOverText() {
   const { map, topic } = opened;
   const [A, B, D] = [topic('A'), topic('B'), topic('D')];
   for (const [i, { box }] of [A, B, D].entries()) box.setCenter(new Point(300 * i, 1000));
-  const line = createRelationship(map, D, A);
-  if (!line) throw new Error('No relationship');
+  const line = defined(createRelationship(map, D, A));
   const crosses = () => passesThrough(line.getPolyLine(), B.box.rect);
   return { ...opened, A, B, D, line, crosses };
 }
@@ -234,8 +234,7 @@ test('a line keeps its way as long as a hand moves something', () => {
 
 test('callouts of a line in a column stand beside it, and it does not give way to them', () => {
   const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n    d\n    e');
-  const line = createRelationship(map, topic('a'), topic('e'));
-  if (!line) throw new Error('No relationship');
+  const line = defined(createRelationship(map, topic('a'), topic('e')));
   const before = String(line.getPolyLine());
   selectOnly(map, line);
   const callouts = [1, 2].map((count) => {
@@ -252,11 +251,9 @@ test('callouts of a line in a column stand beside it, and it does not give way t
 
 test('callouts go along when their line takes another way, and undo brings them back', () => {
   const { map, topic, stack } = openWithHistory('M\n  A\n    a\n    b\n    c\n    d\n    e');
-  const line = createRelationship(map, topic('a'), topic('e'));
-  if (!line) throw new Error('No relationship');
+  const line = defined(createRelationship(map, topic('a'), topic('e')));
   selectOnly(map, line);
-  const callout = createTopicForUser(map, NewTopicKind.callout);
-  if (!callout) throw new Error('No callout');
+  const callout = defined(createTopicForUser(map, NewTopicKind.callout));
   const placed = String(callout.box.center);
   const fromLine = () => callout.box.center.minus(line.getPoint50()).length;
   const before = fromLine();

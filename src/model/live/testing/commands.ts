@@ -1,4 +1,5 @@
 /** For tests of commands: what they act on, and what they record. */
+import { defined } from '../../../foundation/testing/defined.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import type { MapItem } from '../item.ts';
 import type { MindMap } from '../map.ts';
@@ -7,8 +8,7 @@ import type { RecordingStack } from './fakePorts.ts';
 
 /** The item that `mapOf` or `fullMap` made under this name. */
 export function itemOf(map: MindMap, name: string): MapItem {
-  const found = map.getItem(idOf(name));
-  if (!found) throw new Error(`The test map has no item ${name}`);
+  const found = defined(map.getItem(idOf(name)), `item ${name}`);
   return found;
 }
 
