@@ -124,7 +124,7 @@ function cardLists(parts: ListParts): string {
     const cards = listed.map((map) => mapCard(map, parts)).join('\n');
     return `<ul aria-label="Your maps${first ? ` from ${first + 1}` : ''}"${isOpen ? ' class="open"' : ''}>\n${cards}\n</ul>`;
   });
-  return lists.map((list, place) => (place ? `<noscript>${list}</noscript>` : list)).join('\n');
+  return lists.map((list, index) => (index ? `<noscript>${list}</noscript>` : list)).join('\n');
 }
 
 /** Up to this number of maps, people find theirs at a glance and need no search field. */

@@ -52,7 +52,7 @@ function addListBehaviour(
     const names = document.createElement('textarea');
     names.innerHTML = cards.map((card) => /<h2 title="([^"]*)/.exec(card)?.[1]).join('\n');
     const read = names.value.toLowerCase().split('\n');
-    return cards.map((card, place) => ({ card, name: read[place] ?? '' }));
+    return cards.map((card, index) => ({ card, name: read[index] ?? '' }));
   };
   let cards: ReturnType<typeof readCards> | undefined;
   /** Filters the maps by name. It searches the HTML, so cards that are not shown yet are found, too. */

@@ -19,7 +19,7 @@ test.each([
   const told = tryConvert(method);
   expect(told?.map(({ value }) => `${value?.oldValue} ${value?.value}`)).toEqual(expected);
   if (told)
-    expect(told.map(({ guid }) => guid === method.guid)).toEqual(expected?.map((_, place) => place === 0));
+    expect(told.map(({ guid }) => guid === method.guid)).toEqual(expected?.map((_, index) => index === 0));
 });
 
 test('composite values come back as they went', () => {

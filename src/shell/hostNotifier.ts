@@ -146,7 +146,7 @@ function envelopeOf(name: NoticeName, values: readonly unknown[]): [met: string,
 }
 
 const recordOf = (names: readonly string[], values: readonly unknown[]) =>
-  Object.fromEntries(names.map((name, place) => [name, values[place]]));
+  Object.fromEntries(names.map((name, index) => [name, values[index]]));
 
 /** Hosts other than Android and Qt expect whole pixels. */
 const inWholePixels = (name: NoticeName, values: readonly unknown[]) =>

@@ -216,20 +216,20 @@ export function defineCells(prototype: CellOwner, fields: FieldTable): void {
   let used = 0;
   for (const [name, field] of Object.entries(fields)) {
     if (field.place === 'stored') continue;
-    let place = -1;
+    let index = -1;
     Object.defineProperty(prototype, name, {
       get(this: CellHolder) {
-        if (place < 0) place = used++;
-        return this[CELLS]?.[place] ?? addCell(this, place, name, field);
+        if (index < 0) index = used++;
+        return this[CELLS]?.[index] ?? addCell(this, index, name, field);
       },
     });
   }
 }
 
-function addCell(item: CellHolder, place: number, name: string, field: Field<unknown>): Property<unknown> {
+function addCell(item: CellHolder, index: number, name: string, field: Field<unknown>): Property<unknown> {
   const cell = new Property(item, name, field);
   item[CELLS] ??= [];
-  item[CELLS][place] = cell;
+  item[CELLS][index] = cell;
   return cell;
 }
 

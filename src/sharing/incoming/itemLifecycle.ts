@@ -140,7 +140,7 @@ export class ItemLifecycle {
       return;
     }
     const { enclosed } = boundary;
-    if (topics.length !== enclosed.length || topics.some((topic, place) => topic !== enclosed[place])) {
+    if (topics.length !== enclosed.length || topics.some((topic, index) => topic !== enclosed[index])) {
       boundary.enclose(topics);
       refreshVisibility(boundary);
     }

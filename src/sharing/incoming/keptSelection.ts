@@ -55,7 +55,7 @@ export class KeptSelection {
     const { selectedItems } = this.map;
     return (
       selectedItems.length === this.#left.length &&
-      selectedItems.every((item, place) => item === this.#left[place])
+      selectedItems.every((item, index) => item === this.#left[index])
     );
   }
 }

@@ -36,8 +36,8 @@ function named(texts: readonly string[]): View[] {
 }
 
 function takeLast(views: View[], text: string): View | undefined {
-  const place = views.findLastIndex((view) => view.text === text);
-  return place < 0 ? undefined : views.splice(place, 1)[0];
+  const index = views.findLastIndex((view) => view.text === text);
+  return index < 0 ? undefined : views.splice(index, 1)[0];
 }
 
 export class RecordedViews {

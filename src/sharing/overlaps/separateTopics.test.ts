@@ -299,8 +299,8 @@ test.each([1, 2])(
     party.settle();
     expect(route.parentTopic).toBe(budget);
     const heights = route.children.map(({ box }) => box.center.y);
-    for (const [place, y] of heights.entries())
-      if (place > 0) expect(y - (heights[place - 1] ?? 0)).toBeLessThan(45);
+    for (const [index, y] of heights.entries())
+      if (index > 0) expect(y - (heights[index - 1] ?? 0)).toBeLessThan(45);
     const edges = route.children.map(({ box }) => box.rect.left);
     expect(Math.max(...edges) - Math.min(...edges)).toBeLessThan(1);
   },

@@ -120,10 +120,10 @@ function keepOrder(column: readonly Topic[]): Topic[] {
   if (!isOutOfOrder(column)) return [];
   const heights = column.map(({ box }) => box.center.y).sort((a, b) => a - b);
   let last = Number.NEGATIVE_INFINITY;
-  return column.filter((topic, place) => {
+  return column.filter((topic, index) => {
     const { y } = topic.box.center;
     // Two topics must not have the same height, or their order would be undefined.
-    last = Math.max(heights[place] ?? y, last + 1);
+    last = Math.max(heights[index] ?? y, last + 1);
     // Smaller moves are invisible.
     const mustMove = Math.abs(last - y) >= 0.5;
     if (mustMove) moveBy(branchWithCallouts(topic), new Point(0, last - y));
@@ -133,8 +133,8 @@ function keepOrder(column: readonly Topic[]): Topic[] {
 }
 
 const isOutOfOrder = (column: readonly Topic[]): boolean =>
-  column.some((topic, place) => {
-    const above = column[place - 1]?.box;
+  column.some((topic, index) => {
+    const above = column[index - 1]?.box;
     if (!above || above.center.y < topic.box.center.y) return false;
     // Topics that stand side by side are in order.
     return above.rect.left < topic.box.rect.right && topic.box.rect.left < above.rect.right;

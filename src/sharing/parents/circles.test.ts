@@ -32,7 +32,7 @@ test.each([
 
 test('thousands in a circle are gone through a few times, not thousands of times', () => {
   const ids = Array.from({ length: 3000 }, () => Guid.create());
-  const places = new Map(ids.map((id, place) => [id, place]));
+  const places = new Map(ids.map((id, index) => [id, index]));
   let asked = 0;
   const above = (id: Guid) => {
     asked++;

@@ -76,7 +76,7 @@ export class SiblingSorter {
   settleProperties({ id, propertyList }: Topic): void {
     const { items } = propertyList;
     this.#sort(items, this.#orderOf({ id, aspect: ASPECT.properties }));
-    if (items.some(({ orderIndex }, place) => orderIndex.getValue() !== place)) {
+    if (items.some(({ orderIndex }, index) => orderIndex.getValue() !== index)) {
       propertyList.updateIndexes();
     }
   }
@@ -122,7 +122,7 @@ export class SiblingSorter {
       const nearest = above.findLast((id) => placeOf(id) >= 0) ?? '';
       ordered.splice(placeOf(nearest) + 1, 0, topic);
     }
-    const places = new Map<Listed, number>(ordered.map((item, place) => [item, place]));
+    const places = new Map<Listed, number>(ordered.map((item, index) => [item, index]));
     return (a, b) => (places.get(a) ?? 0) - (places.get(b) ?? 0);
   }
 
@@ -151,9 +151,9 @@ export class SiblingSorter {
   #sortAsShown(list: Topic[]): void {
     const order = this.#orderIn(list);
     const shown = inVisualOrder(isSorted(list, order) ? list : list.toSorted(order));
-    if (shown.every((topic, place) => topic === list[place])) return;
+    if (shown.every((topic, index) => topic === list[index])) return;
     this.map.changeNotes?.list(list);
-    for (const [place, topic] of shown.entries()) list[place] = topic;
+    for (const [index, topic] of shown.entries()) list[index] = topic;
   }
 
   /** Sorts a list of the whole map. Checks only what has changed since the last time, as there may be thousands of items. */
@@ -189,12 +189,12 @@ export class SiblingSorter {
 }
 
 const isSorted = (list: readonly Listed[], order: Order) =>
-  list.every((item, place) => place === 0 || order(list[place - 1] ?? item, item) <= 0);
+  list.every((item, index) => index === 0 || order(list[index - 1] ?? item, item) <= 0);
 
 /** From the first to the last item that is new at its place or has aged, with the neighbours of these two. */
 function changedPart<T>(list: readonly T[], before: readonly T[], aged: ReadonlySet<unknown>): T[] {
-  const isAsBefore = (place: number, placeBefore: number) =>
-    list[place] === before[placeBefore] && !aged.has(list[place]);
+  const isAsBefore = (index: number, indexBefore: number) =>
+    list[index] === before[indexBefore] && !aged.has(list[index]);
   let start = 0;
   while (start < list.length && isAsBefore(start, start)) start++;
   let end = list.length;

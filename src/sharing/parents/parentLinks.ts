@@ -76,11 +76,11 @@ export class ParentLinks {
     }
     this.#settleCentral(unsettled);
     const moving = unsettled.filter((topic) => !this.#isSettled(topic));
-    moving.forEach((topic, place) => {
+    moving.forEach((topic, index) => {
       const { host, type } = this.#presentLinkOf(topic);
       // The new parent may still hang on this topic, if it is to be moved as well: so all that remain are taken off first.
       if (host && !canHangOn(topic, host)) {
-        for (const other of moving.slice(place)) setParent(other, null);
+        for (const other of moving.slice(index)) setParent(other, null);
         // If it still does, a change that would free it has arrived, but is not on the map yet: this topic waits for it.
         if (!canHangOn(topic, host)) {
           this.#orphans.add(topic);

@@ -51,9 +51,9 @@ export function workFrom(
 
   const all = new Map([...written].filter(([key, { text }]) => !isUndone(map, key, text)));
   const places = earlier.updater.places.readShown(map.getTopics(wanted));
-  for (const [place, draft] of [...readItems(map, wanted), ...places, ...besides].entries()) {
+  for (const [index, draft] of [...readItems(map, wanted), ...places, ...besides].entries()) {
     // Without an age, items keep the order of this list.
-    const { made = place + 1 } = values.get(draft) ?? {};
+    const { made = index + 1 } = values.get(draft) ?? {};
     const value = { time: me.now(), page: me.page, kind: 0, made, ...draft.content };
     all.set(textOfKey(draft), { text: textOfValue(value) });
   }

@@ -257,8 +257,8 @@ function* valuesIn(json: unknown, path = 'map'): Iterable<[string, unknown]> {
 const nameOf = (item: MapItem): string =>
   isTopic(item) ? item.text.getValue() : isRelationship(item) ? item.textNode.text.getValue() : '';
 
-const idOf = (item: unknown, place: number): string =>
-  typeof item === 'object' && item !== null && 'guid' in item ? String(item.guid) : String(place);
+const idOf = (item: unknown, index: number): string =>
+  typeof item === 'object' && item !== null && 'guid' in item ? String(item.guid) : String(index);
 
 const MOST_ROUNDS = 10;
 let now = 1_000_000;

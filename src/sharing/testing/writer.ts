@@ -65,9 +65,9 @@ const lineWith = (word: string) => `<p>${word}</p>`;
 /** Writes a link as the links panel does: the row in which somebody types keeps its link, whatever others do to the list. */
 function writeLink(topic: Topic, row: LinkRow, address: string): void {
   const rows = linksOf(topic);
-  const place = rows.findIndex((other) => isSameLink(other, row));
+  const index = rows.findIndex((other) => isSameLink(other, row));
   const typed = address ? [withAddress(row, address)] : [];
-  changeLinks(topic.map, writeRows(rows.toSpliced(place < 0 ? rows.length : place, 1, ...typed)), [topic]);
+  changeLinks(topic.map, writeRows(rows.toSpliced(index < 0 ? rows.length : index, 1, ...typed)), [topic]);
 }
 
 /** What people may have open while others act. Each returns the function that writes a word when it closes. */

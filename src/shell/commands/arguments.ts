@@ -59,5 +59,5 @@ const READERS: { [K in ArgumentKind]: (value: unknown) => ArgumentTypes[K] } = {
 
 /** Reads all arguments before anything happens; one that cannot be read fails the whole call. */
 export function readArguments(kinds: readonly ArgumentKind[], sent: readonly unknown[]): unknown[] {
-  return kinds.map((kind, place) => READERS[kind](sent[place]));
+  return kinds.map((kind, index) => READERS[kind](sent[index]));
 }

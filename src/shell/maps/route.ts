@@ -63,7 +63,7 @@ const NOTHING_STORED: Route = {
 };
 
 /** Addresses of demo maps are matched in any letter case, all others exactly. */
-function findPlace(path: string, { word, user }: RouteForm): number {
+function indexOfRoute(path: string, { word, user }: RouteForm): number {
   const start = `/Editor/${word}`;
   return user === 'demo' ? path.toLowerCase().lastIndexOf(start.toLowerCase()) : path.lastIndexOf(start);
 }
@@ -71,9 +71,9 @@ function findPlace(path: string, { word, user }: RouteForm): number {
 export function parseRoute(address: string): Route {
   const path = new URL(address).pathname;
   for (const form of ROUTES) {
-    const place = findPlace(path, form);
-    if (place < 0) continue;
-    const rest = path.slice(place + `/Editor/${form.word}/`.length).split('/');
+    const index = indexOfRoute(path, form);
+    if (index < 0) continue;
+    const rest = path.slice(index + `/Editor/${form.word}/`.length).split('/');
     return readParts(form, rest.map(unescapePart));
   }
   return NOTHING_STORED;
@@ -100,7 +100,7 @@ export const newMapKeyIn = (address: string): string | undefined =>
   new URL(address).searchParams.get('map') ?? undefined;
 
 function readParts({ flow, parts, user }: RouteForm, texts: readonly string[]): Route {
-  const found = Object.fromEntries(parts.map((part, place) => [part, texts[place] ?? '']));
+  const found = Object.fromEntries(parts.map((part, index) => [part, texts[index] ?? '']));
   const { templateId = '', mapKey, instanceId = mapKey, title } = found;
   const kind = user && { user };
   // An address that has lost its end opens a new map; titles alone may be empty.

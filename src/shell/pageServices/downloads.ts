@@ -26,8 +26,8 @@ export function downloadBuffer(url: string, onEnd: (dataUri?: string) => void): 
 /** Decodes to bytes and not to text, since the data may be a picture. */
 function percentDecoded(text: string): Uint8Array {
   const parts = text.split(/%([\da-f]{2})/i);
-  const bytes = parts.map((part, place) =>
-    place % 2 === 1 ? [Number.parseInt(part, 16)] : [...new TextEncoder().encode(part)],
+  const bytes = parts.map((part, index) =>
+    index % 2 === 1 ? [Number.parseInt(part, 16)] : [...new TextEncoder().encode(part)],
   );
   return Uint8Array.from(bytes.flat());
 }

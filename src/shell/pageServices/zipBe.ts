@@ -31,9 +31,9 @@ function readArchive(archive: string): Entry[] {
   const names: string[] = [];
   unzipSync(bytes, { filter: ({ name }) => names.push(name) < 0 });
   // One by one, since several may have the same name.
-  return names.map((filename, place) => {
+  return names.map((filename, index) => {
     let at = 0;
-    const found = unzipSync(bytes, { filter: () => at++ === place });
+    const found = unzipSync(bytes, { filter: () => at++ === index });
     return { filename, bytes: found[filename] ?? new Uint8Array() };
   });
 }

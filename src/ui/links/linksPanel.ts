@@ -84,13 +84,13 @@ export class LinksPanel {
       elements.find(({ field, shown }) => field.value !== shown) ??
       elements.find(({ row }) => row.contains(document.activeElement));
     if (!inHand) return;
-    const place = elements.indexOf(inHand);
-    const link = this.#links[place];
+    const index = elements.indexOf(inHand);
+    const link = this.#links[index];
     const found = link ? links.findIndex((other) => isSameLink(other, link)) : -1;
     // If its link was removed, it becomes the last row, which is for a new link, and keeps what is typed there.
     const next = found < 0 ? links.length : found;
-    for (let missing = next - place; missing > 0; missing--) this.#add(inHand);
-    for (const { row } of elements.splice(0, Math.max(0, place - next))) row.remove();
+    for (let missing = next - index; missing > 0; missing--) this.#add(inHand);
+    for (const { row } of elements.splice(0, Math.max(0, index - next))) row.remove();
   }
 
   /** Takes over what was typed, applies the change, and sends the list to the core if it differs. */
@@ -113,16 +113,16 @@ export class LinksPanel {
    */
   #takeTyped(): { rows: LinkRow[]; further: Map<LinkRow, LinkRow[]> } {
     const further = new Map<LinkRow, LinkRow[]>();
-    const rows = this.#elements.map((_, place) => this.#links[place] ?? EMPTY_ROW);
-    this.#elements.forEach(({ field, shown }, place) => {
+    const rows = this.#elements.map((_, index) => this.#links[index] ?? EMPTY_ROW);
+    this.#elements.forEach(({ field, shown }, index) => {
       if (field.value === shown) return;
       const [address = '', ...others] = splitAddresses(field.value);
-      const former = rows[place] ?? EMPTY_ROW;
+      const former = rows[index] ?? EMPTY_ROW;
       const typed = withAddress(former, address);
       field.value = shown;
-      const isThere = typed.text && rows.some((row, other) => other !== place && isSameLink(row, typed));
+      const isThere = typed.text && rows.some((row, other) => other !== index && isSameLink(row, typed));
       if (isThere) this.#refuse();
-      else rows[place] = typed;
+      else rows[index] = typed;
       further.set(isThere ? former : typed, newRows(others, rows));
     });
     return { rows, further };
@@ -139,20 +139,20 @@ export class LinksPanel {
     this.#links = links;
     while (this.#elements.length <= links.length) this.#add();
     for (const { row } of this.#elements.splice(links.length + 1)) row.remove();
-    this.#elements.forEach((elements, place) => {
-      const link = links[place];
+    this.#elements.forEach((elements, index) => {
+      const link = links[index];
       const { field, up, open, remove, shown } = elements;
       elements.shown = link?.text ?? '';
       if (field.value === shown) {
         field.value = elements.shown;
         elements.undoEndsAt(elements.shown);
       }
-      field.ariaLabel = link ? `Link ${place + 1}` : 'New link';
+      field.ariaLabel = link ? `Link ${index + 1}` : 'New link';
       field.placeholder = link ? '' : 'Add a link';
       const address = link && openableAddress(link);
       open.href = address ?? '';
       open.classList.toggle('away', !address);
-      up.classList.toggle('away', !link || place === 0);
+      up.classList.toggle('away', !link || index === 0);
       remove.classList.toggle('away', !link);
     });
   }
@@ -189,9 +189,9 @@ export class LinksPanel {
   }
 
   #press(event: KeyboardEvent): void {
-    const place = this.#elements.findIndex(({ field }) => field === event.target);
-    if (!['Enter', 'Tab'].includes(event.key) || isComposing(event) || place < 0) return;
-    const below = this.#elements.length - place - 1;
+    const index = this.#elements.findIndex(({ field }) => field === event.target);
+    if (!['Enter', 'Tab'].includes(event.key) || isComposing(event) || index < 0) return;
+    const below = this.#elements.length - index - 1;
     // Before Tab leaves the field, so that the row already has the buttons to which it leads.
     this.#write((links) => links);
     if (event.key === 'Enter') this.#elements.at(-Math.max(1, below))?.field.focus();
@@ -202,16 +202,16 @@ export class LinksPanel {
     const addresses = splitAddresses(event.clipboardData?.getData('text/plain') ?? '');
     if (addresses.length < 2) return;
     event.preventDefault();
-    const place = this.#elements.findIndex(({ field }) => field === event.target);
+    const index = this.#elements.findIndex(({ field }) => field === event.target);
     // As with any paste, what is selected goes.
-    this.#elements[place]?.field.setRangeText('');
-    this.#write((links) => links.toSpliced(place + 1, 0, ...newRows(addresses, links)));
+    this.#elements[index]?.field.setRangeText('');
+    this.#write((links) => links.toSpliced(index + 1, 0, ...newRows(addresses, links)));
     this.#elements.at(-1)?.field.focus();
   }
 
   /** Focuses the button in this row, or the field where the row has no such button. */
-  #focusRow(place: number, button: 'up' | 'remove'): void {
-    const row = this.#elements[place];
+  #focusRow(index: number, button: 'up' | 'remove'): void {
+    const row = this.#elements[index];
     if (row) (row[button].matches('.away') ? row.field : row[button]).focus();
   }
 }

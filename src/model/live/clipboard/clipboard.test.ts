@@ -115,7 +115,7 @@ test('as plain text it has all that was selected, also labels and what hangs on 
   const names = ['C', 'A', 'B', 'B1', 'F', 'F1', 'callout'];
   names.push('callout of the relationship', 'callout of the boundary');
   for (const name of names) topic(name).text.setValue(name);
-  for (const [place, line] of map.relationships.entries()) line.textNode.text.setValue(`line ${place}`);
+  for (const [index, line] of map.relationships.entries()) line.textNode.text.setValue(`line ${index}`);
   const copiedLines = () => clipboardToText(copyOf(map)).split('\r\n');
   select(map, 'A');
   expect(copiedLines()).toEqual(['A']);

@@ -71,8 +71,8 @@ export const restoreViews = merging((now, come) => [...come, ...now]);
 export const removeViews = merging((now, gone, schema) => {
   const left = now.map((view) => ({ view, text: toJsonText(schema, view) }));
   for (const view of gone) {
-    const place = left.findLastIndex(({ text }) => text === toJsonText(schema, view));
-    if (place >= 0) left.splice(place, 1);
+    const index = left.findLastIndex(({ text }) => text === toJsonText(schema, view));
+    if (index >= 0) left.splice(index, 1);
   }
   return left.map(({ view }) => view);
 });

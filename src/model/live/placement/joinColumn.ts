@@ -52,8 +52,8 @@ export function joinColumn(
 function gather(step: OpenStep, dropped: Topic, droppedHere: readonly Topic[]): void {
   const order = sortedByHeight(droppedHere);
   const { y } = dropped.box.center;
-  for (const [place, topic] of order.entries()) {
-    const height = y + place - order.indexOf(dropped);
+  for (const [index, topic] of order.entries()) {
+    const height = y + index - order.indexOf(dropped);
     if (topic !== dropped) moveAndRecord(step, topic, new Point(0, height - topic.box.center.y), onlyMe);
   }
   updateSiblingOrder(droppedHere);

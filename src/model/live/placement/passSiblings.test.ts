@@ -79,7 +79,7 @@ it('short topics stand as evenly as typed ones, whoever passes them', () => {
   for (let press = 0; press < 3; press++) {
     passSiblings(map, 'up');
     const heights = T.children.map(({ box }) => box.center.y);
-    const steps = heights.slice(1).map((height, place) => height - (heights[place] ?? 0));
+    const steps = heights.slice(1).map((height, index) => height - (heights[index] ?? 0));
     expect(Math.min(...steps), String(steps)).toBeGreaterThan(38);
   }
 });
@@ -94,8 +94,8 @@ it('on the way back everything stands where it did', () => {
     const before = heights();
     for (const to of ['up', 'down', 'down', 'up'] as const) passSiblings(map, to);
     expect(order()).toBe('abcd');
-    for (const [place, height] of heights().entries())
-      expect(height - (before[place] ?? 0)).toBeCloseTo(0, 0);
+    for (const [index, height] of heights().entries())
+      expect(height - (before[index] ?? 0)).toBeCloseTo(0, 0);
   }
 });
 

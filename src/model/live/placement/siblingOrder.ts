@@ -71,7 +71,7 @@ function withSide(siblings: readonly Topic[], side: readonly Topic[]): Topic[] {
 }
 
 function setOrder({ children, changeNotes }: Topic, order: readonly Topic[]): void {
-  if (order.every((child, place) => child === children[place])) return;
+  if (order.every((child, index) => child === children[index])) return;
   changeNotes?.list(children);
   for (const [index, child] of order.entries()) children[index] = child;
 }

@@ -19,9 +19,9 @@ export function swapInColumn(parent: Topic, column: readonly Topic[], upper: num
   const offset = sideOffset(parent, column, boxAt);
   const order = [...column];
   order.splice(upper, 2, ...column.slice(upper, upper + 2).reverse());
-  const side = order.map((topic, place) => {
+  const side = order.map((topic, index) => {
     const branch = branches.spaceOf(topic);
-    const { top, step } = formerSteps[place] ?? { top: branch.mainBox.top, step: undefined };
+    const { top, step } = formerSteps[index] ?? { top: branch.mainBox.top, step: undefined };
     branch.moveBy(new Point(0, top - branch.mainBox.top));
     return { branch, step };
   });

@@ -23,7 +23,7 @@ export function browserDisk(): Disk {
         const [names, texts] = await useStore('readonly', (store) =>
           Promise.all([promisifyRequest(store.getAllKeys(range)), promisifyRequest(store.getAll(range))]),
         );
-        return new Map(names.map((name, place) => [String(name), String(texts[place])]));
+        return new Map(names.map((name, index) => [String(name), String(texts[index])]));
       } catch {
         return new Map();
       }
