@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { SeededRandom } from '../history/testing/draw.ts';
 import { playRandomly } from '../history/testing/randomGame.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
-import type { Written } from './conflicts/replaced.ts';
+import type { UnsentValues } from './conflicts/replaced.ts';
 import { type Guest, Party } from './testing/party.ts';
 import { type ActName, ALL_ACTS, Writer, wordsIn, wordsOn } from './testing/writer.ts';
 
@@ -14,7 +14,7 @@ const seeds = Array.from({ length: last - first }, (_, game) => first + game);
 class Person extends Writer {
   guest: Guest | undefined;
   /** Unsent work of closed pages, which the browser keeps. */
-  #left: ReadonlyMap<string, Written> = new Map();
+  #left: UnsentValues = new Map();
   /** The words on the last page when it closed. */
   seen: ReadonlySet<string> = new Set();
 

@@ -14,7 +14,7 @@ import type { NotedChanges } from '../model/live/mapJournal.ts';
 import { ancestorsOf, branchWithCallouts, isMapItem } from '../model/live/walks.ts';
 import type { MapRecord } from '../model/records/mapDocument.ts';
 import { type ConflictOutcome, resolveConflict } from './conflicts/conflicts.ts';
-import { readPresent, type Written } from './conflicts/replaced.ts';
+import { readPresent, type UnsentValues } from './conflicts/replaced.ts';
 import { LABEL, TEXT, unreadWords, unseenText } from './conflicts/words.ts';
 import { DeletedHere } from './deletedInUse/deletedHere.ts';
 import { itemsToBringBack, recordsForLostTopics } from './deletedInUse/itemsToBringBack.ts';
@@ -123,7 +123,7 @@ export class SharedMap implements SharingChannel {
   }
 
   /** The text that is being typed on an item, as a value to send. Empty when the map has this text already. */
-  readTyped(item: MapObject, text: string): ReadonlyMap<string, Written> {
+  readTyped(item: MapObject, text: string): UnsentValues {
     const valueKey = { id: item.id, aspect: isTopic(item) ? TEXT : LABEL };
     const [seen, present] = [this.activity.seenText?.(item), readPresent(item, valueKey.aspect)];
     if (seen === undefined || text === present) return new Map();

@@ -16,13 +16,16 @@ export const listOfReplaced = (before: Replaced | undefined): string | undefined
   before === null ? '' : before;
 
 /** A shared value that may not have reached the others yet. */
-export interface Written {
+export interface UnsentValue {
   readonly text: string;
   /** What stood there before; undefined if that is unknown. */
   readonly replaced?: Replaced | undefined;
   /** The room that it was sent to, and its place among all that was written there. */
   readonly sent?: string | undefined;
 }
+
+/** By key. */
+export type UnsentValues = ReadonlyMap<string, UnsentValue>;
 
 /** All words on an item, as one text to compare. A note may be long, so an identifier made from it takes its place. */
 function wordsOf(item: MapObject): string {

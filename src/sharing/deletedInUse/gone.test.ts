@@ -19,7 +19,7 @@ import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { EditKind } from '../../model/properties/edits.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
-import type { Written } from '../conflicts/replaced.ts';
+import type { UnsentValues } from '../conflicts/replaced.ts';
 import { type Guest, Party } from '../testing/party.ts';
 
 function meet() {
@@ -33,12 +33,12 @@ function remove({ opened: { map, topic } }: Guest, name: string): void {
 }
 
 /** Closes a page without a last message. Returns what it leaves behind in the browser. */
-function close(party: Party, guest: Guest): ReadonlyMap<string, Written> {
+function close(party: Party, guest: Guest): UnsentValues {
   party.guests.splice(party.guests.indexOf(guest), 1);
   return new Map(guest.unsent);
 }
 
-function comeAgain(party: Party, left: ReadonlyMap<string, Written>): Guest {
+function comeAgain(party: Party, left: UnsentValues): Guest {
   const guest = party.join();
   guest.takeUp(left);
   return guest;

@@ -11,7 +11,7 @@ import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { ItemType } from '../../model/properties/editEnums.ts';
 import { NOTE } from '../conflicts/notes.ts';
-import type { Written } from '../conflicts/replaced.ts';
+import type { UnsentValue } from '../conflicts/replaced.ts';
 import { LABEL, LINKS, TEXT, WORDS } from '../conflicts/words.ts';
 import {
   ASPECT,
@@ -35,7 +35,7 @@ interface Words {
 
 /** Removes lost words from `written`, and returns them. */
 export function takeLostWords(
-  written: Map<string, Written>,
+  written: Map<string, UnsentValue>,
   values: SharedValues,
   isThere: (item: Guid) => boolean,
   lastOf: (valueKey: ValueKey) => string | undefined,

@@ -5,7 +5,7 @@
 import type { Guid } from '../../foundation/guid.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { isMapItem } from '../../model/live/walks.ts';
-import { readPresent, type Written } from '../conflicts/replaced.ts';
+import { readPresent, type UnsentValue, type UnsentValues } from '../conflicts/replaced.ts';
 import { isWords, LINKS } from '../conflicts/words.ts';
 import { alsoKnown } from '../conflicts/work.ts';
 import { neededFor, needsItem } from '../deletedInUse/needed.ts';
@@ -23,8 +23,6 @@ export interface Copy {
   readonly former: FormerWords;
 }
 
-type Work = ReadonlyMap<string, Written>;
-
 /**
  * What was written in the earlier copy, with the items that it needs and others have deleted meanwhile. When the stored map
  * is older than the one with which that copy began, everything else that it lacks comes as well.
@@ -32,10 +30,10 @@ type Work = ReadonlyMap<string, Written>;
 export function workFrom(
   earlier: Copy,
   current: Copy,
-  written: Work,
+  written: UnsentValues,
   isOlder: boolean,
   me: { readonly page: string; now(): number },
-): Work {
+): UnsentValues {
   const { map, values } = earlier;
   const valueKeys = Array.from(written.keys(), readKey);
   const items = valueKeys.filter(needsItem).map(({ id }) => map.getItem(id));
@@ -79,7 +77,12 @@ function isUndone(map: MindMap, key: string, text: string): boolean {
  * Sets what a written value has `replaced`, by which others decide whether it holds. Words that the earlier copy had before are
  * older than the value; any others have come since, and stay.
  */
-function withPresentReplaced(key: string, written: Written, { former }: Copy, current: Copy): Written {
+function withPresentReplaced(
+  key: string,
+  written: UnsentValue,
+  { former }: Copy,
+  current: Copy,
+): UnsentValue {
   const valueKey = readKey(key);
   const item = valueKey && current.updater.find(valueKey.id);
   if (!item) return written;

@@ -3,7 +3,7 @@
  * since, or in a room that has ended.
  */
 import type { Guid } from '../../foundation/guid.ts';
-import type { Written } from '../conflicts/replaced.ts';
+import type { UnsentValue, UnsentValues } from '../conflicts/replaced.ts';
 import type { DeletedHere } from '../deletedInUse/deletedHere.ts';
 import { bringWords, takeLostWords } from '../deletedInUse/lostWords.ts';
 import { needsItem } from '../deletedInUse/needed.ts';
@@ -25,7 +25,7 @@ interface Parts extends Copy {
 }
 
 /** Whether others had received a value before they changed anything there: then they have replaced or deleted it knowingly. */
-type WasHeard = (key: string, written: Written) => boolean;
+type WasHeard = (key: string, written: UnsentValue) => boolean;
 
 export class EarlierWork {
   constructor(private readonly parts: Parts) {}
@@ -34,12 +34,12 @@ export class EarlierWork {
    * Sends values that may not have reached the others, as if they were written now. That may be days later: whatever has been
    * changed since stays.
    */
-  resend(written: ReadonlyMap<string, Written>): void {
+  resend(written: UnsentValues): void {
     const missed = new Map([...written].filter(([key]) => !this.#isGivenUp(key, written)));
     const entries = [...withOffsets(missed, this.parts.values, this.parts.updater)];
     // Deletions follow, since they name the page's own words on the item by their new times. `formerPlace` has to be later than
     // those.
-    const turnOf = ([key, { text }]: readonly [string, Written]) =>
+    const turnOf = ([key, { text }]: readonly [string, UnsentValue]) =>
       readKey(key)?.aspect === ASPECT.formerPlace ? 2 : Number(isWrittenDeletion(key, text));
     for (const turn of [0, 1, 2]) {
       const part = entries.filter((entry) => turnOf(entry) === turn);
@@ -48,7 +48,7 @@ export class EarlierWork {
   }
 
   /** Whether a value is work on an item that both this page and somebody else have deleted: it is not sent again. */
-  #isGivenUp(key: string, written: ReadonlyMap<string, Written>): boolean {
+  #isGivenUp(key: string, written: UnsentValues): boolean {
     const valueKey = readKey(key);
     const value = readValue(written.get(key)?.text);
     if (!valueKey || !value || !(needsItem(valueKey) || value.owner)) return false;
@@ -59,7 +59,7 @@ export class EarlierWork {
     });
   }
 
-  #resend(written: ReadonlyMap<string, Written>): void {
+  #resend(written: UnsentValues): void {
     const { deletedHere, map, session, values, updater, overlapResolver, outgoing } = this.parts;
     const work = sortLeftWork(written, values, updater, session);
     if (work.unsent.size > 0) session.send(work.unsent, work.replaced);
@@ -97,12 +97,9 @@ export class EarlierWork {
    * Sends again what a closed page has left behind. Returns the values that had arrived. All others were sent anew, were saved on
    * new topics, or have given way, and must not be sent again.
    */
-  resendFromClosedPage(
-    left: ReadonlyMap<string, Written>,
-    wasHeard: WasHeard = () => false,
-  ): ReadonlyMap<string, Written> {
+  resendFromClosedPage(left: UnsentValues, wasHeard: WasHeard = () => false): UnsentValues {
     const { session, map, values, updater, former } = this.parts;
-    const holds = ([key, { text }]: readonly [string, Written]) => values.isCurrent(key, text);
+    const holds = ([key, { text }]: readonly [string, UnsentValue]) => values.isCurrent(key, text);
     const written = new Map([...left].filter((entry) => holds(entry) || !wasHeard(...entry)));
     const isThere = (id: Guid) => updater.find(id) !== null;
     const lost = takeLostWords(written, values, isThere, (valueKey) => former.lastOf(valueKey));
@@ -114,7 +111,7 @@ export class EarlierWork {
   /** Sends what was written in an earlier copy of the map; everything in that copy when the stored map is older. */
   resendFromCopy(
     { parts: earlier }: EarlierWork,
-    written: ReadonlyMap<string, Written>,
+    written: UnsentValues,
     isOlder = false,
     wasHeard: WasHeard = () => false,
   ): void {

@@ -1,6 +1,6 @@
 /** Pages of an earlier version have left behind places on the map. This turns them into offsets from the topics' parents. */
 import { Guid } from '../../foundation/guid.ts';
-import type { Written } from '../conflicts/replaced.ts';
+import type { UnsentValue, UnsentValues } from '../conflicts/replaced.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import { ORIGIN, offsetBetween, readCorner, textOfOffset } from '../places/places.ts';
 import {
@@ -15,9 +15,7 @@ import {
   textOfValue,
 } from '../values.ts';
 
-type UnsentWork = ReadonlyMap<string, Written>;
-
-export function withOffsets(left: UnsentWork, values: SharedValues, updater: MapUpdater): UnsentWork {
+export function withOffsets(left: UnsentValues, values: SharedValues, updater: MapUpdater): UnsentValues {
   const leftOf = (id: Guid, aspect: string): SharedValue | undefined =>
     readValue(left.get(textOfKey({ id, aspect }))?.text);
   const hostOf = (id: Guid) => {
@@ -28,7 +26,7 @@ export function withOffsets(left: UnsentWork, values: SharedValues, updater: Map
     id === MAP_ID
       ? ORIGIN
       : (readCorner(leftOf(id, ASPECT.placeOnMap)?.text) ?? updater.places.spotOnMap(id));
-  const asOffset = ([key, written]: [string, Written]): [string, Written] => {
+  const asOffset = ([key, written]: [string, UnsentValue]): [string, UnsentValue] => {
     const valueKey = readKey(key);
     const value = valueKey?.aspect === ASPECT.placeOnMap ? readValue(written.text) : undefined;
     // Others may have moved the topic since.

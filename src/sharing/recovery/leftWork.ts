@@ -7,7 +7,7 @@ import { isTopic } from '../../model/live/item.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import { isList } from '../conflicts/lists.ts';
 import { NOTE, type TwoVersions } from '../conflicts/notes.ts';
-import { listOfReplaced, type Replaced, readPresent, type Written } from '../conflicts/replaced.ts';
+import { listOfReplaced, type Replaced, readPresent, type UnsentValues } from '../conflicts/replaced.ts';
 import { isWordsOrList, mergeWords } from '../conflicts/words.ts';
 import { alsoKnown, isMergedDeletion, unknownWorkOn } from '../conflicts/work.ts';
 import { hasUnknownLine } from '../deletedInUse/needed.ts';
@@ -50,7 +50,7 @@ export const isWrittenDeletion = (key: string, text: string): boolean =>
 
 /** Values that are to be sent again are written as if they were changed now. */
 export function sortLeftWork(
-  written: ReadonlyMap<string, Written>,
+  written: UnsentValues,
   values: SharedValues,
   updater: MapUpdater,
   me: { readonly page: string; now(): number },
@@ -106,7 +106,7 @@ export function sortLeftWork(
 }
 
 /** Whether the line was deleted, too, with the text that it has now. */
-function isGoing(line: Relationship, written: ReadonlyMap<string, Written>, values: SharedValues): boolean {
+function isGoing(line: Relationship, written: UnsentValues, values: SharedValues): boolean {
   const { text, replaced } = written.get(textOfKey({ id: line.id, aspect: ASPECT.record })) ?? {};
   const deletion = readValue(text);
   const isNamedSince = replaced !== undefined && replaced !== readPresent(line, ASPECT.record);
@@ -116,7 +116,7 @@ function isGoing(line: Relationship, written: ReadonlyMap<string, Written>, valu
 function isChangedSince(
   valueKey: ValueKey,
   value: SharedValue,
-  written: ReadonlyMap<string, Written>,
+  written: UnsentValues,
   values: SharedValues,
   updater: MapUpdater,
 ): boolean {

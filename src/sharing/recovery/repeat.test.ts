@@ -15,7 +15,7 @@ import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { EditKind } from '../../model/properties/edits.ts';
 import type { MapRecord } from '../../model/records/mapDocument.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
-import type { Written } from '../conflicts/replaced.ts';
+import type { UnsentValue, UnsentValues } from '../conflicts/replaced.ts';
 import { SharedMap } from '../sharedMap.ts';
 import { asStored } from '../testing/party.ts';
 import { ASPECT, textOfKey } from '../values.ts';
@@ -25,7 +25,7 @@ const HOUR = 3_600_000;
 /** Opens a page without a connection: `sent` keeps what it would send. */
 function open(record: MapRecord, page: string, now: number) {
   const opened = openWithHistory(record);
-  const sent = new Map<string, Written>();
+  const sent = new Map<string, UnsentValue>();
   const ownTextsReplaced: string[] = [];
   const shared = new SharedMap(opened.map, {
     page,
@@ -56,8 +56,7 @@ function open(record: MapRecord, page: string, now: number) {
   return { ...opened, shared, sent, texts, ownTextsReplaced };
 }
 
-const told = (sent: ReadonlyMap<string, Written>) =>
-  Array.from(sent, ([key, { text }]) => [key, text] as const);
+const told = (sent: UnsentValues) => Array.from(sent, ([key, { text }]) => [key, text] as const);
 
 test('what is repeated days later takes the place of nothing newer', () => {
   const outline = 'C\n  A\n  B\n  D\n  E';

@@ -1,6 +1,6 @@
 /** What a page has written, and its room may not have received. If the page closes, a later one in the same browser sends it. */
 
-import type { Replaced, Written } from '../conflicts/replaced.ts';
+import type { Replaced, UnsentValue, UnsentValues } from '../conflicts/replaced.ts';
 import { WORDS } from '../conflicts/words.ts';
 import { readState, type SavedRoom } from '../transport/knowledge.ts';
 import { type SharedDocument, textOfValueId } from '../transport/sharedDocument.ts';
@@ -13,9 +13,9 @@ export interface KnownRoom {
 }
 
 export class Unsent {
-  readonly #written = new Map<string, Written>();
+  readonly #written = new Map<string, UnsentValue>();
 
-  get all(): ReadonlyMap<string, Written> {
+  get all(): UnsentValues {
     return this.#written;
   }
 
@@ -24,19 +24,19 @@ export class Unsent {
     for (const [key, text] of values) {
       const earlier = this.#written.get(key);
       const before = earlier ? earlier.replaced : replaced.get(key);
-      const place = room?.document.idOfValue(key);
-      const sent = place && `${room?.name} ${textOfValueId(place)}`;
+      const valueId = room?.document.idOfValue(key);
+      const sent = valueId && `${room?.name} ${textOfValueId(valueId)}`;
       this.#written.set(key, { text, replaced: before, sent });
     }
   }
 
   /** Adds what an earlier page has left behind. */
-  keep(left: ReadonlyMap<string, Written>): void {
+  keep(left: UnsentValues): void {
     for (const [key, value] of left) if (!this.#written.has(key)) this.#written.set(key, value);
   }
 
   /** Called when the room has received these values. */
-  confirm(written: ReadonlyMap<string, Written>): void {
+  confirm(written: UnsentValues): void {
     for (const [key, value] of written) if (this.#written.get(key) === value) this.#written.delete(key);
   }
 
@@ -68,15 +68,15 @@ export class Unsent {
 export function heardBefore(
   { name, document }: KnownRoom,
   earlier: readonly SavedRoom[],
-): (key: string, written: Written) => boolean {
+): (key: string, written: UnsentValue) => boolean {
   const saved = new Map(
     earlier.map(({ room, state, unseen }) => [room, { state: readState(state), unseen: new Set(unseen) }]),
   );
   return (key, { sent = '' }) => {
     const [room = '', client, clock] = sent.split(' ');
-    const place = { client: Number(client), clock: Number(clock) };
-    if (room === name) return document.isKnown(key, place);
+    const valueId = { client: Number(client), clock: Number(clock) };
+    if (room === name) return document.isKnown(key, valueId);
     const { state, unseen } = saved.get(room) ?? {};
-    return (state?.get(place.client) ?? 0) > place.clock && !unseen?.has(textOfValueId(place));
+    return (state?.get(valueId.client) ?? 0) > valueId.clock && !unseen?.has(textOfValueId(valueId));
   };
 }

@@ -11,7 +11,7 @@ import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
 import { fromJson, toJson } from '../../model/records/schema.ts';
-import type { Written } from '../conflicts/replaced.ts';
+import type { UnsentValues } from '../conflicts/replaced.ts';
 import { heardBefore, Unsent } from '../recovery/unsent.ts';
 import { SharedMap } from '../sharedMap.ts';
 import type { SavedRoom } from '../transport/knowledge.ts';
@@ -131,12 +131,12 @@ export class Guest {
   }
 
   /** What the page would leave behind if it closed now. */
-  get unsent(): ReadonlyMap<string, Written> {
+  get unsent(): UnsentValues {
     return this.work.all;
   }
 
   /** Takes over what an earlier page of the same browser has left behind. */
-  takeUp(left: ReadonlyMap<string, Written>): void {
+  takeUp(left: UnsentValues): void {
     this.work.keep(this.shared.earlierWork.resendFromClosedPage(left, this.#wasHeard));
   }
 

@@ -16,7 +16,7 @@ export enum Location {
   editMap = 4,
 }
 
-export type Place = keyof typeof Location;
+export type Destination = keyof typeof Location;
 
 const QUESTION = 'Do you really want to leave without saving?';
 
@@ -37,7 +37,7 @@ export interface UnloadTarget {
 }
 
 export class AppNavigator {
-  readonly #places: Readonly<Record<Place, (id: string) => string>>;
+  readonly #addresses: Readonly<Record<Destination, (id: string) => string>>;
   /** 'notYet' until the first map opens: until then, the editor leaves `beforeunload` to other scripts. */
   #guard: 'notYet' | 'on' | 'off' = 'notYet';
   #hasLeft = false;
@@ -52,7 +52,7 @@ export class AppNavigator {
     private readonly settings: Pick<Settings, 'guardian' | 'marketingSite'>,
     ending: UnloadTarget,
   ) {
-    this.#places = {
+    this.#addresses = {
       landing: () => '/Account/CleanRedirectToLogin',
       userSpace: () => '/UserSpace/Index',
       open: (id) => `/UserSpace/Open/${encodeURIComponent(id)}`,
@@ -62,8 +62,8 @@ export class AppNavigator {
     ending.addEventListener('beforeunload', (event) => this.#onBeforeUnload(event), { capture: true });
   }
 
-  goTo(place: Place, id = ''): boolean {
-    return this.goToAddress(this.#places[place](id));
+  goTo(destination: Destination, id = ''): boolean {
+    return this.goToAddress(this.#addresses[destination](id));
   }
 
   /** Goes to an address from the service. Returns false unless it is http(s): a `javascript:` address would run as a script. */

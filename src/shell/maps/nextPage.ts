@@ -11,12 +11,12 @@ interface ForNextPage {
   readonly isSaveWaiting?: boolean;
 }
 
-const PLACE = 'for the next page';
+const STORAGE_NAME = 'for the next page';
 
-export const storeForNextPage = (left: ForNextPage): boolean => remember(PLACE, left);
+export const storeForNextPage = (left: ForNextPage): boolean => remember(STORAGE_NAME, left);
 
 export function takeFromLastPage(mapKey: string): ForNextPage | undefined {
-  const left = recall<ForNextPage>(PLACE);
-  if (left) remember(PLACE, undefined);
+  const left = recall<ForNextPage>(STORAGE_NAME);
+  if (left) remember(STORAGE_NAME, undefined);
   return left?.mapKey === mapKey ? left : undefined;
 }

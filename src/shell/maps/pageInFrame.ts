@@ -17,7 +17,7 @@ export interface PageInFrame {
 /** A page's global scope, where `scripts/earlyKeys.ts` keeps the first keys. */
 type Scope = Window & typeof globalThis & { earlyKeys?: KeyboardEvent[] };
 
-const PLACE = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0; z-index: 10000';
+const OVER_PAGE = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0; z-index: 10000';
 
 /** Resolves to undefined when there is no editor at this address, or when a proxy forbids pages in frames. */
 export async function loadPageInFrame(address: string): Promise<PageInFrame | undefined> {
@@ -26,7 +26,7 @@ export async function loadPageInFrame(address: string): Promise<PageInFrame | un
   // Created by the outer document, since an element keeps the page that created it in memory, also after that is gone.
   const frame = whole.createElement('iframe');
   Object.assign(frame, { id: NEXT_PAGE, src: address, title, inert: true });
-  frame.style = `${PLACE}; opacity: 0`;
+  frame.style = `${OVER_PAGE}; opacity: 0`;
   const loaded = new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }));
   body.append(frame);
   await loaded;
@@ -48,7 +48,7 @@ export async function loadPageInFrame(address: string): Promise<PageInFrame | un
       const { earlyKeys, KeyboardEvent: Key } = contentWindow as Scope;
       for (const key of (window as Scope).earlyKeys?.splice(0) ?? []) earlyKeys?.push(new Key(key.type, key));
       // The frame becomes visible when its map is open, or after two seconds.
-      frame.style = `${PLACE}; transition: opacity 0s 2s`;
+      frame.style = `${OVER_PAGE}; transition: opacity 0s 2s`;
     },
     begin: () => void contentWindow.dispatchEvent(new Event(BEGIN_MESSAGE)),
     remove: () => frame.remove(),

@@ -10,7 +10,7 @@ import { takeMeta } from './identity.ts';
 import type { MainController } from './mainController.ts';
 import type { AppNavigator } from './navigator.ts';
 import { CREATION_ID } from './route.ts';
-import { type Answers, NO_PLACE, NOT_SAVED } from './service/answers.ts';
+import { type Answers, NO_ADDRESS, NOT_SAVED } from './service/answers.ts';
 import { canRetry, type Reply, type ServiceClient, tellClosed } from './service/client.ts';
 import type { Browser } from './sharing/browser.ts';
 import type { Sharing } from './sharing/sharing.ts';
@@ -53,7 +53,7 @@ export class SavedMaps {
   #unstored: UnstoredMap | undefined;
 
   /** The key of the map whose save has not succeeded yet. */
-  #waiting: string | undefined;
+  #waitingKey: string | undefined;
   #savingLater: Promise<void> | undefined;
 
   /** When the user asked to save and close the map, by `performance.now()`; NaN if the last save was to keep it open. */
@@ -63,7 +63,7 @@ export class SavedMaps {
 
   /** The user has asked to save the open map, and the service could not be reached yet. */
   get isSaveWaiting(): boolean {
-    return this.#waiting !== undefined && this.#waiting === this.parts.controller.identity.mapKey;
+    return this.#waitingKey !== undefined && this.#waitingKey === this.parts.controller.identity.mapKey;
   }
 
   /** Stores the open map; `close` then leaves for the list of maps. */
@@ -190,7 +190,7 @@ export class SavedMaps {
     if (reply.kind !== 'done') return reply;
     const { mapKey, mapInstanceId, name, _room_: room } = reply.record;
     if (typeof mapKey !== 'string' || typeof mapInstanceId !== 'string')
-      return { kind: 'failed', isFinal: true, reason: NO_PLACE };
+      return { kind: 'failed', isFinal: true, reason: NO_ADDRESS };
     void unstored.forget();
     if (this.#unstored === unstored) this.#unstored = undefined;
     if (unstored.fault) frontEnd.onBackendEvent('onStored', null);
@@ -219,7 +219,7 @@ export class SavedMaps {
 
   async #saveAgain(map: MindMap, close: boolean): Promise<void> {
     const { answers, controller, sharing } = this.parts;
-    this.#waiting = controller.identity.mapKey;
+    this.#waitingKey = controller.identity.mapKey;
     const fault = await this.#replaceStored(map, close);
     if (!fault) return;
     const isKept = await sharing.sessionOf(map)?.keepUnsent();
@@ -268,7 +268,7 @@ export class SavedMaps {
           return undefined;
         }
         if (saving !== 'offer') return UNREACHED;
-        this.#waiting = undefined;
+        this.#waitingKey = undefined;
         frontEnd.onProgressFinishing('saving', false);
         void sharing.reopener?.onRefused(session);
         return undefined;
@@ -280,7 +280,7 @@ export class SavedMaps {
       if (reply.kind === 'failed' && !(reply.isFinal && reply.reason)) return reply;
       // Another user has just saved changes that this page doesn't have yet.
       if (reply.kind === 'done' && reply.record.again) continue;
-      this.#waiting = undefined;
+      this.#waitingKey = undefined;
       if (!answers.accept('save', 'saving', reply)) return undefined;
       noteStored();
       session?.noteSaved(state);
@@ -303,7 +303,7 @@ export class SavedMaps {
     const { answers, controller, navigator, service, sharing } = this.parts;
     // Waits for a running request, which may be storing the map as a draft.
     await this.#saving.catch(() => {});
-    this.#waiting = undefined;
+    this.#waitingKey = undefined;
     const { mapKey, mapInstanceId, isDraft: draft } = controller.identity;
     if (!controller.activeMap) {
       this.tellClosed();

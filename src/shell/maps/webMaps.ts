@@ -18,7 +18,7 @@ import type { PageInFrame } from './pageInFrame.ts';
 import { Reopener } from './reopener.ts';
 import { parseRoute, type Route } from './route.ts';
 import type { SavedMaps } from './savedMaps.ts';
-import { type Answers, NO_PLACE, NOT_OPENED } from './service/answers.ts';
+import { type Answers, NO_ADDRESS, NOT_OPENED } from './service/answers.ts';
 import { canRetry, type Done, type Reply, type ReplyRecord, type ServiceClient } from './service/client.ts';
 import type { SharingSession } from './sharing/session.ts';
 import type { Sharing } from './sharing/sharing.ts';
@@ -242,7 +242,7 @@ export class WebMaps {
       if (mayHoldKeys && (await this.#passOn(result))) return;
       if (navigator.goToAddress(result)) return;
     }
-    answers.warn('loading', { message: [NOT_OPENED, NO_PLACE] });
+    answers.warn('loading', { message: [NOT_OPENED, NO_ADDRESS] });
   }
 
   /** The service was updated once more: hands over to a new page in a frame, which gets the keys that were typed here. */

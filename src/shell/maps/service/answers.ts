@@ -2,11 +2,11 @@
 import { type MapRecord, mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJson } from '../../../model/records/schema.ts';
 import type { ConstraintWarning, PageHooks, ProgressKind } from '../../../ui/hooks.ts';
-import type { AppNavigator, Place } from '../navigator.ts';
+import type { AppNavigator, Destination } from '../navigator.ts';
 import type { CallName, Done, Reply, ReplyRecord } from './client.ts';
 
 /** The errors of the service after which the page has to leave, and where it goes. */
-const LEAVES_FOR: { readonly [N in CallName]?: Readonly<Record<number, Place>> } = {
+const LEAVES_FOR: { readonly [N in CallName]?: Readonly<Record<number, Destination>> } = {
   load: { 1: 'landing', 2: 'userSpace', 10: 'userSpace' },
   template: { 1: 'landing', 2: 'userSpace', 3: 'landing', 4: 'landing' },
   firstSave: { 1: 'landing', 2: 'userSpace' },
@@ -17,7 +17,7 @@ const SAVES_NO_MORE: ReadonlySet<number> = new Set([1, 2, 3, 4]);
 
 export const NOT_SAVED = 'Sorry, but your map could not be saved.';
 export const NOT_OPENED = 'Sorry, but the map could not be opened.';
-export const NO_PLACE = 'The server did not say where the map is.';
+export const NO_ADDRESS = 'The server did not say where the map is.';
 /** What to tell the user when a call fails. All other calls open maps. */
 const FAILURES: { readonly [N in CallName]?: string } = {
   save: NOT_SAVED,
@@ -47,8 +47,8 @@ export class Answers {
   /** Returns whether the call succeeded. If not, leaves the page, or ends the message `progress` and tells the user why. */
   accept(call: CallName, progress: ProgressKind, reply: Reply): reply is Done {
     if (reply.kind === 'done') return true;
-    const place = reply.kind === 'error' ? LEAVES_FOR[call]?.[reply.error] : undefined;
-    if (place) this.navigator.goTo(place);
+    const destination = reply.kind === 'error' ? LEAVES_FOR[call]?.[reply.error] : undefined;
+    if (destination) this.navigator.goTo(destination);
     else this.reportFailure(call, progress, reply);
     return false;
   }

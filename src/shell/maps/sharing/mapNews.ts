@@ -58,7 +58,7 @@ export class MapNews implements NewsListener {
   /** What screen readers were last told about who is there. */
   #spoken = ALL_LEFT;
   /** Under which name the messages are remembered: they stay on the page when the map is reopened. */
-  readonly #place: string;
+  readonly #storageName: string;
   #reports: readonly Report[];
   /** To call when the map is closed. */
   readonly close: () => void;
@@ -67,8 +67,8 @@ export class MapNews implements NewsListener {
     private readonly frontEnd: Pick<PageHooks, 'onBackendEvent'>,
     private readonly map: MindMap,
   ) {
-    this.#place = `told of ${map.id}`;
-    this.#reports = recall(this.#place) ?? [];
+    this.#storageName = `told of ${map.id}`;
+    this.#reports = recall(this.#storageName) ?? [];
     this.close = map.journal.onChangeLast(() => this.removeOutdated());
   }
 
@@ -153,7 +153,7 @@ export class MapNews implements NewsListener {
 
   #keep(report: readonly Report[]): void {
     this.#reports = report;
-    remember(this.#place, report);
+    remember(this.#storageName, report);
   }
 
   /** Removes messages that are not true any more. Also to call when the map is reopened, since others may have changed it. */

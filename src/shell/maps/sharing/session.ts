@@ -9,7 +9,7 @@ import { notShared } from '../../../history/channel.ts';
 import type { MindMap } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
-import type { Replaced } from '../../../sharing/conflicts/replaced.ts';
+import type { Replaced, UnsentValues } from '../../../sharing/conflicts/replaced.ts';
 import { personOn } from '../../../sharing/conflicts/words.ts';
 import { type KnownRoom, Unsent } from '../../../sharing/recovery/unsent.ts';
 import { SharedMap } from '../../../sharing/sharedMap.ts';
@@ -32,7 +32,6 @@ import { RoomExchange } from './roomExchange.ts';
 import type { SharingParts } from './sharing.ts';
 import { SharingState } from './sharingState.ts';
 import { UnsentChanges } from './unsentChanges.ts';
-import type { UnsentValues } from './unsentStore.ts';
 
 /** More values of others than this are shown in a later turn, since reading them takes as long as several frames. */
 const MANY = 1000;

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { Written } from '../../../sharing/conflicts/replaced.ts';
+import type { UnsentValue } from '../../../sharing/conflicts/replaced.ts';
 import { thisBrowser } from './browser.ts';
 import { UnsentChanges } from './unsentChanges.ts';
 
@@ -31,7 +31,7 @@ it('gives the next page what one has left, and still knows what stood there befo
     ]),
   );
   first.close();
-  let taken: Written[] = [];
+  let taken: UnsentValue[] = [];
   const next = new UnsentChanges(thisBrowser(), 'map', 'two');
   // The browser releases the lock of the first page a moment later.
   await expect

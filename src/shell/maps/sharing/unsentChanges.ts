@@ -2,12 +2,12 @@
  * Keeps a page's changes in the browser until the room has them, since the page may be closed at any moment. The next page of
  * this browser that opens the map sends them.
  */
-import type { Replaced, Written } from '../../../sharing/conflicts/replaced.ts';
+import type { Replaced, UnsentValue, UnsentValues } from '../../../sharing/conflicts/replaced.ts';
 import { type KnownRoom, Unsent } from '../../../sharing/recovery/unsent.ts';
 import { timeOf } from '../../../sharing/values.ts';
 import { type Browser, unsentPrefix } from './browser.ts';
 import { DelayedWrite } from './delayedWrite.ts';
-import { readUnsent, UnsentStore, type UnsentValues } from './unsentStore.ts';
+import { readUnsent, UnsentStore } from './unsentStore.ts';
 
 /** Milliseconds between a change and keeping it. The room has confirmed most changes by then, which need not be kept. */
 const DELAY = 400;
@@ -20,7 +20,7 @@ const lastTimeIn = (work: UnsentValues) => Math.max(...Array.from(work.values(),
 export class UnsentChanges {
   readonly #unsent = new Unsent();
   /** The text in the text box that is not on the map yet. */
-  #typed = new Map<string, Written>();
+  #typed = new Map<string, UnsentValue>();
   readonly #start: string;
   readonly #name: string;
   readonly #store: UnsentStore;

@@ -2,11 +2,10 @@
  * Keeps the unsent changes of a page in the browser's database. What a closing page can't write there in time, or what the
  * database refuses, goes into `localStorage`.
  */
-import type { Written } from '../../../sharing/conflicts/replaced.ts';
+import type { UnsentValue, UnsentValues } from '../../../sharing/conflicts/replaced.ts';
 import { timeOf } from '../../../sharing/values.ts';
 import type { Browser } from './browser.ts';
 
-export type UnsentValues = ReadonlyMap<string, Written>;
 type Stores = Pick<Browser, 'disk' | 'storage'>;
 
 /** The most values in one write: thousands at once would block the page. */
@@ -15,9 +14,9 @@ const MAX_IN_PIECE = 500;
 const LONG = 10_000;
 
 /** A time in place of a value means that the database's value, if it is not newer, is no longer unsent. */
-type Entry = readonly [key: string, written: Written | number];
+type Entry = readonly [key: string, written: UnsentValue | number];
 
-const timeIn = (written: Written | number): number =>
+const timeIn = (written: UnsentValue | number): number =>
   typeof written === 'number' ? written : timeOf(written.text);
 
 export class UnsentStore {
@@ -54,7 +53,7 @@ export class UnsentStore {
 
   async #bringToDisk(outdated: readonly string[]): Promise<void> {
     const work = this.workNow();
-    const isCurrent = ([key, written]: readonly [string, Written]) => work.get(key) === written;
+    const isCurrent = ([key, written]: readonly [string, UnsentValue]) => work.get(key) === written;
     const old = [...this.#pieces].filter(([, piece]) => ![...piece].every(isCurrent)).map(([name]) => name);
     const missing = new Map(work);
     for (const [name, piece] of this.#pieces)
@@ -65,7 +64,7 @@ export class UnsentStore {
   }
 
   async #change(
-    entries: readonly (readonly [string, Written])[],
+    entries: readonly (readonly [string, UnsentValue])[],
     forgotten: readonly string[],
   ): Promise<void> {
     const { disk } = this.stores;
@@ -130,12 +129,12 @@ function read(text: string): Entry[] {
 
 /** The latest entry of each key, without those that are no longer unsent. */
 function lastOf(entries: readonly Entry[]): UnsentValues {
-  const last = new Map<string, Written | number>();
+  const last = new Map<string, UnsentValue | number>();
   for (const [key, written] of entries) {
     const other = last.get(key);
     if (other === undefined || timeIn(written) >= timeIn(other)) last.set(key, written);
   }
-  const isLeft = (entry: Entry): entry is [string, Written] => typeof entry[1] !== 'number';
+  const isLeft = (entry: Entry): entry is [string, UnsentValue] => typeof entry[1] !== 'number';
   return new Map([...last].filter(isLeft));
 }
 

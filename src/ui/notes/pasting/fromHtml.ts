@@ -20,7 +20,7 @@ const TEXT_BLOCKS = /^(H[1-6]|P)$/;
 const isEmpty = (element: Element) => element.textContent.trim() === '' && !element.querySelector('img');
 
 /** Copies what is in `source`. Lines that follow each other stay as close as they were: in one paragraph. */
-export function fill(target: HTMLElement, source: Node, wasKept = false): void {
+export function fill(target: HTMLElement, source: Node, keepsSpacesOutside = false): void {
   const lists = new WordLists(target);
   let paragraph: HTMLElement | undefined;
   let isLineOver = false;
@@ -39,9 +39,9 @@ export function fill(target: HTMLElement, source: Node, wasKept = false): void {
     isLineOver = false;
     paragraph.append(copy);
   };
-  const visit = (node: Node, isKept: boolean) => {
+  const visit = (node: Node, keepsSpaces: boolean) => {
     if (!isBlock(node)) {
-      copyInline(node, isKept).forEach(add);
+      copyInline(node, keepsSpaces).forEach(add);
       if (paragraph && node.parentElement) copyDirection(paragraph, node.parentElement);
       return;
     }
@@ -55,12 +55,13 @@ export function fill(target: HTMLElement, source: Node, wasKept = false): void {
       return;
     }
     endLine();
-    const isInsideKept = isPreformatted(node, isKept);
-    for (const child of nodesIn(node)) visit(child, isInsideKept);
+    const keepsSpacesInside = isPreformatted(node, keepsSpaces);
+    for (const child of nodesIn(node)) visit(child, keepsSpacesInside);
     endLine();
   };
-  const isKept = source instanceof HTMLElement ? isPreformatted(source, wasKept) : wasKept;
-  for (const node of nodesIn(source)) visit(node, isKept);
+  const keepsSpaces =
+    source instanceof HTMLElement ? isPreformatted(source, keepsSpacesOutside) : keepsSpacesOutside;
+  for (const node of nodesIn(source)) visit(node, keepsSpaces);
 }
 
 /** Undefined for an element that only holds others. */
@@ -91,10 +92,10 @@ function align(copy: HTMLElement, element: HTMLElement): void {
 
 function copyText(element: HTMLElement): HTMLElement {
   const copy = document.createElement(element.tagName);
-  const isKept = isPreformatted(element, false);
+  const keepsSpaces = isPreformatted(element, false);
   // Headings are bold in any case.
   const looks: Looks = element.tagName === 'P' ? [] : ['strong'];
-  copy.append(...nodesIn(element).flatMap((node) => copyInline(node, isKept, looks)));
+  copy.append(...nodesIn(element).flatMap((node) => copyInline(node, keepsSpaces, looks)));
   if (isEmpty(copy)) copy.replaceChildren(make('br'));
   align(copy, element);
   return copy;

@@ -58,10 +58,10 @@ export function dress(copies: Node[], element: HTMLElement, before: Looks = []):
 /** Links look like this in every program, so these formats are not copied. */
 const LOOKS_OF_LINKS: Looks = ['u', 'colour'];
 
-/** `isKept`: blanks and line breaks count. */
-export function copyInline(node: Node, isKept: boolean, looks: Looks = []): Node[] {
+/** `keepsSpaces`: blanks and line breaks count. */
+export function copyInline(node: Node, keepsSpaces: boolean, looks: Looks = []): Node[] {
   if (node instanceof Text) {
-    return isKept ? keepSpaces(node.data) : [new Text(node.data.replace(/[ \t\r\n]+/g, ' '))];
+    return keepsSpaces ? keepSpaces(node.data) : [new Text(node.data.replace(/[ \t\r\n]+/g, ' '))];
   }
   if (!(node instanceof HTMLElement)) return [];
   if (node.tagName === 'BR') return [make('br')];
@@ -72,8 +72,8 @@ export function copyInline(node: Node, isKept: boolean, looks: Looks = []): Node
   const isLink = /^(https?|mailto|tel|ftp):/i.test(address);
   const before = isLink ? [...looks, ...LOOKS_OF_LINKS] : looks;
   const inside = [...before, ...looksOf(node)];
-  const isKeptInside = isPreformatted(node, isKept);
-  const copies = nodesIn(node).flatMap((child) => copyInline(child, isKeptInside, inside));
+  const keepsSpacesInside = isPreformatted(node, keepsSpaces);
+  const copies = nodesIn(node).flatMap((child) => copyInline(child, keepsSpacesInside, inside));
   const dressed = dress(copies, node, before);
   if (!isLink || dressed.length === 0) return dressed;
   return [Object.assign(make('a', '', ...dressed), { href: address })];

@@ -34,8 +34,8 @@ function field(name: string): HTMLInputElement {
 
 /** Finds words in a note and replaces them. The keyboard stays in its fields until it is closed. */
 export class FindBar {
-  readonly #words = field('Find');
-  readonly #others = field('Replace with');
+  readonly #searchField = field('Find');
+  readonly #replacementField = field('Replace with');
   readonly #count = make('output');
   readonly #bar = make(
     'div',
@@ -43,7 +43,7 @@ export class FindBar {
     make(
       'div',
       'find_row',
-      this.#words,
+      this.#searchField,
       this.#count,
       button('Previous', () => this.#go(-1), 'move_up'),
       button('Next', () => this.#go(1), 'move_up'),
@@ -52,7 +52,7 @@ export class FindBar {
     make(
       'div',
       'find_row',
-      this.#others,
+      this.#replacementField,
       button('Replace', () => this.#replace(false)),
       button('All', () => this.#replace(true)),
     ),
@@ -60,7 +60,7 @@ export class FindBar {
   #found: Range[] = [];
   #current = 0;
   /** Where the cursor was in the text. */
-  #place: Range | undefined;
+  #cursorBefore: Range | undefined;
 
   constructor(
     private readonly editor: Editor,
@@ -69,7 +69,7 @@ export class FindBar {
     this.#bar.role = 'search';
     // On the container, so that Escape closes the search also from within the text, and not the whole note.
     editor.container.addEventListener('keydown', (event) => this.#press(event));
-    this.#words.addEventListener('input', () => this.#search(this.#place));
+    this.#searchField.addEventListener('input', () => this.#search(this.#cursorBefore));
     editor.e.on('change', () => {
       if (this.#bar.isConnected) this.#search(this.#found[this.#current]);
     });
@@ -78,18 +78,18 @@ export class FindBar {
 
   open(): void {
     const { s, workplace } = this.editor;
-    this.#place = s.range.cloneRange();
+    this.#cursorBefore = s.range.cloneRange();
     const selected = String(getSelection()).trim();
-    if (selected && !selected.includes('\n')) this.#words.value = selected;
+    if (selected && !selected.includes('\n')) this.#searchField.value = selected;
     workplace.parentElement?.before(this.#bar);
-    this.#words.select();
-    this.#search(this.#place);
+    this.#searchField.select();
+    this.#search(this.#cursorBefore);
   }
 
   /** Selects the current match in the text. */
   close(): void {
     if (!this.#bar.isConnected) return;
-    const range = this.#found[this.#current] ?? this.#place;
+    const range = this.#found[this.#current] ?? this.#cursorBefore;
     this.destroy();
     if (range) this.editor.s.selectRange(range);
   }
@@ -101,7 +101,7 @@ export class FindBar {
   }
 
   #search(from: Range | undefined): void {
-    this.#found = findWords(this.editor.editor, this.#words.value);
+    this.#found = findWords(this.editor.editor, this.#searchField.value);
     const next = from
       ? this.#found.findIndex((range) => range.compareBoundaryPoints(Range.START_TO_START, from) >= 0)
       : 0;
@@ -113,7 +113,7 @@ export class FindBar {
     const range = this.#found[this.#current];
     mark(ALL, this.#found);
     mark(CURRENT, range ? [range] : []);
-    const isAsked = this.#words.value.trim() !== '';
+    const isAsked = this.#searchField.value.trim() !== '';
     this.#count.value = range ? `${this.#current + 1} of ${this.#found.length}` : isAsked ? 'None' : '';
     const node = range?.startContainer.parentElement;
     node?.scrollIntoView({ block: 'nearest' });
@@ -130,7 +130,7 @@ export class FindBar {
     const ranges = isAll ? this.#found : this.#found.slice(this.#current, this.#current + 1);
     if (ranges.length === 0) return;
     this.history.end();
-    const { value } = this.#others;
+    const { value } = this.#replacementField;
     // From the end, since a word inserted at the edge of a range would belong to the range before it.
     for (const range of ranges.toReversed()) {
       const { startContainer, startOffset } = range;
@@ -146,8 +146,8 @@ export class FindBar {
     if (isComposing(event) || !this.#bar.isConnected) return;
     const { key, target, shiftKey } = event;
     if (key === 'Escape') this.close();
-    else if (key === 'Enter' && target === this.#words) this.#go(shiftKey ? -1 : 1);
-    else if (key === 'Enter' && target === this.#others) this.#replace(false);
+    else if (key === 'Enter' && target === this.#searchField) this.#go(shiftKey ? -1 : 1);
+    else if (key === 'Enter' && target === this.#replacementField) this.#replace(false);
     else return;
     event.preventDefault();
     event.stopPropagation();

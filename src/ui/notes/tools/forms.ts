@@ -59,7 +59,7 @@ export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSign
     popups.addEventListener(type, note, { capture: true, signal });
   }
   /** Where the cursor was in the text. */
-  let place: Range | undefined;
+  let cursorBefore: Range | undefined;
   visualViewport?.addEventListener('resize', () => e.fire('resize'), { signal });
   e.on('afterOpenPopup', (popup: Popup) => {
     const { container } = popup;
@@ -67,7 +67,7 @@ export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSign
       const table = markedCells(editor)[0]?.closest('table')?.getBoundingClientRect();
       return table && new Rect(table.x, table.y, table.width, table.height);
     });
-    place = s.range.cloneRange();
+    cursorBefore = s.range.cloneRange();
     const write = () => container.querySelector<HTMLElement>('.jodit-ui-form input')?.focus();
     if (isByKeys) enterByKeys(container);
     else write();
@@ -89,7 +89,7 @@ export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSign
     event.stopPropagation();
     if (dialog) dialog.dispatchEvent(new Event('close_dialog'));
     else e.fire('closeAllPopups');
-    if (place) s.selectRange(place);
+    if (cursorBefore) s.selectRange(cursorBefore);
   };
   popups.addEventListener('keydown', leave, { capture: true, signal });
 

@@ -25,7 +25,7 @@ export function keepPopupInSight(popup: Popup, markedTable: () => Rect | undefin
   const { container, updatePosition } = popup;
   if (kept.has(popup)) return;
   kept.add(popup);
-  const place = () => {
+  const moveIntoSight = () => {
     updatePosition();
     const { offsetLeft = 0, offsetTop = 0, width = innerWidth, height = innerHeight } = visualViewport ?? {};
     container.style.setProperty('--room', `${height - 2 * GAP}px`);
@@ -39,6 +39,6 @@ export function keepPopupInSight(popup: Popup, markedTable: () => Rect | undefin
     container.style.top = `${container.offsetTop + top - box.top}px`;
     return popup;
   };
-  popup.updatePosition = place;
-  place();
+  popup.updatePosition = moveIntoSight;
+  moveIntoSight();
 }
