@@ -6,7 +6,7 @@ import { isThroughOrAround } from '../../foundation/geometry/hull.ts';
 import { Point } from '../../foundation/geometry/point.ts';
 import type { Guid } from '../../foundation/guid.ts';
 import { MARGIN } from '../../model/live/clearance/branchSpaces.ts';
-import { type CenteredTopics, makeRoom } from '../../model/live/clearance/makeRoom.ts';
+import { makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { offsetToFreePlace } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { Past } from '../../model/live/clearance/past.ts';
 import type { Boundary } from '../../model/live/items/boundary.ts';
@@ -37,7 +37,7 @@ export type IsMine = (pair: Pair, isOnlyUneven: boolean) => boolean;
 /** How subtopics stood before the map showed what others have changed there. */
 export interface ColumnsBefore {
   /** Subtopics whose column was centred on its topic. It becomes centred again unless somebody has placed one of them by hand. */
-  readonly centered?: CenteredTopics;
+  readonly centered?: ReadonlySet<Topic>;
   /** Those of them in whose columns there was no gap. */
   readonly closed?: ReadonlySet<Topic>;
 }
@@ -91,7 +91,9 @@ export function separateTopics(
   const moved = new Set(ordered.flatMap(branchWithCallouts));
 
   // Room is made for them as if they were new there, whatever their places were before.
-  const moves = makeRoom(map, new Past([...yielding, ...ordered]), { centered: new Set(columns.flat()) });
+  const moves = makeRoom(map, new Past([...yielding, ...ordered]), {
+    changedByMany: new Set(columns.flat()),
+  });
   for (const topic of [...moves.keys()].flatMap(branchWithCallouts)) moved.add(topic);
 
   // Pairs that lie on each other already, but are left to other pages, stay as they are.

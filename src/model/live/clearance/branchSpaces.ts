@@ -74,9 +74,9 @@ export class Branches {
   }
 
   /** The topic itself, and those branches of its other side that reach across its middle. */
-  othersAt(host: Space, across: readonly Topic[]): [Space, ...Space[]] {
+  othersAt(host: Space, opposite: readonly Topic[]): [Space, ...Space[]] {
     const { x } = host.mainBox.getCenter();
-    return [host, ...across.map(this.spaceOf).filter(({ bounds }) => bounds.left < x && bounds.right > x)];
+    return [host, ...opposite.map(this.spaceOf).filter(({ bounds }) => bounds.left < x && bounds.right > x)];
   }
 
   /** The branches of the subtopics and the lines to them. What a collapsed topic hides is kept in order, but takes no room. */

@@ -82,7 +82,7 @@ export class Clearance {
 function noteReparented(past: Past, { created, changeNotes: { parents, boxes } }: NotedChanges): void {
   for (const [topic, parent] of parents) {
     if (created.has(topic)) continue;
-    // A topic that was taken off its parent stays where it is.
+    // Floating topics stay where they are. A deleted one leaves a gap at its former parent.
     if (!topic.parent && (!parent || isAlive(topic))) continue;
     if (parent && isTopic(parent)) past.note(parent, Change.changed);
     for (const below of branchWithCallouts(topic)) {

@@ -91,7 +91,7 @@ function outwards<T extends ColumnEntry>(side: readonly T[]): (readonly [T, Dire
   const before = column.findIndex(({ step }) => step?.nearer === Number.NEGATIVE_INFINITY);
   const middle = before < 0 ? (column.length - 1) >> 1 : before;
   return column
-    .map((each, place) => ({ each, out: place - middle }))
+    .map((each, index) => ({ each, out: index - middle }))
     .sort((a, b) => Math.abs(a.out) - Math.abs(b.out))
     .map(({ each, out }) => [each, out < 0 ? 'up' : 'down']);
 }

@@ -55,8 +55,8 @@ const MAX_SEARCHES = 100;
 /** A new side that is at most this far from being centred on its topic stays where it was placed. */
 const OFF_CENTER_ALLOWED = 12;
 
-/** Subtopics in columns that several users have changed at the same time, and that were centred on their topic before. */
-export type CenteredTopics = ReadonlySet<Topic>;
+/** The subtopics of columns that several users have changed at the same time, and that were centred on their topic before. */
+type ChangedByMany = ReadonlySet<Topic>;
 
 /**
  * Returns how far branches have to move so that changed topics cover nothing. A branch also moves along with that of its parent;
@@ -66,13 +66,13 @@ export function makeRoom(
   map: MindMap,
   past: Past,
   {
-    centered = new Set(),
+    changedByMany = new Set(),
     spotsByTree = new Map(),
-  }: { centered?: CenteredTopics; spotsByTree?: SpotsByTree } = {},
+  }: { changedByMany?: ChangedByMany; spotsByTree?: SpotsByTree } = {},
 ): Map<Topic, Point> {
   const takesRoom = ([topic, change]: readonly [Topic, Change]) => change !== Change.none && isAlive(topic);
   if (![...past.changes].some(takesRoom)) return new Map();
-  return new RoomMaker(map, past, centered, spotsByTree).moves();
+  return new RoomMaker(map, past, changedByMany, spotsByTree).moves();
 }
 
 /** Remembered places of trees, by the identifier of the root. */
@@ -104,7 +104,7 @@ class RoomMaker {
   constructor(
     private readonly map: MindMap,
     private readonly past: Past,
-    private readonly centered: CenteredTopics,
+    private readonly changedByMany: ChangedByMany,
     private readonly spotsByTree: SpotsByTree,
   ) {
     const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
@@ -137,7 +137,7 @@ class RoomMaker {
     // Most topics have nothing below them.
     for (const topic of downwards.reverse().filter((each) => below(each).length > 0)) {
       const branch = branchesBefore.spaceOf(topic);
-      for (const [side, across] of sidesOf(
+      for (const [side, opposite] of sidesOf(
         treeBefore.childrenOf(topic),
         branch.mainBox,
         branchesBefore.boxOf,
@@ -145,7 +145,7 @@ class RoomMaker {
         const isCentered = isSideCentered(topic, side, branchesBefore.boxOf);
         // Where the user has arranged the side, topics that have left it are ignored, so that their gap stays.
         const column = isCentered ? side : side.filter(({ parent }) => parent === topic);
-        const others = branchesBefore.othersAt(new Space(branch.mainBox), across);
+        const others = branchesBefore.othersAt(new Space(branch.mainBox), opposite);
         const steps = stepsOf(topic, others, column, branchesBefore.spaceOf);
         for (const [child, step] of steps) this.#stepsBefore.set(child, step);
         if (!isCentered) for (const child of column) this.#offCenter.add(child);
@@ -232,8 +232,8 @@ class RoomMaker {
     for (const branch of concat(subtopics, this.#across.besideHost(topic)).map(this.#branchesNow.spaceOf))
       if (isLeft ? branch.mainBox.right <= host.left : branch.mainBox.left >= host.right)
         branch.moveBy(offset);
-    for (const [side, across] of sides)
-      this.#keepColumn(topic, this.#branchesNow.othersAt(own, across), side);
+    for (const [side, opposite] of sides)
+      this.#keepColumn(topic, this.#branchesNow.othersAt(own, opposite), side);
   }
 
   /** Earlier callouts are nearer to their host, and get their places first. `placed` begins with the host. */
@@ -258,7 +258,7 @@ class RoomMaker {
     const { past } = this;
     const branchesNow = this.#branchesNow;
     const [own] = others;
-    const isByManyUsers = side.some((child) => this.centered.has(child));
+    const isByManyUsers = side.some((child) => this.changedByMany.has(child));
     const wanted = this.#wantedOffset(topic, side, isByManyUsers);
     const stepBefore = (child: Topic) =>
       past.hadSameParent(child) ? this.#stepsBefore.get(child) : undefined;

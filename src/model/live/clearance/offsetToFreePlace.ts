@@ -37,7 +37,7 @@ export function offsetToFreePlace(
   return piece.shortestOffsetToClear(others, directions);
 }
 
-/** The same for a single topic that may stand on lines: between the topics of a branch there is much free room. */
+/** As `offsetToFreePlace`, for a single topic that may stand on lines: between the topics of a branch there is much free room. */
 export function offsetClearOfTopics(topic: Topic): Point {
   const others = topic.map.topics.filter((other) => other.isVisible && other !== topic);
   const piece = new Space(boxOf(topic), Change.none, MARGIN.topic);

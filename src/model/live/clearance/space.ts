@@ -174,7 +174,7 @@ export class Space {
     let distance = 0;
     for (let before = -1; before < distance; ) {
       before = distance;
-      for (const other of near) distance = this.#distancePast(other, distance, rule);
+      for (const other of near) distance = this.#distanceToPass(other, distance, rule);
     }
     const to = isBackward ? -distance : distance;
     return isHorizontal ? new Point(to, 0) : new Point(0, to);
@@ -197,34 +197,34 @@ export class Space {
     gap?: number,
   ): number {
     const rule = { direction, gap, isBeyondAll: true };
-    return others.reduceRight((distance, other) => this.#distancePast(other, distance, rule), start);
+    return others.reduceRight((distance, other) => this.#distanceToPass(other, distance, rule), start);
   }
 
-  /** The same for one other space, when this one has moved by `moved` already. */
-  #distancePast(other: Space, moved: number, rule: ClearingRule): number {
+  /** How far this space has to move in all to be past `other`, when it has moved by `moved` already. */
+  #distanceToPass(other: Space, moved: number, rule: ClearingRule): number {
     const gap = rule.gap ?? (this.isPlacedByUser ? this.margin : Math.max(this.margin, other.margin));
-    const distance = distancePastBox(this.bounds, other.bounds, moved, gap, rule);
+    const distance = distanceToPassBox(this.bounds, other.bounds, moved, gap, rule);
     // The outer areas are enough when the other space is not in the way, or when both are single boxes.
     const isExact = distance <= moved || (this.bounds === this.mainBox && other.bounds === other.mainBox);
     return isExact ? distance : this.#distanceThrough(other, moved, gap, rule);
   }
 
-  /** As `distancePast`, box by box. Looks only at those parts of both spaces whose areas would meet. */
+  /** As `distanceToPass`, box by box. Looks only at those parts of both spaces whose areas would meet. */
   #distanceThrough(other: Space, moved: number, gap: number, rule: ClearingRule): number {
     let distance = moved;
-    const past = (mine: Rect, their: Rect) => distancePastBox(mine, their, distance, gap, rule);
+    const toPass = (mine: Rect, their: Rect) => distanceToPassBox(mine, their, distance, gap, rule);
     // When it has to get beyond everything, the outermost parts come first, so that the others can be skipped.
     const isFromTop = DIRECTIONS[rule.direction].isBackward === rule.isBeyondAll;
-    for (const mine of this.#partsWhere((area) => past(area, other.bounds) > distance, !isFromTop))
+    for (const mine of this.#partsWhere((area) => toPass(area, other.bounds) > distance, !isFromTop))
       for (const box of mine.boxes)
-        for (const their of other.#partsWhere((area) => past(box, area) > distance, isFromTop))
-          for (const at of this.#obstaclesIn(their)) distance = past(box, at);
+        for (const their of other.#partsWhere((area) => toPass(box, area) > distance, isFromTop))
+          for (const at of this.#obstaclesIn(their)) distance = toPass(box, at);
     return distance;
   }
 }
 
-/** The same for two single boxes. */
-function distancePastBox(mine: Rect, their: Rect, moved: number, gap: number, rule: ClearingRule): number {
+/** As `distanceToPass`, for two single boxes. */
+function distanceToPassBox(mine: Rect, their: Rect, moved: number, gap: number, rule: ClearingRule): number {
   const { isBackward, isHorizontal, start, end } = DIRECTIONS[rule.direction];
   if (!areInLine(mine, their, isHorizontal)) return moved;
   const [first, second] = isBackward ? [mine, their] : [their, mine];
@@ -258,7 +258,7 @@ const DIRECTIONS = {
 } as const;
 
 const areInLine = (a: Rect, b: Rect, isHorizontal: boolean) =>
-  isHorizontal ? areBeside(a, b) : areAbove(a, b);
-const areAbove = (a: Rect, b: Rect) => a.left < b.right + MIN_GAP && a.right > b.left - MIN_GAP;
-const areBeside = (a: Rect, b: Rect, near = MIN_GAP) => a.top < b.bottom + near && a.bottom > b.top - near;
-const areNear = (a: Rect, b: Rect, near: number) => areAbove(a, b) && areBeside(a, b, near - ROUNDING);
+  isHorizontal ? overlapInY(a, b) : overlapInX(a, b);
+const overlapInX = (a: Rect, b: Rect) => a.left < b.right + MIN_GAP && a.right > b.left - MIN_GAP;
+const overlapInY = (a: Rect, b: Rect, near = MIN_GAP) => a.top < b.bottom + near && a.bottom > b.top - near;
+const areNear = (a: Rect, b: Rect, near: number) => overlapInX(a, b) && overlapInY(a, b, near - ROUNDING);
