@@ -29,7 +29,6 @@ function history() {
     send: (edit: EditRecord | readonly EditRecord[]) => {
       sent.push('actions' in edit ? edit.mainName : edit.length);
     },
-    clearAfterSave: () => {},
   };
   const stack = new UndoRedoStack({
     user: () => ({ id: Guid.empty, name: 'Ann', color: 'green' }),

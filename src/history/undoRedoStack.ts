@@ -45,7 +45,6 @@ interface HistoryParts {
 /** The edit history of one map: the records in effect, and after them those that redo can bring back. */
 export class UndoRedoStack implements EditStack, EditReceiver {
   channel: SharingChannel = notShared;
-  readonly #parts: HistoryParts;
   readonly #records: EditRecord[] = [];
   /** How many records are in effect. */
   #index = 0;
@@ -58,9 +57,7 @@ export class UndoRedoStack implements EditStack, EditReceiver {
   /** The group is undone together with the step before it. */
   #isGroupContinued = false;
 
-  constructor(parts: HistoryParts) {
-    this.#parts = parts;
-  }
+  constructor(private readonly parts: HistoryParts) {}
 
   get isAtStart(): boolean {
     return this.#index === 0 && !this.#open;
@@ -90,8 +87,8 @@ export class UndoRedoStack implements EditStack, EditReceiver {
   /** Closes the step that is still open, if any. */
   begin(kind: number): OpenStep {
     this.#flush();
-    const record = newMain(kind, this.#parts.user());
-    this.#open = { record, onClosed: this.#parts.watch(record) };
+    const record = newMain(kind, this.parts.user());
+    this.#open = { record, onClosed: this.parts.watch(record) };
     this.#undoState = undefined;
     this.#lastKind = kind;
     return {
@@ -166,7 +163,7 @@ export class UndoRedoStack implements EditStack, EditReceiver {
     const isUndo = mode === HistoryMode.undo;
     const records = this.#nextGroup(isUndo);
     const first = records.at(isUndo ? -1 : 0);
-    if (first) this.#parts.showAsOne(mode, first, () => this.#applyGroup(mode, records));
+    if (first) this.parts.showAsOne(mode, first, () => this.#applyGroup(mode, records));
   }
 
   #applyGroup(mode: HistoryMode.undo | HistoryMode.redo, records: readonly EditRecord[]): void {
@@ -189,7 +186,7 @@ export class UndoRedoStack implements EditStack, EditReceiver {
   #apply(mode: HistoryMode, record: EditRecord): EditRecord {
     this.#mode = mode;
     try {
-      return this.#parts.apply(mode, record);
+      return this.parts.apply(mode, record);
     } finally {
       this.#mode = HistoryMode.none;
     }
@@ -202,7 +199,7 @@ export class UndoRedoStack implements EditStack, EditReceiver {
   #add(item: MapObject, action: EditAction): void {
     const record = this.#open?.record;
     if (!record) {
-      this.#parts.alert(`debug Add: lastMainName=${this.#lastKind} | ${nameOf(this.#lastKind)}`);
+      this.parts.alert(`debug Add: lastMainName=${this.#lastKind} | ${nameOf(this.#lastKind)}`);
       return;
     }
     addAction(record, action);
