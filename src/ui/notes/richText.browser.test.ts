@@ -283,7 +283,8 @@ test.each([
 ])('keys of a text processor work: %s', async (_, html, keys, after) => {
   write(html);
   await userEvent.keyboard(keys);
-  expect(text()).toBe(after);
+  // Jodit puts the first text of a note into a paragraph a moment later.
+  await expect.poll(text).toBe(after);
 });
 
 test.each([
