@@ -1,16 +1,17 @@
-import { look } from '../../src/foundation/colours/look.ts';
+import { inRem, look } from '../../src/foundation/colours/look.ts';
 import { LOGO_ADDRESS } from './logo.ts';
 
 /** White text needs a green a little darker than the accent to be read well, and so does green text on `look.chosen`. */
 const BUTTON = `color-mix(in srgb, ${look.accent} 85%, black)`;
 const DANGER = '#b3261e';
 
+/** Written in pixels, but sent in a unit that grows with the size of text chosen in the browser, as the editor's tools do. */
 export const LIST_STYLE = `
 * { box-sizing: border-box; margin: 0 }
 body { min-height: 100vh; padding: max(24px, env(safe-area-inset-top)) max(16px, 4vw) 48px; background: ${look.canvas}; color: ${look.ink}; font: 15px/1.45 ${look.font} }
 header, main { max-width: 1120px; margin: auto }
-header { display: flex; align-items: center; gap: 12px; margin-bottom: 28px }
-h1 { display: flex; align-items: center; gap: 10px; margin-right: auto; font-size: 22px; font-weight: 700; letter-spacing: -.01em }
+header { display: flex; flex-wrap: wrap; align-items: center; gap: 12px; margin-bottom: 28px }
+h1 { display: flex; align-items: center; gap: 10px; font-size: 22px; font-weight: 700; letter-spacing: -.01em }
 h1 svg { width: 34px; height: 34px }
 
 button, summary { min-height: ${look.target}px; border-radius: ${look.radiusSmall}px; cursor: pointer; white-space: nowrap }
@@ -33,13 +34,14 @@ details { position: relative }
 summary { display: flex; align-items: center; gap: 5px; padding: 0 14px; list-style: none }
 summary::-webkit-details-marker { display: none }
 summary:hover, [open] > summary { background: ${look.rail} }
-.person summary { max-width: min(280px, 56vw) }
+.person { margin-left: auto }
+.person summary { max-width: min(280px, 50vw) }
 summary b { font-weight: 650; overflow: hidden; text-overflow: ellipsis }
 .menu { position: absolute; z-index: 2; scroll-margin: 12px; top: calc(100% + 6px); right: 0; width: min(320px, 86vw); border-radius: ${look.radius}px; background: ${look.surface}; box-shadow: ${look.shadow} }
 .menu.field { background: ${look.rail} }
 
 #news { display: flex; flex-wrap: wrap; align-items: center; justify-content: end; gap: 6px 16px; width: fit-content; max-width: 100%; margin: 0 auto 32px; padding: 6px 6px 6px 18px; min-height: 56px; background: ${look.ink}; color: #fff; border-radius: ${look.radius}px; box-shadow: ${look.shadow} }
-#news p { flex: 1; min-width: 240px; overflow-wrap: anywhere; padding-right: 12px }
+#news p { flex: 1; min-width: min(100%, 240px); overflow-wrap: anywhere; padding-right: 12px }
 #news button { background: #fff; color: ${look.ink} }
 #news a { flex: none; padding: 11px 12px; color: #fff; font-weight: 650 }
 
@@ -97,4 +99,4 @@ a.more::before, .more summary::before { content: "\\2022\\2022\\2022"; font-size
   button, .field input, li, .menu, #news { border: 1px solid CanvasText }
 }
 @media (prefers-reduced-motion: reduce) { * { transition: none !important } }
-`;
+`.replace(/([\d.]+)px/g, (_, pixels) => inRem(Number(pixels)));
