@@ -9,6 +9,7 @@ import type { Topic } from '../items/topic.ts';
 import { selectOnly } from '../selection.ts';
 import { fakePorts, openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
+import { coveredTopics, crossedTexts } from '../testing/tidiness.ts';
 import { move, offsetsFromRoot } from './moveBranch.ts';
 
 const { child, callout } = NewTopicKind;
@@ -51,6 +52,18 @@ test.each([
   // Wider than the row of callouts.
   topic(name).text.setValue('a topic with a long text, to have a wide shape');
   expect(placesOn(topic(name), kind, places.length)).toEqual(places);
+});
+
+test('a floating topic among branches stays when it gets a subtopic, which goes where no text is in the way', () => {
+  const { map, topic } = openTestMap('C\n  A\nF');
+  topic('F').box.setCenter(new Point(300, 0));
+  // Where the first subtopic would go.
+  topic('A').box.setCenter(new Point(390, -60));
+  selectOnly(map, topic('F'));
+  const subtopic = createTopicForUser(map, child);
+  if (subtopic) changeText(subtopic, 'some words');
+  expect(topic('F').box.center).toEqual(new Point(300, 0));
+  expect([...coveredTopics(map), ...crossedTexts(map)]).toEqual([]);
 });
 
 test('the line under a topic goes on straight under its only subtopic, whose text has another size', () => {

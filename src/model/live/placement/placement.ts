@@ -12,6 +12,7 @@ import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { boundaryBox } from '../measures/boundaryBox.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
+import { tieBox } from '../measures/tieBox.ts';
 import { getLastPlace } from '../overlays.ts';
 import { branchWithCallouts, isMapItem } from '../walks.ts';
 import { centersOf, offsetWithLine } from './offsetWithLine.ts';
@@ -24,6 +25,8 @@ const PASTED = { aside: 100, step: 80 };
 
 /** Between the edges of topics that stand beside or below each other. */
 const GAP = 12;
+/** Left free beside a new subtopic of a floating topic for the text that the user will type. */
+const TEXT_ROOM = 80;
 /** How often a floating topic looks for a free place on the screen. */
 const MAX_ATTEMPTS = 40;
 
@@ -33,6 +36,32 @@ export function placeNewTopic(topic: Topic): void {
   if (!topic.isSubtopic) return;
   placeBelowSiblings(topic);
   avoidSiblings(topic);
+  if (topic.parentTopic?.isFloating) avoidOtherTrees(topic, topic.parentTopic);
+}
+
+/** A floating topic may stand among branches. It can stay there if its new subtopic goes where no text of theirs is in the way. */
+function avoidOtherTrees(topic: Topic, parent: Topic): void {
+  const { box, map } = topic;
+  const tree = new Set(branchWithCallouts(parent));
+  const others = map.topics.filter((other) => other.isVisible && !tree.has(other));
+  const isFree = () => {
+    const host = parent.box.rect;
+    const text = box.rect.getCopy();
+    if (isLeftOf(text, host)) text.x -= TEXT_ROOM;
+    text.width += TEXT_ROOM;
+    const areas = [text, tieBox(parent, host, box.rect)].map((area) => area.grownBy(GAP / 2));
+    return !others.some((other) => areas.some((area) => area.isIntersecting(other.box.rect)));
+  };
+  const { position } = box;
+  if (isFree()) return;
+  for (const row of [0, -1, 1])
+    for (const isRight of [true, false]) {
+      box.setCenter(beside(parent, isRight, MAIN.gapUnderFloating, row * MAIN.step));
+      placeBelowSiblings(topic);
+      avoidSiblings(topic);
+      if (isFree()) return;
+    }
+  box.setPosition(position);
 }
 
 /** Places a topic that comes with all that hangs on it. The branch keeps its shape, and grows away from the parent. */
