@@ -162,6 +162,23 @@ test('the line to a new subtopic runs through no floating topic that stood besid
   expect(crossedTexts(map)).toEqual([]);
 });
 
+test('a floating topic among branches stays when the text of its only subtopic grows: that goes aside', () => {
+  const { map, topic } = openWithHistory('C\n  A\n  B\nF\n  F1');
+  for (const [name, x, y] of [
+    ['A', 300, -60],
+    ['B', 400, 60],
+    ['F', 200, 0],
+    ['F1', 300, 0],
+  ] as const)
+    topic(name).box.setCenter(new Point(x, y));
+  select(map, 'C');
+  createTopicForUser(map, child)?.box.setCenter(new Point(450, 0));
+  const before = placesOf([topic('F')]);
+  changeText(topic('F1'), LONG);
+  expect(placesOf([topic('F')])).toEqual(before);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
 test('a boundary that grows sends away floating topics beside it, but none that somebody has put into it', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\ninside\nbeside\nenclosed');
   for (const [name, x, y] of [
@@ -183,7 +200,7 @@ test('a boundary that grows sends away floating topics beside it, but none that 
   expect(floats.filter((_, i) => after[i] === before[i])).toEqual(['inside']);
 });
 
-test('a boundary that comes or grows sends away floating topics that were not inside, but none that only gets a name', () => {
+test('a boundary that comes or grows sends away floating topics that were not inside, but none that only gets a name, or that its line does not reach', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\ninside\ncorner');
   for (const [name, x, y] of [
     ['A', 200, 0],
@@ -197,8 +214,10 @@ test('a boundary that comes or grows sends away floating topics that were not in
   expect(enclosedTexts(map)).toEqual([]);
   topic('corner').box.setCenter(new Point(240, 160));
   const before = placesOf([topic('corner')]);
-  changeText(topic('corner'), 'its own text');
-  expect(placesOf([topic('corner')])).toEqual(before);
+  for (const name of ['corner', 'A2']) {
+    changeText(topic(name), 'its own text');
+    expect(placesOf([topic('corner')])).toEqual(before);
+  }
   changeText(topic('A'), 'line\n'.repeat(8));
   expect(enclosedTexts(map)).toEqual([]);
 });

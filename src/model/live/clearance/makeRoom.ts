@@ -11,6 +11,7 @@ import type { Guid } from '../../../foundation/guid.ts';
 import { isAlive, isTopic } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
+import { boundaryCorners } from '../measures/boundaryBox.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
@@ -36,6 +37,7 @@ import {
   type Step,
   stepsOf,
 } from './keepSteps.ts';
+import { moveToFreePlace } from './moveToFreePlace.ts';
 import type { Past } from './past.ts';
 import { Change, isStillAt, Space } from './space.ts';
 import { SubtopicsAcross } from './subtopicsAcross.ts';
@@ -334,6 +336,32 @@ class RoomMaker {
     };
   }
 
+  /** Whether a tree stands where others need room. The corners around the line of a boundary are free. */
+  #isInTheWay(root: Topic, tree: Space, others: readonly Space[]): boolean {
+    const collides = () => others.some((other) => tree.partsCollideWith(other));
+    if (!collides()) return false;
+    if (tree.isInBoundary || this.#isReachedByBoundary(root, tree.bounds)) return true;
+    tree.isInBoundary = true;
+    const isCovered = collides();
+    tree.isInBoundary = false;
+    return isCovered;
+  }
+
+  /** Whether a boundary of another tree now runs through or around the area of this one. */
+  #isReachedByBoundary(root: Topic, area: Rect): boolean {
+    const boxNow = (topic: Topic) =>
+      Rect.at(topic.box.position.plus(this.#offsetOf(topic)), boxOf(topic).getSize());
+    return this.map.boundaries.some(
+      (boundary) =>
+        boundary.isVisible &&
+        !withDependencies([boundary]).has(root) &&
+        isThroughOrAround(
+          boundaryCorners(boundary.enclosed, boundary.boundaryShape.getValue(), boxNow),
+          area,
+        ),
+    );
+  }
+
   /**
    * Returns a test for roots that look attached to another tree, as the line to a new or moved subtopic there runs through them.
    * Lines on which they stood before don't count.
@@ -379,6 +407,7 @@ class RoomMaker {
     const isInBoundary = this.#startedInBoundary();
     const isNewlyCrossed = this.#crossedByNewLine();
     const placed = new PlaceIndex<Space>();
+    const hasChanged = (topic: Topic) => this.past.changeOf(topic) === Change.changed;
     let searches = 0;
     for (const root of shown.sort((a, b) => this.#weightOf(b) - this.#weightOf(a))) {
       const tree = this.#branchesNow.spaceOf(root);
@@ -390,17 +419,12 @@ class RoomMaker {
       const hasReturned = this.#returnToSpot(tree, spots, trees);
       const area = tree.bounds.grownBy(MARGIN.branch);
       const near = placed.candidates((run) => area.isIntersecting(run));
-      if (!hasReturned && near.some((other) => tree.partsCollideWith(other))) {
+      if (!hasReturned && this.#isInTheWay(root, tree, near)) {
         searches++;
         const others = trees.filter((other) => other !== tree);
-        tree.moveBy(
-          searches > MAX_SEARCHES
-            ? new Point(0, placed.bottom + MARGIN.branch - tree.bounds.top)
-            : tree.shortestOffsetToClear(
-                others,
-                isPlacedByUser ? ['down', 'up', 'right', 'left'] : ['down', 'up'],
-              ),
-        );
+        if (searches > MAX_SEARCHES)
+          tree.moveBy(new Point(0, placed.bottom + MARGIN.branch - tree.bounds.top));
+        else moveToFreePlace(root, this.#branchesNow, others, hasChanged);
       }
       const { topLeft } = tree.mainBox;
       const isKnown = spots.some((spot) => isStillAt(spot, topLeft));

@@ -92,6 +92,12 @@ export class Space {
     this.change = Math.max(this.change, other.change);
   }
 
+  /** To be called before the parts are added anew, when they have moved by themselves. */
+  removeParts(): void {
+    this.#parts.length = 0;
+    this.bounds = this.mainBox;
+  }
+
   #addLazyParts(): void {
     const { lazyBranch } = this;
     this.lazyBranch = undefined;

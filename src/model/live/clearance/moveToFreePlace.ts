@@ -1,0 +1,73 @@
+import { Point } from '../../../foundation/geometry/point.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import type { Topic } from '../items/topic.ts';
+import { directlyBelow } from '../walks.ts';
+import type { Branches } from './branchSpaces.ts';
+import { STEP } from './column.ts';
+import type { Space } from './space.ts';
+
+/** How far above or below its place a single subtopic may go, so that its topic can stay where it is. */
+const MAX_ASIDE = 2 * STEP.main;
+
+const UP_OR_DOWN = ['down', 'up'] as const;
+const ANY_DIRECTION = [...UP_OR_DOWN, 'right', 'left'] as const;
+
+/**
+ * Moves a tree that covers others to the nearest free place. Where a user has placed it, a single subtopic that
+ * `hasChanged` goes aside first, so that the tree moves no further than it must.
+ */
+export function moveToFreePlace(
+  root: Topic,
+  branches: Branches,
+  others: readonly Space[],
+  hasChanged: (topic: Topic) => boolean,
+): void {
+  const tree = branches.spaceOf(root);
+  const single = tree.isPlacedByUser ? singleSubtopic(root) : undefined;
+  if (!single || !hasChanged(single)) {
+    tree.moveBy(tree.shortestOffsetToClear(others, tree.isPlacedByUser ? ANY_DIRECTION : UP_OR_DOWN));
+    return;
+  }
+  const subtopic = branches.spaceOf(single);
+  const start = subtopic.mainBox.topLeft;
+  const moveSubtopic = (spot: Point) => {
+    subtopic.moveTo(spot);
+    tree.removeParts();
+    branches.assemble(root, tree);
+  };
+  let best = { spot: start, offset: tree.shortestOffsetToClear(others, ANY_DIRECTION) };
+  for (const spot of spotsBeside(tree.mainBox, subtopic, others)) {
+    moveSubtopic(spot);
+    const isFree = !others.some((other) => tree.partsCollideWith(other));
+    const offset = isFree ? new Point() : tree.shortestOffsetToClear(others, ANY_DIRECTION);
+    if (offset.length < best.offset.length) best = { spot, offset };
+    if (isFree) break;
+  }
+  moveSubtopic(best.spot);
+  tree.moveBy(best.offset);
+}
+
+/** The only thing that hangs on a topic, if it is a subtopic without anything below it. */
+function singleSubtopic(topic: Topic): Topic | undefined {
+  const [first, ...more] = directlyBelow(topic);
+  const isSingle = more.length === 0 && first?.isSubtopic && first.isVisible;
+  return isSingle && directlyBelow(first).length === 0 ? first : undefined;
+}
+
+/**
+ * Free places for a single subtopic above and below others, on both sides of its topic. Those that are also clear of lines come
+ * first, then the nearest.
+ */
+function spotsBeside(host: Rect, subtopic: Space, others: readonly Space[]): Point[] {
+  const { topLeft: start, right } = subtopic.mainBox;
+  const opposite = new Point(host.left + host.right - right, start.y);
+  return [false, true].flatMap((maybeOnLines) => {
+    subtopic.isPlacedByUser = maybeOnLines;
+    const spots = [start, opposite].flatMap((place) => {
+      subtopic.moveTo(place);
+      const offsets = UP_OR_DOWN.map((direction) => subtopic.offsetToClear(others, direction));
+      return offsets.filter(({ length }) => length <= MAX_ASIDE).map((offset) => place.plus(offset));
+    });
+    return spots.sort((a, b) => a.distanceTo(start) - b.distanceTo(start));
+  });
+}
