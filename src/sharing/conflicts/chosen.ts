@@ -10,7 +10,7 @@ import {
 } from '../values.ts';
 import { isList } from './lists.ts';
 
-/** Whether one person's value can be preferred here. Lists and notes are joined instead, and words decide if an item exists. */
+/** Whether one of two values can be preferred. Lists and notes are joined, and whether an item exists depends on its words. */
 const canBeChosen = (valueKey: ValueKey): boolean =>
   isPlace(valueKey) ||
   valueKey.aspect === ASPECT.parent ||

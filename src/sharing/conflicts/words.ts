@@ -49,7 +49,7 @@ export function mergeWords(
 interface ArrivedWords extends Omit<MergedWords, 'replacedTexts'> {
   /** Texts of this page that others have replaced. */
   readonly ownTextsReplaced: string[];
-  /** Their writers may have left before they heard of it. */
+  /** Replaced texts of others, whose writers may have left before they heard of it. */
   readonly othersTextsReplaced: string[];
 }
 
@@ -85,7 +85,7 @@ export function mergeArrivedWords(
   };
 }
 
-/** The text of somebody else that this one replaces, although the writer here had only `seen` the text before it. */
+/** The text of somebody else that `draft` replaces unread: the user here had only `seen` the text before it. */
 export function unseenText(
   values: SharedValues,
   page: string,

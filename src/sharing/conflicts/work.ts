@@ -24,7 +24,7 @@ const VIEWS: ReadonlySet<number> = new Set([
   PropertyId.property_Change_Topic_LayoutStructure,
 ]);
 
-/** Styles of the whole map also colour topics that nobody has worked on, so they don't count either. */
+/** Styles of the whole map also colour topics that nobody has worked on, so they don't count as work on an item. */
 const ABOUT_ALL: ReadonlySet<number> = new Set([
   EditKind.property_Change_Map_mapStyles,
   EditKind.property_Change_Map_hasRainbowStyle,
@@ -131,7 +131,10 @@ export function mergedDeletion(
 export const isMergedDeletion = ({ aspect }: ValueKey, { text, kind }: SharedValue): boolean =>
   aspect === ASPECT.record && text === undefined && kind === NOT_BY_USER;
 
-/** When one of the two has brought the item back without knowing of the other one, as by pasting what was cut: the item stays. */
+/**
+ * When two people have deleted an item, and one of them has brought it back without knowing of the other, as by pasting what was
+ * cut: the value by which the item stays.
+ */
 export function broughtBack(
   values: SharedValues,
   { id, aspect }: ValueKey,

@@ -44,8 +44,9 @@ export interface OwnStep {
   readonly fresh: readonly Draft[];
   /** What others have changed since: the step is not sent there, and the map has to show their values again. */
   readonly stale: readonly Draft[];
-  /** Topics that may have moved, and those with another parent. */
+  /** Topics that may have moved. */
   readonly moved: ReadonlySet<Topic>;
+  /** Topics that have got another parent. */
   readonly reparented: readonly Topic[];
   /** Items that come back although others have deleted them: somebody has worked on them here. */
   readonly returning: readonly Guid[];

@@ -207,7 +207,7 @@ export class OverlapResolver {
     return moves.every((move) => !move || move.page >= page || !this.parts.session.whoIs(move.page));
   }
 
-  /** The last place that was told of the topic, or of anything that it hangs on and goes along with. */
+  /** The last place that was sent for the topic, or for one above it, with which it moves along. */
   #lastMoveOf(topic: Topic): SharedValue | undefined {
     const moves = [topic, ...ancestorsOf(topic)].map(({ id }) => this.#sharedPlaceOf(id));
     return moves.reduce((last, move) => ((move?.time ?? 0) > (last?.time ?? 0) ? move : last));

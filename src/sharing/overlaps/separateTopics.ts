@@ -29,8 +29,8 @@ export interface ChangedTopics {
 export type Pair = readonly [Topic, Topic];
 
 /**
- * Whether this page has to part the two topics; otherwise another page does. If `isOnlyUneven`, they don't lie on each other, but
- * their column is not centred any more.
+ * Whether this page has to move the two topics apart; otherwise another page does. If `isOnlyUneven`, they don't lie on each
+ * other, but their column is not centred any more.
  */
 export type IsMine = (pair: Pair, isOnlyUneven: boolean) => boolean;
 
@@ -38,7 +38,7 @@ export type IsMine = (pair: Pair, isOnlyUneven: boolean) => boolean;
 export interface ColumnsBefore {
   /** Subtopics whose column was centred on its topic. It becomes centred again unless somebody has placed one of them by hand. */
   readonly centered?: ReadonlySet<Topic>;
-  /** Those of them in whose columns there was no gap. */
+  /** Subtopics whose column was centred and had no gap. */
   readonly closed?: ReadonlySet<Topic>;
 }
 
@@ -201,8 +201,8 @@ function coveringPairs({ topics }: MindMap, changed: ChangedTopics): Pair[] {
 }
 
 /**
- * Topics with a boundary, each with another topic through which it runs, or around it: one of `mine` and
- * `theirs` has the other topic, and the other one a topic in the branch with the boundary.
+ * Pairs of a topic inside a boundary and one that doesn't belong there, but lies on its line or within it. Only those where one
+ * side has changed the second topic, and the other side the branch of the first.
  */
 function enclosedPairs({ boundaries, topics }: MindMap, changed: ChangedTopics, isMine: IsMine): Pair[] {
   if (boundaries.length === 0) return [];

@@ -191,7 +191,7 @@ export class SiblingSorter {
 const isSorted = (list: readonly Listed[], order: Order) =>
   list.every((item, index) => index === 0 || order(list[index - 1] ?? item, item) <= 0);
 
-/** From the first to the last item that is new at its place or has aged, with the neighbours of these two. */
+/** The part of the list with everything that is new at its index or in `aged`, and one more item at either end. */
 function changedPart<T>(list: readonly T[], before: readonly T[], aged: ReadonlySet<unknown>): T[] {
   const isAsBefore = (index: number, indexBefore: number) =>
     list[index] === before[indexBefore] && !aged.has(list[index]);

@@ -11,14 +11,14 @@ import { shiftedPlace } from './places.ts';
 /** A place that a step of this page has changed. */
 export interface PlaceChange {
   readonly place: ValueKey;
-  /** As texts; undefined where there was no place yet, or where it follows from other places. */
+  /** The place before the step, as a text; undefined if there was none yet, or if it follows from other places. */
   before: string | undefined;
   after: string | undefined;
   /** Somebody else has changed it at the same time, and only one of the two changes holds. */
   isContested?: boolean;
 }
 
-/** Where the undo or redo of such a step brings a topic. */
+/** Where the undo or redo of a step brings a topic. */
 export interface PlaceToRestore {
   readonly to: Draft;
   /** Where the step had left it, as a text, if that is known. */

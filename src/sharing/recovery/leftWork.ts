@@ -28,8 +28,9 @@ import {
 } from '../values.ts';
 
 interface SortedWork {
-  /** The values to send again, by key, and what stood there before. */
+  /** The values to send again, by key. */
   readonly unsent: Map<string, string>;
+  /** What stood there before, by key. */
   readonly replaced: Map<string, Replaced>;
   /** What the values in `unsent` are about. */
   readonly valueKeys: ValueKey[];
@@ -105,7 +106,7 @@ export function sortLeftWork(
   return work;
 }
 
-/** Whether the line was deleted, too, with the text that it has now. */
+/** Whether the page that deleted an end of this line has deleted the line, too, and knew its present text. */
 function isGoing(line: Relationship, written: UnsentValues, values: SharedValues): boolean {
   const { text, replaced } = written.get(textOfKey({ id: line.id, aspect: ASPECT.record })) ?? {};
   const deletion = readValue(text);

@@ -47,7 +47,7 @@ export class Guest {
   isDragging = false;
   /** The item whose text is being edited. */
   inHand: MapObject | undefined;
-  /** The text that it had when the editing began. */
+  /** The text of `inHand` when the editing began. */
   seenText: string | undefined;
   /** What this page sends is lost, although the connection seems to work. */
   isUnheard = false;
