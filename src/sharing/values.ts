@@ -152,7 +152,7 @@ export interface ValueKey {
   readonly aspect: string;
 }
 
-export interface Arrived extends ValueKey {
+export interface ArrivedValue extends ValueKey {
   /** The value that it has replaced. */
   readonly before: SharedValue | undefined;
 }
@@ -267,7 +267,7 @@ export class SharedValues {
   }
 
   /** Takes over a value that somebody else has written. Returns undefined when it cannot be read. */
-  receive(key: string, written: unknown): Arrived | undefined {
+  receive(key: string, written: unknown): ArrivedValue | undefined {
     const valueKey = readKey(key);
     const value = readValue(written);
     if (!value || !valueKey) return undefined;

@@ -1,7 +1,7 @@
 import { movesOrReparents } from '../../model/properties/edits.ts';
 import type { Draft } from '../readStep.ts';
 import {
-  type Arrived,
+  type ArrivedValue,
   ASPECT,
   isPlace,
   type SharedValue,
@@ -24,7 +24,7 @@ const isChosen = (valueKey: ValueKey, { kind, isBack = false }: SharedValue): bo
 export function chosenHere(
   values: SharedValues,
   page: string,
-  valueKey: Arrived,
+  valueKey: ArrivedValue,
   rivals: () => readonly (SharedValue | undefined)[],
 ): Draft | undefined {
   // Only the value that held until now can have been replaced just now.
