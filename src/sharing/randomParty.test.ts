@@ -81,7 +81,7 @@ const MOVING = [
 const isUndoOrRedo = ({ name }: Turn) => name === 'undo' || name === 'redo';
 
 test.each(seeds)(
-  'whoever edits together ends with the same map, whatever the lines do: seed %i',
+  'people who edit together end with the same map, whatever happens to their connections: seed %i',
   { timeout: 120_000 },
   (seed) =>
     playRandomly({

@@ -82,7 +82,7 @@ function letHappen(party: Party, person: Person, people: readonly Person[], draw
 }
 
 test.each(seeds)(
-  'no word goes without a word, and none comes back that everybody has given up: seed %i',
+  'no word is lost without a message, and none comes back that was gone from all pages: seed %i',
   { timeout: 120_000 },
   (seed) =>
     playRandomly({

@@ -92,7 +92,7 @@ test('of two branches that hang on each other, one can be taken elsewhere while 
   expectSameMap(party);
 });
 
-test('a step that is too small to be told stores no other whole number', () => {
+test('a move that is too small to be sent does not change what its page would store', () => {
   const party = new Party(mapOf('C\n  A'));
   const [ada] = [party.join(), party.join()];
   select(ada.map, 'A');
@@ -100,7 +100,7 @@ test('a step that is too small to be told stores no other whole number', () => {
   expectSameMap(party);
 });
 
-test('a central topic that others have made a floating one stays so when its hanging is undone', () => {
+test('when somebody hangs the central topic elsewhere, others detach it, and the first step is undone, all pages show the same', () => {
   const party = new Party(mapOf('C\n  A\nF'));
   const [ada, ben] = [party.join(), party.join()];
   reparentInPlace(ada.opened.topic('C'), ada.opened.topic('F'));
@@ -171,7 +171,7 @@ test('a new topic that was cut and pasted without a connection stands there when
   expectSameMap(party);
 });
 
-test('a branch goes home although somebody else has taken it further and back again', () => {
+test('undo returns a branch to its parent although somebody else has hung it elsewhere since, and undone that', () => {
   const party = new Party(mapOf('C\n  A\n  B\n  D'));
   const [ada, ben] = [party.join(), party.join()];
   reparentInPlace(ada.opened.topic('A'), ada.opened.topic('B'));

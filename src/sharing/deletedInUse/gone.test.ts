@@ -119,7 +119,7 @@ test.each([
   ['A', 'closes the page before that', ['A1', 'A2', 'B', 'C!']],
   ['A1', 'is online again', ['A', 'B', 'C!']],
 ])(
-  'what somebody offline takes out of a branch is not deleted with that, but by itself: %s, and who took it %s',
+  'a topic that somebody offline takes out of a branch stays when others delete the branch, but not when they delete the topic: %s is deleted, and whoever took it out %s',
   (name, what, left) => {
     const party = new Party(mapOf('C\n  A\n    A1\n      A2\n  B'));
     const [ada, ben] = [party.join(), party.join()];
@@ -135,7 +135,7 @@ test.each([
   },
 );
 
-test('a topic that one has moved and deleted is not hung again on what went with it', () => {
+test('a topic that somebody brings back while another one moves it into a branch and deletes that hangs on its old parent', () => {
   const { party, ada, ben } = meet();
   for (const [at, guest] of [ada, ben].entries()) {
     // Ben has the higher number, so his topic holds.
@@ -286,7 +286,7 @@ test('a note that comes back on a topic of its own has the name of its topic, al
 });
 
 test.each([0, 1, 2])(
-  'words that neither of two people knew who have deleted their topic come back: %s of the two have left',
+  'words come back when two people have deleted their topic without knowing them: %s of the two have left',
   (gone) => {
     const { party, ada, ben, cara } = meet();
     for (const each of [ben, cara]) each.disconnect();
@@ -516,7 +516,7 @@ test.each([1, 2])(
   },
 );
 
-test('words are told that others delete before they can have read them', () => {
+test('people are told of their words that others delete before they can have read them', () => {
   const { party, ada, ben } = meet();
   changeText(ada.opened.topic('B'), 'read');
   party.letTimePass(5000);
@@ -637,7 +637,7 @@ test.each([
   },
 );
 
-test('the name of a line stays that arrives after a room has ended, where an end was deleted before that', () => {
+test('the new name of a line stays when it arrives after the room has ended, although others had deleted an end of the line', () => {
   const { party, ada, ben, cara } = meet();
   const named = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   const name = (text: string) =>
@@ -689,7 +689,7 @@ test('a topic that nobody has any more comes back with its name, and with the to
   expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
 });
 
-test('a topic comes back for whoever hangs another one there by undo, and has not got it any more', () => {
+test('a deleted topic comes back when an undo hangs another one on it, also on a page that has it no longer', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
   const [ada, ben] = [party.join(), party.join()];
   reparentInPlace(ada.opened.topic('A1'), ada.opened.topic('D'));
@@ -705,7 +705,7 @@ test('a topic comes back for whoever hangs another one there by undo, and has no
   expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
 });
 
-test('a topic that was taken back comes again with another one that belongs there', () => {
+test('words on a subtopic whose creation was undone bring it back, with its parent that a redo has deleted', () => {
   const { party, ada, ben, cara } = meet();
   ada.disconnect();
   const made = createSubtopic(ada.opened.topic('A'));

@@ -162,7 +162,7 @@ test('when a text has grown, its subtopics stand in one column beside it, also t
 });
 
 test.each([1, 2])(
-  'a text that grows while somebody writes below its subtopics has these beside it: whose places hold is chance %i',
+  'subtopics stay beside a text that grows while somebody writes below them: whose places hold is chance %i',
   (client) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
@@ -502,7 +502,7 @@ test.each([true, false])(
 );
 
 test.each([false, true])(
-  'a branch that one takes elsewhere comes back whole when another adds to it and deletes its neighbour; goes on: %s',
+  'a branch that somebody moves while apart stays together when another one adds to it and deletes its neighbour; whoever moves it also adds a topic: %s',
   (goesOn) => {
     const torn: string[] = [];
     for (const first of [0, 1]) {
@@ -561,7 +561,7 @@ test.each<{ name: string; below: number; apart(hall: Topic, ben: Guest): Topic }
       return made;
     },
   },
-])('a branch that was taken to the other side comes back with $name', ({ below, apart }) => {
+])('a branch that was moved to the other side while apart stays together with $name', ({ below, apart }) => {
   const torn: string[] = [];
   for (const first of [0, 1]) {
     for (const others of [3, 4]) {
@@ -738,7 +738,7 @@ test('a drag is undone although the branch has made room since for a callout of 
   expectTidy(party, 8);
 });
 
-test('who takes back where a branch hangs leaves the column inside it level that somebody else has added to', () => {
+test('undoing where a branch hangs leaves a column inside it centred, also when somebody else has added to that', () => {
   // With this style, texts have other sizes on other levels.
   const party = new Party(styledMap(26));
   const [ada, ben] = [party.join(), party.join()];

@@ -38,14 +38,14 @@ test.each([
   { name: 'above the parent', text: '20,-30', right: [120, -10], left: [-170, -10] },
   { name: 'back towards the centre', text: '-40,0,back', right: [10, 20], left: [-60, 20] },
   { name: 'by the edge that is further out', text: '80,5.5,far,60', right: [130, 25.5], left: [-180, 25.5] },
-])('a way leads to the same place on either side of the map: $name', ({ text, right, left }) => {
+])('an offset leads to the same place on either side of the map: $name', ({ text, right, left }) => {
   const offset = readOffset(text) ?? expect.fail('cannot be read');
   for (const [parent, [x, y]] of [[RIGHT, right] as const, [LEFT, left] as const]) {
     const spot = spotAt(parent, offset);
     const corner = cornerAt(spot, WIDE);
     expect([corner.x, corner.y]).toEqual([x, y]);
     expect(textOfOffset(offsetBetween(parent, spot))).toBe(text);
-    // The same way on a page where the parent is wider.
+    // The same offset on a page where the parent is wider.
     const further = spotAt({ ...parent, reach: 90 }, offset).x - spot.x;
     expect(Math.abs(further)).toBe(text.endsWith('60') ? 30 : 0);
   }
@@ -188,7 +188,7 @@ test('a redo leaves a topic where somebody else has hung it since', () => {
   expect([ada, ben].map(({ opened }) => opened.topic('B').box.position)).toEqual([place, place]);
 });
 
-test('a branch tells one place when it is taken elsewhere', () => {
+test('moving a branch sends only one place', () => {
   const party = new Party(mapOf(OUTLINE));
   const ada = party.join();
   move(ada, 'A', new Point(20, 200));
@@ -198,7 +198,7 @@ test('a branch tells one place when it is taken elsewhere', () => {
   expect(places).toEqual([textOfKey({ id, aspect: placeBeside(host) })]);
 });
 
-test('ways of less than a unit add up, for everybody', () => {
+test('moves of less than a unit add up, for everybody', () => {
   const party = new Party(mapOf(OUTLINE));
   const people = [party.join(), party.join()];
   const [ada] = people;
