@@ -7,7 +7,7 @@ import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
 import {
   ALL_ACTS,
-  type Desk,
+  type OpenPage,
   Writer,
   wordsIn,
   wordsOn,
@@ -77,12 +77,12 @@ class Person extends Writer {
 
   async join(): Promise<void> {
     this.#page = `${this.name}-${this.#pages++}`;
-    const isInHand = (item: unknown) => item !== undefined && item === this.desk?.inHand;
+    const isInHand = (item: unknown) => item !== undefined && item === this.openPage?.inHand;
     const shell = this.browser.open(this.#page, this.key, {
       activity: {
         isBusy: () => false,
         holds: isInHand,
-        seenText: (item) => (isInHand(item) ? this.desk?.seenText : undefined),
+        seenText: (item) => (isInHand(item) ? this.openPage?.seenText : undefined),
       },
       handover: {
         isTyping: false,
@@ -105,9 +105,9 @@ class Person extends Writer {
     // Without a map, the page shows the list: the map was deleted, or the service is down.
     if (!shell.controller.activeMap) return;
     this.#shell = shell;
-    this.desk = {
+    this.openPage = {
       get map() {
-        return shell.controller.activeMap as Desk['map'];
+        return shell.controller.activeMap as OpenPage['map'];
       },
       inHand: undefined,
       seenText: undefined,
@@ -129,7 +129,7 @@ class Person extends Writer {
     if (this.map) this.seen = wordsOn(this.map);
     this.browser.close(this.#page);
     this.#shell = undefined;
-    this.desk = undefined;
+    this.openPage = undefined;
   }
 
   /** Notes the words that the page reports as lost. */
@@ -169,7 +169,7 @@ async function play(seed: number, { expect }: TestContext): Promise<void> {
     const act = draw.oneOf(ALL_ACTS);
     const happening = draw.oneOf(draw.below(4) ? OFTEN : Object.keys(HAPPENINGS));
     if (!person || !act || !happening) continue;
-    if (!person.desk) await person.join();
+    if (!person.openPage) await person.join();
     person.act(act, draw);
     await HAPPENINGS[happening]?.(person, key);
     story.push(`${person.name} ${act}, ${happening}`);

@@ -109,13 +109,13 @@ test.each([
   ...EACH_WORK.map((work) => ['heard of it', ...work] as const),
   ...EACH_WORK.map((work) => ['not heard of it', ...work] as const),
 ])(
-  'a new topic stays when whoever takes it back has %s that somebody else has given it a %s',
+  'a new topic stays when its creation is undone after somebody else has worked on it; whoever undoes it has %s: a %s',
   (how, _, work) => {
     const { party, ada, ben } = meet();
     const id = make(ada, 'A', 'new');
     party.settle();
     const theirs = topicOf(ben, id);
-    ada.breakLine();
+    ada.disconnect();
     work(theirs);
     if (how === 'heard of it') party.settle();
     for (let i = 0; i < 2; i++) ada.opened.stack.undo();
@@ -149,7 +149,7 @@ test('a new topic that is made again after somebody else has deleted its parent 
   expect(seen(party)).toContain('by Ada on A');
 });
 
-test('what one takes back and makes again while its branch is deleted has its words when that is back', () => {
+test('a new topic that is undone and redone while its branch is deleted has its words when the branch is back', () => {
   const { party, ada, ben } = meet();
   make(ben, 'A', 'by Ben');
   party.settle();
@@ -162,7 +162,7 @@ test('what one takes back and makes again while its branch is deleted has its wo
   expect(seen(party)).toContain('by Ben on A');
 });
 
-test('a new topic goes when it is taken back after somebody else has deleted it and taken that back', () => {
+test('undo removes a new topic although somebody else has deleted it since, and undone that', () => {
   const { party, ada, ben } = meet();
   const id = make(ada, 'A', 'new');
   party.settle();
@@ -180,14 +180,14 @@ function close(party: Party, guest: Guest): void {
 }
 
 test.each(['is there', 'has left', 'has left like the other one', 'comes again with it'])(
-  'a branch that is taken back comes again for an icon inside it, of which only its writer knew, who %s',
+  'a branch whose creation is undone comes back for an icon inside it that is not known there yet; whoever has put it there %s',
   (who) => {
     const { party, ada, ben } = meet();
     const branch = make(ada, 'A', 'new');
     const inside = make(ada, topicOf(ada, branch), 'inside');
     const cara = party.join();
     party.settle();
-    for (const guest of [ada, ben]) guest.breakLine();
+    for (const guest of [ada, ben]) guest.disconnect();
     WORK.icon?.(topicOf(ben, inside));
     for (let i = 0; i < 4; i++) ada.opened.stack.undo();
     if (who.startsWith('has left')) {
@@ -236,7 +236,7 @@ test.each(
   const id = make(ada, 'C', 'new');
   make(ada, topicOf(ada, id), 'inside');
   party.settle();
-  for (const guest of [ada, ben]) guest.breakLine();
+  for (const guest of [ada, ben]) guest.disconnect();
   select(ben.map, topicOf(ben, id));
   act(topicOf(ben, id));
   for (let i = 0; i < 4; i++) ada.opened.stack.undo();
@@ -371,7 +371,7 @@ test.each(['has heard of it', 'has not heard of it', 'hears of it when the other
     const { party, ada, ben } = meet();
     const property = ada.opened.topic('A').propertyList.create('cost');
     party.settle();
-    if (how !== 'has heard of it') ada.breakLine();
+    if (how !== 'has heard of it') ada.disconnect();
     const theirs = ben.opened.topic('A').propertyList;
     theirs.changeValue(property?.id ?? Guid.empty, 'by Ben');
     if (how.includes('left')) {

@@ -78,10 +78,10 @@ const MOVING = [
   'detach',
 ];
 
-const isWayBack = ({ name }: Turn) => name === 'undo' || name === 'redo';
+const isUndoOrRedo = ({ name }: Turn) => name === 'undo' || name === 'redo';
 
 test.each(seeds)(
-  'whoever edits together ends with the same map, whatever the lines do: seed %i',
+  'people who edit together end with the same map, whatever happens to their connections: seed %i',
   { timeout: 120_000 },
   (seed) =>
     playRandomly({
@@ -108,14 +108,14 @@ test.each(seeds)(
           const before = coveringOn(guest.opened.map);
           takeTurn(guest.opened, turn, draw);
           if (draw.below(3) === 0) await letTimePass(guest.opened, draw.below(500));
-          if (!isWayBack(turn)) {
+          if (!isUndoOrRedo(turn)) {
             const covering = coveringOn(guest.opened.map);
             for (const pair of covering) if (!before.includes(pair)) put.add(pair);
           }
           for (const other of party.guests) party.handOn(other.deliver(draw), other);
           const happening = draw.below(30);
           if (happening === 0 && party.guests.length < 5) party.join();
-          if (happening === 1) guest.breakLine();
+          if (happening === 1) guest.disconnect();
           if (happening === 2) guest.isDragging = !guest.isDragging;
           if (happening === 3) guest.isUnheard = true;
           if (happening === 4) party.reload(guest);

@@ -30,7 +30,7 @@ class Person extends Writer {
   goOn(guest: Guest | undefined): void {
     this.listen();
     this.guest = guest;
-    this.desk = guest;
+    this.openPage = guest;
   }
 
   leave(party: Party): void {
@@ -42,7 +42,7 @@ class Person extends Writer {
     this.seen = wordsOn(guest.map);
     this.listen();
     this.guest = undefined;
-    this.desk = undefined;
+    this.openPage = undefined;
   }
 
   /** Notes the words of which the page has told this person that they were replaced. */
@@ -58,7 +58,7 @@ function letHappen(party: Party, person: Person, people: readonly Person[], draw
   for (let i = draw.below(3); i > 0; i--)
     for (const each of party.guests) party.handOn(each.deliver(draw), each);
   const happening = draw.below(20);
-  if (happening === 0) guest.breakLine();
+  if (happening === 0) guest.disconnect();
   if (happening === 1) guest.isUnheard = true;
   if (happening === 2 || happening === 3) person.leave(party);
   if (happening === 4) {
@@ -82,7 +82,7 @@ function letHappen(party: Party, person: Person, people: readonly Person[], draw
 }
 
 test.each(seeds)(
-  'no word goes without a word, and none comes back that everybody has given up: seed %i',
+  'no word is lost without a message, and none comes back that was gone from all pages: seed %i',
   { timeout: 120_000 },
   (seed) =>
     playRandomly({
@@ -102,7 +102,7 @@ test.each(seeds)(
           party = letHappen(party, person, people, draw);
         }
         for (const person of people) person.leave(party);
-        const given = new Set(people.flatMap(({ seen }) => [...seen]));
+        const lastSeen = new Set(people.flatMap(({ seen }) => [...seen]));
         const guests = people.map((person) => person.join(party));
         party.settle();
         for (const person of people) person.listen();
@@ -112,7 +112,7 @@ test.each(seeds)(
         const typed = people.flatMap((person) => [...person.typed]);
         expect({
           lost: typed.filter((word) => !accounted.has(word)),
-          back: [...found].filter((word) => !given.has(word)),
+          back: [...found].filter((word) => !lastSeen.has(word)),
         }).toEqual({ lost: [], back: [] });
       },
     }),

@@ -61,7 +61,7 @@ test('a branch that was cut and pasted looks as before when both are undone, for
 test('what was cut and pasted without a connection is there when the page has been reloaded', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B'));
   const [ada] = [party.join(), party.join()];
-  ada.breakLine();
+  ada.disconnect();
   cutAndPaste(ada, 'A1', 'B');
   const { topic } = party.reload(ada).opened;
   expect(topic('A1').parent).toBe(topic('B'));
@@ -71,7 +71,7 @@ test('what was cut and pasted without a connection is there when the page has be
 test('a line that was cut and pasted ends at the same topics for somebody who was away', () => {
   const party = new Party(storedFullMap());
   const [ada, ben] = [party.join(), party.join()];
-  ben.breakLine();
+  ben.disconnect();
   cutAndPaste(ada, 'relationship', 'F');
   expect(ada.map.getItem(idOf('relationship'))).toMatchObject({ ref1: ada.opened.topic('F') });
   expectSameMap(party);
@@ -80,7 +80,7 @@ test('a line that was cut and pasted ends at the same topics for somebody who wa
 test('of two branches that hang on each other, one can be taken elsewhere while somebody drags', () => {
   const party = new Party(mapOf('C\n  A\n  B\n  D'));
   const [ada, ben, cem] = [party.join(), party.join(), party.join()];
-  for (const guest of party.guests) guest.breakLine();
+  for (const guest of party.guests) guest.disconnect();
   reparentInPlace(ada.opened.topic('A'), ada.opened.topic('B'));
   reparentInPlace(ben.opened.topic('B'), ben.opened.topic('A'));
   party.settle();
@@ -92,7 +92,7 @@ test('of two branches that hang on each other, one can be taken elsewhere while 
   expectSameMap(party);
 });
 
-test('a step that is too small to be told stores no other whole number', () => {
+test('a move that is too small to be sent does not change what its page would store', () => {
   const party = new Party(mapOf('C\n  A'));
   const [ada] = [party.join(), party.join()];
   select(ada.map, 'A');
@@ -100,7 +100,7 @@ test('a step that is too small to be told stores no other whole number', () => {
   expectSameMap(party);
 });
 
-test('a central topic that others have made a floating one stays so when its hanging is undone', () => {
+test('when somebody hangs the central topic elsewhere, others detach it, and the first step is undone, all pages show the same', () => {
   const party = new Party(mapOf('C\n  A\nF'));
   const [ada, ben] = [party.join(), party.join()];
   reparentInPlace(ada.opened.topic('C'), ada.opened.topic('F'));
@@ -115,7 +115,7 @@ test('a central topic that others have made a floating one stays so when its han
 test('a line that others have taken elsewhere ends there when its deletion is undone', () => {
   const party = new Party(storedFullMap());
   const [ada, ben] = joinTwo(party);
-  ben.breakLine();
+  ben.disconnect();
   select(ada.map, 'F');
   deleteSelected(ada.map);
   expect(ada.map.getItem(idOf('relationship'))).toBeNull();
@@ -142,7 +142,7 @@ test('what somebody wrote and deleted is gone, also when another one has deleted
   const party = new Party(mapOf('C\n  A\n  B'));
   const [ben, ada] = joinTwo(party);
   party.join();
-  for (const guest of party.guests) guest.breakLine();
+  for (const guest of party.guests) guest.disconnect();
   select(ada.map, 'A');
   deleteSelected(ada.map);
   changeText(ben.opened.topic('A'), 'words');
@@ -161,7 +161,7 @@ test('a new topic that was cut and pasted without a connection stands there when
   // The room has the topic, but this was not confirmed to the page.
   ada.deliver(new SeededRandom(2));
   expect([...party.room.values]).not.toEqual([]);
-  ada.breakLine();
+  ada.disconnect();
   const placeOn = ({ map }: Guest) => map.getTopic(id)?.box.position;
   select(ada.map, itemOf(ada.map, id));
   cutSelected(ada.map);
@@ -171,7 +171,7 @@ test('a new topic that was cut and pasted without a connection stands there when
   expectSameMap(party);
 });
 
-test('a branch goes home although somebody else has taken it further and back again', () => {
+test('undo returns a branch to its parent although somebody else has hung it elsewhere since, and undone that', () => {
   const party = new Party(mapOf('C\n  A\n  B\n  D'));
   const [ada, ben] = [party.join(), party.join()];
   reparentInPlace(ada.opened.topic('A'), ada.opened.topic('B'));
@@ -188,7 +188,7 @@ test('a branch goes home although somebody else has taken it further and back ag
 test('a branch that comes back into a stored map without it stands at the same place for everybody', () => {
   const party = new Party(mapOf('C\nF\n  F1\nG'));
   const [ada, ben] = [party.join(), party.join()];
-  ada.breakLine();
+  ada.disconnect();
   select(ada.map, 'F');
   deleteSelected(ada.map);
   ada.opened.stack.undo();

@@ -155,7 +155,7 @@ export class SharedMap implements SharingChannel {
       );
     }
     if (!this.session.readOnly) {
-      this.#reportChosen(conflicts.flatMap(({ chosen = [] }) => chosen));
+      this.#resendChosen(conflicts.flatMap(({ chosen = [] }) => chosen));
       // This page signs the joined words, so it also brings their topic back if others have deleted it without knowing them.
       const joined = conflicts.flatMap((conflict) => conflict.joined ?? []);
       this.#outgoing.write(joined, NOT_BY_USER);
@@ -174,7 +174,7 @@ export class SharedMap implements SharingChannel {
     this.#overlapResolver.forgetTouched();
   }
 
-  #reportChosen(all: readonly Draft[]): void {
+  #resendChosen(all: readonly Draft[]): void {
     // A new value on an item that was deleted here meanwhile would bring the item back.
     const isGone = (draft: Draft) =>
       this.#values.concernedBy(draft, draft.content).some((id) => this.#deletedHere.has(id));
@@ -238,17 +238,17 @@ export class SharedMap implements SharingChannel {
     const late = this.#updater.pendingDeletions.map((id) => ({ id, aspect: ASPECT.record }));
     const missed = itemsToBringBack(this.map, this.#values, this.session, [...arrived, ...late]);
     if (missed.length > 0) this.sendStep(missed);
-    const shown = back.map(({ id, content }) => content.owner ?? id);
-    const returned = new Set([...shown, ...this.#deletedHere.takeReturned()]);
+    const broughtBack = back.map(({ id, content }) => content.owner ?? id);
+    const returned = new Set([...broughtBack, ...this.#deletedHere.takeReturned()]);
 
     const present = arrived.filter(({ id }) => this.#updater.find(id)).map(({ id }) => id);
     const [first] = arrived;
-    const before = this.#overlapResolver.before(arrived);
+    const before = this.#overlapResolver.columnsBefore(arrived);
     const placed = this.#updater.update((first && this.#values.get(first)?.kind) ?? 0, arrived);
-    const seen = arrived.filter(
+    const userChanges = arrived.filter(
       (valueKey) => !isPlace(valueKey) || this.#overlapResolver.isPlacedByHand(valueKey.id),
     );
-    noteLastUsers(seen, this.#values, (id) => this.#updater.find(id), this.session);
+    noteLastUsers(userChanges, this.#values, (id) => this.#updater.find(id), this.session);
     // Making room comes last, when all topics stand where the other pages show them.
     this.#overlapResolver.afterArrival(placed, before);
     const items = [...returned].map((id) => this.map.getItem(id)).filter(isMapItem);

@@ -45,7 +45,7 @@ const look = (opened: MapWithHistory) => {
   return stateOf(opened.map, { withOrder: false });
 };
 
-test('on the left of its parent a longer text grows to the left, everywhere and back again', () => {
+test('a text on the left of its parent grows to the left when it gets longer, on every page, and undo takes that back', () => {
   const { mine, theirs } = openShared(OUTLINE);
   select(mine.map, 'A');
   shiftSelected(mine.map, new Point(-300, 0).minus(mine.topic('A').box.center));
@@ -86,7 +86,7 @@ test('after a new map style and its undo everybody has the same map', () => {
   expect(differences(look(ada.opened), look(ben.opened))).toEqual([]);
 });
 
-test('topics that a new map style only enlarges are not told: that would compete with whoever moves them', () => {
+test('places of topics that a new map style only enlarges are not sent: they would compete with those of whoever moves the topics', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   const { map } = ada.opened;
@@ -229,11 +229,11 @@ test('a topic that came back for its words hangs on its parent again when the de
 });
 
 test.each([true, false])(
-  'a line comes back for its label with the topic at its end that others delete before they hear of the line: %s',
+  'a line comes back with the topic at its end when others delete that topic while somebody writes the label; they had not heard of the line: %s',
   (isUnheard) => {
     const party = new Party(mapOf(OUTLINE));
     const [ada, ben] = [party.join(), party.join()];
-    if (isUnheard) ada.breakLine();
+    if (isUnheard) ada.disconnect();
     const { map, topic } = ada.opened;
     const line = createRelationship(map, topic('A1'), topic('B'));
     const write = () =>
@@ -263,11 +263,11 @@ test.each(['known', 'unheard', 'heard too late'])(
   (lineIs) => {
     const party = new Party(mapOf(OUTLINE));
     const [ada, ben] = [party.join(), party.join()];
-    if (lineIs !== 'known') ada.breakLine();
+    if (lineIs !== 'known') ada.disconnect();
     const line = createRelationship(ada.opened.map, ada.opened.topic('A'), ada.opened.topic('B'));
     if (lineIs === 'known') {
       party.settle();
-      ada.breakLine();
+      ada.disconnect();
       ada.work.clear();
     }
     edit(ada.opened.map, EditKind.property_Change_Relation_Text, () =>
@@ -284,7 +284,7 @@ test.each(['known', 'unheard', 'heard too late'])(
 );
 
 test.each([true, false])(
-  'a line comes back to ends that somebody has collapsed meanwhile: %s',
+  'a line that an undo brings back is hidden if one of its ends is in a collapsed branch by now: %s',
   (isCollapsed) => {
     const { mine, theirs } = openShared(OUTLINE);
     createRelationship(mine.map, mine.topic('A1'), mine.topic('B'));
@@ -335,7 +335,7 @@ test('slides that people record and remove while apart are all there, and come b
   const party = new Party(mapRecord(stored.map));
   const [ada, ben] = [party.join(), party.join()];
   const apart = (work: () => void) => {
-    for (const guest of party.guests) guest.breakLine();
+    for (const guest of party.guests) guest.disconnect();
     work();
     party.settle();
     // Includes a page that opens the map only now.
@@ -350,7 +350,7 @@ test('slides that people record and remove while apart are all there, and come b
   expect(apart(() => [ada, ben].map(({ opened }) => opened.stack.undo()))).toEqual(recorded);
 });
 
-test('slides that a page of an earlier version tells all at once stand beside later ones', () => {
+test('slides that a page of an earlier version has sent all at once are kept beside later ones', () => {
   const party = new Party(mapOf(OUTLINE));
   const { opened } = party.join();
   record(opened, 2);
@@ -379,7 +379,7 @@ test('a topic that somebody has deleted comes back for what was written on it me
     party.settle();
     return [ada, ben].map(({ map }) => map.getTopic(idOf('A'))?.text.getValue());
   };
-  for (const guest of party.guests) guest.breakLine();
+  for (const guest of party.guests) guest.disconnect();
   changeText(ada.topic('A'), 'by Ada');
   expect(deleteA()).toEqual(['by Ada', 'by Ada']);
   // By now Ben's page knows the text that it deletes.
@@ -390,7 +390,7 @@ test('a topic that somebody has deleted comes back for what was written on it me
 function writeAndLeave() {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
-  ben.breakLine();
+  ben.disconnect();
   const a = ada.opened.topic('A');
   changeText(a, 'by Ada');
   changeText(createSubtopic(a), 'below');
@@ -417,7 +417,7 @@ test.each([
   { deleted: 'A', stays: 'C,C/B,C/by Ada,C/by Ada/below,F', isLate: true },
   { deleted: 'C', stays: 'F,by Ada,by Ada/below', isLate: false },
 ])(
-  'whoever deletes $deleted while away brings back what somebody had written there before they left; later than that: $isLate',
+  'a deletion of $deleted that was made offline gives way to words whose writer has left; others notice only later that they have: $isLate',
   ({ deleted, stays, isLate }) => {
     const { ben, remove, texts, leave } = writeAndLeave();
     if (!isLate) leave();
@@ -436,7 +436,7 @@ test.each([
 );
 
 test.each([1, 2])(
-  'what others have deleted on purpose stays so when somebody comes back who has, too: %s',
+  'what somebody has deleted knowing its words stays deleted when another one comes back who has deleted it without knowing them: %s',
   (first) => {
     const { ben, cara, remove, texts, leave } = writeAndLeave();
     // The deletion of the page with the higher number holds.
@@ -451,14 +451,14 @@ test.each([1, 2])(
 );
 
 test.each([1, 2])(
-  'a note outlives somebody who has written there, too, and deleted the topic: %s',
+  'a note stays when somebody else has written one there at the same time, and then deleted the topic: %s',
   (first) => {
     const party = new Party(mapOf(OUTLINE));
     const [ada, ben] = [party.join(), party.join()];
     for (const [at, guest] of party.guests.entries()) {
       // The note of the page with the higher number holds.
       guest.document.doc.clientID = 1 + Math.abs(at + 1 - first);
-      guest.breakLine();
+      guest.disconnect();
     }
     writeNote(ada.opened.map, '<p>by Ada</p>', ada.opened.topic('A'));
     writeNote(ben.opened.map, '<p>by Ben</p>', ben.opened.topic('A'));
@@ -469,10 +469,10 @@ test.each([1, 2])(
   },
 );
 
-test('of two texts that people write on one topic while apart, whoever has written the other one is told', () => {
+test('when two people write different texts on a topic while apart, the one whose text is replaced is told', () => {
   const party = new Party(mapOf(OUTLINE));
   const guests = [party.join(), party.join()];
-  for (const guest of guests) guest.breakLine();
+  for (const guest of guests) guest.disconnect();
   for (const { opened, name } of guests)
     for (const text of ['draft', name]) changeText(opened.topic('A'), text);
   party.settle();
@@ -530,7 +530,7 @@ test.each([0, 1])('what somebody writes stays when somebody else takes back a st
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + Math.abs(at - first);
-  for (const guest of party.guests) guest.breakLine();
+  for (const guest of party.guests) guest.disconnect();
   changeText(ben.opened.topic('A1'), 'by Ben');
   reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));
   for (let i = 0; i < 2; i++) ben.opened.stack.undo();
@@ -545,7 +545,7 @@ test.each([0, 1])('what somebody writes stays when somebody else takes back a st
   expect(told).toEqual([0, 1].map(() => ['by Ada', true, []]));
 });
 
-test('one takes back a step although somebody else has changed the same since, and taken that back', () => {
+test('a step can be undone and redone although somebody else has changed the same text since, and undone that', () => {
   const { mine, theirs } = openShared(OUTLINE);
   const texts = () => [mine, theirs].map(({ topic }) => topic('A').text.getValue());
   changeText(mine.topic('A'), 'mine');

@@ -1,7 +1,7 @@
 /** What a shared map needs from its page: who else is there, what the user is working on, and where to report news. */
 import type { Guid } from '../foundation/guid.ts';
 import type { MapItem, MapObject } from '../model/live/item.ts';
-import type { TwoVersions } from './conflicts/notes.ts';
+import type { LineConflict } from './conflicts/notes.ts';
 import type { Replaced } from './conflicts/replaced.ts';
 
 export interface Writer {
@@ -35,7 +35,7 @@ export interface NewsListener {
   /** This text is not on the map: somebody else wrote it while the same one was changed here, and that one stays. */
   onOthersTextReplaced(text: string): void;
   /** Two people have changed the same lines of notes at the same time. */
-  onLineConflicts(lines: readonly TwoVersions[]): void;
+  onLineConflicts(lines: readonly LineConflict[]): void;
   /** These were deleted by somebody who did not know what others were doing there, and are back on this map. */
   onReturned(items: readonly MapItem[]): void;
   /** An undo or redo here would have deleted these or changed their texts, but others have worked on them since: they stay. */

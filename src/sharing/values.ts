@@ -21,7 +21,7 @@ export interface SharedValue {
   /** The value, written as in change records. Of an item: its record, or undefined once it is deleted. */
   text?: string | undefined;
   isAuto?: boolean | undefined;
-  /** Of an item: when it was first made, which gives its place among its siblings. */
+  /** Of an item: when it was first made. Siblings are sorted by that where nothing else decides. */
   made?: number | undefined;
   /** Of an item that is gone: the times of the words and all other work on it that the writer knew, joined by commas. */
   knownWords?: string | undefined;
@@ -31,7 +31,7 @@ export interface SharedValue {
   goneWith?: Guid | undefined;
   /** Of a text: its writer had not seen the text that it replaces, which arrived while the text box was open. */
   isBlind?: boolean | undefined;
-  /** Written by an undo or redo: it gives way to what somebody else has chosen without knowing of that. */
+  /** Written by an undo or redo: it gives way to what somebody else has chosen without knowing of this value. */
   isBack?: boolean | undefined;
   /** Of a list: when its entries were added or removed. Of a note: the identifiers of its lines, also of removed ones. */
   changed?: string | undefined;
@@ -101,7 +101,7 @@ export const ASPECT = {
   icons: 'icons',
   enclosed: 'parents',
   properties: 'properties',
-  /** Only where they don't stand in the order in which they were made. */
+  /** The order of a topic's subtopics, where it is not the one in which they were made. */
   subtopics: 'subtopics',
   /** Of a topic that was made between others: its parent, and the nearest siblings above it, from the top. */
   siblingsAbove: 'above',
@@ -110,7 +110,7 @@ export const ASPECT = {
   image: 'image',
   /** A recorded slide or camera view, or nothing once it is removed. */
   view: 'view',
-  /** All of them at once: only pages of an earlier version write this. */
+  /** All recorded views at once: only pages of an earlier version write this. */
   views: 'views',
 } as const;
 
@@ -152,7 +152,7 @@ export interface ValueKey {
   readonly aspect: string;
 }
 
-export interface Arrived extends ValueKey {
+export interface ArrivedValue extends ValueKey {
   /** The value that it has replaced. */
   readonly before: SharedValue | undefined;
 }
@@ -267,7 +267,7 @@ export class SharedValues {
   }
 
   /** Takes over a value that somebody else has written. Returns undefined when it cannot be read. */
-  receive(key: string, written: unknown): Arrived | undefined {
+  receive(key: string, written: unknown): ArrivedValue | undefined {
     const valueKey = readKey(key);
     const value = readValue(written);
     if (!value || !valueKey) return undefined;

@@ -10,7 +10,7 @@ import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { crowdedBranches } from '../../model/live/testing/tidiness.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
-import { bringWords } from '../../sharing/deletedInUse/lostWords.ts';
+import { putOnNewTopics } from '../../sharing/deletedInUse/lostWords.ts';
 import { createHands } from '../machine/testing/hands.ts';
 
 const OUTLINE = `
@@ -118,7 +118,7 @@ it('lost words that come back while the rings are open are a step of their own',
   press('F');
   drop(centerOf('B'));
   expect(machine.isInState('ReParentMenuState')).toBe(true);
-  bringWords(map, [{ topic: undefined, text: 'lost', note: 'words', links: '' }]);
+  putOnNewTopics(map, [{ topic: undefined, text: 'lost', note: 'words', links: '' }]);
   const dropped = centerOf('F');
   stack.undo();
   expect(centerOf('F')).toEqual(dropped);

@@ -1,7 +1,7 @@
 import { movesOrReparents } from '../../model/properties/edits.ts';
 import type { Draft } from '../readStep.ts';
 import {
-  type Arrived,
+  type ArrivedValue,
   ASPECT,
   isPlace,
   type SharedValue,
@@ -10,7 +10,7 @@ import {
 } from '../values.ts';
 import { isList } from './lists.ts';
 
-/** Whether one person's value can be preferred here. Lists and notes are joined instead, and words decide if an item exists. */
+/** Whether one of two values can be preferred. Lists and notes are joined, and whether an item exists depends on its words. */
 const canBeChosen = (valueKey: ValueKey): boolean =>
   isPlace(valueKey) ||
   valueKey.aspect === ASPECT.parent ||
@@ -24,7 +24,7 @@ const isChosen = (valueKey: ValueKey, { kind, isBack = false }: SharedValue): bo
 export function chosenHere(
   values: SharedValues,
   page: string,
-  valueKey: Arrived,
+  valueKey: ArrivedValue,
   rivals: () => readonly (SharedValue | undefined)[],
 ): Draft | undefined {
   // Only the value that held until now can have been replaced just now.

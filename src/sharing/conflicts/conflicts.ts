@@ -4,9 +4,9 @@
  */
 import type { Draft } from '../readStep.ts';
 import type { Participants } from '../thisPage.ts';
-import type { Arrived, SharedValue, SharedValues } from '../values.ts';
+import type { ArrivedValue, SharedValue, SharedValues } from '../values.ts';
 import { chosenHere } from './chosen.ts';
-import type { TwoVersions } from './notes.ts';
+import type { LineConflict } from './notes.ts';
 import { isWordsOrList, mergeArrivedWords } from './words.ts';
 import { broughtBack, mergedDeletion } from './work.ts';
 
@@ -18,14 +18,14 @@ export interface ConflictOutcome {
   /** Texts of this page that others have replaced. */
   readonly ownTextsReplaced?: readonly string[];
   readonly othersTextsReplaced?: readonly string[];
-  readonly lineConflicts?: readonly TwoVersions[];
+  readonly lineConflicts?: readonly LineConflict[];
 }
 
 /** `rivals` are the values that were written without knowing the one that has arrived, or that it did not know. */
 export function resolveConflict(
   values: SharedValues,
   participants: Participants,
-  valueKey: Arrived,
+  valueKey: ArrivedValue,
   rivals: () => readonly (SharedValue | undefined)[],
 ): ConflictOutcome {
   const agreed =

@@ -83,10 +83,10 @@ export function mergeLists(
   let text = now;
   for (const other of others) {
     const { text: theirs = '' } = other;
-    const isTheirs = (entry: string) =>
+    const isChangedByThem = (entry: string) =>
       before === undefined || !form.read(before).includes(entry) || !form.read(theirs).includes(entry);
     const later = [...readTimes(other)].filter(
-      ([entry, time]) => time > (times.get(entry) ?? 0) && isTheirs(entry),
+      ([entry, time]) => time > (times.get(entry) ?? 0) && isChangedByThem(entry),
     );
     for (const [entry, time] of later) times.set(entry, time);
     text = withEntriesOf(form, text, theirs, new Set(later.map(([entry]) => entry)));

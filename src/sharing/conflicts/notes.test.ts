@@ -29,7 +29,7 @@ function meet(): [Party, Guest, Guest, Guest] {
 }
 
 const leave = (...guests: Guest[]) => {
-  for (const guest of guests) guest.breakLine();
+  for (const guest of guests) guest.disconnect();
 };
 
 test('what people have written apart stands there in the end, and each takes back only the own words', () => {
@@ -80,7 +80,7 @@ test('a line stays away that somebody has taken out before its writer knew that 
   expect(readBy(party.reopen(ben))).toBe('Cake');
 });
 
-test('whoever changes a line that somebody else has just changed, which does not show yet, hears that both stand there', () => {
+test('whoever changes a line of a note before a change of somebody else shows there is told that both versions are kept', () => {
   const [party, ada, ben] = meet();
   write(ada, 'Cake', 'Tea');
   party.settle();
@@ -117,7 +117,7 @@ test('a line or link that somebody else has changed stands there once when its w
   expect(read()).toBe('');
 });
 
-test('two people who write in other cells of the same row have one row, and go on there', () => {
+test('a row stays one row when two people write in different cells of it, also when they go on there', () => {
   const [party, ada, ben] = meet();
   const writeRow = ({ map, opened }: Guest, ...cells: string[]) =>
     writeNote(
@@ -186,7 +186,7 @@ test.each(Array.from({ length: last - first }, (_, game) => first + game))(
           const before = wordsOn(guest);
           const after = ACTS[name]?.(before, draw.below(before.length + 1), `${name}${typed.size}`);
           if (after) write(guest, ...after);
-          else if (name === 'leave') guest.breakLine();
+          else if (name === 'leave') guest.disconnect();
           else if (name === 'reload') party.reload(guest);
           else if (name === 'comeBack' && !guest.isOnline) party.handOn([guest.comeBack()], guest);
           for (const word of after ?? []) typed.add(word);

@@ -38,12 +38,12 @@ function readLines({ text = '', changed }: TextWithChanges, before = text): Line
   return mergeLines(lines, earlier);
 }
 
-const textOfLines = (lines: readonly Line[]): string =>
+const idsOfLines = (lines: readonly Line[]): string =>
   lines.map(({ id, text }) => (text === undefined ? GONE + id : id)).join(' ');
 
-const draftOfNote = (lines: readonly Line[], text: string): TextWithChanges => ({
+const contentOfNote = (lines: readonly Line[], text: string): TextWithChanges => ({
   text,
-  changed: textOfLines(changeLines(lines, text)),
+  changed: idsOfLines(changeLines(lines, text)),
 });
 
 /** Applies what a step has changed to the shared note. `before` stood on the map, which may not show the shared note yet. */
@@ -56,12 +56,12 @@ export function applyStepToNote(
   const { text: mine = '', isAuto } = draft.content;
   const now = known ?? { text: before };
   const text = mergeNotes(mine, now.text ?? '', before, onLineConflict);
-  const content = { ...draft.content, ...draftOfNote(readLines(now), text), isAuto: isAuto && text === '' };
+  const content = { ...draft.content, ...contentOfNote(readLines(now), text), isAuto: isAuto && text === '' };
   return { ...draft, content };
 }
 
 /** A line of a topic's note that two people have changed: it stands there twice. */
-export interface TwoVersions {
+export interface LineConflict {
   readonly topic: Guid;
   readonly versions: readonly string[];
 }
@@ -69,7 +69,7 @@ export interface TwoVersions {
 interface BothNotes {
   /** Empty when the note that stays has everything already. */
   readonly joined: Draft[];
-  readonly lineConflicts: TwoVersions[];
+  readonly lineConflicts: LineConflict[];
 }
 
 export function joinNotes(
@@ -79,12 +79,12 @@ export function joinNotes(
   before?: string,
 ): BothNotes {
   const lines = readLines(staying, before);
-  const lineConflicts: TwoVersions[] = [];
+  const lineConflicts: LineConflict[] = [];
   const onLineConflict = (versions: readonly string[]) => lineConflicts.push({ topic: id, versions });
   const join = (all: readonly Line[], other: TextWithChanges) =>
     mergeLines(all, readLines(other), onLineConflict);
   const both = others.reduce(join, lines);
-  const content = draftOfNote(both, noteOf(textsOf(both)));
-  const hasAll = content.changed === textOfLines(lines);
+  const content = contentOfNote(both, noteOf(textsOf(both)));
+  const hasAll = content.changed === idsOfLines(lines);
   return { joined: hasAll ? [] : [{ id, aspect, content }], lineConflicts };
 }

@@ -20,7 +20,7 @@ export interface UnsentValue {
   readonly text: string;
   /** What stood there before; undefined if that is unknown. */
   readonly replaced?: Replaced | undefined;
-  /** The room that it was sent to, and its place among all that was written there. */
+  /** The name of the room that it was sent to, and its `ValueId` there. */
   readonly sent?: string | undefined;
 }
 
@@ -82,7 +82,7 @@ export function readReplaced(
   return replaced;
 }
 
-/** What an aspect of an item holds now, in the same form. */
+/** What an aspect of an item holds now, in the form in which `readReplaced` tells what stood there before. */
 export function readPresent(item: MapObject, aspect: string): Replaced | undefined {
   if (aspect === ASPECT.record) return wordsOf(item);
   if (aspect === ASPECT.parent) return (isTopic(item) && item.parent?.id) || MAP_ID;

@@ -6,7 +6,7 @@ import type { Draft } from '../readStep.ts';
 import type { Participants } from '../thisPage.ts';
 import { ASPECT, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 import { isList, mergeLists, type TextWithChanges } from './lists.ts';
-import { joinNotes, NOTE, type TwoVersions } from './notes.ts';
+import { joinNotes, type LineConflict, NOTE } from './notes.ts';
 
 export const TEXT = String(PropertyId.property_Change_Topic_Text);
 export const LABEL = String(PropertyId.property_Change_Relation_Text);
@@ -23,7 +23,7 @@ interface MergedWords {
   readonly joined: Draft[];
   /** Texts that were replaced, and stand nowhere any more: their writers have to be told. */
   readonly replacedTexts: string[];
-  readonly lineConflicts?: readonly TwoVersions[];
+  readonly lineConflicts?: readonly LineConflict[];
 }
 
 /**
@@ -49,7 +49,7 @@ export function mergeWords(
 interface ArrivedWords extends Omit<MergedWords, 'replacedTexts'> {
   /** Texts of this page that others have replaced. */
   readonly ownTextsReplaced: string[];
-  /** Their writers may have left before they heard of it. */
+  /** Replaced texts of others, whose writers may have left before they heard of it. */
   readonly othersTextsReplaced: string[];
 }
 
@@ -68,13 +68,13 @@ export function mergeArrivedWords(
   const now = values.get(valueKey);
   const { page } = participants;
   const isMine = now?.page === page;
-  const isLeft = now !== undefined && !isMine && !participants.whoIs(now.page);
+  const hasWriterLeft = now !== undefined && !isMine && !participants.whoIs(now.page);
   const isOwn = (other: SharedValue) =>
     other.page === page || (personOn(other.page) === personOn(page) && !participants.whoIs(other.page));
   const isConcerned = (other: SharedValue) =>
     // An undo has restored this text, so nobody has just written it.
     !(other.isBack && !isList(valueKey)) &&
-    (isOwn(other) || isMine || (isLeft && !participants.whoIs(other.page)));
+    (isOwn(other) || isMine || (hasWriterLeft && !participants.whoIs(other.page)));
   const concerned = rivals.filter((other) => other !== undefined).filter(isConcerned);
   const { replacedTexts, ...merged } = mergeWords(valueKey, now ?? {}, concerned);
   const own = new Set(concerned.filter(isOwn).map(({ text }) => text));
@@ -85,7 +85,7 @@ export function mergeArrivedWords(
   };
 }
 
-/** The text of somebody else that this one replaces, although the writer here had only `seen` the text before it. */
+/** The text of somebody else that `draft` replaces unread: the user here had only `seen` the text before it. */
 export function unseenText(
   values: SharedValues,
   page: string,

@@ -24,15 +24,15 @@ const VIEWS: ReadonlySet<number> = new Set([
   PropertyId.property_Change_Topic_LayoutStructure,
 ]);
 
-/** Styles of the whole map also colour topics that nobody has worked on, so they don't count either. */
-const ABOUT_ALL: ReadonlySet<number> = new Set([
+/** Styles of the whole map also colour topics that nobody has worked on, so they don't count as work on an item. */
+const MAP_STYLE_KINDS: ReadonlySet<number> = new Set([
   EditKind.property_Change_Map_mapStyles,
   EditKind.property_Change_Map_hasRainbowStyle,
 ]);
 
 /** Whether somebody has written or chosen this property of an item. */
 export const isChoice = (property: number, { kind }: SharedValue): boolean =>
-  property > 0 && !VIEWS.has(property) && !isHandle(property) && !ABOUT_ALL.has(kind);
+  property > 0 && !VIEWS.has(property) && !isHandle(property) && !MAP_STYLE_KINDS.has(kind);
 
 /** Empty and automatic values are no work. */
 const isWork = ({ aspect }: ValueKey, value: SharedValue): boolean =>
@@ -73,8 +73,11 @@ export const timesOfWork = (values: SharedValues, id: Guid): string =>
     .join(',');
 
 /** As `timesOfWork`, for a deletion that is sent once more: its writer now also knows what has been done since. */
-export const alsoKnown = (values: SharedValues, id: Guid, { knownWords = '' }: SharedValue): string =>
-  `${knownWords},${timesOfWork(values, id)}`;
+export const extendedKnownWords = (
+  values: SharedValues,
+  id: Guid,
+  { knownWords = '' }: SharedValue,
+): string => `${knownWords},${timesOfWork(values, id)}`;
 
 /** The value by which somebody has moved a topic, or one above it, out of a deleted branch without knowing of the deletion. */
 function savedBy(values: SharedValues, id: Guid, deletion: SharedValue): SharedValue[] {
@@ -131,7 +134,10 @@ export function mergedDeletion(
 export const isMergedDeletion = ({ aspect }: ValueKey, { text, kind }: SharedValue): boolean =>
   aspect === ASPECT.record && text === undefined && kind === NOT_BY_USER;
 
-/** When one of the two has brought the item back without knowing of the other one, as by pasting what was cut: the item stays. */
+/**
+ * When two people have deleted an item, and one of them has brought it back without knowing of the other, as by pasting what was
+ * cut: the value by which the item stays.
+ */
 export function broughtBack(
   values: SharedValues,
   { id, aspect }: ValueKey,

@@ -69,7 +69,7 @@ test('whoever works on a selected topic that others have deleted is told as soon
 test('a topic that somebody offline has cut and pasted elsewhere is still one, with the words that others wrote there', () => {
   const { party, ada, ben } = meet();
   const { map, topic } = ben.opened;
-  ben.breakLine();
+  ben.disconnect();
   select(map, topic('A'));
   cutSelected(map);
   select(map, topic('B'));
@@ -94,7 +94,7 @@ test.each(['stays', 'closes the page'])(
       const { party, ada, cara } = meet();
       for (const [at, { document }] of [ada, cara].entries()) document.doc.clientID = numbers[at] ?? 0;
       const { map, topic } = ada.opened;
-      cara.breakLine();
+      cara.disconnect();
       remove(cara, 'A');
       const written = topic('A');
       changeText(written, 'by Ada');
@@ -119,11 +119,11 @@ test.each([
   ['A', 'closes the page before that', ['A1', 'A2', 'B', 'C!']],
   ['A1', 'is online again', ['A', 'B', 'C!']],
 ])(
-  'what somebody offline takes out of a branch is not deleted with that, but by itself: %s, and who took it %s',
+  'a topic that somebody offline takes out of a branch stays when others delete the branch, but not when they delete the topic: %s is deleted, and whoever took it out %s',
   (name, what, left) => {
     const party = new Party(mapOf('C\n  A\n    A1\n      A2\n  B'));
     const [ada, ben] = [party.join(), party.join()];
-    ben.breakLine();
+    ben.disconnect();
     reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));
     remove(ada, name);
     ada.comeBack();
@@ -135,12 +135,12 @@ test.each([
   },
 );
 
-test('a topic that one has moved and deleted is not hung again on what went with it', () => {
+test('a topic that somebody brings back while another one moves it into a branch and deletes that hangs on its old parent', () => {
   const { party, ada, ben } = meet();
   for (const [at, guest] of [ada, ben].entries()) {
     // Ben has the higher number, so his topic holds.
     guest.document.doc.clientID = at + 1;
-    guest.breakLine();
+    guest.disconnect();
     select(guest.map, 'A');
     cutSelected(guest.map);
   }
@@ -183,7 +183,7 @@ test.each(['one after the other', 'while apart'])(
     const { party, ada, ben } = meet();
     createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
     party.settle();
-    if (when === 'while apart') ben.breakLine();
+    if (when === 'while apart') ben.disconnect();
     for (const { opened } of [ada, ben]) {
       select(opened.map, opened.topic('A'));
       cutSelected(opened.map);
@@ -206,7 +206,7 @@ test.each(Object.entries(WRITINGS))(
   'what somebody offline has written on a topic and then deleted with it stays gone: a %s',
   (_, write) => {
     const { party, ada } = meet();
-    ada.breakLine();
+    ada.disconnect();
     write(ada.opened.topic('A'));
     remove(ada, 'A');
     comeAgain(party, close(party, ada));
@@ -216,7 +216,7 @@ test.each(Object.entries(WRITINGS))(
 
 test('a deleted topic that somebody else has emptied meanwhile stays gone when the map is saved', () => {
   const { party, ada, ben } = meet();
-  ada.breakLine();
+  ada.disconnect();
   remove(ada, 'A');
   changeText(ben.opened.topic('A'), '');
   party.settle();
@@ -228,8 +228,8 @@ test.each(['stays', 'has left', 'left without a line'])(
   'a link is not lost with a topic that somebody deletes who has not heard of it, and its writer %s',
   (how) => {
     const { party, ada, ben } = meet();
-    ben.breakLine();
-    if (how === 'left without a line') ada.breakLine();
+    ben.disconnect();
+    if (how === 'left without a line') ada.disconnect();
     WRITINGS.link(ada.opened.topic('A'));
     remove(ben, 'A');
     const left = how === 'stays' ? undefined : close(party, ada);
@@ -258,7 +258,7 @@ test('a page that closes at once has still been heard: what others have deleted 
 
 test('words that have come back on a topic of their own do so only once', () => {
   const { party, ada, ben } = meet();
-  ada.breakLine();
+  ada.disconnect();
   changeText(ada.opened.topic('A'), 'by Ada');
   const left = close(party, ada);
   remove(ben, 'A');
@@ -276,7 +276,7 @@ test('words that have come back on a topic of their own do so only once', () => 
 
 test('a note that comes back on a topic of its own has the name of its topic, also one that nobody has changed', () => {
   const { party, ada, ben } = meet();
-  ada.breakLine();
+  ada.disconnect();
   writeNote(ada.opened.map, '<p>by Ada</p>', ada.opened.topic('A'));
   const left = close(party, ada);
   remove(ben, 'A');
@@ -286,10 +286,10 @@ test('a note that comes back on a topic of its own has the name of its topic, al
 });
 
 test.each([0, 1, 2])(
-  'words that neither of two people knew who have deleted their topic come back: %s of the two have left',
+  'words come back when two people have deleted their topic without knowing them: %s of the two have left',
   (gone) => {
     const { party, ada, ben, cara } = meet();
-    for (const each of [ben, cara]) each.breakLine();
+    for (const each of [ben, cara]) each.disconnect();
     changeText(ada.opened.topic('A'), 'by Ada');
     ada.comeBack();
     close(party, ada);
@@ -309,7 +309,7 @@ test.each([1, 2])(
     // The text of the page with the higher number holds.
     ada.document.doc.clientID = first;
     ben.document.doc.clientID = 3 - first;
-    for (const each of [ada, ben]) each.breakLine();
+    for (const each of [ada, ben]) each.disconnect();
     changeText(ada.opened.topic('A'), 'by Ada');
     changeText(ben.opened.topic('A'), 'by Ben');
     remove(ben, 'A');
@@ -325,7 +325,7 @@ test.each([1, 2])(
     // The text of the page with the higher number holds.
     ada.document.doc.clientID = first;
     ben.document.doc.clientID = 3 - first;
-    ben.breakLine();
+    ben.disconnect();
     changeText(ada.opened.topic('A'), 'by Ada');
     ada.comeBack();
     close(party, ada);
@@ -365,7 +365,7 @@ test.each([1, 2])(
 
 test('words that nobody had heard come back, however much others have written there before they deleted it', () => {
   const { party, ada, ben } = meet();
-  ben.breakLine();
+  ben.disconnect();
   writeNote(ben.opened.map, '<p>by Ben</p>', ben.opened.topic('A'));
   const left = close(party, ben);
   changeText(ada.opened.topic('A'), 'by Ada');
@@ -377,7 +377,7 @@ test('words that nobody had heard come back, however much others have written th
 
 test('a text from offline comes back although others have written a later note there before they deleted it and left', () => {
   const { party, ada, ben } = meet();
-  ben.breakLine();
+  ben.disconnect();
   changeText(ben.opened.topic('A'), 'by Ben');
   writeNote(ada.opened.map, '<p>by Ada</p>', ada.opened.topic('A'));
   remove(ada, 'A');
@@ -390,10 +390,10 @@ test.each(['somebody who knew the topic', 'somebody who has taken back a note th
   'words that a deletion did not know are saved although their writer is away: by %s',
   (who) => {
     const { party, ada, ben, cara } = meet();
-    ben.breakLine();
+    ben.disconnect();
     changeText(ada.opened.topic('A'), 'by Ada');
     for (const each of [ada, cara]) each.comeBack();
-    ada.breakLine();
+    ada.disconnect();
     if (who.includes('taken back')) {
       writeNote(cara.opened.map, '<p>by Cara</p>', cara.opened.topic('A'));
       cara.opened.stack.undo();
@@ -409,10 +409,10 @@ test.each(['somebody who knew the topic', 'somebody who has taken back a note th
 
 test('words that a deletion did not know come back when their writer and whoever has deleted them have left', () => {
   const { party, ada, ben, cara } = meet();
-  ben.breakLine();
+  ben.disconnect();
   changeText(ada.opened.topic('A'), 'by Ada');
   for (const each of [ada, cara]) each.comeBack();
-  ada.breakLine();
+  ada.disconnect();
   remove(ben, 'A');
   ben.comeBack();
   cara.comeBack();
@@ -484,7 +484,7 @@ test('whoever has deleted what somebody else still writes on hears that it is ba
   changeText(ada.opened.topic('A'), '');
   party.settle();
   for (const id of [line?.id, idOf('A')]) {
-    ada.breakLine();
+    ada.disconnect();
     const item = id && ben.map.getItem(id);
     if (item) selectOnly(ben.map, item);
     deleteSelected(ben.map);
@@ -506,7 +506,7 @@ test.each([1, 2])(
     const [ada, ben] = [party.join(), party.join()];
     ada.document.doc.clientID = client;
     ben.document.doc.clientID = 3 - client;
-    ben.breakLine();
+    ben.disconnect();
     remove(ben, 'A1');
     remove(ada, 'A');
     party.settle();
@@ -516,7 +516,7 @@ test.each([1, 2])(
   },
 );
 
-test('words are told that others delete before they can have read them', () => {
+test('people are told of their words that others delete before they can have read them', () => {
   const { party, ada, ben } = meet();
   changeText(ada.opened.topic('B'), 'read');
   party.letTimePass(5000);
@@ -637,14 +637,14 @@ test.each([
   },
 );
 
-test('the name of a line stays that arrives after a room has ended, where an end was deleted before that', () => {
+test('the new name of a line stays when it arrives after the room has ended, although others had deleted an end of the line', () => {
   const { party, ada, ben, cara } = meet();
   const named = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   const name = (text: string) =>
     edit(ada.map, EditKind.property_Change_Relation_Text, () => named?.textNode.text.changeValue(text));
   name('draft');
   party.settle();
-  for (const each of [ada, ben]) each.breakLine();
+  for (const each of [ada, ben]) each.disconnect();
   name('by Ada');
   remove(ben, 'B');
   const next = party.reopen(cara);
@@ -689,7 +689,7 @@ test('a topic that nobody has any more comes back with its name, and with the to
   expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
 });
 
-test('a topic comes back for whoever hangs another one there by undo, and has not got it any more', () => {
+test('a deleted topic comes back when an undo hangs another one on it, also on a page that has it no longer', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
   const [ada, ben] = [party.join(), party.join()];
   reparentInPlace(ada.opened.topic('A1'), ada.opened.topic('D'));
@@ -705,13 +705,13 @@ test('a topic comes back for whoever hangs another one there by undo, and has no
   expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
 });
 
-test('a topic that was taken back comes again with another one that belongs there', () => {
+test('words on a subtopic whose creation was undone bring it back, with its parent that a redo has deleted', () => {
   const { party, ada, ben, cara } = meet();
-  ada.breakLine();
+  ada.disconnect();
   const made = createSubtopic(ada.opened.topic('A'));
   remove(ben, 'A');
   party.settle();
-  cara.breakLine();
+  cara.disconnect();
   ada.opened.stack.undo();
   for (const guest of [ada, ben]) guest.comeBack();
   // Now it is deleted by a redo, which must not delete work of others with it.
@@ -753,7 +753,7 @@ test('a note stays that somebody has written on a new topic, which another one h
   changeText(made, 'new');
   party.settle();
   writeNote(ben.map, '<p>by Ben</p>', ben.map.getTopic(made.id));
-  ada.breakLine();
+  ada.disconnect();
   changeText(made, 'by Ada');
   select(ada.map, made);
   deleteSelected(ada.map);
@@ -766,7 +766,7 @@ test('a note stays that somebody has written on a new topic, which another one h
 
 test('a link stays that comes later than the deletion of its topic, which a closed page has left behind', () => {
   const { party, ada, ben } = meet();
-  for (const each of [ada, ben]) each.breakLine();
+  for (const each of [ada, ben]) each.disconnect();
   WRITINGS.link(ada.opened.topic('A'));
   changeText(ben.opened.topic('A'), 'by Ben');
   remove(ben, 'A');

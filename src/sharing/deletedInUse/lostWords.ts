@@ -44,20 +44,20 @@ export function takeLostWords(
   const isComing = (end: Guid) => isThere(end) || written.has(textOfKey({ id: end, aspect: ASPECT.record }));
   for (const key of [...written.keys()]) {
     const id = readKey(key)?.id;
-    const leftOf = (aspect: string) => id && readValue(written.get(textOfKey({ id, aspect }))?.text);
-    const [text, note, links] = [leftOf(TEXT) ?? leftOf(LABEL), leftOf(NOTE), leftOf(LINKS)];
+    const leftBehind = (aspect: string) => id && readValue(written.get(textOfKey({ id, aspect }))?.text);
+    const [text, note, links] = [leftBehind(TEXT) ?? leftBehind(LABEL), leftBehind(NOTE), leftBehind(LINKS)];
     // An item that the page had made itself is sent again with its words, unless it is a line that has lost an end.
-    const made = leftOf(ASPECT.record);
+    const made = leftBehind(ASPECT.record);
     if (!id || !(text?.text || note?.text || links?.text) || (made && endsOf(made).every(isComing))) continue;
     const deletion: Partial<SharedValue> = values.get({ id, aspect: ASPECT.record }) ?? {};
     const wasUnknown = (aspect: string) => {
-      const words = leftOf(aspect);
+      const words = leftBehind(aspect);
       // Automatic names of topics were not written by anybody.
       return words?.text && !words.isAuto && !deletionKnew(deletion, words.time);
     };
     if (isThere(id) || ![...WORDS].some(wasUnknown)) continue;
     // Words that the map was stored with have no shared value, but `lastOf` remembers them.
-    const lastOn = (aspect: string, left = leftOf(aspect)) =>
+    const lastOn = (aspect: string, left = leftBehind(aspect)) =>
       (left ?? values.get({ id, aspect }))?.text ?? lastOf({ id, aspect }) ?? '';
     const isTopic = (deletion.itemType ?? made?.itemType) === ItemType.topic;
     lost.push({
@@ -71,7 +71,7 @@ export function takeLostWords(
   return lost;
 }
 
-export function bringWords(map: MindMap, lost: readonly Words[]): Topic[] {
+export function putOnNewTopics(map: MindMap, lost: readonly Words[]): Topic[] {
   return lost.map(({ topic: id, text, note, links }) =>
     group(map, () => {
       const topic = createFloatingInMiddle(map, id);

@@ -26,7 +26,7 @@ import type { KeptSelection } from './keptSelection.ts';
 type Line = Relationship | Boundary;
 type LineRecord = RelationshipRecord | BoundaryRecord;
 
-const isEncloser = (record: LineRecord): record is BoundaryRecord => 'parents' in record;
+const isBoundaryRecord = (record: LineRecord): record is BoundaryRecord => 'parents' in record;
 
 export class ItemLifecycle {
   /** Lines that wait for an end, as they were when they had to go. */
@@ -111,7 +111,7 @@ export class ItemLifecycle {
 
   #makeLine(id: Guid, record: LineRecord): Line | undefined {
     const { map } = this;
-    if (isEncloser(record)) {
+    if (isBoundaryRecord(record)) {
       const topics = this.#topicsInside(id, record.parents);
       if (topics.length === 0) return undefined;
       return new Boundary(map, topics, record);

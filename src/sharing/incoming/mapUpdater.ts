@@ -158,9 +158,9 @@ export class MapUpdater {
     const pictures = changes.of(ASPECT.icon, ASPECT.image);
     this.#takePictures(pictures);
     if (changes.of(ASPECT.view, ASPECT.views).length > 0) this.views.settle();
-    const arrived = this.#makeAndRemoveItems(changes);
+    const made = this.#makeAndRemoveItems(changes);
     if (pictures.length > 0) this.#siblings.settlePictures();
-    for (const id of arrived) changes.add(this.values.aspectsOf(id));
+    for (const id of made) changes.add(this.values.aspectsOf(id));
     this.#writeValues(changes);
     const placed = changes.places.map(({ id }) => this.map.getTopic(id)).filter(isTopic);
     // Includes topics whose size has changed because of others.
@@ -237,12 +237,12 @@ export class MapUpdater {
   #makeAndRemoveItems(changes: ChangedValues): Guid[] {
     const { map } = this;
     const items = changes.of(ASPECT.record);
-    const arrived: Guid[] = [];
-    const isDone = ({ id, value }: ChangedValue) =>
+    const made: Guid[] = [];
+    const isToBeRemoved = ({ id, value }: ChangedValue) =>
       value.text === undefined || this.values.itemsToRemake.has(id);
     const staying = map.relationships.filter((line) => this.isInHand(line) || this.#isWaitedFor(line.id));
     const needed = neededFor(staying, this.values);
-    for (const change of items) if (isDone(change)) this.#remove(change, needed);
+    for (const change of items) if (isToBeRemoved(change)) this.#remove(change, needed);
     const topics: Topic[] = [];
     const byAge = items.toSorted((a, b) => (a.value.made ?? 0) - (b.value.made ?? 0));
     for (const { id, value } of this.#hostsFirst(byAge)) {
@@ -253,7 +253,7 @@ export class MapUpdater {
       } else if (value.itemType !== ItemType.customProperty) this.#lifecycle.expectLine(id, value);
     }
     for (const topic of topics) initVisibility(topic);
-    arrived.push(...topics.map(({ id }) => id));
+    made.push(...topics.map(({ id }) => id));
 
     const rehung = changes.of(ASPECT.parent).map(({ id }) => map.getTopic(id));
     const reparented = this.#parentLinks.settle([...topics, ...rehung.filter(isTopic)]);
@@ -267,10 +267,10 @@ export class MapUpdater {
     const callouts = this.#parentLinks.settle(boundaries.flatMap((boundary) => boundary.callouts));
     // Boundaries enclose siblings only, and these callouts have got their parents just now.
     lines.push(...this.#lifecycle.settleLines(callouts.flatMap((topic) => topic.boundaries)));
-    arrived.push(...lines.map(({ id }) => id));
+    made.push(...lines.map(({ id }) => id));
 
-    for (const topic of new Set(this.#ownersOf(changes))) arrived.push(...this.#settleProperties(topic));
-    return arrived;
+    for (const topic of new Set(this.#ownersOf(changes))) made.push(...this.#settleProperties(topic));
+    return made;
   }
 
   /** Sorts parents before children: to hang a topic on its parent later moves its whole branch, maybe thousands of topics. */
@@ -315,21 +315,21 @@ export class MapUpdater {
   }
 
   #settleProperties(topic: Topic): Guid[] {
-    const arrived: Guid[] = [];
+    const made: Guid[] = [];
     const present = topic.customProperties.map(({ id }) => id);
     const known = new Set([...present, ...this.values.propertiesOf(topic.id)]);
-    if (known.size === 0) return arrived;
+    if (known.size === 0) return made;
     for (const id of known) {
       const value = this.values.get({ id, aspect: ASPECT.record });
       const item = this.find(id);
       if (value && value.text === undefined) item?.delete();
       else if (value && !item) {
         const record = readStored(customPropertySchema, value.text);
-        if (record && topic.propertyList.restore({ ...record, guid: id })) arrived.push(id);
+        if (record && topic.propertyList.restore({ ...record, guid: id })) made.push(id);
       }
     }
     this.#siblings.settleProperties(topic);
-    return arrived;
+    return made;
   }
 
   #writeValues(changes: ChangedValues): void {

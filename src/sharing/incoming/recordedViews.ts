@@ -26,7 +26,7 @@ const textsOf = ({ matrices, obj3DFrames }: PresentationRecord): string[] =>
   ].map((view) => toJsonText(viewPresentationSchema, newRecord(viewPresentationSchema, view)));
 
 /** Gives views identifiers that follow from their content, so that every page finds the same ones. */
-function named(texts: readonly string[]): View[] {
+function withIds(texts: readonly string[]): View[] {
   const alike = new Map<string, number>();
   return texts.map((text) => {
     const count = (alike.get(text) ?? 0) + 1;
@@ -57,7 +57,7 @@ export class RecordedViews {
     // Pages of an earlier version tell all their views in one value.
     const shared = this.values.get({ id: MAP_ID, aspect: ASPECT.views });
     const first = readStored(viewPresentationSchema, shared?.text) ?? this.#beginning;
-    const views = first ? named(textsOf(first)) : [];
+    const views = first ? withIds(textsOf(first)) : [];
     const known = new Set(views.map(({ id }) => id));
     const later = [...this.values.all(ASPECT.view)]
       .filter(([id]) => !known.has(id))

@@ -44,8 +44,9 @@ export interface OwnStep {
   readonly fresh: readonly Draft[];
   /** What others have changed since: the step is not sent there, and the map has to show their values again. */
   readonly stale: readonly Draft[];
-  /** Topics that may have moved, and those with another parent. */
+  /** Topics that may have moved. */
   readonly moved: ReadonlySet<Topic>;
+  /** Topics that have got another parent. */
   readonly reparented: readonly Topic[];
   /** Items that come back although others have deleted them: somebody has worked on them here. */
   readonly returning: readonly Guid[];
@@ -122,15 +123,15 @@ export class OwnSteps {
     ].filter(isToBeSent);
 
     const before = valuesBefore(isUndoOrRedo ? records : []);
-    const isMade = new Set(made.map(({ id }) => id));
+    const madeIds = new Set(made.map(({ id }) => id));
     const isLeftOut = (draft: Draft) =>
-      this.#needsNoRecord(draft, isMade) ||
-      this.#isDeletedByOthers(draft, isMade) ||
-      this.#isOthersValue(draft, before, isMade);
+      this.#needsNoRecord(draft, madeIds) ||
+      this.#isDeletedByOthers(draft, madeIds) ||
+      this.#isOthersValue(draft, before, madeIds);
     const leftOut = new Set(isUndoOrRedo ? all.filter(isLeftOut) : []);
     // The undo has made these from its own record, but the value that holds is another one.
     for (const { id, aspect } of leftOut)
-      if (aspect === ASPECT.record && isMade.has(id)) this.values.itemsToRemake.add(id);
+      if (aspect === ASPECT.record && madeIds.has(id)) this.values.itemsToRemake.add(id);
     const isBack = isUndoOrRedo ? true : undefined;
     const changed = all
       .filter((draft) => !leftOut.has(draft))
@@ -139,8 +140,8 @@ export class OwnSteps {
     const restored = isUndoOrRedo && this.stepPlaces.placesToRestore(records, cause === 'undo');
     const places = restored
       ? this.#restorePlaces(restored, { records, changes, moved })
-      : { fresh: this.#readPlaces(moved, kind, isUndoOrRedo ? undefined : records, isMade), stale: [] };
-    const fresh = this.#onLists([...changed, ...places.fresh], changes);
+      : { fresh: this.#readPlaces(moved, kind, isUndoOrRedo ? undefined : records, madeIds), stale: [] };
+    const fresh = this.#applyToLists([...changed, ...places.fresh], changes);
     const stale = [...drafts.filter((draft) => !isToBeSent(draft)), ...leftOut, ...places.stale];
     return {
       kind,
@@ -184,14 +185,14 @@ export class OwnSteps {
   }
 
   /** Applies what a step has added to lists and removed from them to the shared lists, which the map may not show yet. */
-  #onLists(fresh: readonly Draft[], changes: readonly NotedChanges[]): readonly Draft[] {
+  #applyToLists(fresh: readonly Draft[], changes: readonly NotedChanges[]): readonly Draft[] {
     const lists = fresh.filter(isList);
     if (lists.length === 0) return fresh;
     const before = readReplaced(this.map, changes, lists);
     const time = this.values.nextTime(this.session.now());
-    const stoodThere = (draft: Draft) => listOfReplaced(before.get(textOfKey(draft)));
+    const listBefore = (draft: Draft) => listOfReplaced(before.get(textOfKey(draft)));
     return fresh.map((draft) =>
-      applyStepToList(draft, this.values.get(draft), stoodThere(draft), time, (versions) =>
+      applyStepToList(draft, this.values.get(draft), listBefore(draft), time, (versions) =>
         this.session.news.onLineConflicts([{ topic: draft.id, versions }]),
       ),
     );

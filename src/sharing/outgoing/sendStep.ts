@@ -50,8 +50,8 @@ export function sendStep(step: OwnStep, parts: SendingParts): void {
 
   const made = new Set(fresh.filter(({ aspect }) => aspect === ASPECT.record).map(({ id }) => id));
   // Others see the map as the values say. Where the step has left it differently here, this map follows the values, too.
-  const otherwise = [...step.stale, ...changedHere(fresh, made, parts.values)];
-  const shown = updater.update(kind, otherwise, { ...step, lists });
+  const differing = [...step.stale, ...changedHere(fresh, made, parts.values)];
+  const shown = updater.update(kind, differing, { ...step, lists });
   // `update` may have changed the order after an undo: subtopics are listed as they stand, and others may have moved some.
   outgoing.write(updater.unsentOrders(lists), kind);
   // `update` has decided what these hang on: of topics that would hang on each other in a circle, one floats.
@@ -97,7 +97,7 @@ function whereDeletedStood(changes: readonly NotedChanges[], updater: MapUpdater
 
 /** What may look different here after the step than on other pages. */
 const changedHere = (fresh: readonly Draft[], made: ReadonlySet<Guid>, values: SharedValues): ValueKey[] => [
-  ...fresh.filter((draft) => !isFinalOnce(draft)),
+  ...fresh.filter((draft) => !isFinalOnceSet(draft)),
   ...[...made].flatMap((id) => values.aspectsOf(id)),
 ];
 
@@ -105,5 +105,5 @@ const changedHere = (fresh: readonly Draft[], made: ReadonlySet<Guid>, values: S
  * Most properties are the same on every page once they are set. But places of handles are rounded when they are sent, and lists
  * may hold what others have added.
  */
-const isFinalOnce = (valueKey: ValueKey) =>
+const isFinalOnceSet = (valueKey: ValueKey) =>
   Number(valueKey.aspect) > 0 && !isHandle(Number(valueKey.aspect)) && !isList(valueKey);

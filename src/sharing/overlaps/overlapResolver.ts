@@ -84,7 +84,7 @@ export class OverlapResolver {
   }
 
   /** How the columns stand that others have changed. Has to be called before the map shows these changes. */
-  before(arrived: readonly ValueKey[]): ColumnsBefore {
+  columnsBefore(arrived: readonly ValueKey[]): ColumnsBefore {
     const hosts = arrived
       .map(({ id }) => this.parts.map.getTopic(this.parts.updater.hostOf(id)))
       .filter(isTopic);
@@ -94,7 +94,7 @@ export class OverlapResolver {
 
   /** Makes room after the map has shown what others have changed. `placed` are the topics that they have placed. */
   afterArrival(placed: Ids, before: ColumnsBefore): void {
-    this.#unconfirmed.note(this.#notMovedByOthers(placed));
+    this.#unconfirmed.note(this.#topicsToFindRoomFor(placed));
     const { ids } = this.#unconfirmed;
     const isMine = (pair: Pair, isOnlyUneven: boolean) => {
       if (pair.some(({ id }) => (this.#timesMovedAside.get(id) ?? 0) >= MAX_ANSWERS)) return false;
@@ -169,7 +169,7 @@ export class OverlapResolver {
   }
 
   /** Of what others have just placed, the topics for which this page has to find room. */
-  #notMovedByOthers(placed: Ids): Ids {
+  #topicsToFindRoomFor(placed: Ids): Ids {
     const { ids } = this.#unconfirmed;
     // Others have hung it on a topic that was deleted here: so it floats, and is larger.
     const isParentDeletedHere = (id: Guid) => {
@@ -207,7 +207,7 @@ export class OverlapResolver {
     return moves.every((move) => !move || move.page >= page || !this.parts.session.whoIs(move.page));
   }
 
-  /** The last place that was told of the topic, or of anything that it hangs on and goes along with. */
+  /** The last place that was sent for the topic, or for one above it, with which it moves along. */
   #lastMoveOf(topic: Topic): SharedValue | undefined {
     const moves = [topic, ...ancestorsOf(topic)].map(({ id }) => this.#sharedPlaceOf(id));
     return moves.reduce((last, move) => ((move?.time ?? 0) > (last?.time ?? 0) ? move : last));

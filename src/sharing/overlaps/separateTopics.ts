@@ -29,8 +29,8 @@ export interface ChangedTopics {
 export type Pair = readonly [Topic, Topic];
 
 /**
- * Whether this page has to part the two topics; otherwise another page does. If `isOnlyUneven`, they don't lie on each other, but
- * their column is not centred any more.
+ * Whether this page has to move the two topics apart; otherwise another page does. If `isOnlyUneven`, they don't lie on each
+ * other, but their column is not centred any more.
  */
 export type IsMine = (pair: Pair, isOnlyUneven: boolean) => boolean;
 
@@ -38,7 +38,7 @@ export type IsMine = (pair: Pair, isOnlyUneven: boolean) => boolean;
 export interface ColumnsBefore {
   /** Subtopics whose column was centred on its topic. It becomes centred again unless somebody has placed one of them by hand. */
   readonly centered?: ReadonlySet<Topic>;
-  /** Those of them in whose columns there was no gap. */
+  /** Subtopics whose column was centred and had no gap. */
   readonly closed?: ReadonlySet<Topic>;
 }
 
@@ -87,7 +87,7 @@ export function separateTopics(
   const covering = new Set(pairs.filter((pair) => !uneven.includes(pair)).flat());
   const ordered = columnsOf(yielding)
     .filter((column) => column.some((topic) => covering.has(topic)))
-    .flatMap((column) => keepOrder(inSharedOrder(column.filter((each) => !isPlacedByHand(each)))));
+    .flatMap((column) => restoreOrder(inSharedOrder(column.filter((each) => !isPlacedByHand(each)))));
   const moved = new Set(ordered.flatMap(branchWithCallouts));
 
   // Room is made for them as if they were new there, whatever their places were before.
@@ -98,13 +98,16 @@ export function separateTopics(
 
   // Pairs that lie on each other already, but are left to other pages, stay as they are.
   const ids = idsOf(moved);
-  const reach = { mine: new Set([...changed.mine, ...ids]), theirs: new Set([...changed.theirs, ...ids]) };
-  const accepted = new Set(coveringPairs(map, reach).map(nameOf));
+  const changedOrMoved = {
+    mine: new Set([...changed.mine, ...ids]),
+    theirs: new Set([...changed.theirs, ...ids]),
+  };
+  const accepted = new Set(coveringPairs(map, changedOrMoved).map(nameOf));
   for (const pair of pairs) accepted.delete(nameOf(pair));
   for (const [topic, offset] of moves) moveBy(branchWithCallouts(topic), offset);
 
   // Some pairs remain: `makeRoom` moves nothing for topics placed by hand, or between branches on two sides of a topic.
-  for (const pair of coveringPairs(map, reach)) {
+  for (const pair of coveringPairs(map, changedOrMoved)) {
     if (accepted.has(nameOf(pair)) || !isCovering(...pair)) continue;
     const leaving = pair.filter((each) => canLeave(each, pair) && !isInHand(each));
     // If both were placed by hand, one has to move nevertheless, or it would be hidden.
@@ -118,7 +121,7 @@ export function separateTopics(
  * Brings a column back into its order: when two people type at the same time, both push the same topics, and some past others.
  * Returns the topics that it has moved.
  */
-function keepOrder(column: readonly Topic[]): Topic[] {
+function restoreOrder(column: readonly Topic[]): Topic[] {
   if (!isOutOfOrder(column)) return [];
   const heights = column.map(({ box }) => box.center.y).sort((a, b) => a - b);
   let last = Number.NEGATIVE_INFINITY;
@@ -177,13 +180,13 @@ function moveOneAside(topic: Topic): readonly Topic[] {
 
 const isConcerned = ({ mine, theirs }: ChangedTopics, id: Guid) => mine.has(id) || theirs.has(id);
 
-const areApart = ({ mine, theirs }: ChangedTopics, topics: readonly Topic[]) =>
+const areChangedByBoth = ({ mine, theirs }: ChangedTopics, topics: readonly Topic[]) =>
   topics.some(({ id }) => mine.has(id)) && topics.some(({ id }) => theirs.has(id));
 
 /** Topics of `mine` that lie on topics of `theirs`. One that is in both is compared with all topics of the map. */
 function coveringPairs({ topics }: MindMap, changed: ChangedTopics): Pair[] {
   const visible = topics.filter(({ isVisible }) => isVisible);
-  const concerned = visible.some((topic) => areApart(changed, [topic]))
+  const concerned = visible.some((topic) => areChangedByBoth(changed, [topic]))
     ? visible
     : visible.filter(({ id }) => isConcerned(changed, id));
   const pairs: Pair[] = [];
@@ -193,7 +196,7 @@ function coveringPairs({ topics }: MindMap, changed: ChangedTopics): Pair[] {
   for (const next of boxed.toSorted((a, b) => a.box.top - b.box.top)) {
     above = above.filter(({ box }) => box.bottom >= next.box.top);
     for (const { topic, box } of above)
-      if (box.isIntersecting(next.box) && areApart(changed, [topic, next.topic]))
+      if (box.isIntersecting(next.box) && areChangedByBoth(changed, [topic, next.topic]))
         pairs.push([topic, next.topic]);
     above.push(next);
   }
@@ -201,8 +204,8 @@ function coveringPairs({ topics }: MindMap, changed: ChangedTopics): Pair[] {
 }
 
 /**
- * Topics with a boundary, each with another topic through which it runs, or around it: one of `mine` and
- * `theirs` has the other topic, and the other one a topic in the branch with the boundary.
+ * Pairs of a topic inside a boundary and one that doesn't belong there, but lies on its line or within it. Only those where one
+ * side has changed the second topic, and the other side the branch of the first.
  */
 function enclosedPairs({ boundaries, topics }: MindMap, changed: ChangedTopics, isMine: IsMine): Pair[] {
   if (boundaries.length === 0) return [];
@@ -218,7 +221,7 @@ function enclosedPairs({ boundaries, topics }: MindMap, changed: ChangedTopics, 
     const line = boundaryCorners([host], boundaryShape.getValue(), boxOf);
     const branch = branchWithCallouts(host);
     const isPair = (other: Topic) =>
-      branch.some((topic) => areApart(changed, [topic, other]) && isMine([topic, other], false));
+      branch.some((topic) => areChangedByBoth(changed, [topic, other]) && isMine([topic, other], false));
     return near
       .filter(({ topic, box }) => !inside.has(topic) && isThroughOrAround(line, box) && isPair(topic))
       .map(({ topic }) => [host, topic]);

@@ -118,12 +118,12 @@ export class SiblingSorter {
     const topics = new Set(between.map(({ topic }) => topic));
     const ordered = list.filter((item) => !topics.has(item)).sort(order);
     for (const { topic, above } of between) {
-      const placeOf = (id: string) => ordered.findIndex((item) => item.id === id);
-      const nearest = above.findLast((id) => placeOf(id) >= 0) ?? '';
-      ordered.splice(placeOf(nearest) + 1, 0, topic);
+      const indexOf = (id: string) => ordered.findIndex((item) => item.id === id);
+      const nearest = above.findLast((id) => indexOf(id) >= 0) ?? '';
+      ordered.splice(indexOf(nearest) + 1, 0, topic);
     }
-    const places = new Map<Listed, number>(ordered.map((item, index) => [item, index]));
-    return (a, b) => (places.get(a) ?? 0) - (places.get(b) ?? 0);
+    const indexes = new Map<Listed, number>(ordered.map((item, index) => [item, index]));
+    return (a, b) => (indexes.get(a) ?? 0) - (indexes.get(b) ?? 0);
   }
 
   /** The topics that were made between others, the oldest first, except those that a later order of the whole list names. */
@@ -191,7 +191,7 @@ export class SiblingSorter {
 const isSorted = (list: readonly Listed[], order: Order) =>
   list.every((item, index) => index === 0 || order(list[index - 1] ?? item, item) <= 0);
 
-/** From the first to the last item that is new at its place or has aged, with the neighbours of these two. */
+/** The part of the list with everything that is new at its index or in `aged`, and one more item at either end. */
 function changedPart<T>(list: readonly T[], before: readonly T[], aged: ReadonlySet<unknown>): T[] {
   const isAsBefore = (index: number, indexBefore: number) =>
     list[index] === before[indexBefore] && !aged.has(list[index]);

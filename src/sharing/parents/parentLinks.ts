@@ -23,7 +23,7 @@ const isCentral = ({ host, type }: ParentLink) => Guid.isEmpty(host) && type ===
 export class ParentLinks {
   /** Topics that float although they belong somewhere. */
   readonly #orphans = new Set<Topic>();
-  /** Those of them that would close a circle. */
+  /** Topics that float because they would close a circle if they hung where they belong. */
   #refused: ReadonlySet<Guid> = new Set();
   /** Several people may have made a central topic: the first one is it, and the others float. */
   #central: Topic | undefined;

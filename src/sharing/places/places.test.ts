@@ -38,15 +38,15 @@ test.each([
   { name: 'above the parent', text: '20,-30', right: [120, -10], left: [-170, -10] },
   { name: 'back towards the centre', text: '-40,0,back', right: [10, 20], left: [-60, 20] },
   { name: 'by the edge that is further out', text: '80,5.5,far,60', right: [130, 25.5], left: [-180, 25.5] },
-])('a way leads to the same place on either side of the map: $name', ({ text, right, left }) => {
-  const way = readOffset(text) ?? expect.fail('cannot be read');
+])('an offset leads to the same place on either side of the map: $name', ({ text, right, left }) => {
+  const offset = readOffset(text) ?? expect.fail('cannot be read');
   for (const [parent, [x, y]] of [[RIGHT, right] as const, [LEFT, left] as const]) {
-    const spot = spotAt(parent, way);
+    const spot = spotAt(parent, offset);
     const corner = cornerAt(spot, WIDE);
     expect([corner.x, corner.y]).toEqual([x, y]);
     expect(textOfOffset(offsetBetween(parent, spot))).toBe(text);
-    // The same way on a page where the parent is wider.
-    const further = spotAt({ ...parent, reach: 90 }, way).x - spot.x;
+    // The same offset on a page where the parent is wider.
+    const further = spotAt({ ...parent, reach: 90 }, offset).x - spot.x;
     expect(Math.abs(further)).toBe(text.endsWith('60') ? 30 : 0);
   }
 });
@@ -109,7 +109,7 @@ test.each([
     const party = new Party(mapOf(OUTLINE));
     const [one, other] = [party.join(), party.join()];
     const before = wayOf(one.opened, 'A1');
-    for (const guest of party.guests) guest.breakLine();
+    for (const guest of party.guests) guest.disconnect();
     ada(one);
     ben(other);
     party.settle();
@@ -125,7 +125,7 @@ test.each([
 test('what others have hung on a deleted topic floats beside where that stood last, wherever its branch goes', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
-  for (const guest of party.guests) guest.breakLine();
+  for (const guest of party.guests) guest.disconnect();
   reparentInPlace(ben.opened.topic('B1'), ben.opened.topic('A1'));
   const way = ben.opened.topic('B1').box.position.minus(ben.opened.topic('A1').box.position);
   move(ada, 'A1', new Point(50, 200));
@@ -142,7 +142,7 @@ test('what others have hung on a deleted topic floats beside where that stood la
 test('of topics that hang on each other in a circle, the floating one stands where it was just hung', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
-  for (const guest of party.guests) guest.breakLine();
+  for (const guest of party.guests) guest.disconnect();
   reparentInPlace(ada.opened.topic('A'), ada.opened.topic('B1'));
   reparentInPlace(ben.opened.topic('B'), ben.opened.topic('A1'));
   const place = ben.opened.topic('B').box.position;
@@ -188,7 +188,7 @@ test('a redo leaves a topic where somebody else has hung it since', () => {
   expect([ada, ben].map(({ opened }) => opened.topic('B').box.position)).toEqual([place, place]);
 });
 
-test('a branch tells one place when it is taken elsewhere', () => {
+test('moving a branch sends only one place', () => {
   const party = new Party(mapOf(OUTLINE));
   const ada = party.join();
   move(ada, 'A', new Point(20, 200));
@@ -198,7 +198,7 @@ test('a branch tells one place when it is taken elsewhere', () => {
   expect(places).toEqual([textOfKey({ id, aspect: placeBeside(host) })]);
 });
 
-test('ways of less than a unit add up, for everybody', () => {
+test('moves of less than a unit add up, for everybody', () => {
   const party = new Party(mapOf(OUTLINE));
   const people = [party.join(), party.join()];
   const [ada] = people;

@@ -79,7 +79,7 @@ export class ShownPlaces {
     const waiting = new Set([...changedTopics, ...others].filter(isAlive));
     for (const topic of waiting)
       if (changedTopics.has(topic) || this.#shownAt(topic.id)?.host !== hostOf(topic))
-        this.#placed.set(topic.id, this.#known(topic));
+        this.#placed.set(topic.id, this.#placeFromValues(topic));
     // Topics may have changed to the other side, or a replayed step has moved them without what hangs on them.
     for (const topic of [...waiting]) addBelow(topic, waiting);
     const spots = new Map<Topic, Spot>();
@@ -104,7 +104,7 @@ export class ShownPlaces {
     const { id } = topic;
     const host = hostOf(topic);
     if (this.#sharedValue(id, host)) return true;
-    return this.#formerSpot(id) !== undefined && (host === MAP_ID || this.#formerSpot(host) !== undefined);
+    return this.#initialSpot(id) !== undefined && (host === MAP_ID || this.#initialSpot(host) !== undefined);
   }
 
   /** The places that others don't know yet, after these topics have moved, grown or been made. */
@@ -128,7 +128,7 @@ export class ShownPlaces {
   readShown(topics: Iterable<Topic>): Draft[] {
     return Array.from(topics, (topic) => {
       const shown = this.#shownAt(topic.id);
-      const { host, offset } = shown?.host === hostOf(topic) ? shown : this.#known(topic);
+      const { host, offset } = shown?.host === hostOf(topic) ? shown : this.#placeFromValues(topic);
       return placeDraft(topic.id, host, offset);
     });
   }
@@ -168,7 +168,7 @@ export class ShownPlaces {
     return this.values.get({ id, aspect: placeBeside(host) });
   }
 
-  #known(topic: Topic): ShownPlace {
+  #placeFromValues(topic: Topic): ShownPlace {
     const { id } = topic;
     const host = hostOf(topic);
     const offset = host === MAP_ID ? this.#offsetOnMap(id) : this.#offsetBeside(id, host);
@@ -181,12 +181,12 @@ export class ShownPlaces {
   #offsetBeside(id: Guid, host: Guid): ParentOffset | undefined {
     const sharedOffset = readOffset(this.#sharedValue(id, host)?.text);
     if (sharedOffset) return sharedOffset;
-    const [from, to] = [host === MAP_ID ? ORIGIN : this.#formerSpot(host), this.#formerSpot(id)];
+    const [from, to] = [host === MAP_ID ? ORIGIN : this.#initialSpot(host), this.#initialSpot(id)];
     return from && to && offsetBetween(from, to);
   }
 
   /** A topic's place while no offset was sent for it: as an earlier version sent it, or as the map was opened. */
-  #formerSpot(id: Guid): Spot | undefined {
+  #initialSpot(id: Guid): Spot | undefined {
     return readCorner(this.values.get({ id, aspect: ASPECT.placeOnMap })?.text) ?? this.#opened.get(id);
   }
 
@@ -209,7 +209,7 @@ export class ShownPlaces {
         isBeside && host !== MAP_ID && !above.has(host) ? this.#offsetBeside(each, host) : undefined;
       if (!offset) {
         const onMap = readOffset(shared?.text);
-        const spot = onMap ? spotAt(ORIGIN, onMap, this.#widthOf(each)) : this.#formerSpot(each);
+        const spot = onMap ? spotAt(ORIGIN, onMap, this.#widthOf(each)) : this.#initialSpot(each);
         return spot && offsetBetween(ORIGIN, this.#spotAfter(offsets, spot));
       }
       offsets.push([each, offset]);
@@ -231,13 +231,13 @@ export class ShownPlaces {
   /** A topic's place on the map. If it belongs on something, also the place where it stood when it was rehung or deleted. */
   #sharedValueOnMap(id: Guid): SharedValue | undefined {
     const floating = this.#sharedValue(id, MAP_ID);
-    const formerSpot = this.values.get({ id, aspect: ASPECT.formerPlace });
+    const formerPlace = this.values.get({ id, aspect: ASPECT.formerPlace });
     const { host } = this.parentLinks.intendedLinkOf(id);
     const parent = this.map.getTopic(id)?.parent;
     // A callout that is back at its line stands where it was put there, and not where an undone paste had put it.
     const isAtLine = parent?.id === host && !isTopic(parent);
     if ((host === MAP_ID || isAtLine) && this.#deletedAt(id) === undefined) return floating;
-    return (formerSpot?.time ?? 0) > (floating?.time ?? 0) ? formerSpot : floating;
+    return (formerPlace?.time ?? 0) > (floating?.time ?? 0) ? formerPlace : floating;
   }
 
   /** When an item was deleted; undefined if it is there. */

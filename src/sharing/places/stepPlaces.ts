@@ -5,20 +5,26 @@
 import type { Guid } from '../../foundation/guid.ts';
 import type { EditRecord } from '../../history/changeRecords.ts';
 import type { Draft } from '../readStep.ts';
-import { type Arrived, type SharedValue, type SharedValues, textOfKey, type ValueKey } from '../values.ts';
+import {
+  type ArrivedValue,
+  type SharedValue,
+  type SharedValues,
+  textOfKey,
+  type ValueKey,
+} from '../values.ts';
 import { shiftedPlace } from './places.ts';
 
 /** A place that a step of this page has changed. */
 export interface PlaceChange {
   readonly place: ValueKey;
-  /** As texts; undefined where there was no place yet, or where it follows from other places. */
+  /** The place before the step, as a text; undefined if there was none yet, or if it follows from other places. */
   before: string | undefined;
   after: string | undefined;
   /** Somebody else has changed it at the same time, and only one of the two changes holds. */
   isContested?: boolean;
 }
 
-/** Where the undo or redo of such a step brings a topic. */
+/** Where the undo or redo of a step brings a topic. */
 export interface PlaceToRestore {
   readonly to: Draft;
   /** Where the step had left it, as a text, if that is known. */
@@ -63,7 +69,7 @@ export class StepPlaces {
    * Called when others have moved a topic: the places that undo and redo restore are shifted by the same distance. But if they
    * moved it at the same time as the step, undo restores the place from before both.
    */
-  noteMovedByOthers(place: Arrived, hasRivals: () => boolean): void {
+  noteMovedByOthers(place: ArrivedValue, hasRivals: () => boolean): void {
     const now = this.values.get(place);
     if (now?.home !== undefined) this.noteMadeRoom(place);
     const placeChanges = this.#byTopic.get(place.id)?.filter((each) => each.place.aspect === place.aspect);
@@ -84,8 +90,8 @@ export class StepPlaces {
 
   /** Whether room was made in that column after one of these steps. */
   hasRoomBeenMadeSince(column: string, records: readonly EditRecord[]): boolean {
-    const rooms = this.#lastMadeRoom.get(column) ?? 0;
-    return records.some(({ guid }) => (this.#steps.get(guid)?.number ?? rooms) < rooms);
+    const stepsBefore = this.#lastMadeRoom.get(column) ?? 0;
+    return records.some(({ guid }) => (this.#steps.get(guid)?.number ?? stepsBefore) < stepsBefore);
   }
 
   /** The places that undoing or redoing these steps restores; undefined when one was made before the map was shared. */

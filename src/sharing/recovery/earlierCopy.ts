@@ -7,7 +7,7 @@ import type { MindMap } from '../../model/live/map.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { readPresent, type UnsentValue, type UnsentValues } from '../conflicts/replaced.ts';
 import { isWords, LINKS } from '../conflicts/words.ts';
-import { alsoKnown } from '../conflicts/work.ts';
+import { extendedKnownWords } from '../conflicts/work.ts';
 import { neededFor, needsItem } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import { type Draft, readItems, readPictures } from '../readStep.ts';
@@ -44,7 +44,7 @@ export function workFrom(
     .filter((item) => worked.has(item) || (isOlder && !isDeleted(item.id)))
     .map(({ id }) => id);
   const besides = isOlder
-    ? besideItems(earlier, current).filter((draft) => !written.has(textOfKey(draft)))
+    ? missingValues(earlier, current).filter((draft) => !written.has(textOfKey(draft)))
     : [];
 
   const all = new Map([...written].filter(([key, { text }]) => !isUndone(map, key, text)));
@@ -59,7 +59,7 @@ export function workFrom(
 }
 
 /** Words, pictures and recorded views that the stored map may lack, except where somebody has changed them since. */
-function besideItems({ map, updater }: Copy, current: Copy): Draft[] {
+function missingValues({ map, updater }: Copy, current: Copy): Draft[] {
   const present = map.allMapItems.filter(({ id }) => current.updater.find(id));
   const pictures = readPictures(map, (id) => current.updater.isKnown(id));
   const all = [...present.flatMap(presentWordsOn), ...pictures, ...updater.views.all];
@@ -92,7 +92,7 @@ function withPresentReplaced(
     // A new item has replaced nothing.
     if (!value || value.text !== undefined || !former.hasAllOn(item)) return written;
     // Other pages that have come back may just have sent these words again, with new times.
-    const knownWords = alsoKnown(current.values, valueKey.id, value);
+    const knownWords = extendedKnownWords(current.values, valueKey.id, value);
     return { text: textOfValue({ ...value, knownWords }), replaced: present };
   }
   if (!isWords(valueKey) || valueKey.aspect === LINKS) return written;

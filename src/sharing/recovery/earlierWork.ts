@@ -5,7 +5,7 @@
 import type { Guid } from '../../foundation/guid.ts';
 import type { UnsentValue, UnsentValues } from '../conflicts/replaced.ts';
 import type { DeletedHere } from '../deletedInUse/deletedHere.ts';
-import { bringWords, takeLostWords } from '../deletedInUse/lostWords.ts';
+import { putOnNewTopics, takeLostWords } from '../deletedInUse/lostWords.ts';
 import { needsItem } from '../deletedInUse/needed.ts';
 import type { Outgoing } from '../outgoing/outgoing.ts';
 import type { OverlapResolver } from '../overlaps/overlapResolver.ts';
@@ -104,7 +104,7 @@ export class EarlierWork {
     const isThere = (id: Guid) => updater.find(id) !== null;
     const lost = takeLostWords(written, values, isThere, (valueKey) => former.lastOf(valueKey));
     this.resend(written);
-    if (lost.length > 0) session.news.onSavedWords(bringWords(map, lost));
+    if (lost.length > 0) session.news.onSavedWords(putOnNewTopics(map, lost));
     return new Map([...left].filter(holds));
   }
 

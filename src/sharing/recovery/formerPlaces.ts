@@ -16,16 +16,16 @@ import {
 } from '../values.ts';
 
 export function withOffsets(left: UnsentValues, values: SharedValues, updater: MapUpdater): UnsentValues {
-  const leftOf = (id: Guid, aspect: string): SharedValue | undefined =>
+  const leftBehind = (id: Guid, aspect: string): SharedValue | undefined =>
     readValue(left.get(textOfKey({ id, aspect }))?.text);
   const hostOf = (id: Guid) => {
-    const [host] = leftOf(id, ASPECT.parent)?.text?.split(';') ?? [];
+    const [host] = leftBehind(id, ASPECT.parent)?.text?.split(';') ?? [];
     return host ? Guid.from(host) : updater.hostOf(id);
   };
   const spotOf = (id: Guid) =>
     id === MAP_ID
       ? ORIGIN
-      : (readCorner(leftOf(id, ASPECT.placeOnMap)?.text) ?? updater.places.spotOnMap(id));
+      : (readCorner(leftBehind(id, ASPECT.placeOnMap)?.text) ?? updater.places.spotOnMap(id));
   const asOffset = ([key, written]: [string, UnsentValue]): [string, UnsentValue] => {
     const valueKey = readKey(key);
     const value = valueKey?.aspect === ASPECT.placeOnMap ? readValue(written.text) : undefined;

@@ -6,10 +6,10 @@ import type { Guid } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import { isList } from '../conflicts/lists.ts';
-import { NOTE, type TwoVersions } from '../conflicts/notes.ts';
+import { type LineConflict, NOTE } from '../conflicts/notes.ts';
 import { listOfReplaced, type Replaced, readPresent, type UnsentValues } from '../conflicts/replaced.ts';
 import { isWordsOrList, mergeWords } from '../conflicts/words.ts';
-import { alsoKnown, isMergedDeletion, unknownWorkOn } from '../conflicts/work.ts';
+import { extendedKnownWords, isMergedDeletion, unknownWorkOn } from '../conflicts/work.ts';
 import { hasUnknownLine } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import type { Draft } from '../readStep.ts';
@@ -28,8 +28,9 @@ import {
 } from '../values.ts';
 
 interface SortedWork {
-  /** The values to send again, by key, and what stood there before. */
+  /** The values to send again, by key. */
   readonly unsent: Map<string, string>;
+  /** What stood there before, by key. */
   readonly replaced: Map<string, Replaced>;
   /** What the values in `unsent` are about. */
   readonly valueKeys: ValueKey[];
@@ -41,7 +42,7 @@ interface SortedWork {
   readonly joined: Draft[];
   readonly ownTextsReplaced: string[];
   /** Topics in whose notes others have changed the same lines. */
-  readonly lineConflicts: TwoVersions[];
+  readonly lineConflicts: LineConflict[];
 }
 
 /** Whether a written value is the deletion of an item. */
@@ -74,7 +75,7 @@ export function sortLeftWork(
     const isMissed =
       unheard.some(({ page }) => page !== me.page) ||
       (isWrittenDeletion(key, text) &&
-        hasUnknownLine(updater.find(valueKey.id), (line) => isGoing(line, written, values)));
+        hasUnknownLine(updater.find(valueKey.id), (line) => isDeletedKnowingly(line, written, values)));
     if (isMissed || isChangedSince(valueKey, value, written, values, updater)) {
       if (isPlace(valueKey) && value.kind === NOT_BY_USER) work.blocking.push(valueKey.id);
       if (values.get(valueKey)?.time === value.time) work.arrived.set(valueKey.id, value);
@@ -89,7 +90,7 @@ export function sortLeftWork(
     if (before !== undefined) work.replaced.set(key, before);
     const isDeleting = isWrittenDeletion(key, text);
     // Includes the page's own words on the item, which have just been sent again with new times.
-    const knownWords = isDeleting ? alsoKnown(values, valueKey.id, value) : undefined;
+    const knownWords = isDeleting ? extendedKnownWords(values, valueKey.id, value) : undefined;
     // This page can't bring back an item that it no longer has. Under the name of the closed page, others will do it.
     const isGone = !isDeleting && values.concernedBy(valueKey, value).some((id) => values.isDeleted(id));
     const repeated = {
@@ -105,8 +106,8 @@ export function sortLeftWork(
   return work;
 }
 
-/** Whether the line was deleted, too, with the text that it has now. */
-function isGoing(line: Relationship, written: UnsentValues, values: SharedValues): boolean {
+/** Whether the page that deleted an end of this line has deleted the line, too, and knew its present text. */
+function isDeletedKnowingly(line: Relationship, written: UnsentValues, values: SharedValues): boolean {
   const { text, replaced } = written.get(textOfKey({ id: line.id, aspect: ASPECT.record })) ?? {};
   const deletion = readValue(text);
   const isNamedSince = replaced !== undefined && replaced !== readPresent(line, ASPECT.record);

@@ -58,7 +58,7 @@ function open(record: MapRecord, page: string, now: number) {
 
 const told = (sent: UnsentValues) => Array.from(sent, ([key, { text }]) => [key, text] as const);
 
-test('what is repeated days later takes the place of nothing newer', () => {
+test('work that is sent again days later replaces nothing newer', () => {
   const outline = 'C\n  A\n  B\n  D\n  E';
   const ada = open(asStored(mapOf(outline)), 'ada 1', HOUR);
   for (const name of ['A', 'B']) changeText(ada.topic(name), `${name} by Ada`);
@@ -105,7 +105,7 @@ test('a label that has not reached the others comes back although its line is go
   expect(later.map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
 });
 
-test('what one has deleted and brought back is not told again as it was then', () => {
+test('a topic that was deleted and brought back is not sent again to a map that still has it', () => {
   const ada = open(asStored(mapOf('C\n  A')), 'ada 1', HOUR);
   selectOnly(ada.map, ada.topic('A'));
   deleteSelected(ada.map);
@@ -223,7 +223,7 @@ test.each(['shared', 'stored', 'stored under an open page'])(
   },
 );
 
-test('what one has deleted stays so when others say again what one knew then', () => {
+test('a topic stays deleted when others send words on it again that its deletion knew', () => {
   const stored = asStored(mapOf('C\n  A\n  B'));
   const [ada, ben] = [open(stored, 'ada 1', HOUR), open(stored, 'ben 1', 2 * HOUR)];
   changeText(ada.topic('A'), 'by Ada');

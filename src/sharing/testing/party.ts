@@ -30,7 +30,7 @@ class PartyRoom extends SharedDocument {
     super();
   }
 
-  get held(): SavedRoom {
+  get savedRoom(): SavedRoom {
     return { room: this.name, state: toBase64(this.state), unseen: unseenIn(this.doc) };
   }
 }
@@ -47,7 +47,7 @@ export class Guest {
   isDragging = false;
   /** The item whose text is being edited. */
   inHand: MapObject | undefined;
-  /** The text that it had when the editing began. */
+  /** The text of `inHand` when the editing began. */
   seenText: string | undefined;
   /** What this page sends is lost, although the connection seems to work. */
   isUnheard = false;
@@ -93,7 +93,7 @@ export class Guest {
         now: clock,
         send: (values, replaced) => {
           this.document.write(values);
-          this.work.note(values, replaced, this.#place);
+          this.work.note(values, replaced, this.#knownRoom);
         },
         whoIs: (page) => (isHere(page) ? { name: page, color: '0x33aa55' } : undefined),
         news: {
@@ -146,10 +146,10 @@ export class Guest {
   }
 
   get #wasHeard() {
-    return heardBefore(this.#place, this.room.earlier);
+    return heardBefore(this.#knownRoom, this.room.earlier);
   }
 
-  get #place() {
+  get #knownRoom() {
     return { name: this.room.name, document: this.document };
   }
 
@@ -201,7 +201,7 @@ export class Guest {
   }
 
   /** Breaks the connection. Messages under way are lost. */
-  breakLine(): void {
+  disconnect(): void {
     this.isOnline = false;
     this.#toRoom.length = 0;
     this.#toMe.length = 0;
@@ -273,13 +273,13 @@ export class Party {
   /** Begins with a stored map. If there is an `author`, that page has just stored its own map, and stays as the first guest. */
   constructor(stored: MapRecord, author?: MapWithHistory, earlier: readonly SavedRoom[] = []) {
     this.room = new PartyRoom(earlier);
-    const host = author && this.#let(author);
+    const authorGuest = author && this.#addGuest(author);
     this.#stored = author ? storedRecord(author.map) : asStored(stored);
-    host?.shared.adoptStored(this.#stored);
+    authorGuest?.shared.adoptStored(this.#stored);
   }
 
   join(person?: string): Guest {
-    return this.#let(openWithHistory(this.#stored), person);
+    return this.#addGuest(openWithHistory(this.#stored), person);
   }
 
   /** Closes the page, and opens it again with what it has left behind. */
@@ -304,10 +304,10 @@ export class Party {
 
   /** The next room after this page has stored the map and the room has closed. Nobody is in it yet. */
   next({ opened }: Guest): Party {
-    return new Party(storedRecord(opened.map), undefined, [...this.room.earlier, this.room.held]);
+    return new Party(storedRecord(opened.map), undefined, [...this.room.earlier, this.room.savedRoom]);
   }
 
-  #let(map: MapWithHistory, person = `guest${guestsSoFar}`): Guest {
+  #addGuest(map: MapWithHistory, person = `guest${guestsSoFar}`): Guest {
     const isHere = (page: string) => this.guests.some(({ name }) => name === page);
     const guest = new Guest(map, this.room, `${person} ${++guestsSoFar}`, () => ++now, isHere);
     this.guests.push(guest);
@@ -326,7 +326,7 @@ export class Party {
   settle(): void {
     for (const guest of this.guests) {
       guest.endDrag();
-      guest.breakLine();
+      guest.disconnect();
     }
     for (let round = 0; !this.#isQuiet; round++) {
       if (round === MOST_ROUNDS) throw new Error('They answer each other for ever');

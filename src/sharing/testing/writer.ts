@@ -49,7 +49,7 @@ export function wordsOn({ topics, relationships }: MindMap): Set<string> {
 }
 
 /** The page that somebody has open. */
-export interface Desk {
+export interface OpenPage {
   readonly map: MindMap;
   /** What the person writes on, and the text that stood there when they began. */
   inHand: MapObject | undefined;
@@ -143,7 +143,7 @@ const FREQUENT_ACTS: readonly ActName[] = ['open', 'open', 'text', 'topic', 'not
 export const ALL_ACTS: readonly ActName[] = [...FREQUENT_ACTS, ...(Object.keys(ACTS) as ActName[])];
 
 export class Writer {
-  desk: Desk | undefined;
+  openPage: OpenPage | undefined;
   readonly typed = new Set<string>();
   /** Words that may be gone: somebody has deleted them knowingly, or was told of it. */
   readonly known = new Set<string>();
@@ -163,31 +163,31 @@ export class Writer {
 
   begin(topic: Topic, draw: SeededRandom): void {
     const write = draw.oneOf(TOOLS)?.(topic, draw);
-    if (!this.desk || !write) return;
+    if (!this.openPage || !write) return;
     this.#open = { topic, write };
     this.#seen = wordsOn(topic.map);
-    Object.assign(this.desk, { inHand: topic, seenText: topic.text.getValue() });
+    Object.assign(this.openPage, { inHand: topic, seenText: topic.text.getValue() });
   }
 
   /** Closes the open tool, which writes a new word. */
   finish(): void {
     const open = this.#open;
     this.#open = undefined;
-    if (!this.desk || !open) return;
+    if (!this.openPage || !open) return;
     this.#watch(this.#seen, () => isAlive(open.topic) && open.write(this.newWord()));
-    this.desk.inHand = undefined;
-    this.desk.endDrag();
+    this.openPage.inHand = undefined;
+    this.openPage.endDrag();
   }
 
   act(name: ActName, draw: SeededRandom): void {
     this.finish();
-    const topic = draw.oneOf(this.desk?.map.topics ?? []);
+    const topic = draw.oneOf(this.openPage?.map.topics ?? []);
     if (topic) this.#watch(wordsOn(topic.map), () => ACTS[name](topic, this, draw));
   }
 
   /** Runs an own step, and notes the words that it deletes, as far as this person had seen them. */
   #watch(seen: ReadonlySet<string>, work: () => void): void {
-    const map = this.desk?.map;
+    const map = this.openPage?.map;
     if (!map) return;
     Object.assign(clipboard, this.#clipboard);
     const before = wordsOn(map);

@@ -4,7 +4,7 @@ import { decodeStateVector, encodeStateVector } from 'yjs';
 
 export type State = ReadonlyMap<number, number>;
 
-/** The form in which pages send it and files store it. */
+/** A state in the form in which pages send it and files store it. */
 export const textOfState = (state: State): string => toBase64(encodeStateVector(new Map(state)));
 
 export const EMPTY_STATE: State = new Map();

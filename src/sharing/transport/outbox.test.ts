@@ -5,12 +5,12 @@ import { MAX_PIECES, Outbox } from './outbox.ts';
 const SHORT = Uint8Array.of(1);
 const LONG = new Uint8Array(1_000_000).fill(2);
 
-function openOutbox(room: number | undefined, packedTo: number) {
+function openOutbox(allowedPieces: number | undefined, packedTo: number) {
   const sent: string[] = [];
   const outbox = new Outbox({
     send: (bytes) => sent.push(readMessage(bytes)?.kind ?? `${bytes.length} bytes`),
     pack: async () => new Uint8Array(packedTo).fill(PACKED),
-    allowedPieces: room,
+    allowedPieces,
   });
   return { outbox, sent };
 }

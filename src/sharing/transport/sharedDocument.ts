@@ -20,7 +20,7 @@ import { VALUES_NAME } from './messages.ts';
  */
 export type RivalsOf = (key: string) => unknown[];
 
-/** Identifies one written value: its writer, and its place among all that this client has written. */
+/** Identifies one written value: its writer, and its number among all that this client has written. */
 export interface ValueId {
   readonly client: number;
   readonly clock: number;

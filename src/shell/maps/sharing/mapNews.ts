@@ -5,7 +5,7 @@ import { linesOf } from '../../../foundation/texts/noteLines.ts';
 import type { MapItem } from '../../../model/live/item.ts';
 import type { MindMap } from '../../../model/live/map.ts';
 import { dependenciesOf } from '../../../model/live/walks.ts';
-import type { TwoVersions } from '../../../sharing/conflicts/notes.ts';
+import type { LineConflict } from '../../../sharing/conflicts/notes.ts';
 import type { NewsListener } from '../../../sharing/thisPage.ts';
 import type { PageHooks } from '../../../ui/hooks.ts';
 import { nameOf } from '../../spoken/itemWords.ts';
@@ -51,7 +51,7 @@ interface Report {
   readonly items: readonly Guid[];
   readonly areItemsPresent: boolean;
   /** If given, the message is true as long as a note contains both versions of one of these lines. */
-  readonly lines?: readonly TwoVersions[] | undefined;
+  readonly lines?: readonly LineConflict[] | undefined;
 }
 
 export class MapNews implements NewsListener {
@@ -96,7 +96,7 @@ export class MapNews implements NewsListener {
     this.tell(quoted(OTHERS_TEXT_REPLACED, [text]));
   }
 
-  onLineConflicts(lines: readonly TwoVersions[]): void {
+  onLineConflicts(lines: readonly LineConflict[]): void {
     const topics = this.map.getTopics(lines.map(({ topic }) => topic));
     if (topics.length > 0) this.#reportOnItems(TWICE, topics, lines);
   }
@@ -141,7 +141,7 @@ export class MapNews implements NewsListener {
     this.#note({ text, items: items.map(({ id }) => id), areItemsPresent: areThere });
   }
 
-  #reportOnItems(news: string, items: readonly MapItem[], lines?: readonly TwoVersions[]): void {
+  #reportOnItems(news: string, items: readonly MapItem[], lines?: readonly LineConflict[]): void {
     const text = quoted(news, items.map(nameOf));
     this.tell(text);
     this.#note({ text, items: items.map(({ id }) => id), areItemsPresent: true, lines });
@@ -165,7 +165,7 @@ export class MapNews implements NewsListener {
     );
   }
 
-  #hasBoth({ topic, versions }: TwoVersions): boolean {
+  #hasBoth({ topic, versions }: LineConflict): boolean {
     const lines = linesOf(this.map.getTopic(topic)?.note.html.getValue() ?? '').map(wordsIn);
     // Both users may have written more behind their version. Lines begin with their depth, and an emptied one is nothing else.
     const placeOf = (words: string) =>
