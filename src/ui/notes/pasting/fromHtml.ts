@@ -3,7 +3,7 @@
  * tables, links and pictures, in its own style.
  */
 import { make } from '../../dom.ts';
-import { copyInline, dress, isPreformatted, type Looks, nodesIn } from './inline.ts';
+import { applyFormats, copyInline, type Formats, isPreformatted, nodesIn } from './inline.ts';
 import { itemOf, WordLists } from './wordLists.ts';
 
 /** Elements that only hold others, and begin a new line. */
@@ -94,8 +94,8 @@ function copyText(element: HTMLElement): HTMLElement {
   const copy = document.createElement(element.tagName);
   const keepsSpaces = isPreformatted(element, false);
   // Headings are bold in any case.
-  const looks: Looks = element.tagName === 'P' ? [] : ['strong'];
-  copy.append(...nodesIn(element).flatMap((node) => copyInline(node, keepsSpaces, looks)));
+  const formats: Formats = element.tagName === 'P' ? [] : ['strong'];
+  copy.append(...nodesIn(element).flatMap((node) => copyInline(node, keepsSpaces, formats)));
   if (isEmpty(copy)) copy.replaceChildren(make('br'));
   align(copy, element);
   return copy;
@@ -116,7 +116,7 @@ function copyHolder(tag: 'li' | 'td' | 'th', element: HTMLElement): HTMLElement 
   const [only] = paragraphs;
   if (only instanceof HTMLElement && paragraphs.length === 1 && copy.firstElementChild === only) {
     if (only.style.textAlign) copy.style.textAlign = only.style.textAlign;
-    only.replaceWith(...dress([...only.childNodes], element));
+    only.replaceWith(...applyFormats([...only.childNodes], element));
   }
   return copy;
 }

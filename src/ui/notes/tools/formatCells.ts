@@ -1,7 +1,7 @@
 /** Lets the tools that format text work on all marked cells. */
 
-import { markCells, markedCells } from '../writing/cells.ts';
-import { type Editor, LOOKS } from '../writing/joditEditor.ts';
+import { selectCells, selectedCells } from '../writing/cells.ts';
+import { type Editor, INLINE_FORMATS } from '../writing/joditEditor.ts';
 
 const FORMATS =
   /^(background|bold|forecolor|formatblock|indent|insert(un)?orderedlist|italic|justify\w+|outdent|removeformat|strikethrough|underline)$/;
@@ -24,9 +24,9 @@ function selectionOf(cells: readonly HTMLElement[]): Partial<Selection> {
   };
 }
 
-function clearLooks(cell: HTMLElement): void {
+function clearFormats(cell: HTMLElement): void {
   for (const part of cell.querySelectorAll('[style]')) part.removeAttribute('style');
-  for (const part of cell.querySelectorAll(LOOKS)) part.replaceWith(...part.childNodes);
+  for (const part of cell.querySelectorAll(INLINE_FORMATS)) part.replaceWith(...part.childNodes);
 }
 
 export function formatCells(editor: Editor): void {
@@ -36,16 +36,16 @@ export function formatCells(editor: Editor): void {
   e.on(
     'outsideClick',
     () => {
-      cells = markedCells(editor);
+      cells = selectedCells(editor);
     },
     { top: true },
   );
-  e.on('outsideClick', () => cells.length > 1 && markCells(editor, cells));
+  e.on('outsideClick', () => cells.length > 1 && selectCells(editor, cells));
   // With a namespace of its own, this runs after Jodit's listeners, which change the selection themselves.
   e.on('beforeCommand.formatCells', (command: string) => {
-    cells = markedCells(editor);
+    cells = selectedCells(editor);
     if (cells.length < 2 || !FORMATS.test(command)) return;
-    if (command === 'removeformat') cells.forEach(clearLooks);
+    if (command === 'removeformat') cells.forEach(clearFormats);
     Object.defineProperty(s, 'sel', { value: selectionOf(cells), configurable: true });
   });
   e.on('afterCommand', () => {
@@ -55,6 +55,6 @@ export function formatCells(editor: Editor): void {
     if (first) s.setCursorIn(first);
     // Jodit unmarks the cells after a change, but the next tool is meant for them, too.
     e.fire('synchro');
-    markCells(editor, cells);
+    selectCells(editor, cells);
   });
 }

@@ -117,15 +117,15 @@ export function insert(editor: Editor, html: string): void {
   const blocks = blocksIn(template.content);
   const [first] = blocks;
   const place = elementAt(editor, `${LINES}, td, th, pre`);
-  const isSingle = blocks.length === 1 && first?.tagName === 'P';
-  const isOneItem = isSingle && !first.querySelector('br');
+  const isOneParagraph = blocks.length === 1 && first?.tagName === 'P';
+  const isOneLine = isOneParagraph && !first.querySelector('br');
   // A table is pasted into the cells of another one only if nothing else comes after it.
   const isAlone = blocks.slice(1).every(isEmpty);
   if (place instanceof HTMLTableCellElement && first instanceof HTMLTableElement && isAlone) {
     fillCells(place, first);
     s.setCursorIn(place);
     editor.synchronizeValues();
-  } else if (place?.matches(LINES) && !(place.tagName === 'LI' ? isOneItem : isSingle)) {
+  } else if (place?.matches(LINES) && !(place.tagName === 'LI' ? isOneLine : isOneParagraph)) {
     insertBetween(editor, place, blocks);
   } else {
     // Cells have lines, rather than paragraphs.

@@ -13,7 +13,7 @@ import 'jodit/esm/plugins/table-keyboard-navigation/table-keyboard-navigation.js
 import { cleanHtml } from '../../../foundation/texts/cleanHtml.ts';
 import { panelIcon } from '../../pictures/panelIcons.ts';
 import { embeddedPicture } from '../notePictures.ts';
-import { markedCells } from './cells.ts';
+import { selectedCells } from './cells.ts';
 import { paste, selectAll } from './clipboardTools.ts';
 
 const BUTTONS = [
@@ -35,7 +35,7 @@ interface Tables {
   addSelection(cell: HTMLTableCellElement): void;
   /** For each row the cells that stand in it or reach into it, column by column. */
   formalMatrix(table: HTMLTableElement): HTMLTableCellElement[][];
-  appendRow(table: HTMLTableElement, line: HTMLTableRowElement | false, isBelow: boolean): void;
+  appendRow(table: HTMLTableElement, neighbour: HTMLTableRowElement | false, isBelow: boolean): void;
 }
 
 /** The parts of Jodit that are used. Its own types are too deep for the compiler. */
@@ -75,7 +75,7 @@ export const MARK = '\uFEFF';
 export const withoutMarks = (text: string): string => text.replaceAll(MARK, '');
 
 /** Elements that give a part of a line a look of its own. */
-export const LOOKS = 'b, code, em, font, i, s, small, span, strike, strong, sub, sup, u';
+export const INLINE_FORMATS = 'b, code, em, font, i, s, small, span, strike, strong, sub, sup, u';
 
 /** The innermost element of this kind that the cursor is in. */
 export function elementAt({ s: { range } }: Editor, selector: string): HTMLElement | null {
@@ -98,7 +98,7 @@ const isFirstItem = (editor: Editor): boolean => {
   return item?.tagName === 'LI' && item.previousElementSibling === null;
 };
 
-const isNothingSelected = (editor: Editor) => editor.s.range.collapsed && markedCells(editor).length < 2;
+const isNothingSelected = (editor: Editor) => editor.s.range.collapsed && selectedCells(editor).length < 2;
 
 interface JoditParts {
   readonly area: HTMLTextAreaElement;
