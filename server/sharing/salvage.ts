@@ -23,7 +23,7 @@ export function salvage(updates: readonly Uint8Array[], saved: readonly SavedRoo
     keys.get(`${client} ${clock}`) ??
     runs.find(({ first, last }) => first.client === client && first.clock <= clock && clock < last.clock)
       ?.key;
-  const last = new Map<string, { time: number; written: unknown }>();
+  const latest = new Map<string, { time: number; written: unknown }>();
   for (const struct of updates.flatMap(readUpdate)) {
     if (!(struct instanceof Item)) continue;
     const { id, lastId, length, origin, parentSub, content } = struct;
@@ -35,12 +35,12 @@ export function salvage(updates: readonly Uint8Array[], saved: readonly SavedRoo
     const time = readValue(written)?.time;
     if (time === undefined) continue;
     const isKnown = id.clock < (known.get(id.client) ?? 0);
-    if (!isKnown && time >= (last.get(key)?.time ?? 0)) last.set(key, { time, written });
+    if (!isKnown && time >= (latest.get(key)?.time ?? 0)) latest.set(key, { time, written });
   }
   const doc = new Doc();
   const values = doc.getMap(VALUES_NAME);
   doc.transact(() => {
-    for (const [key, { written }] of last) values.set(key, written);
+    for (const [key, { written }] of latest) values.set(key, written);
   });
   return encodeStateAsUpdate(doc);
 }
