@@ -109,7 +109,7 @@ function copyCode(element: HTMLElement): HTMLElement {
 }
 
 /** A single paragraph in a cell or an item needs no element of its own. */
-function copyHolder(tag: 'li' | 'td' | 'th', element: HTMLElement): HTMLElement {
+function copyItemOrCell(tag: 'li' | 'td' | 'th', element: HTMLElement): HTMLElement {
   const copy = make(tag);
   fill(copy, element);
   const paragraphs = [...copy.children].filter(({ tagName }) => tagName === 'P');
@@ -130,7 +130,7 @@ function copyList(element: HTMLElement): HTMLElement {
     if (!(child instanceof HTMLElement)) continue;
     // Some programs put a list beside the item that it belongs to.
     if (child.matches('ul, ol')) (list.lastElementChild ?? list).append(copyList(child));
-    else list.append(copyHolder('li', child));
+    else list.append(copyItemOrCell('li', child));
   }
   return list;
 }
@@ -139,7 +139,7 @@ function copyTable(element: HTMLTableElement): HTMLElement {
   const body = make('tbody');
   for (const row of element.rows) {
     const copies = [...row.cells].map((cell) => {
-      const copy = copyHolder(cell.tagName === 'TH' ? 'th' : 'td', cell);
+      const copy = copyItemOrCell(cell.tagName === 'TH' ? 'th' : 'td', cell);
       for (const name of ['colspan', 'rowspan']) {
         const value = Number(cell.getAttribute(name));
         if (value > 1) copy.setAttribute(name, String(value));

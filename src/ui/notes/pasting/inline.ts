@@ -14,9 +14,9 @@ export const nodesIn = (node: Node): Node[] =>
   );
 
 /** Whether spaces and the ends of lines count in an element. */
-export function isPreformatted({ style }: HTMLElement, isOutside: boolean): boolean {
+export function isPreformatted({ style }: HTMLElement, keepsSpacesOutside: boolean): boolean {
   const spaces = style.whiteSpace || style.getPropertyValue('white-space-collapse');
-  return spaces ? /^(pre|break)/.test(spaces) : isOutside;
+  return spaces ? /^(pre|break)/.test(spaces) : keepsSpacesOutside;
 }
 
 /** Each format with the elements that have it by themselves, and the style that gives it, or takes it from these elements. */

@@ -79,18 +79,18 @@ function wrapInItems(list: Element): void {
   }
 }
 
-function isWords(node: Node | null, beside: 'nextSibling' | 'previousSibling'): boolean {
+function leadsToText(node: Node | null, beside: 'nextSibling' | 'previousSibling'): boolean {
   let near = node;
   while (near && isInvisible(near)) near = near[beside];
   return near instanceof Text || (near instanceof Element && near.matches(`a, ${INLINE_FORMATS}`));
 }
 
 /** Whether a paragraph follows bare words in an item. It has to become a line, since keys would not join the two. */
-const isSecondLine = ({ previousSibling }: Element) => isWords(previousSibling, 'previousSibling');
+const isSecondLine = ({ previousSibling }: Element) => leadsToText(previousSibling, 'previousSibling');
 
 function makeLine(paragraph: Element): void {
   paragraph.before(make('br'));
-  if (isWords(paragraph.nextSibling, 'nextSibling')) paragraph.after(make('br'));
+  if (leadsToText(paragraph.nextSibling, 'nextSibling')) paragraph.after(make('br'));
   paragraph.replaceWith(...paragraph.childNodes);
 }
 
