@@ -71,7 +71,7 @@ export class PageConnection {
   #last = Promise.resolve();
   /** How much of `allUnhandledBytes` came over this connection. */
   #unhandledBytes = 0;
-  /** Nothing has come since the last pulse. */
+  /** Nothing has come since the last ping. */
   #isSilent = false;
 
   constructor(private readonly parts: PageConnectionParts) {
@@ -167,7 +167,7 @@ export class PageConnection {
     return taken.finally(() => clearInterval(signs));
   }
 
-  /** Closes the connection of a page that is gone without having closed it. */
+  /** Sends a ping. If nothing has come since the last one, the page is gone without having closed the connection: closes it. */
   #ping(): void {
     const { socket } = this.parts;
     // While the socket is paused for a message, the page's reply to the ping can't be read.

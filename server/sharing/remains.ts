@@ -78,7 +78,7 @@ export async function readRemains(maps: MapStore, key: string): Promise<Remains>
     beginning: beginning && isFileOf(key, beginning) ? beginningVersion : undefined,
     values: room?.isWhole && room.id && isFileOf(key, room) ? valuesVersion : undefined,
   };
-  // The file with the room's beginning is written with the first value: without the values, these were lost.
+  // The beginning is written with the first value. So if either file is there but no values can be read, some were lost.
   const isDamaged = room ? !room.isWhole : files.some((file) => file);
   if (map || beginning) return { map, beginning, room, versions, isDamaged };
   const fromValues = mapFromValues(room?.updates ?? [], await nameLeft(paths));

@@ -37,6 +37,7 @@ export interface Member {
   readonly readOnly: boolean;
 }
 
+/** The ids, as in `Awareness`, of pages that have come, told something new, or gone. */
 interface PeopleChange {
   readonly added: readonly number[];
   readonly updated: readonly number[];
@@ -53,7 +54,7 @@ const MAX_PEOPLE_BYTES = 64 * 1024;
  * a day would take three months to reach this, and a room ends when everybody has left it.
  */
 const MAX_QUESTION_BYTES = 1024 * 1024;
-/** Milliseconds after which a page without WebSocket has gone. In the background, it may send only one request a minute. */
+/** Milliseconds of silence after which a page without WebSocket counts as gone. In the background, it may speak once a minute. */
 const SILENCE = 75_000;
 
 export class Room {

@@ -27,7 +27,9 @@ export class RoomFile {
   /** Whether another map, or an old copy, lay in the place of the stored one, and was replaced. */
   hasSetCopyAside = false;
 
-  /** `firstMap` is the map with which the room began. Without versions the room is new, and no file that lies there is its own. */
+  /**
+   * `firstMap` is the map with which the room began. Without versions the room is new, and no file that lies there is its own.
+   */
   constructor(
     private readonly maps: MapStore,
     private readonly key: string,
@@ -82,7 +84,7 @@ export class RoomFile {
   async replace(room: StoredRoom): Promise<void> {
     const content = bytesOf(this.key, room);
     if (content.length > MAX_BYTES_WITHOUT_VALUES) await this.keepBeginning();
-    // The one of an earlier room would be taken for this room's.
+    // The beginning of an earlier room would be taken for this room's.
     else await this.#remove('beginning');
     await this.#write('values', content);
     this.#isBehind = false;

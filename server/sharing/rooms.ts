@@ -41,7 +41,10 @@ interface OpenRoom {
   readonly timeout: NodeJS.Timeout;
 }
 
-/** Callers take the map's turn first. Only `leave` and `close` take it themselves, and `lastWork` needs none. */
+/**
+ * Callers run these methods in the map's turn (`turns.run`), as only one call at a time may work on a map. Only `leave` and
+ * `close` take a turn themselves, and `lastWork` needs none.
+ */
 export class Rooms {
   readonly #open = new Map<string, OpenRoom>();
   /** For each map, a message for everybody who opens it. Kept until everybody has left the map. */
@@ -179,6 +182,7 @@ export class Rooms {
     const [saved, earlier] = [savedRooms(map), savedRooms(beginning)];
     const isSuperseded = [saved, earlier].some((rooms) => rooms.slice(0, -1).some(({ room }) => room === id));
     const others = saved.filter(({ room }) => room !== id);
+    // If the beginning lacks the work of the room before this one, it is an older file.
     const firstMap = beginning && includesRoom(earlier, others.at(-1)) ? beginning : (map ?? beginning);
     const isMapLost = !map && !versions.beginning;
     if (!id || !firstMap || isSuperseded || isMapLost) return undefined;
@@ -238,7 +242,7 @@ export class Rooms {
       if (await this.#isSaved(key, openRoom)) await this.end(key);
       else if (await tryToFlush(openRoom)) await this.#close(key);
       else openRoom.timeout.refresh();
-      // News found only in here has not been shown to anybody yet, so it stays.
+      // A message that came up only here has not been shown to anybody yet, so it stays.
       if (this.newsOf(key) === newsBefore) this.#news.delete(key);
     };
     this.turns.run(key, closeOrEnd).catch(console.error);
@@ -332,7 +336,7 @@ export class Rooms {
       await this.#close(key);
     };
     await Promise.all([...this.#open.keys()].map((key) => this.turns.run(key, () => close(key))));
-    // News found only in here has not been shown to anybody yet: it is stored until after the restart.
+    // A message that came up only here has not been shown to anybody yet: it is stored until after the restart.
     const hasUnreadNews = ([key, news]: [string, string]) => news !== newsBefore.get(key);
     await Promise.all(
       [...this.#news].filter(hasUnreadNews).map(([key, news]) => this.maps.leaveNews(key, news)),
@@ -340,7 +344,7 @@ export class Rooms {
   }
 }
 
-/** The room's id, and everything that it holds. */
+/** What a stored map would say of this room if it held all of the room's values. */
 const workIn = ({ id, state }: Room): SavedRoom => ({ room: id, state: textOfState(state) });
 
 /** Whether no page is connected, or expected back. */

@@ -15,9 +15,9 @@ function readUpdate(update: Uint8Array): ReturnType<typeof decodeUpdate>['struct
 /** The latest values in these updates that the stored map lacks, as one update that needs no earlier ones. */
 export function salvage(updates: readonly Uint8Array[], saved: readonly SavedRoom[]): Uint8Array {
   const known = new Map(saved.flatMap(({ state }) => [...readState(state)]));
-  /** Keys by the place of a value: one that replaces another doesn't name its key, only the place of the other. */
+  /** Keys by the id of their values: a value that replaces another one doesn't name the key, only the id of the other. */
   const keys = new Map<string, string>();
-  /** Replaced values leave only their places, and several can share one item. */
+  /** Of replaced values only the ids are left, and one item can stand for several in a row. */
   const runs: { readonly first: ID; readonly last: ID; readonly key: string }[] = [];
   const keyAt = ({ client, clock }: ID) =>
     keys.get(`${client} ${clock}`) ??

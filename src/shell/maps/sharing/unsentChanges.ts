@@ -110,7 +110,7 @@ export class UnsentChanges {
     await this.write();
   }
 
-  /** Calls `work` with the unsent changes of each closed page, only once. It returns those that the room has already. */
+  /** Calls `work` with the unsent changes of each closed page, only once. `work` returns those that the room has already. */
   async takeFromClosedPages(work: (left: UnsentValues) => UnsentValues): Promise<void> {
     const { locks } = this.browser;
     // Another page may be opening the same map.

@@ -27,6 +27,7 @@ const FORMATS = [
   ['s', 'del, s, strike', 'textDecorationLine', /line-through/],
   ['sub', 'sub', 'verticalAlign', /^sub$/],
   ['sup', 'sup', 'verticalAlign', /^super$/],
+  // No style gives this format: only the elements count.
   ['code', 'code, kbd, samp, tt', 'all', /^$/],
 ] as const;
 

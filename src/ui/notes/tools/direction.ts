@@ -3,7 +3,7 @@
 import { selectedCells } from '../writing/cells.ts';
 import { type Editor, elementAt, isRightToLeft, RIGHT_TO_LEFT } from '../writing/joditEditor.ts';
 
-/** The marked cells, or that of the cursor; otherwise whole lists, tables and paragraphs. */
+/** The selected cells, or that of the cursor; otherwise whole lists, tables and paragraphs. */
 function selectedBlocks(editor: Editor): readonly HTMLElement[] {
   const cells = selectedCells(editor);
   const cell = elementAt(editor, 'td, th');

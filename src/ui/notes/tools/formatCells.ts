@@ -1,4 +1,4 @@
-/** Lets the tools that format text work on all marked cells. */
+/** Lets the tools that format text work on all selected cells. */
 
 import { selectCells, selectedCells } from '../writing/cells.ts';
 import { type Editor, INLINE_FORMATS } from '../writing/joditEditor.ts';
@@ -32,7 +32,7 @@ function clearFormats(cell: HTMLElement): void {
 export function formatCells(editor: Editor): void {
   const { e, s } = editor;
   let cells: HTMLTableCellElement[] = [];
-  // Jodit unmarks the cells when a tool is pressed, before the tool's list has opened. So they are marked again.
+  // Jodit unselects the cells when a tool is pressed, before the tool's list has opened. So they are selected again.
   e.on(
     'outsideClick',
     () => {
@@ -53,7 +53,7 @@ export function formatCells(editor: Editor): void {
     Reflect.deleteProperty(s, 'sel');
     const [first] = cells;
     if (first) s.setCursorIn(first);
-    // Jodit unmarks the cells after a change, but the next tool is meant for them, too.
+    // Jodit unselects the cells after a change, but the next tool is meant for them, too.
     e.fire('synchro');
     selectCells(editor, cells);
   });

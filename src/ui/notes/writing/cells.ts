@@ -1,8 +1,8 @@
-/** Cells of tables that are marked, copied and pasted as in spreadsheets. */
+/** Cells of tables that are selected, copied and pasted as in spreadsheets. */
 import { make } from '../../dom.ts';
 import type { Editor } from './joditEditor.ts';
 
-/** Cells that were marked one by one, or by drawing over them. */
+/** Cells that were selected one by one, or by dragging over them. */
 export const selectedCells = (editor: Editor) => editor.getInstance('Table', editor.o).getAllSelectedCells();
 
 export function selectCells(editor: Editor, cells: readonly HTMLTableCellElement[]): void {
@@ -13,7 +13,7 @@ export function selectCells(editor: Editor, cells: readonly HTMLTableCellElement
 /** Jodit puts this element for a moment into a cell over which the pointer moves. */
 const HELPER = 'div[style^="color:rgba(0,0,0,0.01)"]';
 
-/** Ends the marking when the mouse button is released beside the table: Jodit listens only in it, and would go on marking. */
+/** Ends the drag when the mouse button is released beside the table: Jodit listens only in it, and would go on selecting. */
 function endCellSelection(editor: Editor, { target }: MouseEvent): void {
   const cells = selectedCells(editor);
   const last = cells.at(-1);
@@ -21,11 +21,11 @@ function endCellSelection(editor: Editor, { target }: MouseEvent): void {
   if (!last || !table || table.contains(target as Node)) return;
   const { x, y } = last.getBoundingClientRect();
   table.dispatchEvent(new MouseEvent('mouseup', { clientX: x + 1, clientY: y + 1 }));
-  // The click event that follows at once would unmark the cells.
+  // The click event that follows at once would unselect the cells.
   if (cells.length > 1) setTimeout(() => putCursorInFirst(editor, cells));
 }
 
-/** Marking leaves the text without a cursor. This puts it into the first marked cell, where typed or pasted text goes. */
+/** Selecting cells leaves the text without a cursor. This puts it into the first one, where typed or pasted text goes. */
 function putCursorInFirst(editor: Editor, cells: readonly HTMLTableCellElement[]): void {
   const [first] = cells;
   if (!first?.isConnected || cells.length < 2) return;
@@ -36,7 +36,7 @@ function putCursorInFirst(editor: Editor, cells: readonly HTMLTableCellElement[]
 export function writeInSelectedCells(editor: Editor): void {
   const { editor: text } = editor;
   const onMouseUp = (event: MouseEvent) => {
-    // If Jodit removes its element later, that counts as a change: the marks would go, and undo would bring the element back.
+    // If Jodit removes its element later, that counts as a change: the cells would be unselected, and undo would bring it back.
     for (const helper of text.querySelectorAll(HELPER)) helper.remove();
     endCellSelection(editor, event);
   };
@@ -88,6 +88,7 @@ export function alignNewRows(editor: Editor): void {
   };
 }
 
+/** The selected cells as HTML and as plain text. Undefined when there are fewer than two. */
 export function copiedCells(editor: Editor): { html: string; text: string } | undefined {
   const cells = selectedCells(editor);
   if (cells.length < 2) return undefined;

@@ -11,7 +11,10 @@ export function isInvisible(node: Node): boolean {
   return (isFormat || node instanceof Text) && withoutMarks(node.textContent ?? '') === '';
 }
 
-/** Counts what is before a child: the nodes that a copy has there, and then the letters that join the child's own text. */
+/**
+ * Counts what a copy of the parent has before a child: the nodes, and the letters after the last of them. These letters and the
+ * child's own text are a single node in the copy.
+ */
 function countBefore(parent: Node, child: Node | null | undefined): { nodes: number; letters: number } {
   let [nodes, letters] = [0, 0];
   for (const node of parent.childNodes) {
@@ -26,7 +29,7 @@ function countBefore(parent: Node, child: Node | null | undefined): { nodes: num
   return { nodes, letters };
 }
 
-/** Undefined if the container is outside the text. */
+/** Converts a place in the DOM, as ranges have it, into one that is also valid in a copy. Undefined if it is outside the text. */
 export function placeIn(text: Node, container: Node, offset: number): CursorPlace | undefined {
   if (!text.contains(container)) return undefined;
   const isInWords = container instanceof Text;

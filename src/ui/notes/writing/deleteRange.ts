@@ -53,9 +53,11 @@ export function lineAround(text: Element, mark: Node): Element | undefined {
   return !next || isFirst ? line : undefined;
 }
 
+/** Whether a part has neither text nor a line break, ruler or picture. */
 const hasNoContent = (part: ParentNode & Node) =>
   !withoutMarks(part.textContent ?? '') && !part.querySelector('br, hr, img');
 
+/** Whether nothing is lost with an element: neither content nor a table, nor an end of the selection. */
 const isRemovable = (element: Element) =>
   hasNoContent(element) && !element.querySelector(`table, .${SELECTION_MARK}`);
 
@@ -123,7 +125,10 @@ function removeJoinedLine(line: Element, above: Element): void {
   }
 }
 
-/** Joins two lines. If nothing is left of the first one, the other one keeps its format. */
+/**
+ * Joins two lines when everything between the marks `start` and `end` is deleted. If nothing is left of the first line, the other
+ * one keeps its format.
+ */
 function join(first: Element, start: Element, last: Element, end: Element): void {
   const isInside = first.contains(last);
   if (!isInside && !isEmpty(last) && showsNothing(wordsBeside(first, start, true))) {
@@ -142,7 +147,10 @@ function join(first: Element, start: Element, last: Element, end: Element): void
   removeJoinedLine(last, first);
 }
 
-/** For a range with both ends in the same cell, or in none. Returns the place for the cursor. */
+/**
+ * Deletes a range that has both ends in the same cell, or in none, and joins the lines at its ends. Returns the place for the
+ * cursor.
+ */
 function deleteAndJoin(text: Element, range: Range): Range {
   const [start, end] = [make('span', SELECTION_MARK), make('span')];
   const behind = range.cloneRange();

@@ -110,7 +110,7 @@ function join(above: Line, below: Line, rest: readonly Line[]): Line[] {
   return [write(above, `${above.words}X${below.words}`), ...comeOut(below, rest, above)];
 }
 
-/** Like `join`, but rulers and cells can't be joined. */
+/** Joins two lines after their selected text was deleted. Rulers and cells can't be joined. */
 function deleteSelected(above: Line, below: Line, rest: readonly Line[]): Line[] {
   if (isRuler(above) && (isRuler(below) || isCell(below)))
     return [above, { kind: 'p', words: 'X' }, below, ...rest];

@@ -35,6 +35,7 @@ interface Tables {
   addSelection(cell: HTMLTableCellElement): void;
   /** For each row the cells that stand in it or reach into it, column by column. */
   formalMatrix(table: HTMLTableElement): HTMLTableCellElement[][];
+  /** Adds a row above or below `neighbour`, or at the end of the table if that is false. */
   appendRow(table: HTMLTableElement, neighbour: HTMLTableRowElement | false, isBelow: boolean): void;
 }
 
@@ -74,7 +75,7 @@ export const MARK = '\uFEFF';
 
 export const withoutMarks = (text: string): string => text.replaceAll(MARK, '');
 
-/** Elements that give a part of a line a look of its own. */
+/** Elements that format a part of a line. */
 export const INLINE_FORMATS = 'b, code, em, font, i, s, small, span, strike, strong, sub, sup, u';
 
 /** The innermost element of this kind that the cursor is in. */
@@ -115,7 +116,7 @@ export function createJodit({ area, popups, find }: JoditParts): Editor {
     buttons: BUTTONS,
     controls: {
       paragraph: { list: Jodit.atom(HEADINGS) },
-      // Squares for fingers are larger, and fewer of them find room. Tables can grow later.
+      // The size of a table is chosen in a grid. Its squares are larger for fingers, so there is room for fewer of them.
       table: { data: isForFingers ? { cols: 6, rows: 5 } : {} },
       indent: { isDisabled: isFirstItem },
       eraser: { command: 'removeFormat', tooltip: 'Clear Formatting' },

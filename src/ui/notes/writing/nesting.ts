@@ -1,4 +1,7 @@
-/** Tools, keys and browsers put blocks where HTML has no place for them: read again, such a note would look different. */
+/**
+ * Moves blocks out of elements in which HTML doesn't allow them. Tools, keys and browsers put them there, and the note would look
+ * different when it is opened again.
+ */
 import { make } from '../../dom.ts';
 import { isInvisible, keepSelectionWhile, SELECTION_MARK } from './cursorPlace.ts';
 import { isEmpty } from './insert.ts';
@@ -79,6 +82,7 @@ function wrapInItems(list: Element): void {
   }
 }
 
+/** Whether the first visible node is text, beginning with this one and going on in the direction `beside`. */
 function leadsToText(node: Node | null, beside: 'nextSibling' | 'previousSibling'): boolean {
   let near = node;
   while (near && isInvisible(near)) near = near[beside];
@@ -98,6 +102,7 @@ function makeLine(paragraph: Element): void {
 const losesFirstBreak = ({ firstChild }: Element) =>
   firstChild instanceof Text && firstChild.data.startsWith('\n');
 
+/** Replaces the line break at the beginning of a code block by an element, which HTML parsers keep. */
 function keepFirstBreak(code: Element): void {
   // The first child may be the mark of the cursor.
   const line = [...code.childNodes].find((node) => node instanceof Text && node.data !== '') as Text;

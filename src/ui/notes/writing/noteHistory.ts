@@ -13,7 +13,7 @@ interface Moment {
 /** A moment holds the whole note: this is enough for half an hour, and not too much for the memory. */
 const MAX_MOMENTS = 1000;
 
-/** After this time, in milliseconds, the next word that is typed begins a new step, and so do keys that delete after a rest. */
+/** Milliseconds after which the next typed word begins a new step, and length of a rest after which the next deletion does. */
 const LONG = 1000;
 
 /**
@@ -36,9 +36,9 @@ export class NoteHistory {
   #moments: Moment[] = [];
   /** Which of the moments is shown. */
   #at = 0;
-  /** Whether something has changed since that moment. */
+  /** Whether the note has changed since the moment that is shown. Then a step is open, which is not a moment yet. */
   #isOpen = false;
-  /** When that began, and when it went on for the last time. */
+  /** When the open step began, and when it last changed something; by `performance.now()`. */
   #stepStart = 0;
   #lastChange = 0;
 
@@ -97,10 +97,12 @@ export class NoteHistory {
     this.#updateMoment();
   }
 
+  /** Called between two typed words. Ends the current step if it began long ago. */
   endWord(): void {
     if (performance.now() - this.#stepStart > LONG) this.endIfOpen();
   }
 
+  /** Ends the current step if nothing has changed for long. */
   endAfterRest(): void {
     if (performance.now() - this.#lastChange > LONG) this.endIfOpen();
   }

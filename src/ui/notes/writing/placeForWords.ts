@@ -1,4 +1,4 @@
-/** Makes room for words where the cursor can go but none can be: beside a table, between its cells, and in empty lines. */
+/** Makes room for text where the cursor can go but no text can be: beside a table, between its cells, and in empty lines. */
 import { make } from '../../dom.ts';
 import { isInvisible } from './cursorPlace.ts';
 import { holdOpen } from './deleteRange.ts';

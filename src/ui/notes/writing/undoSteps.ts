@@ -3,13 +3,12 @@ import { isInWord } from '../../keys/words.ts';
 import { type Editor, withoutMarks } from './joditEditor.ts';
 import type { NoteHistory } from './noteHistory.ts';
 
-/** Keys that take away one letter or word belong to typing. */
+/** Jodit's commands for keys that delete one letter or word. They belong to typing. */
 const DELETE_COMMANDS = /^(delete|backspace)\w*button$/;
 
-/** An input method doesn't tell the first letter. */
+/** Stands for the first letter of an input method, which doesn't tell it. */
 const ANY_LETTER = 'a';
 
-/** Keys that move the cursor. */
 const CURSOR_KEYS = /^(Arrow|End|Home|Page)/;
 
 /** A few typed words are one step of undo. Whatever else is done is a step of its own, however soon it follows. */
@@ -40,7 +39,7 @@ export function separateSteps({ e, editor: text, s }: Editor, history: NoteHisto
     true,
   );
   text.addEventListener('beforeinput', ({ data, inputType, isComposing: isInComposition }) => {
-    // What is dragged is taken away before it is inserted: that is one step.
+    // Dragged text is deleted in its old place before it is inserted in the new one: that is one step.
     if (inputType === 'insertFromDrop') return;
     // An input method selects the word that it writes on.
     write(!isInComposition && !isCollapsed());
@@ -68,7 +67,7 @@ export function separateSteps({ e, editor: text, s }: Editor, history: NoteHisto
   // Something may be chosen in a list or form, such as the size of a table.
   e.on('afterOpenPopup beforePopupClose', () => begin(false));
   e.on('beforeCommand', (command: string) => {
-    // What replaces a selection takes it away first. Undo itself ends the step before it.
+    // `delete` also clears a selection for what replaces it, in the same step. Undo and redo end the step before them themselves.
     if (/^(delete|redo|undo)$/.test(command)) return;
     begin(isCollapsed() && DELETE_COMMANDS.test(command));
     history.endAfterRest();
