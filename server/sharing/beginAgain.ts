@@ -27,26 +27,26 @@ export async function beginAgain(call: Call): Promise<unknown> {
   return turns.run(key, async () => {
     const found = await maps.read(key);
     // What the page knows is better than another map that somebody has put there.
-    const before = found && isFileOf(key, found) ? found : undefined;
+    const storedMap = found && isFileOf(key, found) ? found : undefined;
     const map = readMapText(call.text.slice(end), (name) =>
-      before?.isUnnamed ? '' : (before?.name ?? name),
+      storedMap?.isUnnamed ? '' : (storedMap?.name ?? name),
     );
-    const begun = { ...before, ...map, shared: opened };
-    if (!before) await maps.repair(key, begun);
+    const firstMap = { ...storedMap, ...map, shared: opened };
+    if (!storedMap) await maps.repair(key, firstMap);
     if (!maps.isThere(key)) return { ...NOT_THERE, isDeleted: true };
-    const stored = savedRooms(before ?? begun);
-    const saved = stored.find(({ room }) => room === id)?.state ?? '';
+    const storedRooms = savedRooms(storedMap ?? firstMap);
+    const saved = storedRooms.find(({ room }) => room === id)?.state ?? '';
     const room = await rooms.find(key);
     if (room?.id === id) return { ...DONE, saved, kept: textOfState(room.state), isOlder: false };
     if (!room && (await windows.isHeld(key))) return HELD_ELSEWHERE;
     // Pages from before an update send the last saved room that they know (`last`) instead of `opened`.
-    const knowsAll = includesRoom(readRooms([...opened, said, said.last]), stored.at(-1));
+    const knowsAll = includesRoom(readRooms([...opened, said, said.last]), storedRooms.at(-1));
     // A map remembers only its latest rooms. Once it has forgotten some, a missing one doesn't mean that the map is older.
-    const isOlder = !includesRoom(stored, opened.at(-1)) && (knowsAll || stored.length < MAX_ROOMS);
+    const isOlder = !includesRoom(storedRooms, opened.at(-1)) && (knowsAll || storedRooms.length < MAX_ROOMS);
     const isFree = isOlder || !room?.pages.length;
     if (!knowsAll || !isFree) return { ...NOT_YET, saved, kept: saved, isOlder };
-    if (isOlder) await maps.repair(key, begun);
-    await rooms.beginAgain(key, id, begun);
+    if (isOlder) await maps.repair(key, firstMap);
+    await rooms.beginAgain(key, id, firstMap);
     return { ...DONE, saved, kept: saved, isOlder };
   });
 }

@@ -152,7 +152,7 @@ test.each<[Name[], Page['shows']]>([
       const data = await mkdtemp(join(tmpdir(), 'tessaly-'));
       await cp(origin, data, { recursive: true });
       const folder = folderOf(data, key);
-      const isRight = async (service: RunningService, left: Page['shows'], contents: Contents) => {
+      const checkMap = async (service: RunningService, left: Page['shows'], contents: Contents) => {
         const page = await new Page(service, key).open();
         expect({ how, ...page.shows }).toEqual({ how, ...left });
         await page.write(`${MAP_ID} 1004`);
@@ -166,16 +166,16 @@ test.each<[Name[], Page['shows']]>([
       const contents = await damage(folder, names, how);
       let service = await runService(data);
       // Of values that were cut, the first half is still there.
-      const page = await isRight(service, how === 'cut' ? { ...left, saved: true } : left, contents);
+      const page = await checkMap(service, how === 'cut' ? { ...left, saved: true } : left, contents);
       // Missing files are not reported.
       if (!left.unsaved && how !== 'missing') expect([how, page.told]).toEqual([how, expect.any(String)]);
       // While people have the map open.
-      await isRight(service, page.shows, await damage(folder, names, how));
+      await checkMap(service, page.shows, await damage(folder, names, how));
       // Just before the service stops.
       const last = await damage(folder, names, how);
       await service.stop();
       service = await runService(data);
-      await isRight(service, page.shows, last);
+      await checkMap(service, page.shows, last);
       await service.stop();
       await rm(data, { recursive: true });
     };
@@ -227,7 +227,7 @@ test('where nothing but the words of another map is left, the map is damaged', a
   await rm(data, { recursive: true });
 });
 
-test('a good file that is put back while the service runs is opened, or kept beside that of those who are there', async () => {
+test('a good file that is put back while the service runs is opened, or kept beside the map if people are working on it', async () => {
   const service = await runService();
   const topics = ['one', 'two', 'three'].map((text) => ({ text, topicType: 2 }));
   const openCut = async () => {
@@ -276,7 +276,7 @@ test.each(['goes on', 'stops', 'stops under an open page'])(
   },
 );
 
-test('a file that is put there while people write is known from the one before, also when it is as long', async () => {
+test('a file that is put there while people write is told apart from the one before, even if it is as long', async () => {
   const data = await mkdtemp(join(tmpdir(), 'tessaly-'));
   let service = await runService(data);
   const { mapKey } = await service.call('/Editor/FirstSave?close=true', someMap('first'));
@@ -323,7 +323,7 @@ test.each<[string, Change, Circumstances]>([
   ['one stored just before a crash, or an update', (folder) => rm(join(folder, 'stored.json')), {}],
   ['one from a copy that was made while people saved', putBack, { isCopied: true }],
 ])(
-  '%s in the place of a map takes no later work; what was put there is kept, and only a backup told of',
+  'whatever is put in the place of a map is kept, no later work is lost, and people are told only of a backup: %s',
   async (_, change, how) => {
     const { when, isCopied, isNeverSaved, told, kept = 0 } = how;
     let data = await mkdtemp(join(tmpdir(), 'tessaly-'));

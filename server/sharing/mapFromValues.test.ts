@@ -3,7 +3,7 @@ import { SharedDocument } from '../../src/sharing/transport/sharedDocument.ts';
 import { textOfValue } from '../../src/sharing/values.ts';
 import { mapFromValues } from './mapFromValues.ts';
 
-test('when a map is lost, the topics on which people have worked have a place in the record for their words', () => {
+test('when a map is lost, its new record has the topics on which people have worked', () => {
   const id = (last: number) => `66666666-7777-4888-8999-00000000000${last}`;
   const room = new SharedDocument();
   const write = (key: string, text: string) =>

@@ -15,21 +15,21 @@ import { salvage } from './salvage.ts';
 export function mapFromValues(updates: readonly Uint8Array[], mapName = ''): MapText | undefined {
   const doc = new Doc();
   applyUpdate(doc, salvage(updates, []));
-  /** Things that the values themselves create. */
-  const made = new Set<string>([MAP_ID]);
-  /** How often the values name each topic. */
-  const named = new Map<string, number>();
-  const name = (id: string) => named.set(id, (named.get(id) ?? 0) + 1);
+  /** Items that the values themselves create, so the record doesn't need them. */
+  const created = new Set<string>([MAP_ID]);
+  /** How often the values mention each topic. */
+  const mentions = new Map<string, number>();
+  const mention = (id: string) => mentions.set(id, (mentions.get(id) ?? 0) + 1);
   for (const [key, written] of doc.getMap(VALUES_NAME)) {
     const { id = MAP_ID, aspect } = readKey(key) ?? {};
-    if (aspect === ASPECT.record) made.add(id);
-    if (aspect === TEXT) name(id);
-    if (aspect === ASPECT.parent) name(readValue(written)?.text?.split(';')[0] || MAP_ID);
+    if (aspect === ASPECT.record) created.add(id);
+    if (aspect === TEXT) mention(id);
+    if (aspect === ASPECT.parent) mention(readValue(written)?.text?.split(';')[0] || MAP_ID);
   }
-  if (named.size === 0) return undefined;
-  const lost = [...named].filter(([id]) => !made.has(id)).sort(([, a], [, b]) => b - a);
+  if (mentions.size === 0) return undefined;
+  const lost = [...mentions].filter(([id]) => !created.has(id)).sort(([, a], [, b]) => b - a);
   if (lost.length === 0) lost.push([randomUUID(), 0]);
-  // The topic that is named most often is taken for the central one, since it has the most children.
+  // The topic that is mentioned most often is taken for the central one, since it has the most children.
   const topics = lost.map(([guid], at) => ({
     guid,
     topicType: at === 0 ? TopicType.centralElement : TopicType.floatingElement,

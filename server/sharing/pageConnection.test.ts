@@ -52,7 +52,7 @@ function openConnection() {
   return { connection, socket, state, sent, heard, come, take: () => take(), wire };
 }
 
-test('a page has one message in work at a time; nothing more is read meanwhile, and it leaves after the last', async () => {
+test('one message of a page is handled at a time; nothing more is read meanwhile, and the page leaves after the last one', async () => {
   const { come, heard, socket, state, take } = openConnection();
   const long = deflateSync(news(`long ${'x'.repeat(100_000)}`));
   come(piece(long.subarray(0, 50), false));
@@ -84,7 +84,7 @@ test('half of a long message is held only as long as its connection is there, an
   expect(areEnded()).toEqual([true, true, false]);
 });
 
-test('a dead connection ends with the second pulse, also while a long message is on its way; a slow or busy one stays', async () => {
+test('a dead connection ends when the second ping is due, also while a long message is on its way; a slow or busy one stays', async () => {
   vi.useFakeTimers();
   const [dead, slow, busy] = [openConnection(), openConnection(), openConnection()];
   for (const { connection } of [dead, slow, busy]) connection.send(news('x'.repeat(1_000_000)));
@@ -102,7 +102,7 @@ test('a dead connection ends with the second pulse, also while a long message is
   busy.take();
 });
 
-test('what the clock shows does not wait behind a long message', () => {
+test('the time is sent at once, and does not wait behind a long message', () => {
   const { connection, sent } = openConnection();
   for (const message of [news('x'.repeat(1_000_000)), news('short'), clock(1)]) connection.send(message);
   expect(sent.map((bytes) => readMessage(bytes)?.kind)).toEqual(['ready', 'clock']);

@@ -71,7 +71,7 @@ export class PageConnection {
   #last = Promise.resolve();
   /** How much of `allUnhandledBytes` came over this connection. */
   #unhandledBytes = 0;
-  /** Nothing has come since the last pulse. */
+  /** Nothing has come since the last ping. */
   #isSilent = false;
 
   constructor(private readonly parts: PageConnectionParts) {
@@ -84,13 +84,13 @@ export class PageConnection {
     // Pages of earlier versions ignore it.
     socket.send(ready(MAX_PIECES));
     connections.add(this);
-    const pulse = setInterval(() => this.#beat(), PING_INTERVAL).unref();
+    const pings = setInterval(() => this.#ping(), PING_INTERVAL).unref();
     wire.prependListener('data', ({ length }: Buffer) => this.#count(length));
     socket.on('message', (data, isBinary) =>
       this.#read(isBinary && data instanceof Buffer ? data : undefined),
     );
     socket.on('close', (code) => {
-      clearInterval(pulse);
+      clearInterval(pings);
       connections.delete(this);
       this.#forgetBytes();
       void this.#last.then(() => parts.leave(code));
@@ -167,8 +167,8 @@ export class PageConnection {
     return taken.finally(() => clearInterval(signs));
   }
 
-  /** Closes the connection of a page that is gone without having closed it. */
-  #beat(): void {
+  /** Sends a ping. If nothing has come since the last one, the page is gone without having closed the connection: closes it. */
+  #ping(): void {
     const { socket } = this.parts;
     // While the socket is paused for a message, the page's reply to the ping can't be read.
     if (this.#isSilent && !socket.isPaused) socket.terminate();

@@ -26,7 +26,7 @@ export interface Remains {
   readonly isDamaged: boolean;
 }
 
-interface OfMap {
+interface KeyedFile {
   readonly key?: string | undefined;
 }
 
@@ -36,8 +36,8 @@ interface OfMap {
  */
 function keyOfFiles(
   key: string,
-  maps: readonly (OfMap | undefined)[],
-  room: OfMap | undefined,
+  maps: readonly (KeyedFile | undefined)[],
+  room: KeyedFile | undefined,
 ): string | undefined {
   const keys = maps.flatMap((map) => map?.key ?? []);
   return keys.includes(key) || room?.key === key ? key : keys[0];
@@ -52,24 +52,24 @@ async function nameLeft(paths: readonly string[]): Promise<string | undefined> {
 export async function readRemains(maps: MapStore, key: string): Promise<Remains> {
   const paths = [maps.mapPath(key), maps.beginningPath(key)] as const;
   const files = await Promise.all([statOf(paths[1]), statOf(maps.valuesPath(key))]);
-  const [stored, begun] = await Promise.all([readStoredMap(paths[0]), readStoredMap(paths[1])]);
+  const [stored, firstMap] = await Promise.all([readStoredMap(paths[0]), readStoredMap(paths[1])]);
   // Of damaged files, too, something may be left.
   const cut = [
     stored ? undefined : await readTruncatedMap(paths[0]),
-    begun ? undefined : await readTruncatedMap(paths[1]),
+    firstMap ? undefined : await readTruncatedMap(paths[1]),
   ];
   const bytes = await readOrNothing(maps.valuesPath(key));
   const written = bytes && readRoom(bytes);
 
   const wanted = keyOfFiles(
     key,
-    [stored, begun, ...cut],
+    [stored, firstMap, ...cut],
     bytes && bytes.length > MAX_BYTES_WITHOUT_VALUES ? written : undefined,
   );
-  const fitting = <T extends OfMap>(file: T | undefined) =>
+  const fitting = <T extends KeyedFile>(file: T | undefined) =>
     file?.key === undefined || file.key === wanted ? file : undefined;
   const room = fitting(written);
-  const found = [fitting(stored), fitting(begun)];
+  const found = [fitting(stored), fitting(firstMap)];
   const hasWhole = found.some((map) => map && !map.isCut);
   const [map, beginning] = found.map((map) => (hasWhole && map?.isCut ? undefined : map));
 
@@ -78,10 +78,10 @@ export async function readRemains(maps: MapStore, key: string): Promise<Remains>
     beginning: beginning && isFileOf(key, beginning) ? beginningVersion : undefined,
     values: room?.isWhole && room.id && isFileOf(key, room) ? valuesVersion : undefined,
   };
-  // The file with the room's beginning is written with the first value: without the values, these were lost.
+  // The beginning is written with the first value. So if either file is there but no values can be read, some were lost.
   const isDamaged = room ? !room.isWhole : files.some((file) => file);
   if (map || beginning) return { map, beginning, room, versions, isDamaged };
   const fromValues = mapFromValues(room?.updates ?? [], await nameLeft(paths));
-  const rest = fitting(cut[0]) ?? fitting(cut[1]) ?? fromValues ?? stored ?? begun;
+  const rest = fitting(cut[0]) ?? fitting(cut[1]) ?? fromValues ?? stored ?? firstMap;
   return { map, beginning: rest, room, versions, isDamaged: true };
 }

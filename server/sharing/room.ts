@@ -37,13 +37,14 @@ export interface Member {
   readonly readOnly: boolean;
 }
 
-interface Change {
+/** The ids, as in `Awareness`, of pages that have come, told something new, or gone. */
+interface PeopleChange {
   readonly added: readonly number[];
   readonly updated: readonly number[];
   readonly removed: readonly number[];
 }
 
-export const OVERRULED =
+export const COPY_SET_ASIDE =
   'Somebody had put an earlier copy of this map on the server. The map has all later work, and the copy is kept beside it.';
 
 /** Bytes; a name and a colour need far less. */
@@ -53,7 +54,7 @@ const MAX_PEOPLE_BYTES = 64 * 1024;
  * a day would take three months to reach this, and a room ends when everybody has left it.
  */
 const MAX_QUESTION_BYTES = 1024 * 1024;
-/** Milliseconds after which a page without WebSocket has gone. In the background, it may send only one request a minute. */
+/** Milliseconds of silence after which a page without WebSocket counts as gone. In the background, it may speak once a minute. */
 const SILENCE = 75_000;
 
 export class Room {
@@ -83,14 +84,14 @@ export class Room {
       onChange: (isKept) => {
         for (const member of this.#members.keys()) member.send(keeping(isKept));
       },
-      onOverruled: () => this.tell(OVERRULED),
+      onCopySetAside: () => this.tell(COPY_SET_ASIDE),
       onRetry: () => void this.flush().catch(() => {}),
     });
     for (const stored of updates) this.#applyStored(stored);
     // Silent pages are not removed, since those in the background send nothing for minutes: the end of the connection counts.
     clearInterval(this.#people._checkInterval);
     this.#people.setLocalState(null);
-    this.#people.on('update', (change: Change, from: unknown) => this.#tellOfPeople(change, from));
+    this.#people.on('update', (change: PeopleChange, from: unknown) => this.#tellOfPeople(change, from));
   }
 
   /** Updates are stored before they are applied, so the file may hold some that can't be. */
@@ -233,13 +234,13 @@ export class Room {
     await this.#saver.ensureWritten().catch(() => {});
   }
 
-  #tellOfPeople({ added, updated, removed }: Change, from: unknown): void {
+  #tellOfPeople({ added, updated, removed }: PeopleChange, from: unknown): void {
     // An id belongs to the member that sent it last: a page may be back before its old connection is known to be dead.
-    const spokenFor = this.#members.get(from as Member);
-    if (spokenFor) {
+    const sentIds = this.#members.get(from as Member);
+    if (sentIds) {
       const present = [...added, ...updated];
       for (const pages of this.#members.values()) for (const page of present) pages.delete(page);
-      for (const page of present) spokenFor.add(page);
+      for (const page of present) sentIds.add(page);
     }
     const message = people(encodeAwarenessUpdate(this.#people, [...added, ...updated, ...removed]));
     for (const member of this.#members.keys()) if (member !== from) member.send(message);

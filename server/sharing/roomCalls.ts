@@ -8,7 +8,7 @@ import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';
 import type { Member } from './room.ts';
 
-/** The page opens the map anew. */
+/** The room has ended, or the page is from before an update: the page has to open the map anew. */
 const GONE = { error: 1 };
 const REFUSED = { error: 2 };
 

@@ -25,13 +25,15 @@ export class RoomFile {
   /** The version of the stored map's file when it was last found to be right. */
   #rightVersion: string | undefined;
   /** Whether another map, or an old copy, lay in the place of the stored one, and was replaced. */
-  hasOverruled = false;
+  hasSetCopyAside = false;
 
-  /** `begun` is the map with which the room began. Without versions the room is new, and no file that lies there is its own. */
+  /**
+   * `firstMap` is the map with which the room began. Without versions the room is new, and no file that lies there is its own.
+   */
   constructor(
     private readonly maps: MapStore,
     private readonly key: string,
-    private readonly begun: MapText,
+    private readonly firstMap: MapText,
     versions: Versions = {},
   ) {
     this.#paths = { values: maps.valuesPath(key), beginning: maps.beginningPath(key) };
@@ -47,14 +49,14 @@ export class RoomFile {
     const version = await this.maps.versionOf(this.key);
     if (version !== undefined && version === this.#rightVersion) return false;
     const map = await readStoredMap(this.maps.mapPath(this.key));
-    const isOwn = map && (map.key === undefined || [this.key, this.begun.key].includes(map.key));
-    const wanted = [await this.maps.lastKnown(this.key), savedRooms(this.begun).at(-1)];
+    const isOwn = map && (map.key === undefined || [this.key, this.firstMap.key].includes(map.key));
+    const wanted = [await this.maps.lastKnown(this.key), savedRooms(this.firstMap).at(-1)];
     const isRight = isOwn && wanted.every((room) => includesRoom(savedRooms(map), room));
-    if (!isRight) await this.maps.repair(this.key, this.begun);
+    if (!isRight) await this.maps.repair(this.key, this.firstMap);
     this.#rightVersion = await this.maps.versionOf(this.key);
-    const isOverruled = !isRight && map !== undefined;
-    this.hasOverruled ||= isOverruled;
-    return isOverruled;
+    const isSetAside = !isRight && map !== undefined;
+    this.hasSetCopyAside ||= isSetAside;
+    return isSetAside;
   }
 
   /** Whether the disk has all that was added. */
@@ -82,7 +84,7 @@ export class RoomFile {
   async replace(room: StoredRoom): Promise<void> {
     const content = bytesOf(this.key, room);
     if (content.length > MAX_BYTES_WITHOUT_VALUES) await this.keepBeginning();
-    // The one of an earlier room would be taken for this room's.
+    // The beginning of an earlier room would be taken for this room's.
     else await this.#remove('beginning');
     await this.#write('values', content);
     this.#isBehind = false;
@@ -116,14 +118,14 @@ export class RoomFile {
 
   /** The record of the map with which the room began. */
   get beginning(): string {
-    return this.begun.record;
+    return this.firstMap.record;
   }
 
   /** To be called before another map takes the place of the stored one. */
   async keepBeginning(): Promise<void> {
     const { beginning } = this.#versions;
     if (beginning !== undefined && beginning === (await this.#versionOf('beginning'))) return;
-    await this.#write('beginning', linesOf({ ...this.begun, key: this.key }));
+    await this.#write('beginning', linesOf({ ...this.firstMap, key: this.key }));
   }
 
   /** The values go last: the beginning without them would mean that they were lost. */

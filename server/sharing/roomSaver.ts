@@ -6,7 +6,7 @@ import type { RoomFile } from './roomFile.ts';
 const FIRST_DELAY = 1000;
 const MAX_DELAY = 60_000;
 /** The file is written anew when it has grown by so many bytes, and by several times what it would need. */
-const MUCH = 1024 * 1024;
+const MIN_GROWTH = 1024 * 1024;
 
 interface RoomSaverParts {
   readonly file: RoomFile;
@@ -15,7 +15,7 @@ interface RoomSaverParts {
   /** Called when the disk begins to lack something, and when it has everything again. */
   onChange(isKept: boolean): void;
   /** Called when another map, or an old copy, lay in the place of the stored one, and was replaced. */
-  onOverruled(): void;
+  onCopySetAside(): void;
   /** Called when it is time for another attempt. */
   onRetry(): void;
 }
@@ -37,9 +37,9 @@ export class RoomSaver {
 
   /** Writes everything anew if anything is missing. Throws the disk's error. */
   async ensureWritten(): Promise<void> {
-    const { file, all, onOverruled } = this.parts;
+    const { file, all, onCopySetAside } = this.parts;
     try {
-      if (await file.checkStoredMap()) onOverruled();
+      if (await file.checkStoredMap()) onCopySetAside();
       if (!(await file.isWhole())) await file.replace(all());
     } catch (error) {
       if (this.isKept) console.error('Shared values could not be written:', error);
@@ -53,7 +53,7 @@ export class RoomSaver {
 
   /** Writes everything anew if many changes have made the file far longer than it needs to be. */
   async compact(): Promise<void> {
-    if (this.#added < MUCH) return;
+    if (this.#added < MIN_GROWTH) return;
     const all = this.parts.all();
     const size = all.updates.reduce((sum, { length }) => sum + length, 0);
     if (this.#added < 4 * size) return;

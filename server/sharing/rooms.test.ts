@@ -284,7 +284,7 @@ test.each([
 });
 
 /** An update with this many parts that hold no value: two bytes each, which pack to nearly nothing. */
-function emptyPlaces(count: number): Uint8Array {
+function emptyParts(count: number): Uint8Array {
   const head = createEncoder();
   for (const number of [1, count, 5, 0]) writeVarUint(head, number);
   return Buffer.concat([toUint8Array(head), Buffer.alloc(2 * count, Buffer.of(0, 1)), Buffer.of(0)]);
@@ -309,7 +309,7 @@ test('other sites, unknown rooms and unreadable values are refused, and disturb 
     update(written((values) => values.set(KEY, new SharedValuesMap()))),
     update(written((values) => values.set(KEY, textFor('late', Date.UTC(10_000, 0))))),
     update(written((values) => values.set(KEY, textFor('x'.repeat(10_000_000))))),
-    update(emptyPlaces(1_000_001)),
+    update(emptyParts(1_000_001)),
     longQuestion(2_000_000),
     deflateSync(Buffer.from('no message')),
     deflateSync(question(new SharedDocument().doc)).subarray(0, 5),
@@ -347,7 +347,7 @@ test.each<[string, (values: SharedValuesMap<unknown>) => void]>([
   expect(await opened(ids)).toMatchObject({ value: textFor('kept') });
 });
 
-test('the latest time that anybody may sign with keeps nobody from signing later', async () => {
+test('after a value with the latest time that is allowed, people can still write others', async () => {
   const ids = await create();
   const ada = await new Visitor(ids).catchUp();
   const ahead = Date.UTC(9999, 0) - 1;
@@ -384,23 +384,23 @@ test('two people may have replaced the same value while apart', async () => {
   expect(await opened(ids)).toMatchObject({ value: values.get(KEY) });
 });
 
-test('the stored map tells which words gave way unseen: their writer may have left before hearing of it', async () => {
+test('the stored map lists words that others have replaced unseen: their writer may have left before hearing of it', async () => {
   const ids = await create();
   const both = [await new Visitor(ids).catchUp(), await new Visitor(ids).catchUp()];
   const written = both.map(({ document }, at) => {
     document.write(new Map([[KEY, textFor(`${at}`)]]));
-    const place = document.idOfValue(KEY);
-    return { text: textFor(`${at}`), place: place && textOfValueId(place) };
+    const id = document.idOfValue(KEY);
+    return { text: textFor(`${at}`), id: id && textOfValueId(id) };
   });
   for (const each of [...both, ...both]) await each.catchUp();
   expect(await both[0]?.save('second')).toEqual({ error: 0 });
   for (const each of both) await each.leave();
   const { rooms } = (await load(ids))._room_;
-  const gone = written.filter(({ text }) => text !== both[0]?.text).map(({ place }) => place);
+  const gone = written.filter(({ text }) => text !== both[0]?.text).map(({ id }) => id);
   expect(rooms).toMatchObject([{ room: ids.room, unseen: gone }]);
 });
 
-test('a request for a WebSocket that is no address does not end the service, nor keep it from ending', async () => {
+test('a request for a WebSocket at an invalid address does not end the service, nor keep it from ending', async () => {
   const { port } = new URL(service.address);
   // With `allowHalfOpen`, the client never closes its own side.
   const socket = connect({ port: Number(port), host: '127.0.0.1', allowHalfOpen: true });
@@ -599,7 +599,7 @@ test('that something may be missing is told to everybody once, until a page that
   expect(await opened(ids, OTHER)).toMatchObject({ value: textFor('two') });
 });
 
-test('who saves a map in whose place somebody has put another copy meanwhile reads that it is kept', async () => {
+test('whoever saves a map is told that a copy is kept which somebody has put in its place meanwhile', async () => {
   const ids = await create();
   const file = join(service.dataFolder, 'maps', ids.mapKey, 'map.jsonl');
   const ada = new Visitor(ids);
@@ -652,7 +652,7 @@ function callFirst(ids: Ids, version = SHARING_VERSION): Promise<unknown> {
   return service.call(`/Editor/Exchange?${query}`, said);
 }
 
-test('a page that calls has the map open, too, until it has got a WebSocket and left', async () => {
+test('a page without a WebSocket counts as having the map open, until it has got one and left', async () => {
   const ids = await create();
   const remove = () => service.post('/UserSpace/Delete', `map=${ids.mapKey}`);
   expect(await callFirst(ids)).toMatchObject({ error: 0 });
@@ -677,7 +677,7 @@ test('a page from before an update can neither change nor save a map, and is sen
   await ada.leave();
 });
 
-test('a page that is back before its old connection is known to be dead goes with the new one', async () => {
+test('a page that is back before its old connection is known to be dead is gone for others when the new one ends', async () => {
   const ids = await create();
   const ben = await new Visitor(ids).catchUp();
   const ada = new Awareness(new SharedDocument().doc);

@@ -15,7 +15,7 @@ import type { MapStore } from '../store/maps.ts';
 import { includesRoom, type MapText, savedRooms } from '../store/mapText.ts';
 import { MAX_BYTES_WITHOUT_VALUES, type StoredRoom } from '../store/roomUpdates.ts';
 import { type Remains, readRemains } from './remains.ts';
-import { type Member, OVERRULED, Room } from './room.ts';
+import { COPY_SET_ASIDE, type Member, Room } from './room.ts';
 import { RoomFile } from './roomFile.ts';
 import { salvage } from './salvage.ts';
 
@@ -32,16 +32,19 @@ interface OpenRoom {
   readonly room: Room;
   readonly file: RoomFile;
   /** Pages that lost their connection. They may come back, and can undo only in the same room. */
-  readonly lost: Set<string>;
+  readonly lostPages: Set<string>;
   /** Whether pages that this room has never seen may come back: from before a restart, or from an earlier room. */
-  isAwaited: boolean;
+  awaitsEarlierPages: boolean;
   /** Whether any page has connected. Until then, the one that has just loaded the map may still be about to. */
   wasJoined: boolean;
   /** Runs out when nobody has opened the map, or lost the connection, for `TIMEOUT`. */
   readonly timeout: NodeJS.Timeout;
 }
 
-/** Callers take the map's turn first. Only `leave` and `close` take it themselves, and `lastWork` needs none. */
+/**
+ * Callers run these methods in the map's turn (`turns.run`), as only one call at a time may work on a map. Only `leave` and
+ * `close` take a turn themselves, and `lastWork` needs none.
+ */
 export class Rooms {
   readonly #open = new Map<string, OpenRoom>();
   /** For each map, a message for everybody who opens it. Kept until everybody has left the map. */
@@ -69,10 +72,10 @@ export class Rooms {
       await (earlier.room.pages.length > 0 ? tryToFlush(earlier) : this.#reopen(key, earlier));
     } else if (earlier?.wasJoined && (await isDeserted(earlier)) && (await this.#isSaved(key, earlier)))
       await this.end(key);
-    const openRoom = (await this.#find(key)) ?? (await this.#begin(key));
+    const openRoom = (await this.#find(key)) ?? (await this.#openFromFiles(key));
     if (!openRoom) throw damaged();
     // The room may have been opened anew: it still waits for pages that lost their connection.
-    if (earlier) openRoom.isAwaited ||= earlier.isAwaited || earlier.lost.size > 0;
+    if (earlier) openRoom.awaitsEarlierPages ||= earlier.awaitsEarlierPages || earlier.lostPages.size > 0;
     openRoom.timeout.refresh();
     return openRoom.room;
   }
@@ -89,7 +92,7 @@ export class Rooms {
     this.#news.delete(key);
     const values = (await file.hasAll()) ? [] : [room.values];
     await this.#close(key);
-    await this.#begin(key, values);
+    await this.#openFromFiles(key, values);
   }
 
   /** Lets a page into the room with this id. Returns undefined when that has ended, or somebody has deleted the map. */
@@ -107,16 +110,18 @@ export class Rooms {
     const openRoom = this.#open.get(key);
     if (openRoom?.room !== room) return;
     if (isLost) {
-      openRoom.lost.add(member.page);
+      openRoom.lostPages.add(member.page);
       openRoom.timeout.refresh();
     } else {
-      openRoom.lost.delete(member.page);
+      openRoom.lostPages.delete(member.page);
       this.#closeIfUnused(key);
     }
   }
 
   async #find(key: string): Promise<OpenRoom | undefined> {
-    return this.#open.get(key) ?? (existsSync(this.maps.valuesPath(key)) ? this.#begin(key) : undefined);
+    return (
+      this.#open.get(key) ?? (existsSync(this.maps.valuesPath(key)) ? this.#openFromFiles(key) : undefined)
+    );
   }
 
   /**
@@ -124,36 +129,40 @@ export class Rooms {
    * room lacks, as after a power cut or when somebody has put an old copy back, a new room begins with the stored map, and takes
    * over only the values that this lacks. `values` are some that the disk may lack. Returns undefined when no map can be read.
    */
-  async #begin(key: string, values: readonly Uint8Array[] = []): Promise<OpenRoom | undefined> {
+  async #openFromFiles(key: string, values: readonly Uint8Array[] = []): Promise<OpenRoom | undefined> {
     const remains = await readRemains(this.maps, key);
     const { map, beginning, room: stored, isDamaged } = remains;
-    const isOlder = beginning && !includesRoom(savedRooms(map), savedRooms(beginning).at(-1));
-    const latest = map && !isOlder ? map : beginning;
+    const isMapOlder = beginning && !includesRoom(savedRooms(map), savedRooms(beginning).at(-1));
+    const latest = map && !isMapOlder ? map : beginning;
     if (!latest) return undefined;
-    const last = await this.maps.lastKnown(key);
+    const lastSaved = await this.maps.lastKnown(key);
     this.#readers.delete(key);
     const news = isDamaged ? DAMAGED_NEWS : await this.maps.takeNews(key);
     if (news) this.#news.set(key, news);
-    const restored = values.length === 0 && this.#roomIn(key, remains, last);
-    if (map) await this.#noteStoredMap(key, map, last, restored || undefined);
+    const resumed = values.length === 0 && this.#resume(key, remains, lastSaved);
+    if (map) await this.#noteStoredMap(key, map, lastSaved, resumed || undefined);
     // Soon after a restart, the pages from before it come back.
-    if (restored)
-      return this.#add(key, { ...restored, isAwaited: performance.now() - this.#started < TIMEOUT });
-    if (map && !includesRoom(savedRooms(latest), last)) this.#news.set(key, REPLACED_NEWS);
+    if (resumed)
+      return this.#add(key, { ...resumed, awaitsEarlierPages: performance.now() - this.#started < TIMEOUT });
+    if (map && !includesRoom(savedRooms(latest), lastSaved)) this.#news.set(key, REPLACED_NEWS);
     else if (values.length === 0 && (!map || stored?.id)) this.#news.set(key, DAMAGED_NEWS);
     const updates = [...values, ...(stored?.updates ?? [])];
-    return this.#fill(key, { id: randomUUID(), updates: [salvage(updates, savedRooms(latest))] }, latest);
+    return this.#openNew(key, { id: randomUUID(), updates: [salvage(updates, savedRooms(latest))] }, latest);
   }
 
   /** Notes which map is stored, and whether it was put there by hand while the room goes on without it. */
   async #noteStoredMap(
     key: string,
     map: MapText,
-    last: SavedRoom | undefined,
+    lastSaved: SavedRoom | undefined,
     openRoom?: Pick<OpenRoom, 'room' | 'file'>,
   ): Promise<void> {
     // An earlier copy was put there, while the room has all later work: `checkStoredMap` is going to set the copy aside.
-    if (openRoom && includesRoom([workIn(openRoom.room)], last) && !includesRoom(savedRooms(map), last))
+    if (
+      openRoom &&
+      includesRoom([workIn(openRoom.room)], lastSaved) &&
+      !includesRoom(savedRooms(map), lastSaved)
+    )
       return;
     const isUnseen =
       openRoom && openRoom.file.beginning !== map.record && (await this.maps.isReplacedByHand(key));
@@ -164,11 +173,16 @@ export class Rooms {
    * Opens the room that has these files; undefined if it can't go on, as when no whole map is left, or only one from before the
    * last save. The pages that were in it then find it gone, and send what they have (`beginAgain`).
    */
-  #roomIn(key: string, { map, beginning, room: stored, versions }: Remains, last: SavedRoom | undefined) {
+  #resume(
+    key: string,
+    { map, beginning, room: stored, versions }: Remains,
+    lastSaved: SavedRoom | undefined,
+  ) {
     const { id, updates = [] } = stored ?? {};
     const [saved, earlier] = [savedRooms(map), savedRooms(beginning)];
     const isSuperseded = [saved, earlier].some((rooms) => rooms.slice(0, -1).some(({ room }) => room === id));
     const others = saved.filter(({ room }) => room !== id);
+    // If the beginning lacks the work of the room before this one, it is an older file.
     const firstMap = beginning && includesRoom(earlier, others.at(-1)) ? beginning : (map ?? beginning);
     const isMapLost = !map && !versions.beginning;
     if (!id || !firstMap || isSuperseded || isMapLost) return undefined;
@@ -176,7 +190,8 @@ export class Rooms {
     const room = new Room(file, { id, updates });
     const known = saved.find(({ room }) => room === id)?.state ?? '';
     const lacksSaved =
-      !knows(room.state, readState(known)) || !includesRoom([...savedRooms(firstMap), workIn(room)], last);
+      !knows(room.state, readState(known)) ||
+      !includesRoom([...savedRooms(firstMap), workIn(room)], lastSaved);
     return room.hasGap || lacksSaved ? undefined : { room, file };
   }
 
@@ -189,37 +204,37 @@ export class Rooms {
     const updates = earlier ? [salvage([earlier.values], savedRooms(map))] : [];
     // Only closed, not ended: its file must stay until the new room's replaces it.
     await this.#close(key);
-    const openRoom = await this.#fill(key, { id, updates }, map);
-    openRoom.isAwaited = true;
+    const openRoom = await this.#openNew(key, { id, updates }, map);
+    openRoom.awaitsEarlierPages = true;
     this.#news.delete(key);
   }
 
   /** A new room, which begins with this map. */
-  #fill(key: string, newRoom: StoredRoom, map: MapText): Promise<OpenRoom> {
+  #openNew(key: string, newRoom: StoredRoom, map: MapText): Promise<OpenRoom> {
     const file = new RoomFile(this.maps, key, map);
-    return this.#add(key, { file, room: new Room(file, newRoom), isAwaited: false });
+    return this.#add(key, { file, room: new Room(file, newRoom), awaitsEarlierPages: false });
   }
 
-  async #add(key: string, found: Omit<OpenRoom, 'timeout' | 'lost' | 'wasJoined'>): Promise<OpenRoom> {
+  async #add(key: string, found: Omit<OpenRoom, 'timeout' | 'lostPages' | 'wasJoined'>): Promise<OpenRoom> {
     // A full or read-only disk must not keep people from opening the map. The room tells its pages about it.
     await found.room.flush().catch(() => {});
     const giveUp = () => {
-      openRoom.isAwaited = false;
-      openRoom.lost.clear();
+      openRoom.awaitsEarlierPages = false;
+      openRoom.lostPages.clear();
       this.#closeIfUnused(key);
     };
     const timeout = setTimeout(giveUp, TIMEOUT).unref();
-    const openRoom = { ...found, lost: new Set<string>(), wasJoined: false, timeout };
+    const openRoom = { ...found, lostPages: new Set<string>(), wasJoined: false, timeout };
     this.#open.set(key, openRoom);
     return openRoom;
   }
 
   /** When nobody needs the room any more, ends it if everything is saved, or else closes it and leaves its files. */
   #closeIfUnused(key: string): void {
-    const rest = async () => {
+    const closeOrEnd = async () => {
       const earlier = this.#open.get(key);
       if (!earlier || !(await isDeserted(earlier))) return;
-      const told = this.newsOf(key);
+      const newsBefore = this.newsOf(key);
       const isFree = earlier.room.pages.length === 0;
       if (isFree && (await earlier.file.isReplacedByHand())) await this.#reopen(key, earlier);
       const openRoom = this.#open.get(key);
@@ -227,10 +242,10 @@ export class Rooms {
       if (await this.#isSaved(key, openRoom)) await this.end(key);
       else if (await tryToFlush(openRoom)) await this.#close(key);
       else openRoom.timeout.refresh();
-      // News found only in here has not been shown to anybody yet, so it stays.
-      if (this.newsOf(key) === told) this.#news.delete(key);
+      // A message that came up only here has not been shown to anybody yet, so it stays.
+      if (this.newsOf(key) === newsBefore) this.#news.delete(key);
     };
-    this.turns.run(key, rest).catch(console.error);
+    this.turns.run(key, closeOrEnd).catch(console.error);
   }
 
   async #isSaved(key: string, openRoom: OpenRoom): Promise<boolean> {
@@ -243,7 +258,7 @@ export class Rooms {
     const openRoom = this.#open.get(key);
     // A page has brought changes that the room lacked, so what was missing is there again.
     if (openRoom?.room.hasRecoveredWork && this.#news.get(key) === DAMAGED_NEWS) this.#news.delete(key);
-    return this.#news.get(key) ?? (openRoom?.file.hasOverruled ? OVERRULED : undefined);
+    return this.#news.get(key) ?? (openRoom?.file.hasSetCopyAside ? COPY_SET_ASIDE : undefined);
   }
 
   /** The message for a person who opens the map; undefined when they have already got it. */
@@ -257,7 +272,7 @@ export class Rooms {
 
   /** Restores what is left of a map whose files are all damaged. Returns whether it can be opened now. */
   async rescue(key: string): Promise<boolean> {
-    const openRoom = (await this.#find(key)) ?? (await this.#begin(key));
+    const openRoom = (await this.#find(key)) ?? (await this.#openFromFiles(key));
     await openRoom?.room.flush().catch(() => {});
     return !(await this.maps.isDamaged(key));
   }
@@ -283,10 +298,10 @@ export class Rooms {
 
   /** How much of the room's values the stored map has. */
   async savedState(key: string, { id }: Room): Promise<State> {
-    return readState((await this.#saved(key)).find(({ room }) => room === id)?.state ?? '');
+    return readState((await this.#savedRooms(key)).find(({ room }) => room === id)?.state ?? '');
   }
 
-  async #saved(key: string): Promise<readonly SavedRoom[]> {
+  async #savedRooms(key: string): Promise<readonly SavedRoom[]> {
     try {
       return savedRooms(await this.maps.head(key));
     } catch (error) {
@@ -308,12 +323,12 @@ export class Rooms {
     this.#open.delete(key);
     clearTimeout(openRoom?.timeout);
     await openRoom?.room.close();
-    if (openRoom?.file.hasOverruled) this.#news.set(key, OVERRULED);
+    if (openRoom?.file.hasSetCopyAside) this.#news.set(key, COPY_SET_ASIDE);
   }
 
   /** For the end of the service. Pages connect again when it is back. */
   async close(): Promise<void> {
-    const told = new Map([...this.#open.keys()].map((key) => [key, this.newsOf(key)]));
+    const newsBefore = new Map([...this.#open.keys()].map((key) => [key, this.newsOf(key)]));
     const close = async (key: string) => {
       const openRoom = this.#open.get(key);
       if (openRoom)
@@ -321,21 +336,21 @@ export class Rooms {
       await this.#close(key);
     };
     await Promise.all([...this.#open.keys()].map((key) => this.turns.run(key, () => close(key))));
-    // News found only in here has not been shown to anybody yet: it is stored until after the restart.
-    const hasUnreadNews = ([key, news]: [string, string]) => news !== told.get(key);
+    // A message that came up only here has not been shown to anybody yet: it is stored until after the restart.
+    const hasUnreadNews = ([key, news]: [string, string]) => news !== newsBefore.get(key);
     await Promise.all(
       [...this.#news].filter(hasUnreadNews).map(([key, news]) => this.maps.leaveNews(key, news)),
     );
   }
 }
 
-/** The room's id, and everything that it holds. */
+/** What a stored map would say of this room if it held all of the room's values. */
 const workIn = ({ id, state }: Room): SavedRoom => ({ room: id, state: textOfState(state) });
 
 /** Whether no page is connected, or expected back. */
-async function isDeserted({ room, isAwaited, lost }: OpenRoom): Promise<boolean> {
+async function isDeserted({ room, awaitsEarlierPages, lostPages }: OpenRoom): Promise<boolean> {
   await room.whenHeard;
-  return room.size === 0 && !isAwaited && lost.size === 0;
+  return room.size === 0 && !awaitsEarlierPages && lostPages.size === 0;
 }
 
 /** Whether the disk has all that the room holds. */

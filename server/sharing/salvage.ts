@@ -15,15 +15,15 @@ function readUpdate(update: Uint8Array): ReturnType<typeof decodeUpdate>['struct
 /** The latest values in these updates that the stored map lacks, as one update that needs no earlier ones. */
 export function salvage(updates: readonly Uint8Array[], saved: readonly SavedRoom[]): Uint8Array {
   const known = new Map(saved.flatMap(({ state }) => [...readState(state)]));
-  /** Keys by the place of a value: one that replaces another doesn't name its key, only the place of the other. */
+  /** Keys by the id of their values: a value that replaces another one doesn't name the key, only the id of the other. */
   const keys = new Map<string, string>();
-  /** Replaced values leave only their places, and several can share one item. */
+  /** Of replaced values only the ids are left, and one item can stand for several in a row. */
   const runs: { readonly first: ID; readonly last: ID; readonly key: string }[] = [];
   const keyAt = ({ client, clock }: ID) =>
     keys.get(`${client} ${clock}`) ??
     runs.find(({ first, last }) => first.client === client && first.clock <= clock && clock < last.clock)
       ?.key;
-  const last = new Map<string, { time: number; written: unknown }>();
+  const latest = new Map<string, { time: number; written: unknown }>();
   for (const struct of updates.flatMap(readUpdate)) {
     if (!(struct instanceof Item)) continue;
     const { id, lastId, length, origin, parentSub, content } = struct;
@@ -35,12 +35,12 @@ export function salvage(updates: readonly Uint8Array[], saved: readonly SavedRoo
     const time = readValue(written)?.time;
     if (time === undefined) continue;
     const isKnown = id.clock < (known.get(id.client) ?? 0);
-    if (!isKnown && time >= (last.get(key)?.time ?? 0)) last.set(key, { time, written });
+    if (!isKnown && time >= (latest.get(key)?.time ?? 0)) latest.set(key, { time, written });
   }
   const doc = new Doc();
   const values = doc.getMap(VALUES_NAME);
   doc.transact(() => {
-    for (const [key, { written }] of last) values.set(key, written);
+    for (const [key, { written }] of latest) values.set(key, written);
   });
   return encodeStateAsUpdate(doc);
 }

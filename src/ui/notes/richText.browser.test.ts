@@ -273,7 +273,12 @@ test.each([
     '<p>One x</p>',
   ],
   ['the lines of a cell', LINES, '{ArrowLeft}{ArrowUp}{Home}x', LINES.replace('L', 'xL')],
-  ['marks across cells', ROW, '{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}{Delete}', ROW.replace('2', '<br>')],
+  [
+    'a selection across cells',
+    ROW,
+    '{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}{Delete}',
+    ROW.replace('2', '<br>'),
+  ],
   [
     'redo, which goes on where it was',
     '<p>One two</p>',
@@ -413,7 +418,7 @@ test.each([
   ['eraser', 1, '<em>$1</em>', '$1'],
   ['ul', 1, '$1', '<ul><li>$1</li></ul>'],
   ['paragraph h1 italic', 2, '$1', '<h1><em>$1</em></h1>'],
-])('%s: all marked cells change, in %d steps of undo', async (tools, steps, before, after) => {
+])('%s: all selected cells change, in %d steps of undo', async (tools, steps, before, after) => {
   const rowOf = (cell: string) => `<p>One</p>${ROW.replace(/(\d)/g, cell)}`;
   write(rowOf(before));
   const [first, second] = document.querySelectorAll('td');
@@ -427,7 +432,7 @@ test.each([
 test.each([
   ['in the middle of its movement', 'td:last-child', 'tr'],
   ['beside the table', 'p', '.jodit-wysiwyg'],
-])('cells stay marked when the mouse lets go %s', async (_, end, common) => {
+])('cells stay selected when the mouse button is released %s', async (_, end, common) => {
   write(`<p>One</p>${ROW}`);
   const [first, second] = document.querySelectorAll('td');
   const send = (target: Element | null | undefined, ...types: string[]) => {
@@ -466,7 +471,7 @@ test.each([
   },
 );
 
-test('what is typed over marked cells goes into the first of them, not to the beginning of the note', async () => {
+test('what is typed over selected cells goes into the first of them, not to the beginning of the note', async () => {
   write(`<p>One</p>${ROW}`);
   const [first, second] = document.querySelectorAll('td');
   await userEvent.dragAndDrop(first as Element, second as Element);

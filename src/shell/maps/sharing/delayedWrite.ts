@@ -1,7 +1,7 @@
 import type { Browser } from './browser.ts';
 
 /** Events that may be the last ones that a page gets. */
-const GOING = ['pagehide', 'visibilitychange'];
+const LAST_EVENTS = ['pagehide', 'visibilitychange'];
 
 interface Writing {
   write(): void;
@@ -17,14 +17,14 @@ export class DelayedWrite {
     private readonly events: Browser['events'],
     private readonly writing: Writing,
   ) {
-    for (const event of GOING) events.addEventListener(event, this.#going);
+    for (const event of LAST_EVENTS) events.addEventListener(event, this.#writeNow);
   }
 
   schedule(milliseconds: number): void {
     this.#timer ??= setTimeout(() => this.writing.write(), milliseconds);
   }
 
-  readonly #going = () => {
+  readonly #writeNow = () => {
     this.writing.writeAtOnce();
     // The page may also stay open in the background for long.
     if (this.#timer !== undefined) this.writing.write();
@@ -36,7 +36,7 @@ export class DelayedWrite {
   }
 
   close(): void {
-    for (const event of GOING) this.events.removeEventListener(event, this.#going);
+    for (const event of LAST_EVENTS) this.events.removeEventListener(event, this.#writeNow);
     this.cancel();
   }
 }

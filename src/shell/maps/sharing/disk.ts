@@ -8,8 +8,8 @@ import { createStore, promisifyRequest } from 'idb-keyval';
 export const DATABASE = { name: 'tessaly', store: 'kept' };
 
 export interface Disk {
-  /** The texts whose names begin with `start`; none where the user forbids pages to store data. */
-  read(start: string): Promise<ReadonlyMap<string, string>>;
+  /** The texts whose names begin with `prefix`; none where the user forbids pages to store data. */
+  read(prefix: string): Promise<ReadonlyMap<string, string>>;
   /** Writes texts under their names and deletes others, in one transaction. Rejects when there is no room for them. */
   change(texts: ReadonlyMap<string, string>, forgotten: Iterable<string>): Promise<void>;
 }
@@ -17,9 +17,9 @@ export interface Disk {
 export function browserDisk(): Disk {
   const useStore = createStore(DATABASE.name, DATABASE.store);
   return {
-    async read(start) {
+    async read(prefix) {
       try {
-        const range = IDBKeyRange.bound(start, `${start}\uffff`);
+        const range = IDBKeyRange.bound(prefix, `${prefix}\uffff`);
         const [names, texts] = await useStore('readonly', (store) =>
           Promise.all([promisifyRequest(store.getAllKeys(range)), promisifyRequest(store.getAll(range))]),
         );

@@ -168,13 +168,13 @@ export class MapNews implements NewsListener {
   #hasBoth({ topic, versions }: LineConflict): boolean {
     const lines = linesOf(this.map.getTopic(topic)?.note.html.getValue() ?? '').map(wordsIn);
     // Both users may have written more behind their version. Lines begin with their depth, and an emptied one is nothing else.
-    const placeOf = (words: string) =>
+    const indexOfLine = (words: string) =>
       lines.findIndex((line) => line === words || (/ /.test(words) && line.startsWith(words)));
     // Each version needs a line of its own. The longer one may begin with the other, so it comes first.
     const longestFirst = versions.map(wordsIn).sort((a, b) => b.length - a.length);
     return longestFirst.every((words) => {
-      const place = placeOf(words);
-      return place >= 0 && lines.splice(place, 1).length > 0;
+      const index = indexOfLine(words);
+      return index >= 0 && lines.splice(index, 1).length > 0;
     });
   }
 

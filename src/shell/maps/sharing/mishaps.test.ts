@@ -330,7 +330,7 @@ test.concurrent('who has written what somebody else then saves has nothing left 
   await scene.end();
 });
 
-test.concurrent('what one has saved stays so when somebody comes, although others have saved before', async () => {
+test.concurrent('saved work still counts as saved when somebody else opens the map, even if others have saved before', async () => {
   const scene = await Scene.begin();
   const ben = sessionOn(scene.pages.get('ben') as Page);
   await scene.settle();
@@ -453,7 +453,7 @@ test('clocks that are set while people write keep nobody from writing and saving
   await scene.end();
 });
 
-test('what somebody who came after a save brings back into an older copy still counts as unsaved', async () => {
+test('what a page brings back into an older copy of the map counts as unsaved, even if it was saved before the page came', async () => {
   const scene = await Scene.begin();
   await scene.settle();
   await scene.save('ben');
@@ -477,7 +477,7 @@ test('what somebody who came after a save brings back into an older copy still c
   await scene.end();
 });
 
-test.concurrent('whoever saves with something in the hand also saves what others have written meanwhile', async () => {
+test.concurrent('whoever saves with something in hand also saves what others have written meanwhile', async () => {
   const scene = await Scene.begin();
   await scene.settle();
   let isBusy = false;

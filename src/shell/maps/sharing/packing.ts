@@ -2,18 +2,18 @@
 import { PACKED } from '../../../sharing/transport/messages.ts';
 
 /** Bytes that are packed, or unpacked, in ten milliseconds. */
-const TO_PACK = 1_000_000;
-const TO_UNPACK = 100_000;
+const PACK_STEP = 1_000_000;
+const UNPACK_STEP = 100_000;
 
 export const canPack = (): boolean => typeof CompressionStream === 'function';
 
 export async function packMessage(message: Uint8Array): Promise<Uint8Array> {
-  return canPack() ? through(new CompressionStream('deflate'), [message], TO_PACK) : message;
+  return canPack() ? through(new CompressionStream('deflate'), [message], PACK_STEP) : message;
 }
 
 /** Joins the pieces of a message, and decompresses them if they are compressed. */
 export async function unpackMessage(pieces: readonly Uint8Array[]): Promise<Uint8Array> {
-  if (pieces[0]?.[0] === PACKED) return through(new DecompressionStream('deflate'), pieces, TO_UNPACK);
+  if (pieces[0]?.[0] === PACKED) return through(new DecompressionStream('deflate'), pieces, UNPACK_STEP);
   return new Uint8Array(await fileOf(pieces).arrayBuffer());
 }
 

@@ -13,7 +13,7 @@ function said(state: Record<string, unknown>): Uint8Array {
   return update;
 }
 
-test('who says what cannot be read hides nobody', () => {
+test('a page that sends an unreadable state hides nobody else', () => {
   const people = new People(new Doc(), { page: 'me', name: 'Me' }, { onMe() {}, onOthers() {} });
   people.receive(said({ page: 'ada', name: 'Ada', saved: 'AA==' }));
   people.receive(said({ page: 'ben', name: 'Ben', saved: '%' }));

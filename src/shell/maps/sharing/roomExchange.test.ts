@@ -71,7 +71,7 @@ function openExchange(fetch: typeof globalThis.fetch = () => Promise.reject(new 
   };
 }
 
-test('what the room has asked for while it was asked itself has arrived only after another question', async () => {
+test('changes that the room asks for before it answers count as arrived only after another question', async () => {
   const { exchange, leftBehind, said, ...room } = openExchange();
   const caughtUp = vi.fn();
   void exchange.catchUp().then(caughtUp);

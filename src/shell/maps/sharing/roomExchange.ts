@@ -54,14 +54,14 @@ export class RoomExchange {
   /** The open questions: when each was asked, and what to call when it is answered or given up. Answers keep their order. */
   readonly #questions: { readonly asked: number; readonly close: (isAnswered: boolean) => void }[] = [];
   /** When a piece of a long message was received or sent last. */
-  #moved = 0;
+  #lastPieceAt = 0;
   /** When anything has come last. */
-  #heard = 0;
+  #lastMessageAt = 0;
   #timeout: ReturnType<typeof setTimeout> | undefined;
   #lastCall: Promise<unknown> = Promise.resolve();
   /** The next call, which waits for the last one. */
   #nextCall: Promise<boolean> | undefined;
-  #next: ReturnType<typeof setTimeout> | undefined;
+  #askTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly parts: ExchangeParts) {
     const { browser, document, unsentChanges, sharingState, room } = parts;
@@ -85,8 +85,8 @@ export class RoomExchange {
           this.#questions.shift()?.close(true);
           sharingState.handle('answer');
         }
-        this.#heard = performance.now();
-        if (message?.kind === 'piece' || message?.kind === 'ready') this.#moved = this.#heard;
+        this.#lastMessageAt = performance.now();
+        if (message?.kind === 'piece' || message?.kind === 'ready') this.#lastPieceAt = this.#lastMessageAt;
       },
     });
     document.onWritten((written) => {
@@ -102,7 +102,7 @@ export class RoomExchange {
       for (const { close } of this.#questions.splice(0)) close(false);
     if (sharingState.policy.sending === 'later') {
       this.#connection.close();
-      clearTimeout(this.#next);
+      clearTimeout(this.#askTimer);
       return;
     }
     // A connection that has just broken reconnects by itself, after a pause.
@@ -140,10 +140,10 @@ export class RoomExchange {
     const [first] = this.#questions;
     if (!first) return;
     const isOver = (time: number) => performance.now() - time >= TIMEOUT - GRACE;
-    const isLate = isOver(Math.max(first.asked, this.#moved));
+    const isLate = isOver(Math.max(first.asked, this.#lastPieceAt));
     if (isLate && wasLate) {
       // While anything still arrives, the page must not show that there is no connection.
-      if (!isOver(this.#heard)) this.parts.sharingState.handle('late');
+      if (!isOver(this.#lastMessageAt)) this.parts.sharingState.handle('late');
       this.#connection.giveUp();
     } else this.#timeout = setTimeout(() => this.#watch(isLate), GRACE);
   }
@@ -217,7 +217,7 @@ export class RoomExchange {
   }
 
   #askIn(milliseconds: number): void {
-    clearTimeout(this.#next);
-    this.#next = setTimeout(() => void this.catchUp(), milliseconds);
+    clearTimeout(this.#askTimer);
+    this.#askTimer = setTimeout(() => void this.catchUp(), milliseconds);
   }
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { changeText } from '../../../model/live/commands/changeText.ts';
 import { NO_BROWSER, openShell } from '../../testing/openShell.ts';
 
-test('whoever watches over the editor hears how much is written into a shared map, also when nothing is drawn', async () => {
+test('the debug output tells how much is written into a shared map, also when nothing is drawn', async () => {
   const { controller, settings, sharing } = openShell('/', {}, undefined, {
     person: 'ada',
     browser: NO_BROWSER,

@@ -80,7 +80,7 @@ export class SharingSession implements Session {
   #loadedAt = 0;
   readonly #stopListening: () => void;
   /** Others have changed the map since it was saved. */
-  #isChanged = false;
+  #isChangedByOthers = false;
   /** How much of the values the stored map holds. */
   #saved = EMPTY_STATE;
 
@@ -121,7 +121,7 @@ export class SharingSession implements Session {
       Timers.afterThisEvent(() => settings.debugOnTitle());
     });
     this.#document.onArrival((values, rivalsOf) => {
-      this.#isChanged = true;
+      this.#isChangedByOthers = true;
       this.#unsentChanges?.dropOverwritten(values);
       // While the map is being opened there is no exchange yet, and all values are shown at once.
       this.#hasMuchToShow = values.length > MANY && this.#exchange !== undefined;
@@ -156,7 +156,7 @@ export class SharingSession implements Session {
     // Another map may be open by now.
     if (this.sharingState.hasLeft) return;
     const { flags, frontEnd, identity } = this.parts;
-    flags.global_CollaborationOngoing = this.#isChanged || this.isOngoing;
+    flags.global_CollaborationOngoing = this.#isChangedByOthers || this.isOngoing;
     identity.user = { ...identity.user, ...this.#seenAs(this.page) };
     frontEnd.onCollaborators(this.names, identity.user.name);
   }
@@ -285,7 +285,7 @@ export class SharingSession implements Session {
   /** Takes note of how much of the values the stored map contains. */
   #noteSavedState(state: State): void {
     this.#saved = state;
-    this.#isChanged = this.#isUnsaved('others');
+    this.#isChangedByOthers = this.#isUnsaved('others');
   }
 
   /** Somebody else has saved the map, perhaps with all that was written here. */

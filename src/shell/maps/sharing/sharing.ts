@@ -31,7 +31,7 @@ export const personInCookie = (cookies: string): string =>
   /(?:^|; *)person=([^.;]+)/.exec(cookies)?.[1] ?? 'somebody';
 
 export class Sharing {
-  #engine: Promise<typeof import('./session.ts')> | undefined;
+  #code: Promise<typeof import('./session.ts')> | undefined;
   #session: SharingSession | undefined;
   /** Goes on with the open map when it can't be shared any more as it was. */
   reopener: Reopener | undefined;
@@ -43,19 +43,19 @@ export class Sharing {
    * call and its result, as it could with a new `import()`.
    */
   loadCode(): Promise<typeof import('./session.ts')> {
-    this.#engine ??= import('./session.ts').catch((error: unknown) => {
-      this.#engine = undefined;
+    this.#code ??= import('./session.ts').catch((error: unknown) => {
+      this.#code = undefined;
       throw error;
     });
-    return this.#engine;
+    return this.#code;
   }
 
   /** Whether closed pages of this browser may have left unsent changes of a map. */
   async hasUnsentChanges(mapKey: string): Promise<boolean> {
     const { disk, storage = {} } = this.parts.browser;
-    const start = unsentPrefix(mapKey);
-    const onDisk = (await disk?.read(start)) ?? new Map();
-    return onDisk.size > 0 || Object.keys(storage).some((name) => name.startsWith(start));
+    const prefix = unsentPrefix(mapKey);
+    const onDisk = (await disk?.read(prefix)) ?? new Map();
+    return onDisk.size > 0 || Object.keys(storage).some((name) => name.startsWith(prefix));
   }
 
   /** The session of a map, or undefined if it is not shared. */

@@ -51,7 +51,7 @@ function openBrowser(
 
 const at = (time: number, text: string) => textOfValue({ kind: NOT_BY_USER, page: 'ada', time, text });
 
-test('what the database has goes with the last words of a closing page, once', async () => {
+test('the next page takes up what the database has, with the last changes of a closing page, and only once', async () => {
   const { open, takeUp, hide } = openBrowser();
   const page = open('first');
   page.note(
@@ -74,7 +74,7 @@ test('what the database has goes with the last words of a closing page, once', a
   expect(await takeUp()).toEqual({});
 });
 
-test('a browser that is killed has lost what was taken out of its storage, which makes nothing old again', async () => {
+test('if an old text is back in the storage after the browser was killed, the newer one still counts', async () => {
   const storage = new FakeStorage();
   const { open, takeUp, hide } = openBrowser({ disk: new FakeDisk(), storage });
   const page = open('first');
@@ -100,7 +100,7 @@ test('a page that is killed while it takes up what another one has left leaves i
   expect(await takeUp()).toEqual({ text: at(1, 'text') });
 });
 
-test('what is being typed is left behind until it has come onto the map', async () => {
+test('what is being typed is kept for the next page until it is on the map', async () => {
   const { open, takeUp, hide } = openBrowser({
     disk: new FakeDisk(),
     storage: new FakeStorage(),
@@ -171,7 +171,7 @@ test('where the browser has no room for a picture, the texts stay, and the page 
   expect(await takeUp()).toEqual({ text: at(1, 'text') });
 });
 
-test('pages of earlier versions have left their values otherwise', async () => {
+test('values that earlier versions have stored in another form can be read', async () => {
   const storage = new FakeStorage();
   const entries = [
     ['text', at(1, 'new'), 'old'],

@@ -21,7 +21,7 @@ export class UnsentChanges {
   readonly #unsent = new Unsent();
   /** The text in the text box that is not on the map yet. */
   #typed = new Map<string, UnsentValue>();
-  readonly #start: string;
+  readonly #prefix: string;
   readonly #name: string;
   readonly #store: UnsentStore;
   readonly #delayedWrite: DelayedWrite;
@@ -35,8 +35,8 @@ export class UnsentChanges {
     /** Told whether all unsent changes would survive closing the page. Of failures, only a second one in a row is told. */
     private readonly onKept: (isKept: boolean) => void = () => {},
   ) {
-    this.#start = unsentPrefix(mapKey);
-    this.#name = this.#start + page;
+    this.#prefix = unsentPrefix(mapKey);
+    this.#name = this.#prefix + page;
     this.#store = new UnsentStore(browser, this.#name, () => new Map([...this.all, ...this.#typed]));
     // While this page is open, its lock tells other pages not to take up its changes.
     const held = new Promise<void>((resolve) => {
@@ -110,29 +110,29 @@ export class UnsentChanges {
     await this.write();
   }
 
-  /** Calls `work` with the unsent changes of each closed page, only once. It returns those that the room has already. */
+  /** Calls `work` with the unsent changes of each closed page, only once. `work` returns those that the room has already. */
   async takeFromClosedPages(work: (left: UnsentValues) => UnsentValues): Promise<void> {
     const { locks } = this.browser;
     // Another page may be opening the same map.
-    if (locks) await locks.request(`taking up ${this.#start}`, () => this.#takeFromClosedPages(work));
+    if (locks) await locks.request(`taking up ${this.#prefix}`, () => this.#takeFromClosedPages(work));
     else await this.#takeFromClosedPages(work);
   }
 
   async #takeFromClosedPages(work: (left: UnsentValues) => UnsentValues): Promise<void> {
     try {
       // Looks for open pages before and after reading, since some may open or close meanwhile.
-      const living = await this.#openPages();
-      const left = await readUnsent(this.browser, this.#start);
-      for (const page of [...living, ...(await this.#openPages())]) left.delete(page);
-      const pages = [...left.values()].map((page) => page.work).filter(({ size }) => size > 0);
+      const openBefore = await this.#openPages();
+      const unsentByPage = await readUnsent(this.browser, this.#prefix);
+      for (const page of [...openBefore, ...(await this.#openPages())]) unsentByPage.delete(page);
+      const pages = [...unsentByPage.values()].map((page) => page.work).filter(({ size }) => size > 0);
       // One after the other: two windows may have written the same thing, or one has deleted what the other wrote on.
       // This page then keeps the changes as its own, also those that the room has, since its disk may be full.
       for (const written of pages.sort((a, b) => lastTimeIn(a) - lastTimeIn(b)))
         this.#unsent.keep(work(written));
-      if (left.size === 0) return;
+      if (unsentByPage.size === 0) return;
       // Keeps them before the old entries are deleted, since this page may be closed as well.
-      const isKept = await this.#store.write([...left.values()].flatMap(({ pieces }) => pieces));
-      for (const page of left.keys()) this.browser.storage?.removeItem(page);
+      const isKept = await this.#store.write([...unsentByPage.values()].flatMap(({ pieces }) => pieces));
+      for (const page of unsentByPage.keys()) this.browser.storage?.removeItem(page);
       // `localStorage` may not have had room for both at once. Now the old entries are gone.
       if (!isKept) this.#store.writeAtOnce();
     } catch (error) {

@@ -138,12 +138,12 @@ function lastOf(entries: readonly Entry[]): UnsentValues {
   return new Map([...last].filter(isLeft));
 }
 
-/** Reads from both stores what is kept under names that begin with `start`, by the name of the page that left it. */
+/** Reads from both stores what is kept under names that begin with `prefix`, by the name of the page that left it. */
 export async function readUnsent(
   { disk, storage = {} as Storage }: Stores,
-  start: string,
+  prefix: string,
 ): Promise<Map<string, UnsentOfPage>> {
-  const onDisk = (await disk?.read(start)) ?? [];
+  const onDisk = (await disk?.read(prefix)) ?? [];
   const found = new Map<string, { entries: Entry[]; pieces: string[] }>();
   const add = (page: string, text: string, pieces: readonly string[]) => {
     const left = found.get(page) ?? { entries: [], pieces: [] };
@@ -152,7 +152,7 @@ export async function readUnsent(
     left.pieces.push(...pieces);
   };
   for (const [name, text] of onDisk) add(name.slice(0, name.lastIndexOf(' ')), text, [name]);
-  for (const name of Object.keys(storage).filter((name) => name.startsWith(start)))
+  for (const name of Object.keys(storage).filter((name) => name.startsWith(prefix)))
     add(name, storage.getItem(name) ?? '[]', []);
   return new Map(
     Array.from(found, ([page, { entries, pieces }]) => [page, { work: lastOf(entries), pieces }]),

@@ -2,9 +2,9 @@ import { HexColor } from '../../../foundation/colours/colors.ts';
 import { contrast, type Rgb, rgbOf } from '../../../foundation/colours/contrast.ts';
 
 /** Least contrast of a colour that is copied: with less, a text can't be read. */
-const SEEN = 2.5;
+const MIN_CONTRAST = 2.5;
 /** Least difference between the channels of a colour that is copied. Greys and blacks are only the defaults of other pages. */
-const COLOURFUL = 40;
+const MIN_DIFFERENCE = 40;
 
 const PAPER: Rgb = [255, 255, 255];
 const INK: Rgb = [0, 0, 0];
@@ -20,8 +20,8 @@ function readableColour(colour: string, beside: Rgb): string {
   // The canvas writes translucent colours in another way.
   if (!fillStyle.startsWith('#')) return '';
   const rgb = rgbOf(HexColor.fromWeb(fillStyle));
-  const isColourful = Math.max(...rgb) - Math.min(...rgb) >= COLOURFUL;
-  return isColourful && contrast(rgb, beside) >= SEEN ? fillStyle : '';
+  const isColourful = Math.max(...rgb) - Math.min(...rgb) >= MIN_DIFFERENCE;
+  return isColourful && contrast(rgb, beside) >= MIN_CONTRAST ? fillStyle : '';
 }
 
 /** Copies the colours of an element. Returns whether there were any. */

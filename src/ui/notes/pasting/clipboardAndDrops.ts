@@ -1,6 +1,6 @@
 /** Copying, cutting, pasting and dropping in a note. */
 import { make } from '../../dom.ts';
-import { selectedCells } from '../writing/cells.ts';
+import { copiedCells } from '../writing/cells.ts';
 import { insert } from '../writing/insert.ts';
 import { type Editor, elementAt, withoutMarks } from '../writing/joditEditor.ts';
 import { mendNesting } from '../writing/nesting.ts';
@@ -12,7 +12,7 @@ import { linesOf } from './plainText.ts';
 /** Returns whether there was something to copy. */
 function copy(editor: Editor, { clipboardData }: ClipboardEvent): boolean {
   const { range } = editor.s;
-  const cells = selectedCells(editor);
+  const cells = copiedCells(editor);
   if (!clipboardData || (!cells && range.collapsed)) return false;
   const { html, text } = cells ?? copied(range);
   clipboardData.setData('text/plain', withoutMarks(text));

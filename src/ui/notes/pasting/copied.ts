@@ -6,7 +6,7 @@ const WHOLES = 'ol, table, tbody, ul';
 const isAround = (element: Element) =>
   element.matches(WHOLES) || getComputedStyle(element).display === 'inline';
 
-/** What is selected, with the looks that it has and the list or table that it belongs to. */
+/** What is selected, with the formats that it has and the list or table that it belongs to. */
 function selectedParts(range: Range): HTMLElement {
   let html = make('div');
   html.append(range.cloneContents());

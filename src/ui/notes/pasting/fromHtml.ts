@@ -3,7 +3,7 @@
  * tables, links and pictures, in its own style.
  */
 import { make } from '../../dom.ts';
-import { copyInline, dress, isPreformatted, type Looks, nodesIn } from './inline.ts';
+import { applyFormats, copyInline, type Formats, isPreformatted, nodesIn } from './inline.ts';
 import { itemOf, WordLists } from './wordLists.ts';
 
 /** Elements that only hold others, and begin a new line. */
@@ -94,8 +94,8 @@ function copyText(element: HTMLElement): HTMLElement {
   const copy = document.createElement(element.tagName);
   const keepsSpaces = isPreformatted(element, false);
   // Headings are bold in any case.
-  const looks: Looks = element.tagName === 'P' ? [] : ['strong'];
-  copy.append(...nodesIn(element).flatMap((node) => copyInline(node, keepsSpaces, looks)));
+  const formats: Formats = element.tagName === 'P' ? [] : ['strong'];
+  copy.append(...nodesIn(element).flatMap((node) => copyInline(node, keepsSpaces, formats)));
   if (isEmpty(copy)) copy.replaceChildren(make('br'));
   align(copy, element);
   return copy;
@@ -109,14 +109,14 @@ function copyCode(element: HTMLElement): HTMLElement {
 }
 
 /** A single paragraph in a cell or an item needs no element of its own. */
-function copyHolder(tag: 'li' | 'td' | 'th', element: HTMLElement): HTMLElement {
+function copyItemOrCell(tag: 'li' | 'td' | 'th', element: HTMLElement): HTMLElement {
   const copy = make(tag);
   fill(copy, element);
   const paragraphs = [...copy.children].filter(({ tagName }) => tagName === 'P');
   const [only] = paragraphs;
   if (only instanceof HTMLElement && paragraphs.length === 1 && copy.firstElementChild === only) {
     if (only.style.textAlign) copy.style.textAlign = only.style.textAlign;
-    only.replaceWith(...dress([...only.childNodes], element));
+    only.replaceWith(...applyFormats([...only.childNodes], element));
   }
   return copy;
 }
@@ -130,7 +130,7 @@ function copyList(element: HTMLElement): HTMLElement {
     if (!(child instanceof HTMLElement)) continue;
     // Some programs put a list beside the item that it belongs to.
     if (child.matches('ul, ol')) (list.lastElementChild ?? list).append(copyList(child));
-    else list.append(copyHolder('li', child));
+    else list.append(copyItemOrCell('li', child));
   }
   return list;
 }
@@ -139,7 +139,7 @@ function copyTable(element: HTMLTableElement): HTMLElement {
   const body = make('tbody');
   for (const row of element.rows) {
     const copies = [...row.cells].map((cell) => {
-      const copy = copyHolder(cell.tagName === 'TH' ? 'th' : 'td', cell);
+      const copy = copyItemOrCell(cell.tagName === 'TH' ? 'th' : 'td', cell);
       for (const name of ['colspan', 'rowspan']) {
         const value = Number(cell.getAttribute(name));
         if (value > 1) copy.setAttribute(name, String(value));

@@ -14,52 +14,53 @@ export const nodesIn = (node: Node): Node[] =>
   );
 
 /** Whether spaces and the ends of lines count in an element. */
-export function isPreformatted({ style }: HTMLElement, isOutside: boolean): boolean {
+export function isPreformatted({ style }: HTMLElement, keepsSpacesOutside: boolean): boolean {
   const spaces = style.whiteSpace || style.getPropertyValue('white-space-collapse');
-  return spaces ? /^(pre|break)/.test(spaces) : isOutside;
+  return spaces ? /^(pre|break)/.test(spaces) : keepsSpacesOutside;
 }
 
 /** Each format with the elements that have it by themselves, and the style that gives it, or takes it from these elements. */
-const LOOKS = [
+const FORMATS = [
   ['strong', 'b, strong', 'fontWeight', /^(bold|[6-9]\d\d)/],
   ['em', 'cite, em, i, var', 'fontStyle', /^(italic|oblique)/],
   ['u', 'ins, u', 'textDecorationLine', /underline/],
   ['s', 'del, s, strike', 'textDecorationLine', /line-through/],
   ['sub', 'sub', 'verticalAlign', /^sub$/],
   ['sup', 'sup', 'verticalAlign', /^super$/],
+  // No style gives this format: only the elements count.
   ['code', 'code, kbd, samp, tt', 'all', /^$/],
 ] as const;
 
-type Look = (typeof LOOKS)[number][0];
+type Format = (typeof FORMATS)[number][0];
 
-const looksOf = (element: HTMLElement): Look[] =>
-  LOOKS.filter(([, elements, style, value]) => {
+const formatsOf = (element: HTMLElement): Format[] =>
+  FORMATS.filter(([, elements, style, value]) => {
     const given = element.style[style];
     return given ? value.test(given) : element.matches(elements);
-  }).map(([look]) => look);
+  }).map(([format]) => format);
 
 /** Formats that the text around has already, which are not given again. */
-export type Looks = readonly (Look | 'colour')[];
+export type Formats = readonly (Format | 'colour')[];
 
 /** Gives the formats of an element to what was copied from it. */
-export function dress(copies: Node[], element: HTMLElement, before: Looks = []): Node[] {
+export function applyFormats(copies: Node[], element: HTMLElement, before: Formats = []): Node[] {
   if (copies.length === 0) return copies;
   const span = make('span');
   const isColoured = !before.includes('colour') && copyColours(span, element);
-  const looks = looksOf(element).filter((look) => !before.includes(look));
-  let dressed = copies;
-  for (const layer of [...(isColoured ? [span] : []), ...looks.map((look) => make(look))]) {
-    layer.append(...dressed);
-    dressed = [layer];
+  const formats = formatsOf(element).filter((format) => !before.includes(format));
+  let formatted = copies;
+  for (const layer of [...(isColoured ? [span] : []), ...formats.map((format) => make(format))]) {
+    layer.append(...formatted);
+    formatted = [layer];
   }
-  return dressed;
+  return formatted;
 }
 
 /** Links look like this in every program, so these formats are not copied. */
-const LOOKS_OF_LINKS: Looks = ['u', 'colour'];
+const FORMATS_OF_LINKS: Formats = ['u', 'colour'];
 
 /** `keepsSpaces`: blanks and line breaks count. */
-export function copyInline(node: Node, keepsSpaces: boolean, looks: Looks = []): Node[] {
+export function copyInline(node: Node, keepsSpaces: boolean, formats: Formats = []): Node[] {
   if (node instanceof Text) {
     return keepsSpaces ? keepSpaces(node.data) : [new Text(node.data.replace(/[ \t\r\n]+/g, ' '))];
   }
@@ -70,13 +71,13 @@ export function copyInline(node: Node, keepsSpaces: boolean, looks: Looks = []):
   // Links within the other text, such as to a footnote, would lead nowhere here.
   const address = node.tagName === 'A' ? (node.getAttribute('href') ?? '') : '';
   const isLink = /^(https?|mailto|tel|ftp):/i.test(address);
-  const before = isLink ? [...looks, ...LOOKS_OF_LINKS] : looks;
-  const inside = [...before, ...looksOf(node)];
+  const before = isLink ? [...formats, ...FORMATS_OF_LINKS] : formats;
+  const inside = [...before, ...formatsOf(node)];
   const keepsSpacesInside = isPreformatted(node, keepsSpaces);
   const copies = nodesIn(node).flatMap((child) => copyInline(child, keepsSpacesInside, inside));
-  const dressed = dress(copies, node, before);
-  if (!isLink || dressed.length === 0) return dressed;
-  return [Object.assign(make('a', '', ...dressed), { href: address })];
+  const formatted = applyFormats(copies, node, before);
+  if (!isLink || formatted.length === 0) return formatted;
+  return [Object.assign(make('a', '', ...formatted), { href: address })];
 }
 
 /** Copies a picture, unless it is in a file of the other program, which can't be read. */

@@ -79,7 +79,7 @@ const ADDRESS = 'https://a.example/?b';
 test.each([
   ['$ ls\n  a  b\n\n$ <b>\n', '<p>$ ls<br>&nbsp; a &nbsp;b</p><p>$ &lt;b&gt;</p>'],
   [ADDRESS, `<p><a href="${ADDRESS}" target="_blank" rel="noopener noreferrer">${ADDRESS}</a></p>`],
-])('text without looks: %j', (text, note) => {
+])('text without formats: %j', (text, note) => {
   const data = new DataTransfer();
   data.setData('text/plain', text);
   expect(readPasted(data).html).toBe(note);

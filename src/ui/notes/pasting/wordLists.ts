@@ -22,7 +22,7 @@ export function itemOf(element: HTMLElement): Item | undefined {
   return { level: Number(level), sign: sign?.textContent.trim() ?? '', content };
 }
 
-/** Makes lists of such paragraphs, as they follow each other. */
+/** Makes lists of the items that `itemOf` finds. Items that follow each other are in the same list. */
 export class WordLists {
   #open: { readonly level: number; readonly list: HTMLElement }[] = [];
 

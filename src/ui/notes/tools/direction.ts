@@ -1,11 +1,11 @@
 /** Text from right to left, as Arabic and Hebrew are written. */
 
-import { markedCells } from '../writing/cells.ts';
+import { selectedCells } from '../writing/cells.ts';
 import { type Editor, elementAt, isRightToLeft, RIGHT_TO_LEFT } from '../writing/joditEditor.ts';
 
-/** The marked cells, or that of the cursor; otherwise whole lists, tables and paragraphs. */
+/** The selected cells, or that of the cursor; otherwise whole lists, tables and paragraphs. */
 function selectedBlocks(editor: Editor): readonly HTMLElement[] {
-  const cells = markedCells(editor);
+  const cells = selectedCells(editor);
   const cell = elementAt(editor, 'td, th');
   if (cells.length > 0) return cells;
   if (cell) return [cell];

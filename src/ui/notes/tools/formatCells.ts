@@ -1,7 +1,7 @@
-/** Lets the tools that format text work on all marked cells. */
+/** Lets the tools that format text work on all selected cells. */
 
-import { markCells, markedCells } from '../writing/cells.ts';
-import { type Editor, LOOKS } from '../writing/joditEditor.ts';
+import { selectCells, selectedCells } from '../writing/cells.ts';
+import { type Editor, INLINE_FORMATS } from '../writing/joditEditor.ts';
 
 const FORMATS =
   /^(background|bold|forecolor|formatblock|indent|insert(un)?orderedlist|italic|justify\w+|outdent|removeformat|strikethrough|underline)$/;
@@ -24,28 +24,28 @@ function selectionOf(cells: readonly HTMLElement[]): Partial<Selection> {
   };
 }
 
-function clearLooks(cell: HTMLElement): void {
+function clearFormats(cell: HTMLElement): void {
   for (const part of cell.querySelectorAll('[style]')) part.removeAttribute('style');
-  for (const part of cell.querySelectorAll(LOOKS)) part.replaceWith(...part.childNodes);
+  for (const part of cell.querySelectorAll(INLINE_FORMATS)) part.replaceWith(...part.childNodes);
 }
 
 export function formatCells(editor: Editor): void {
   const { e, s } = editor;
   let cells: HTMLTableCellElement[] = [];
-  // Jodit unmarks the cells when a tool is pressed, before the tool's list has opened. So they are marked again.
+  // Jodit unselects the cells when a tool is pressed, before the tool's list has opened. So they are selected again.
   e.on(
     'outsideClick',
     () => {
-      cells = markedCells(editor);
+      cells = selectedCells(editor);
     },
     { top: true },
   );
-  e.on('outsideClick', () => cells.length > 1 && markCells(editor, cells));
+  e.on('outsideClick', () => cells.length > 1 && selectCells(editor, cells));
   // With a namespace of its own, this runs after Jodit's listeners, which change the selection themselves.
   e.on('beforeCommand.formatCells', (command: string) => {
-    cells = markedCells(editor);
+    cells = selectedCells(editor);
     if (cells.length < 2 || !FORMATS.test(command)) return;
-    if (command === 'removeformat') cells.forEach(clearLooks);
+    if (command === 'removeformat') cells.forEach(clearFormats);
     Object.defineProperty(s, 'sel', { value: selectionOf(cells), configurable: true });
   });
   e.on('afterCommand', () => {
@@ -53,8 +53,8 @@ export function formatCells(editor: Editor): void {
     Reflect.deleteProperty(s, 'sel');
     const [first] = cells;
     if (first) s.setCursorIn(first);
-    // Jodit unmarks the cells after a change, but the next tool is meant for them, too.
+    // Jodit unselects the cells after a change, but the next tool is meant for them, too.
     e.fire('synchro');
-    markCells(editor, cells);
+    selectCells(editor, cells);
   });
 }

@@ -2,7 +2,7 @@
 
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { completeAddress } from '../noteText.ts';
-import { markedCells } from '../writing/cells.ts';
+import { selectedCells } from '../writing/cells.ts';
 import type { Editor } from '../writing/joditEditor.ts';
 import { enterByKeys } from './keysInForms.ts';
 import { keepPopupInSight, type Popup } from './popupPlace.ts';
@@ -64,7 +64,7 @@ export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSign
   e.on('afterOpenPopup', (popup: Popup) => {
     const { container } = popup;
     keepPopupInSight(popup, () => {
-      const table = markedCells(editor)[0]?.closest('table')?.getBoundingClientRect();
+      const table = selectedCells(editor)[0]?.closest('table')?.getBoundingClientRect();
       return table && new Rect(table.x, table.y, table.width, table.height);
     });
     cursorBefore = s.range.cloneRange();

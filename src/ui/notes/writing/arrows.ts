@@ -56,14 +56,14 @@ export function bindArrows(editor: Editor): void {
     return /^Arrow(Up|Down)$/.test(key) && !altKey && !ctrlKey && !metaKey && !isComposing(event);
   };
   // Jodit would go to another row from any line of a cell. With Shift it would do so, too, and select nothing.
-  const goFirst = (event: KeyboardEvent) => {
+  const keepFromJodit = (event: KeyboardEvent) => {
     const { key, shiftKey } = event;
     const cell = elementAt(editor, CELL);
     if (!cell || !key.startsWith('Arrow')) return;
     const isInCell = isUpOrDown(event) && hasLine(editor, cell, key === 'ArrowDown');
     if (shiftKey || isInCell) event.stopImmediatePropagation();
   };
-  text.addEventListener('keydown', goFirst, true);
+  text.addEventListener('keydown', keepFromJodit, true);
   text.addEventListener('keydown', ({ key }) => /^(Arrow|Tab)/.test(key) && showNextCell(editor), true);
   // Added after Jodit's own listener, so it gets the key only where there is no other row. Browsers would first go through the
   // other cells of the row.

@@ -1,11 +1,11 @@
-/** Cells of tables that are marked, copied and pasted as in spreadsheets. */
+/** Cells of tables that are selected, copied and pasted as in spreadsheets. */
 import { make } from '../../dom.ts';
 import type { Editor } from './joditEditor.ts';
 
-/** Cells that were marked one by one, or by drawing over them. */
-export const markedCells = (editor: Editor) => editor.getInstance('Table', editor.o).getAllSelectedCells();
+/** Cells that were selected one by one, or by dragging over them. */
+export const selectedCells = (editor: Editor) => editor.getInstance('Table', editor.o).getAllSelectedCells();
 
-export function markCells(editor: Editor, cells: readonly HTMLTableCellElement[]): void {
+export function selectCells(editor: Editor, cells: readonly HTMLTableCellElement[]): void {
   const table = editor.getInstance('Table', editor.o);
   for (const cell of cells) if (cell.isConnected) table.addSelection(cell);
 }
@@ -13,48 +13,52 @@ export function markCells(editor: Editor, cells: readonly HTMLTableCellElement[]
 /** Jodit puts this element for a moment into a cell over which the pointer moves. */
 const HELPER = 'div[style^="color:rgba(0,0,0,0.01)"]';
 
-/** Ends the marking when the mouse button is released beside the table: Jodit listens only in it, and would go on marking. */
-function endMarking(editor: Editor, { target }: MouseEvent): void {
-  const cells = markedCells(editor);
+/** Ends the drag when the mouse button is released beside the table: Jodit listens only in it, and would go on selecting. */
+function endCellSelection(editor: Editor, { target }: MouseEvent): void {
+  const cells = selectedCells(editor);
   const last = cells.at(-1);
   const table = last?.closest('table');
   if (!last || !table || table.contains(target as Node)) return;
   const { x, y } = last.getBoundingClientRect();
   table.dispatchEvent(new MouseEvent('mouseup', { clientX: x + 1, clientY: y + 1 }));
-  // The click event that follows at once would unmark the cells.
-  if (cells.length > 1) setTimeout(() => goOnIn(editor, cells));
+  // The click event that follows at once would unselect the cells.
+  if (cells.length > 1) setTimeout(() => putCursorInFirst(editor, cells));
 }
 
-/** Marking leaves the text without a cursor. This puts it into the first marked cell, where typed or pasted text goes. */
-function goOnIn(editor: Editor, cells: readonly HTMLTableCellElement[]): void {
+/** Selecting cells leaves the text without a cursor. This puts it into the first one, where typed or pasted text goes. */
+function putCursorInFirst(editor: Editor, cells: readonly HTMLTableCellElement[]): void {
   const [first] = cells;
   if (!first?.isConnected || cells.length < 2) return;
   editor.s.setCursorIn(first);
-  markCells(editor, cells);
+  selectCells(editor, cells);
 }
 
-export function writeInMarkedCells(editor: Editor): void {
+export function writeInSelectedCells(editor: Editor): void {
   const { editor: text } = editor;
-  const finishMarking = (event: MouseEvent) => {
-    // If Jodit removes its element later, that counts as a change: the marks would go, and undo would bring the element back.
+  const onMouseUp = (event: MouseEvent) => {
+    // If Jodit removes its element later, that counts as a change: the cells would be unselected, and undo would bring it back.
     for (const helper of text.querySelectorAll(HELPER)) helper.remove();
-    endMarking(editor, event);
+    endCellSelection(editor, event);
   };
   text.addEventListener('mousedown', ({ target }) => {
     const isInCell = target instanceof Element && target.closest('td, th');
-    if (isInCell) addEventListener('mouseup', finishMarking, { capture: true, once: true });
+    if (isInCell) addEventListener('mouseup', onMouseUp, { capture: true, once: true });
   });
-  text.addEventListener('click', () => goOnIn(editor, markedCells(editor)));
+  text.addEventListener('click', () => putCursorInFirst(editor, selectedCells(editor)));
 }
 
 /**
  * Adds a row. Cells that span the place of the new row grow. Jodit would end them there, and so move the cells beside them to
  * other columns.
  */
-function addRow(grid: readonly HTMLTableCellElement[][], line: HTMLTableRowElement, isBelow: boolean): void {
-  const at = line.rowIndex + Number(isBelow);
+function addRow(
+  grid: readonly HTMLTableCellElement[][],
+  neighbour: HTMLTableRowElement,
+  isBelow: boolean,
+): void {
+  const at = neighbour.rowIndex + Number(isBelow);
   const row = make('tr');
-  for (const cell of new Set(grid[line.rowIndex])) {
+  for (const cell of new Set(grid[neighbour.rowIndex])) {
     if (grid[at - 1]?.includes(cell) && grid[at]?.includes(cell)) cell.rowSpan++;
     else {
       const copy = cell.cloneNode() as HTMLTableCellElement;
@@ -63,29 +67,30 @@ function addRow(grid: readonly HTMLTableCellElement[][], line: HTMLTableRowEleme
       row.append(copy);
     }
   }
-  if (isBelow) line.after(row);
-  else line.before(row);
+  if (isBelow) neighbour.after(row);
+  else neighbour.before(row);
 }
 
 /** Cells in a row that Tab adds are aligned as those above, such as numbers on the right. */
 export function alignNewRows(editor: Editor): void {
   const tables = editor.getInstance('Table', editor.o);
   const { appendRow } = tables;
-  tables.appendRow = (table, line, isBelow) => {
-    if (line) {
-      addRow(tables.formalMatrix(table), line, isBelow);
+  tables.appendRow = (table, neighbour, isBelow) => {
+    if (neighbour) {
+      addRow(tables.formalMatrix(table), neighbour, isBelow);
       return;
     }
     const above = table.rows[table.rows.length - 1];
-    appendRow.call(tables, table, line, isBelow);
+    appendRow.call(tables, table, neighbour, isBelow);
     for (const { cellIndex, style } of table.rows[table.rows.length - 1]?.cells ?? []) {
       style.textAlign = above?.cells[cellIndex]?.style.textAlign ?? '';
     }
   };
 }
 
-export function selectedCells(editor: Editor): { html: string; text: string } | undefined {
-  const cells = markedCells(editor);
+/** The selected cells as HTML and as plain text. Undefined when there are fewer than two. */
+export function copiedCells(editor: Editor): { html: string; text: string } | undefined {
+  const cells = selectedCells(editor);
   if (cells.length < 2) return undefined;
   const rows = [...new Set(cells.map((cell) => cell.parentElement))].map((row) =>
     cells.filter((cell) => cell.parentElement === row),

@@ -1,22 +1,25 @@
 import { make } from '../../dom.ts';
-import { type Editor, LOOKS, withoutMarks } from './joditEditor.ts';
+import { type Editor, INLINE_FORMATS, withoutMarks } from './joditEditor.ts';
 import { type CursorPlace, rangeAt } from './rangeAt.ts';
 
 /** Where the selection began, and where it has got to. */
 export type Selected = readonly [CursorPlace, CursorPlace];
 
 /** Whether a node shows nothing, so that a copy of the text doesn't have it. */
-export function isNothing(node: Node): boolean {
-  const isLook = node instanceof Element && node.matches(LOOKS) && !node.querySelector('br, img');
-  return (isLook || node instanceof Text) && withoutMarks(node.textContent ?? '') === '';
+export function isInvisible(node: Node): boolean {
+  const isFormat = node instanceof Element && node.matches(INLINE_FORMATS) && !node.querySelector('br, img');
+  return (isFormat || node instanceof Text) && withoutMarks(node.textContent ?? '') === '';
 }
 
-/** Counts what is before a child: the nodes that a copy has there, and then the letters that join the child's own text. */
+/**
+ * Counts what a copy of the parent has before a child: the nodes, and the letters after the last of them. These letters and the
+ * child's own text are a single node in the copy.
+ */
 function countBefore(parent: Node, child: Node | null | undefined): { nodes: number; letters: number } {
   let [nodes, letters] = [0, 0];
   for (const node of parent.childNodes) {
     if (node === child) break;
-    if (isNothing(node)) continue;
+    if (isInvisible(node)) continue;
     if (node instanceof Text) letters += withoutMarks(node.data).length;
     else {
       nodes += letters > 0 ? 2 : 1;
@@ -26,7 +29,7 @@ function countBefore(parent: Node, child: Node | null | undefined): { nodes: num
   return { nodes, letters };
 }
 
-/** Undefined if the container is outside the text. */
+/** Converts a place in the DOM, as ranges have it, into one that is also valid in a copy. Undefined if it is outside the text. */
 export function placeIn(text: Node, container: Node, offset: number): CursorPlace | undefined {
   if (!text.contains(container)) return undefined;
   const isInWords = container instanceof Text;
@@ -37,7 +40,7 @@ export function placeIn(text: Node, container: Node, offset: number): CursorPlac
   while (node !== text) {
     const parent = node.parentNode as Node;
     const { nodes, letters } = countBefore(parent, node);
-    if (isNothing(node)) path = letters > 0 ? [nodes, letters] : [nodes];
+    if (isInvisible(node)) path = letters > 0 ? [nodes, letters] : [nodes];
     else path.unshift(letters > 0 ? nodes + 1 : nodes);
     node = parent;
   }
@@ -46,7 +49,9 @@ export function placeIn(text: Node, container: Node, offset: number): CursorPlac
 
 /** The words of each line, by the index that a `CursorPlace` uses. */
 export const linesIn = (text: Node): string[] =>
-  [...text.childNodes].filter((node) => !isNothing(node)).map((node) => withoutMarks(node.textContent ?? ''));
+  [...text.childNodes]
+    .filter((node) => !isInvisible(node))
+    .map((node) => withoutMarks(node.textContent ?? ''));
 
 /**
  * Where the cursor belongs after others have changed the text: still in its own line, also if there are more or fewer above it.
@@ -75,7 +80,7 @@ export function unselectMarks(text: Node): void {
   const selection = getSelection();
   if (!selection?.focusNode || selection.isCollapsed || !text.contains(selection.focusNode)) return;
   const range = selection.getRangeAt(0);
-  if (withoutMarks(String(range)) || ![...range.cloneContents().childNodes].every(isNothing)) return;
+  if (withoutMarks(String(range)) || ![...range.cloneContents().childNodes].every(isInvisible)) return;
   selection.collapse(selection.focusNode, selection.focusOffset);
 }
 

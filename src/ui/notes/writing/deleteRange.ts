@@ -3,7 +3,7 @@
  * would put words into rulers and tables, or into another order.
  */
 import { make } from '../../dom.ts';
-import { isNothing, SELECTION_MARK } from './cursorPlace.ts';
+import { isInvisible, SELECTION_MARK } from './cursorPlace.ts';
 import { isEmpty } from './insert.ts';
 import { type Editor, withoutMarks } from './joditEditor.ts';
 import { BLOCKS } from './nesting.ts';
@@ -39,24 +39,27 @@ export function wordsBeside(line: Element, mark: Node, isBack: boolean): Range {
   return words;
 }
 
-const holdsNothing = (words: Range) => [...words.cloneContents().childNodes].every(isNothing);
+const showsNothing = (words: Range) => [...words.cloneContents().childNodes].every(isInvisible);
 
 /** The block that holds the words around a place; undefined between two blocks. */
 export function lineAround(text: Element, mark: Node): Element | undefined {
   const line = mark.parentElement?.closest(`${BLOCKS}, ${CELL}, ${FRAMES}`);
   if (!line || line === text || line.matches(FRAMES)) return undefined;
   const [before, behind] = [wordsBeside(line, mark, true), wordsBeside(line, mark, false)];
-  if (!holdsNothing(before) || !holdsNothing(behind)) return line;
+  if (!showsNothing(before) || !showsNothing(behind)) return line;
   // An item without words may hold a list.
   const next = [...line.children].find(isBlock);
   const isFirst = line.tagName === 'LI' && before.startOffset === 0 && next?.matches(`${LISTS}, table`);
   return !next || isFirst ? line : undefined;
 }
 
-const isBare = (part: ParentNode & Node) =>
+/** Whether a part has neither text nor a line break, ruler or picture. */
+const hasNoContent = (part: ParentNode & Node) =>
   !withoutMarks(part.textContent ?? '') && !part.querySelector('br, hr, img');
 
-const isHollow = (element: Element) => isBare(element) && !element.querySelector(`table, .${SELECTION_MARK}`);
+/** Whether nothing is lost with an element: neither content nor a table, nor an end of the selection. */
+const isRemovable = (element: Element) =>
+  hasNoContent(element) && !element.querySelector(`table, .${SELECTION_MARK}`);
 
 /** Adds a break to a line without words, also above an inner list. Otherwise typed letters would go into the next line. */
 export function holdOpen(line: Element): void {
@@ -64,7 +67,7 @@ export function holdOpen(line: Element): void {
   words.selectNodeContents(line);
   const next = [...line.children].find(isBlock);
   if (next) words.setEndBefore(next);
-  if (holdsNothing(words)) line.insertBefore(make('br'), next ?? null);
+  if (showsNothing(words)) line.insertBefore(make('br'), next ?? null);
 }
 
 /** Two lists that have come to follow each other become one. */
@@ -76,10 +79,10 @@ function joinLists(above: Element | null | undefined, below: Element | null | un
 
 /** Removes an element that is empty by now, and the list or quotation around it that held nothing else. */
 export function removeEmpty(element: Element): void {
-  if (!isHollow(element)) return;
+  if (!isRemovable(element)) return;
   const { parentElement: around, previousElementSibling: above, nextElementSibling: below } = element;
   element.remove();
-  if (around?.matches(`blockquote, li, ${LISTS}`) && isHollow(around)) removeEmpty(around);
+  if (around?.matches(`blockquote, li, ${LISTS}`) && isRemovable(around)) removeEmpty(around);
   else joinLists(above, below);
 }
 
@@ -122,10 +125,13 @@ function removeJoinedLine(line: Element, above: Element): void {
   }
 }
 
-/** Joins two lines. If nothing is left of the first one, the other one keeps its format. */
+/**
+ * Joins two lines when everything between the marks `start` and `end` is deleted. If nothing is left of the first line, the other
+ * one keeps its format.
+ */
 function join(first: Element, start: Element, last: Element, end: Element): void {
   const isInside = first.contains(last);
-  if (!isInside && !isEmpty(last) && holdsNothing(wordsBeside(first, start, true))) {
+  if (!isInside && !isEmpty(last) && showsNothing(wordsBeside(first, start, true))) {
     end.before(start);
     removeEmpty(first);
     return;
@@ -141,8 +147,11 @@ function join(first: Element, start: Element, last: Element, end: Element): void
   removeJoinedLine(last, first);
 }
 
-/** For a range with both ends in the same cell, or in none. Returns the place for the cursor. */
-function takeLines(text: Element, range: Range): Range {
+/**
+ * Deletes a range that has both ends in the same cell, or in none, and joins the lines at its ends. Returns the place for the
+ * cursor.
+ */
+function deleteAndJoin(text: Element, range: Range): Range {
   const [start, end] = [make('span', SELECTION_MARK), make('span')];
   const behind = range.cloneRange();
   behind.collapse(false);
@@ -190,7 +199,7 @@ function isWhole(text: HTMLElement, range: Range): boolean {
   behind.selectNodeContents(text);
   before.setEnd(range.startContainer, range.startOffset);
   behind.setStart(range.endContainer, range.endOffset);
-  return isBare(before.cloneContents()) && isBare(behind.cloneContents());
+  return hasNoContent(before.cloneContents()) && hasNoContent(behind.cloneContents());
 }
 
 export function deleteRange({ editor: text, s }: Editor, range: Range): void {
@@ -204,7 +213,7 @@ export function deleteRange({ editor: text, s }: Editor, range: Range): void {
   const [cell, other] = [cellAround(range.startContainer), cellAround(range.endContainer)];
   let cursor = range.cloneRange();
   cursor.collapse(true);
-  if (cell === other) cursor = takeLines(text, range);
+  if (cell === other) cursor = deleteAndJoin(text, range);
   else {
     const [table, below] = [cell?.closest('table'), other?.closest('table')];
     clearCells(table, range);
@@ -212,7 +221,7 @@ export function deleteRange({ editor: text, s }: Editor, range: Range): void {
       clearCells(below, range);
       if (table) range.setStartAfter(table);
       if (below) range.setEndBefore(below);
-      const place = range.collapsed ? cursor : takeLines(text, range);
+      const place = range.collapsed ? cursor : deleteAndJoin(text, range);
       if (!cell) cursor = place;
     }
   }

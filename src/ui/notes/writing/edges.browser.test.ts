@@ -40,7 +40,7 @@ interface Line {
   words: string;
   node?: Node;
 }
-const [SEEN, BREAK] = ['*', '/'];
+const [IMAGE, BREAK] = ['*', '/'];
 const KINDS = /^(BLOCKQUOTE|H1|HR|LI|P|PRE|TD)$/;
 
 function linesIn(block: Node, around = ''): Line[] {
@@ -58,7 +58,7 @@ function linesIn(block: Node, around = ''): Line[] {
       own = { kind, words: '', node };
       lines.push(own);
     }
-    own.words += node instanceof Text ? withoutMarks(node.data) : node.nodeName === 'BR' ? BREAK : SEEN;
+    own.words += node instanceof Text ? withoutMarks(node.data) : node.nodeName === 'BR' ? BREAK : IMAGE;
   }
   // The last break only holds its line open.
   for (const line of lines) if (line.kind === kind) line.words = line.words.replace(/\/$/, '');
@@ -110,8 +110,8 @@ function join(above: Line, below: Line, rest: readonly Line[]): Line[] {
   return [write(above, `${above.words}X${below.words}`), ...comeOut(below, rest, above)];
 }
 
-/** Like `join`, but rulers and cells can't be joined. */
-function takeMarked(above: Line, below: Line, rest: readonly Line[]): Line[] {
+/** Joins two lines after their selected text was deleted. Rulers and cells can't be joined. */
+function deleteSelected(above: Line, below: Line, rest: readonly Line[]): Line[] {
   if (isRuler(above) && (isRuler(below) || isCell(below)))
     return [above, { kind: 'p', words: 'X' }, below, ...rest];
   if (isRuler(above)) return [above, write(below, `X${below.words}`), ...rest];
@@ -129,7 +129,7 @@ const RULES: Readonly<Record<string, Rule>> = {
     if (isRuler(below) && !isCell(above)) return [write(above, `${above.words}X`), ...rest];
     // Items don't join a quotation.
     const isApart = isItem(above) && below.kind.startsWith('blockquote');
-    return isApart ? [write(above, `${above.words}X`), below, ...rest] : takeMarked(above, below, rest);
+    return isApart ? [write(above, `${above.words}X`), below, ...rest] : deleteSelected(above, below, rest);
   },
   Backspace(above, below, rest) {
     if (isRuler(below)) return undefined;
@@ -168,9 +168,9 @@ const RULES: Readonly<Record<string, Rule>> = {
   },
   'Shift+Tab': (above, ...others) =>
     isRuler(above) || isCell(above) ? undefined : [write(above, `${above.words}X`), ...others.flat()],
-  'the upper line marked': (above, below, rest) => takeMarked(write(above, ''), below, rest),
-  'the lower line marked': (above, below, rest) => takeMarked(above, write(below, ''), rest),
-  'both lines marked': (above, below, rest) => takeMarked(write(above, ''), write(below, ''), rest),
+  'the upper line selected': (above, below, rest) => deleteSelected(write(above, ''), below, rest),
+  'the lower line selected': (above, below, rest) => deleteSelected(above, write(below, ''), rest),
+  'both lines selected': (above, below, rest) => deleteSelected(write(above, ''), write(below, ''), rest),
 };
 
 function placeIn({ node, words }: Line, isEnd: boolean): [Node, number] {
@@ -182,27 +182,27 @@ function placeIn({ node, words }: Line, isEnd: boolean): [Node, number] {
 function act(html: string, at: number, key: string): Line[] {
   editor.html = html;
   const [above, below] = linesIn(text).slice(at - 1) as [Line, Line];
-  const isMarked = key.endsWith('marked');
+  const isSelection = key.endsWith('selected');
   const start = placeIn(above, !/^(the upper|both)/.test(key));
   const end = placeIn(below, /^(the lower|both)/.test(key));
-  const [from, to] = isMarked ? [start, end] : key === 'Backspace' ? [end, end] : [start, start];
+  const [from, to] = isSelection ? [start, end] : key === 'Backspace' ? [end, end] : [start, start];
   text.focus();
   getSelection()?.setBaseAndExtent(...from, ...to);
-  press(isMarked ? 'Delete' : key);
+  press(isSelection ? 'Delete' : key);
   type('X');
   return linesIn(text);
 }
 
 /** If the whole note was selected, an empty paragraph is left. */
 const isWhole = (lines: readonly Line[], key: string) =>
-  key === 'both lines marked' && lines.length === 2 && !lines.some((line) => isRuler(line) || isItem(line));
+  key === 'both lines selected' && lines.length === 2 && !lines.some((line) => isRuler(line) || isItem(line));
 
 const NAMES = Object.keys(BLOCKS) as (keyof typeof BLOCKS)[];
 
 const linesOf = (html: string) =>
   linesIn(make('div', '', document.createRange().createContextualFragment(html)));
 
-test.each(NAMES)('keys at the edges of this block take and move nothing else: %s', (first) => {
+test.each(NAMES)('keys at the edges of this block delete and move nothing else: %s', (first) => {
   const found: Record<string, string> = {};
   const meant: Record<string, string> = {};
   for (const second of NAMES) {

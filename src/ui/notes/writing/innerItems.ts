@@ -10,15 +10,16 @@ import { BLOCKS } from './nesting.ts';
 
 const LISTS: Readonly<Record<string, 'ol' | 'ul'>> = { insertorderedlist: 'ol', insertunorderedlist: 'ul' };
 
-const isBlock = (node: Node) => node instanceof Element && node.matches(`br, ${BLOCKS}`);
+const isBreakOrBlock = (node: Node) => node instanceof Element && node.matches(`br, ${BLOCKS}`);
 
 /** The nodes that are in one line with a part of an item. */
 function nodesOfLine(part: Node): Node[] {
   const line = [part];
-  if (isBlock(part)) return line;
-  for (let { previousSibling: node } = part; node && !isBlock(node); node = node.previousSibling)
+  if (isBreakOrBlock(part)) return line;
+  for (let { previousSibling: node } = part; node && !isBreakOrBlock(node); node = node.previousSibling)
     line.unshift(node);
-  for (let { nextSibling: node } = part; node && !isBlock(node); node = node.nextSibling) line.push(node);
+  for (let { nextSibling: node } = part; node && !isBreakOrBlock(node); node = node.nextSibling)
+    line.push(node);
   return line;
 }
 
@@ -32,7 +33,7 @@ function makeInnerItem(item: Element, tag: 'ol' | 'ul'): boolean {
   const before = line[0]?.previousSibling;
   const after = line.at(-1)?.nextSibling;
   const isParagraph = start.nodeName === 'P';
-  if (!before || !line.includes(end) || (isBlock(start) && !isParagraph)) return false;
+  if (!before || !line.includes(end) || (isBreakOrBlock(start) && !isParagraph)) return false;
 
   const inner = make('li');
   const list = make(tag);

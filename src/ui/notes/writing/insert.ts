@@ -1,4 +1,4 @@
-/** Inserts as text processors do: the first lines join the text before the cursor, the last ones the text behind it. */
+/** Inserts content as text processors do: its first line joins the text before the cursor, its last one the text after it. */
 import { make } from '../../dom.ts';
 import { typeText } from '../../keys/fieldUndo.ts';
 import { dropLastBreaks } from '../noteText.ts';
@@ -36,6 +36,7 @@ function itemsOf(block: HTMLElement): HTMLElement[] {
   return /^[OU]L$/.test(block.tagName) ? ([...block.children] as HTMLElement[]) : [make('li', '', block)];
 }
 
+/** Whether there is neither text nor a picture, item, table or ruler. Line breaks don't count. */
 export const isEmpty = (element: Element | DocumentFragment) =>
   !withoutMarks(element.textContent) &&
   !element.querySelector('img, li, table, hr') &&
@@ -81,7 +82,7 @@ function addCursor(block: Element, cursor: Element): void {
   else block.append(cursor);
 }
 
-/** Parts the line that the cursor is in, and puts the blocks between its halves. */
+/** Splits the line that the cursor is in, and puts the blocks between its halves. */
 function insertBetween(editor: Editor, line: HTMLElement, blocks: readonly HTMLElement[]): void {
   const { range } = editor.s;
   range.setEnd(line, line.childNodes.length);
@@ -117,15 +118,15 @@ export function insert(editor: Editor, html: string): void {
   const blocks = blocksIn(template.content);
   const [first] = blocks;
   const place = elementAt(editor, `${LINES}, td, th, pre`);
-  const isSingle = blocks.length === 1 && first?.tagName === 'P';
-  const isOneItem = isSingle && !first.querySelector('br');
+  const isOneParagraph = blocks.length === 1 && first?.tagName === 'P';
+  const isOneLine = isOneParagraph && !first.querySelector('br');
   // A table is pasted into the cells of another one only if nothing else comes after it.
   const isAlone = blocks.slice(1).every(isEmpty);
   if (place instanceof HTMLTableCellElement && first instanceof HTMLTableElement && isAlone) {
     fillCells(place, first);
     s.setCursorIn(place);
     editor.synchronizeValues();
-  } else if (place?.matches(LINES) && !(place.tagName === 'LI' ? isOneItem : isSingle)) {
+  } else if (place?.matches(LINES) && !(place.tagName === 'LI' ? isOneLine : isOneParagraph)) {
     insertBetween(editor, place, blocks);
   } else {
     // Cells have lines, rather than paragraphs.

@@ -13,7 +13,7 @@ import 'jodit/esm/plugins/table-keyboard-navigation/table-keyboard-navigation.js
 import { cleanHtml } from '../../../foundation/texts/cleanHtml.ts';
 import { panelIcon } from '../../pictures/panelIcons.ts';
 import { embeddedPicture } from '../notePictures.ts';
-import { markedCells } from './cells.ts';
+import { selectedCells } from './cells.ts';
 import { paste, selectAll } from './clipboardTools.ts';
 
 const BUTTONS = [
@@ -35,7 +35,8 @@ interface Tables {
   addSelection(cell: HTMLTableCellElement): void;
   /** For each row the cells that stand in it or reach into it, column by column. */
   formalMatrix(table: HTMLTableElement): HTMLTableCellElement[][];
-  appendRow(table: HTMLTableElement, line: HTMLTableRowElement | false, isBelow: boolean): void;
+  /** Adds a row above or below `neighbour`, or at the end of the table if that is false. */
+  appendRow(table: HTMLTableElement, neighbour: HTMLTableRowElement | false, isBelow: boolean): void;
 }
 
 /** The parts of Jodit that are used. Its own types are too deep for the compiler. */
@@ -74,8 +75,8 @@ export const MARK = '\uFEFF';
 
 export const withoutMarks = (text: string): string => text.replaceAll(MARK, '');
 
-/** Elements that give a part of a line a look of its own. */
-export const LOOKS = 'b, code, em, font, i, s, small, span, strike, strong, sub, sup, u';
+/** Elements that format a part of a line. */
+export const INLINE_FORMATS = 'b, code, em, font, i, s, small, span, strike, strong, sub, sup, u';
 
 /** The innermost element of this kind that the cursor is in. */
 export function elementAt({ s: { range } }: Editor, selector: string): HTMLElement | null {
@@ -98,7 +99,7 @@ const isFirstItem = (editor: Editor): boolean => {
   return item?.tagName === 'LI' && item.previousElementSibling === null;
 };
 
-const isNothingSelected = (editor: Editor) => editor.s.range.collapsed && markedCells(editor).length < 2;
+const isNothingSelected = (editor: Editor) => editor.s.range.collapsed && selectedCells(editor).length < 2;
 
 interface JoditParts {
   readonly area: HTMLTextAreaElement;
@@ -115,7 +116,7 @@ export function createJodit({ area, popups, find }: JoditParts): Editor {
     buttons: BUTTONS,
     controls: {
       paragraph: { list: Jodit.atom(HEADINGS) },
-      // Squares for fingers are larger, and fewer of them find room. Tables can grow later.
+      // The size of a table is chosen in a grid. Its squares are larger for fingers, so there is room for fewer of them.
       table: { data: isForFingers ? { cols: 6, rows: 5 } : {} },
       indent: { isDisabled: isFirstItem },
       eraser: { command: 'removeFormat', tooltip: 'Clear Formatting' },

@@ -16,7 +16,7 @@ import { BLOCKS } from './nesting.ts';
 const REPLACING = /^(delete(Content|Word)\w+|insert(CompositionText|LineBreak|Paragraph|Text))$/;
 
 /** With one of these inside, an item or a cell has several lines. */
-const OTHERS = 'h1, h2, h3, h4, h5, h6, hr, p, pre, table';
+const INNER_BLOCKS = 'h1, h2, h3, h4, h5, h6, hr, p, pre, table';
 
 /** Deletes a selection of several lines. Browsers would leave the rest of the last line in its old size. */
 function clearLines(editor: Editor): boolean {
@@ -24,8 +24,8 @@ function clearLines(editor: Editor): boolean {
   const { commonAncestorContainer: common } = range;
   const around = common instanceof Element ? common : common.parentElement;
   const line = around?.closest(`${LINES}, pre, td, th`);
-  const isInLine = line && (line !== common || !line.querySelector(OTHERS));
-  if (range.collapsed || isInLine) return false;
+  const isOneLine = line && (line !== common || !line.querySelector(INNER_BLOCKS));
+  if (range.collapsed || isOneLine) return false;
   editor.execCommand('delete');
   return true;
 }

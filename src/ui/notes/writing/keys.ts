@@ -14,10 +14,10 @@ function pressTab(editor: Editor, isBack: boolean): void {
   dropEmptyTexts(editor);
 }
 
-/** Together with Ctrl or Command. */
+/** The tools that keys open together with Ctrl or Command. */
 const TOOLS: Readonly<Record<string, string>> = { k: 'link', f: 'find', h: 'find' };
 
-/** Together with Shift as well. By their code, since the character then depends on the keyboard. */
+/** The commands of keys together with Shift and Ctrl or Command. By their code, since the character depends on the keyboard. */
 const LISTS: Readonly<Record<string, string>> = {
   Digit7: 'insertorderedlist',
   Digit8: 'insertunorderedlist',
@@ -62,7 +62,7 @@ function dropMarksOnceTyped({ editor: text, s }: Editor): void {
 export function bindKeys(editor: Editor): void {
   keepKeysInCells(editor);
   dropMarksOnceTyped(editor);
-  // Jodit would delete only a part of such a character, and the browser deletes all of it.
+  // Of a character with several parts, Jodit would delete only one. The browser deletes all of it.
   const leaveToBrowser = (event: KeyboardEvent) => {
     unselectMarks(editor.editor);
     if (!event.ctrlKey && !event.metaKey && !event.altKey && isBesidePart(editor, event.key)) {

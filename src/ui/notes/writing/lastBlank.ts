@@ -1,4 +1,4 @@
-import { isNothing } from './cursorPlace.ts';
+import { isInvisible } from './cursorPlace.ts';
 import { type Editor, elementAt } from './joditEditor.ts';
 
 /**
@@ -14,7 +14,7 @@ export function keepLastBlank(editor: Editor): void {
     const text = place instanceof Text ? place : place.childNodes[at - 1];
     if (!(text instanceof Text) || (text === place && at < text.length) || !text.data.endsWith(' ')) return;
     let next = text.nextSibling;
-    while (next && isNothing(next)) next = next.nextSibling;
+    while (next && isInvisible(next)) next = next.nextSibling;
     if (next && next.nodeName !== 'BR') return;
     text.data = text.data.replace(/ $/, '\u00a0');
     range.setStart(text, text.length);

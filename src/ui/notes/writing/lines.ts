@@ -16,7 +16,7 @@ export function splitLines(paragraph: HTMLElement, tag: 'li' | 'p'): HTMLElement
 }
 
 /** Splits paragraphs into their lines before they become a list. Otherwise Jodit makes a single item of several lines. */
-export function mendLists(editor: Editor): void {
+export function splitLinesForLists(editor: Editor): void {
   const { e, editor: text, s } = editor;
   const isList = (command: string) => /^insert(un)?orderedlist$/.test(command);
   e.on('beforeCommand', (command: string) => {

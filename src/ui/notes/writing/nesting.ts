@@ -1,11 +1,14 @@
-/** Tools, keys and browsers put blocks where HTML has no place for them: read again, such a note would look different. */
+/**
+ * Moves blocks out of elements in which HTML doesn't allow them. Tools, keys and browsers put them there, and the note would look
+ * different when it is opened again.
+ */
 import { make } from '../../dom.ts';
-import { isNothing, keepSelectionWhile, SELECTION_MARK } from './cursorPlace.ts';
+import { isInvisible, keepSelectionWhile, SELECTION_MARK } from './cursorPlace.ts';
 import { isEmpty } from './insert.ts';
-import { type Editor, LOOKS, withoutMarks } from './joditEditor.ts';
+import { type Editor, INLINE_FORMATS, withoutMarks } from './joditEditor.ts';
 
 export const BLOCKS = 'blockquote, div, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, ul';
-const WORDS_ONLY = `a, ${LOOKS}, h1, h2, h3, h4, h5, h6, p, pre`;
+const WORDS_ONLY = `a, ${INLINE_FORMATS}, h1, h2, h3, h4, h5, h6, p, pre`;
 const MISPLACED = `:is(${WORDS_ONLY}) > :is(${BLOCKS}), li > li`;
 
 /** The parts of a block that hold words, or blocks again. */
@@ -16,10 +19,10 @@ function insides(block: Element): Iterable<Element> {
 }
 
 /** Gives a block the format of the element that it was in. */
-function dress(block: Element, look: Element): void {
+function applyFormat(block: Element, format: Element): void {
   for (const inside of insides(block)) {
     if (isEmpty(inside)) continue;
-    const copy = look.cloneNode() as Element;
+    const copy = format.cloneNode() as Element;
     copy.append(...inside.childNodes);
     inside.append(copy);
   }
@@ -28,7 +31,7 @@ function dress(block: Element, look: Element): void {
 /** Moves the blocks in an element out of it. The words between them stay in copies of the element. */
 function liftBlocksOut(outer: Element): void {
   const blocks = outer.matches('li') ? 'li' : BLOCKS;
-  const isLook = outer.matches(`a, ${LOOKS}`);
+  const isFormat = outer.matches(`a, ${INLINE_FORMATS}`);
   const copies: Element[] = [];
   const addCopy = () => {
     const copy = outer.cloneNode() as Element;
@@ -39,7 +42,7 @@ function liftBlocksOut(outer: Element): void {
   let words = addCopy();
   for (const node of [...outer.childNodes]) {
     if (node instanceof Element && node.matches(blocks)) {
-      if (isLook) dress(node, outer);
+      if (isFormat) applyFormat(node, outer);
       outer.before(node);
       words = addCopy();
     } else words.append(node);
@@ -49,8 +52,8 @@ function liftBlocksOut(outer: Element): void {
     if (!isEmpty(copy)) continue;
     // An empty line stays below a ruler or table, so that people can write there.
     const isEnd = !copy.nextElementSibling && copy.previousElementSibling?.matches('hr, table');
-    if (!copy.querySelector(`.${SELECTION_MARK}`) && (isLook || !isEnd)) copy.remove();
-    else if (!isLook) copy.replaceChildren(...copy.childNodes, make('br'));
+    if (!copy.querySelector(`.${SELECTION_MARK}`) && (isFormat || !isEnd)) copy.remove();
+    else if (!isFormat) copy.replaceChildren(...copy.childNodes, make('br'));
   }
 }
 
@@ -63,7 +66,7 @@ const isMixed = ({ childNodes }: Element) =>
   );
 
 /** Makes an item of what is between two items. An inner list moves into the item before it. */
-function fillItems(list: Element): void {
+function wrapInItems(list: Element): void {
   let item: Element | undefined;
   for (const node of [...list.childNodes]) {
     if (isItem(node)) item = undefined;
@@ -79,25 +82,28 @@ function fillItems(list: Element): void {
   }
 }
 
-function isWords(node: Node | null, beside: 'nextSibling' | 'previousSibling'): boolean {
+/** Whether the first visible node is text, beginning with this one and going on in the direction `beside`. */
+function leadsToText(node: Node | null, beside: 'nextSibling' | 'previousSibling'): boolean {
   let near = node;
-  while (near && isNothing(near)) near = near[beside];
-  return near instanceof Text || (near instanceof Element && near.matches(`a, ${LOOKS}`));
+  while (near && isInvisible(near)) near = near[beside];
+  return near instanceof Text || (near instanceof Element && near.matches(`a, ${INLINE_FORMATS}`));
 }
 
 /** Whether a paragraph follows bare words in an item. It has to become a line, since keys would not join the two. */
-const isSecondLine = ({ previousSibling }: Element) => isWords(previousSibling, 'previousSibling');
+const isSecondLine = ({ previousSibling }: Element) => leadsToText(previousSibling, 'previousSibling');
 
 function makeLine(paragraph: Element): void {
   paragraph.before(make('br'));
-  if (isWords(paragraph.nextSibling, 'nextSibling')) paragraph.after(make('br'));
+  if (leadsToText(paragraph.nextSibling, 'nextSibling')) paragraph.after(make('br'));
   paragraph.replaceWith(...paragraph.childNodes);
 }
 
 /** HTML parsers drop a line break at the beginning of a code block. */
-const losesLine = ({ firstChild }: Element) => firstChild instanceof Text && firstChild.data.startsWith('\n');
+const losesFirstBreak = ({ firstChild }: Element) =>
+  firstChild instanceof Text && firstChild.data.startsWith('\n');
 
-function keepLine(code: Element): void {
+/** Replaces the line break at the beginning of a code block by an element, which HTML parsers keep. */
+function keepFirstBreak(code: Element): void {
   // The first child may be the mark of the cursor.
   const line = [...code.childNodes].find((node) => node instanceof Text && node.data !== '') as Text;
   line.deleteData(0, 1);
@@ -118,12 +124,12 @@ export function mendNesting(editor: Editor): void {
   const mixed = [...text.querySelectorAll('ol, ul')].filter(isMixed);
   const lines = [...text.querySelectorAll('li > p')].filter(isSecondLine);
   const links = [...text.querySelectorAll('a a')];
-  const codes = [...text.querySelectorAll('pre')].filter(losesLine);
+  const codes = [...text.querySelectorAll('pre')].filter(losesFirstBreak);
   if (!findOuter() && [...mixed, ...lines, ...links, ...codes].length === 0) return;
   keepSelectionWhile(editor, () => {
     for (const link of links) link.replaceWith(...link.childNodes);
-    codes.forEach(keepLine);
-    mixed.forEach(fillItems);
+    codes.forEach(keepFirstBreak);
+    mixed.forEach(wrapInItems);
     for (let outer = findOuter(); outer; outer = findOuter()) liftBlocksOut(outer);
     for (const line of text.querySelectorAll('li > p')) if (isSecondLine(line)) makeLine(line);
   });

@@ -1,30 +1,30 @@
 import { type Selected, select, selectedIn } from './cursorPlace.ts';
-import { type Editor, LOOKS, SOURCE } from './joditEditor.ts';
+import { type Editor, INLINE_FORMATS, SOURCE } from './joditEditor.ts';
 import { mendNesting } from './nesting.ts';
 
 interface Moment {
   html: string;
   /** The selection right after the change that led here. */
-  readonly reached: Selected | undefined;
+  readonly firstSelected: Selected | undefined;
   /** The selection right before the next change. */
-  left: Selected | undefined;
+  lastSelected: Selected | undefined;
 }
 
 /** A moment holds the whole note: this is enough for half an hour, and not too much for the memory. */
 const MAX_MOMENTS = 1000;
 
-/** After this time, in milliseconds, the next word that is typed begins a new step, and so do keys that delete after a rest. */
+/** Milliseconds after which the next typed word begins a new step, and length of a rest after which the next deletion does. */
 const LONG = 1000;
 
 /**
  * Jodit removes empty formats and fills empty blocks a moment after each change. The same is done here before texts are compared,
  * so that it doesn't count as a change.
  */
-const EMPTY_LOOK = new RegExp(`<(${LOOKS.replaceAll(', ', '|')})\\b[^>]*></\\1>`, 'g');
+const EMPTY_FORMAT = new RegExp(`<(${INLINE_FORMATS.replaceAll(', ', '|')})\\b[^>]*></\\1>`, 'g');
 const EMPTY_BLOCK = /<(blockquote|div|h[1-6]|li|p|pre|td|th)\b([^>]*)><\/\1>/g;
 
 function settled(html: string): string {
-  const fewer = html.replace(EMPTY_LOOK, '');
+  const fewer = html.replace(EMPTY_FORMAT, '');
   return fewer === html ? html.replace(EMPTY_BLOCK, '<$1$2><br></$1>') : settled(fewer);
 }
 
@@ -36,11 +36,11 @@ export class NoteHistory {
   #moments: Moment[] = [];
   /** Which of the moments is shown. */
   #at = 0;
-  /** Whether something has changed since that moment. */
+  /** Whether the note has changed since the moment that is shown. Then a step is open, which is not a moment yet. */
   #isOpen = false;
-  /** When that began, and when it went on for the last time. */
-  #first = 0;
-  #last = 0;
+  /** When the open step began, and when it last changed something; by `performance.now()`. */
+  #stepStart = 0;
+  #lastChange = 0;
 
   constructor(private readonly editor: Editor) {
     const { e, editor: text, history } = editor;
@@ -65,7 +65,7 @@ export class NoteHistory {
   clear(): void {
     mendNesting(this.editor);
     const selected = this.#selected;
-    this.#moments = [{ html: this.#html, reached: selected, left: selected }];
+    this.#moments = [{ html: this.#html, firstSelected: selected, lastSelected: selected }];
     this.#at = 0;
     this.#close();
   }
@@ -77,12 +77,12 @@ export class NoteHistory {
     this.editor.e.fire('synchro');
     const html = this.#html;
     const selected = this.#selected;
-    if (html === this.#now.html) this.#now.left = selected ?? this.#now.left;
+    if (html === this.#now.html) this.#now.lastSelected = selected ?? this.#now.lastSelected;
     else {
       this.#moments.splice(this.#at + 1, Number.POSITIVE_INFINITY, {
         html,
-        reached: selected,
-        left: selected,
+        firstSelected: selected,
+        lastSelected: selected,
       });
       if (this.#moments.length > MAX_MOMENTS) this.#moments.shift();
       this.#at = this.#moments.length - 1;
@@ -94,15 +94,17 @@ export class NoteHistory {
   change(work: () => void): void {
     this.end();
     work();
-    this.#settle();
+    this.#updateMoment();
   }
 
+  /** Called between two typed words. Ends the current step if it began long ago. */
   endWord(): void {
-    if (performance.now() - this.#first > LONG) this.endIfOpen();
+    if (performance.now() - this.#stepStart > LONG) this.endIfOpen();
   }
 
+  /** Ends the current step if nothing has changed for long. */
   endAfterRest(): void {
-    if (performance.now() - this.#last > LONG) this.endIfOpen();
+    if (performance.now() - this.#lastChange > LONG) this.endIfOpen();
   }
 
   /** Ends the current step, if there is one. */
@@ -123,10 +125,10 @@ export class NoteHistory {
   }
 
   #open(): void {
-    this.#last = performance.now();
+    this.#lastChange = performance.now();
     if (this.#isOpen) return;
     this.#isOpen = true;
-    this.#first = this.#last;
+    this.#stepStart = this.#lastChange;
     this.editor.e.fire('changeStack');
   }
 
@@ -137,7 +139,8 @@ export class NoteHistory {
 
   /** Notes the selection before something changes. */
   #rememberSelection(): void {
-    if (!this.#isOpen && this.#html === this.#now.html) this.#now.left = this.#selected ?? this.#now.left;
+    if (!this.#isOpen && this.#html === this.#now.html)
+      this.#now.lastSelected = this.#selected ?? this.#now.lastSelected;
   }
 
   #go(direction: -1 | 1): void {
@@ -149,12 +152,12 @@ export class NoteHistory {
     const { scrollTop } = text;
     text.innerHTML = moment.html;
     text.scrollTop = scrollTop;
-    const selected = direction < 0 ? moment.left : moment.reached;
+    const selected = direction < 0 ? moment.lastSelected : moment.firstSelected;
     if (selected && this.editor.getMode() !== SOURCE) select(text, selected);
-    this.#settle();
+    this.#updateMoment();
   }
 
-  #settle(): void {
+  #updateMoment(): void {
     this.editor.e.fire('synchro');
     this.#now.html = this.#html;
     this.#close();

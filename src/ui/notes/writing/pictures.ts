@@ -55,6 +55,7 @@ export class Pictures {
     const asPasted = new StaticRange(place);
     for (const file of files) {
       const data = await embeddedPicture(file).catch(() => undefined);
+      // Without data, this only tells the user that the file is no picture.
       if (!data) await this.store(data);
       if (!data || !text.contains(place.startContainer)) continue;
       this.history.end();

@@ -1,6 +1,6 @@
-/** Makes room for words where the cursor can go but none can be: beside a table, between its cells, and in empty lines. */
+/** Makes room for text where the cursor can go but no text can be: beside a table, between its cells, and in empty lines. */
 import { make } from '../../dom.ts';
-import { isNothing } from './cursorPlace.ts';
+import { isInvisible } from './cursorPlace.ts';
 import { holdOpen } from './deleteRange.ts';
 import { LINES, typeAtCursor } from './insert.ts';
 import { type Editor, elementAt } from './joditEditor.ts';
@@ -18,17 +18,17 @@ function enterCell(editor: Editor): void {
 }
 
 /** Enter leaves some empty lines in which the cursor has no place. A break gives it one. */
-function holdLine(editor: Editor): void {
+function holdCursorLineOpen(editor: Editor): void {
   const line = elementAt(editor, `pre, td, th, ${LINES}`);
   if (line) holdOpen(line);
 }
 
 /** For a new line above an inner list or a table, adds a second break: the first one only ends the line before. */
-function holdLastLine({ s: { range } }: Editor): void {
+function holdNewLineOpen({ s: { range } }: Editor): void {
   const { startContainer: line, startOffset: at } = range;
   let [before, next] = [line.childNodes[at - 1], line.childNodes[at]] as (Node | null | undefined)[];
-  while (before && isNothing(before)) before = before.previousSibling;
-  while (next && isNothing(next)) next = next.nextSibling;
+  while (before && isInvisible(before)) before = before.previousSibling;
+  while (next && isInvisible(next)) next = next.nextSibling;
   if (before?.nodeName === 'BR' && next instanceof Element && next.matches(BLOCKS)) next.before(make('br'));
 }
 
@@ -49,10 +49,10 @@ export function givePlaceToWords(editor: Editor): void {
   const { e, editor: text } = editor;
   const enter = () => enterCell(editor);
   e.on('afterCommand', enter);
-  e.on('afterEnter', () => holdLine(editor));
+  e.on('afterEnter', () => holdCursorLineOpen(editor));
   // What undo brings back stays as it was: a change would be a step, and the next undo would take back only that.
-  e.on('afterCommand', (command: string) => /^(un|re)do$/.test(command) || holdLine(editor));
-  e.on('afterEnter', () => holdLastLine(editor));
+  e.on('afterCommand', (command: string) => /^(un|re)do$/.test(command) || holdCursorLineOpen(editor));
+  e.on('afterEnter', () => holdNewLineOpen(editor));
   for (const type of ['keydown', 'beforeinput', 'paste']) text.addEventListener(type, enter, true);
   for (const type of ['compositionstart', 'beforeinput', 'paste']) {
     const isDeleting = (event: Event) => event instanceof InputEvent && event.inputType.startsWith('delete');

@@ -3,14 +3,13 @@ import { isInWord } from '../../keys/words.ts';
 import { type Editor, withoutMarks } from './joditEditor.ts';
 import type { NoteHistory } from './noteHistory.ts';
 
-/** Keys that take away one letter or word belong to typing. */
-const DELETING = /^(delete|backspace)\w*button$/;
+/** Jodit's commands for keys that delete one letter or word. They belong to typing. */
+const DELETE_COMMANDS = /^(delete|backspace)\w*button$/;
 
-/** An input method doesn't tell the first letter. */
+/** Stands for the first letter of an input method, which doesn't tell it. */
 const ANY_LETTER = 'a';
 
-/** Keys that move the cursor. */
-const GOING = /^(Arrow|End|Home|Page)/;
+const CURSOR_KEYS = /^(Arrow|End|Home|Page)/;
 
 /** A few typed words are one step of undo. Whatever else is done is a step of its own, however soon it follows. */
 export function separateSteps({ e, editor: text, s }: Editor, history: NoteHistory): void {
@@ -19,7 +18,7 @@ export function separateSteps({ e, editor: text, s }: Editor, history: NoteHisto
     if (!isTyping || !wasTyping) history.end();
     wasTyping = isTyping;
   };
-  const isAtCaret = () => s.range.collapsed;
+  const isCollapsed = () => s.range.collapsed;
   /** `isReplacing`: the text replaces a selection. That begins a step, to which the next letters belong. */
   const write = (isReplacing: boolean) => {
     begin(!isReplacing);
@@ -34,25 +33,25 @@ export function separateSteps({ e, editor: text, s }: Editor, history: NoteHisto
   text.addEventListener(
     'compositionstart',
     () => {
-      write(!isAtCaret());
+      write(!isCollapsed());
       typeOn(ANY_LETTER);
     },
     true,
   );
-  text.addEventListener('beforeinput', ({ data, inputType, isComposing: isWord }) => {
-    // What is dragged is taken away before it is inserted: that is one step.
+  text.addEventListener('beforeinput', ({ data, inputType, isComposing: isInComposition }) => {
+    // Dragged text is deleted in its old place before it is inserted in the new one: that is one step.
     if (inputType === 'insertFromDrop') return;
     // An input method selects the word that it writes on.
-    write(!isWord && !isAtCaret());
+    write(!isInComposition && !isCollapsed());
     if (inputType.startsWith('delete')) history.endAfterRest();
-    else if (!isWord) typeOn(data ?? '');
+    else if (!isInComposition) typeOn(data ?? '');
   });
   for (const type of ['cut', 'paste', 'drop']) text.addEventListener(type, () => begin(false), true);
   // Tab moves the item of a list.
   const keys: Readonly<Record<string, () => void>> = {
     Tab: () => begin(false),
     Enter() {
-      write(!isAtCaret());
+      write(!isCollapsed());
       history.endWord();
     },
   };
@@ -60,7 +59,7 @@ export function separateSteps({ e, editor: text, s }: Editor, history: NoteHisto
     'keydown',
     (event) => {
       keys[event.key]?.();
-      if (GOING.test(event.key) && !isComposing(event)) history.endIfOpen();
+      if (CURSOR_KEYS.test(event.key) && !isComposing(event)) history.endIfOpen();
     },
     true,
   );
@@ -68,9 +67,9 @@ export function separateSteps({ e, editor: text, s }: Editor, history: NoteHisto
   // Something may be chosen in a list or form, such as the size of a table.
   e.on('afterOpenPopup beforePopupClose', () => begin(false));
   e.on('beforeCommand', (command: string) => {
-    // What replaces a selection takes it away first. Undo itself ends the step before it.
+    // `delete` also clears a selection for what replaces it, in the same step. Undo and redo end the step before them themselves.
     if (/^(delete|redo|undo)$/.test(command)) return;
-    begin(isAtCaret() && DELETING.test(command));
+    begin(isCollapsed() && DELETE_COMMANDS.test(command));
     history.endAfterRest();
   });
 }
