@@ -10,6 +10,7 @@ export interface PlaceInTree {
   readonly level: number;
   /** Among those that hang on the same item, from 1. */
   readonly position: number;
+  /** The number of topics that hang on the same item, with this one. */
   readonly siblings: number;
 }
 
@@ -17,7 +18,7 @@ export interface PlaceInTree {
 const hangingBelow = (item: TopicHost): readonly Topic[] =>
   isTopic(item) ? [...item.children, ...item.callouts] : item.callouts;
 
-/** The topic itself is one of them. */
+/** All topics that hang on the same item, with the topic itself. */
 export const siblingsOf = ({ map, parent }: Topic): readonly Topic[] =>
   parent ? hangingBelow(parent) : rootsOf(map);
 

@@ -67,7 +67,7 @@ export function pushReversed<T>(waiting: T[], items: readonly T[]): void {
   for (let i = items.length - 1; i >= 0; i--) waiting.push(items[i] as T);
 }
 
-/** Each item before what follows it. */
+/** Visits each item before those that `following` returns for it. */
 export function preOrder<T>(starts: readonly T[], following: Following<T>, enters?: Enters<T>): T[] {
   const visited: T[] = [];
   const waiting = starts.toReversed();
@@ -79,11 +79,11 @@ export function preOrder<T>(starts: readonly T[], following: Following<T>, enter
   return visited;
 }
 
-/** Each item after what follows it. */
+/** Visits each item after those that `following` returns for it. */
 function postOrder<T>(starts: readonly T[], following: Following<T>, enters: Enters<T>): T[] {
   const visited: T[] = [];
   const waiting = starts.toReversed();
-  /** The items whose followers are being gone through; they still wait themselves. */
+  /** The way down to the present item. These are still in `waiting`, as each is visited after all below it. */
   const entered: T[] = [];
   for (let item = waiting.at(-1); item; item = waiting.at(-1)) {
     if (item !== entered.at(-1) && enters(item)) {

@@ -30,7 +30,10 @@ export class Boundary extends CalloutHost implements TopicHost {
    */
   enclosed: readonly Topic[] = [];
 
-  /** `from` is the identifier of a new boundary, or a stored record. `enclosed` are topics that `topicsToEnclose` returned. */
+  /**
+   * The topics have to be siblings, as `topicsToEnclose` returns them. `from` is the identifier of a new boundary, or a stored
+   * record.
+   */
   constructor(
     readonly map: MindMap,
     parents: readonly Topic[],

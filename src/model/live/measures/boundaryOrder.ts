@@ -7,7 +7,7 @@ import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { pushReversed } from '../walks.ts';
 
-/** Steps up to the root of the tree. Unlike `level` this goes on above a callout, which is enclosed with its topic. */
+/** Steps up to the root. Unlike `topic.depth` this goes on above a callout, which is enclosed together with its topic. */
 function depthOf(topic: Topic): number {
   let depth = 0;
   for (let above = topic.parentTopic; above; above = above.parentTopic) depth += 1;

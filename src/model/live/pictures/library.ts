@@ -154,7 +154,7 @@ export class GlobalLibrary {
     return this.#images.byId.has(id);
   }
 
-  /** These return a built-in picture as a resource of the map, or undefined when there is none. */
+  /** The built-in icon as a resource of the map; undefined when there is none. */
   icon(id: Guid, map: MindMap): IconResource | undefined {
     return asIcon(this.#icons.byId.get(id), map);
   }

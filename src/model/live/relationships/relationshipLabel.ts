@@ -149,7 +149,7 @@ export class RelationshipLabel {
     }
   }
 
-  /** A label along a curve reads from left to right, whichever way the line runs. */
+  /** Whether the line runs from right to left. A label along it still reads from left to right. */
   get #runsBack(): boolean {
     const { middlePoint25, middlePoint75 } = this.relationship.bezier;
     return middlePoint25.x > middlePoint75.x;

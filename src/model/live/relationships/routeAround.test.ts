@@ -177,7 +177,7 @@ test('a line runs between a topic and its subtopic, as near as that may stand', 
   expect(line?.route?.from).toBe(Math.PI);
 });
 
-/** A long text below the straight way from the one end to the other. */
+/** A line from D to A that bends around below B. It would run through B if that had a longer text. */
 function lineOverText() {
   const opened = openWithHistory('C\nA\nB\nD');
   const { map, topic } = opened;

@@ -22,7 +22,7 @@ export function coveredTopics(map: MindMap): string[] {
   );
 }
 
-/** Texts that are crossed by the line between another topic and its parent. Lines to callouts are not checked. */
+/** Texts that are crossed by the tie between another topic and its parent. Ties of callouts are not checked. */
 export function crossedTexts(map: MindMap): string[] {
   const topics = visibleOf(map);
   return topics
@@ -55,7 +55,7 @@ export function enclosedTexts(map: MindMap): string[] {
 
 const STEPS = Array.from({ length: 33 }, (_, step) => step / 32);
 
-/** Points along the middle of the line to the parent. */
+/** Points along the middle of the tie to the parent. */
 function pointsOfLine({ box }: Topic): Point[] {
   const points: Point[] = [];
   const curve = (...[a, b, c, d]: readonly [Point, Point, Point, Point]) => {
