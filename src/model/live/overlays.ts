@@ -93,4 +93,4 @@ export function setPlaceMark(map: MindMap, place: Rect | null): void {
 export const getPlaceMark = (map: MindMap): Rect | null => map.overlays.placeMark?.getCopy() ?? null;
 
 /** Where content goes that is pasted onto nothing. */
-export const getLastPlace = (map: MindMap): MapPoint => map.overlays.lastPlaceMark.getCenter();
+export const getPastePoint = (map: MindMap): MapPoint => map.overlays.lastPlaceMark.getCenter();

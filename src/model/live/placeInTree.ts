@@ -11,7 +11,7 @@ export interface PlaceInTree {
   /** Among those that hang on the same item, from 1. */
   readonly position: number;
   /** The number of topics that hang on the same item, with this one. */
-  readonly siblings: number;
+  readonly siblingCount: number;
 }
 
 /** The subtopics come before the callouts. */
@@ -23,7 +23,7 @@ export const siblingsOf = ({ map, parent }: Topic): readonly Topic[] =>
   parent ? hangingBelow(parent) : rootsOf(map);
 
 const placed = (topics: readonly Topic[], level: number): PlaceInTree[] =>
-  topics.map((topic, index) => ({ topic, level, position: index + 1, siblings: topics.length }));
+  topics.map((topic, index) => ({ topic, level, position: index + 1, siblingCount: topics.length }));
 
 /** Every topic before those that hang on it; callouts of lines and boundaries come last. */
 export function placesInTree(map: MindMap): PlaceInTree[] {

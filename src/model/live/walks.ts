@@ -176,11 +176,14 @@ export function topicsFromTop(map: MindMap, among?: ReadonlySet<MapItem>): Topic
   if (!among) return seenIn(roots);
   // Enters only branches that contain one of them, to be fast also where thousands of topics hang on one.
   const onTheWay = withDependencies(among);
-  const next = new Map<MapItem, MapItem[]>(Array.from(onTheWay, (item) => [item, []]));
-  for (const item of onTheWay) for (const host of dependenciesOf(item)) next.get(host)?.push(item);
+  const dependentsByItem = new Map<MapItem, MapItem[]>(Array.from(onTheWay, (item) => [item, []]));
+  for (const item of onTheWay)
+    for (const host of dependenciesOf(item)) dependentsByItem.get(host)?.push(item);
   const following = (item: MapItem) => {
-    const ways = next.get(item) ?? [];
-    return ways.length < 2 ? ways : topmostFirst(item).filter((way) => onTheWay.has(way));
+    const dependents = dependentsByItem.get(item) ?? [];
+    return dependents.length < 2
+      ? dependents
+      : topmostFirst(item).filter((dependent) => onTheWay.has(dependent));
   };
   const starts = roots.filter((root) => onTheWay.has(root));
   const visited = postOrder<MapItem>(starts, following, visibleOnce(new Set()));

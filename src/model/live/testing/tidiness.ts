@@ -28,7 +28,7 @@ export function crossedTexts(map: MindMap): string[] {
   return topics
     .filter(({ isSubtopic }) => isSubtopic)
     .flatMap((topic) => {
-      const line = pointsOfLine(topic);
+      const line = pointsOfTie(topic);
       return topics
         .filter((other) => {
           const { text } = other.box.measures;
@@ -56,7 +56,7 @@ export function enclosedTexts(map: MindMap): string[] {
 const STEPS = Array.from({ length: 33 }, (_, step) => step / 32);
 
 /** Points along the middle of the tie to the parent. */
-function pointsOfLine({ box }: Topic): Point[] {
+function pointsOfTie({ box }: Topic): Point[] {
   const points: Point[] = [];
   const curve = (...[a, b, c, d]: readonly [Point, Point, Point, Point]) => {
     const between = (p: Point, q: Point, t: number) =>
