@@ -23,10 +23,10 @@ function sample() {
 test('selecting one item tells twice, first of the empty selection', () => {
   const { map, page, first, second } = sample();
   selection.selectionAdd(map, first);
-  const told: number[] = [];
-  map.selectionListeners.add(() => told.push(map.selectedItems.length));
+  const selectedCounts: number[] = [];
+  map.selectionListeners.add(() => selectedCounts.push(map.selectedItems.length));
   selection.selectOnly(map, second);
-  expect(told).toEqual([0, 1]);
+  expect(selectedCounts).toEqual([0, 1]);
   expect(page.selectionNotices).toBe(3);
   expect([first.isSelected, map.lastSelectedTopic === second]).toEqual([false, true]);
 });

@@ -71,8 +71,8 @@ test('each command leaves one step with the changes of all selected items', () =
   selectEverything(map);
   for (const [name, command, kind, properties] of COMMANDS) {
     command(map);
-    const told = stack.last?.actions.flatMap((a) => ('property' in a ? [a.property.propertyName] : []));
-    expect([name, stack.last?.kind, ...new Set(told)]).toEqual([name, kind, ...properties]);
+    const recorded = stack.last?.actions.flatMap((a) => ('property' in a ? [a.property.propertyName] : []));
+    expect([name, stack.last?.kind, ...new Set(recorded)]).toEqual([name, kind, ...properties]);
     frames.run(400);
   }
   expect(stack.steps).toHaveLength(COMMANDS.length);

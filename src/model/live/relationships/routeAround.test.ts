@@ -23,7 +23,7 @@ import { updateRelationships } from './relationshipGeometry.ts';
 import { routeRelationships } from './routeRelationships.ts';
 
 const { bezierLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = RelationshipShape;
-const LED = [bezierLineShape, elbowLineShape, angledLineShape, normalAngledLineShape];
+const ROUTED_SHAPES = [bezierLineShape, elbowLineShape, angledLineShape, normalAngledLineShape];
 
 test.each([
   ['past the texts between its ends', 'a', 'c', 1],
@@ -31,7 +31,7 @@ test.each([
   ['right beside each other', 'a', 'b', 1],
   ['on the inner side where subtopics stand on the outer one', 'A', 'C', -1],
 ])('a line in one column is led around %s', (_, from, to, side) => {
-  for (const relationshipShape of LED) {
+  for (const relationshipShape of ROUTED_SHAPES) {
     const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n  B\n  C');
     for (const name of ['b', 'B']) topic(name).text.setValue('a longer text');
     const [start, end] = [topic(from), topic(to)];
@@ -154,8 +154,8 @@ test('lines between topics that stand between whole units take the same ways whe
       new Relationship(map, from, to, Guid.from(`line ${i}`)).textNode.text.changeValue('see also');
     }
   });
-  const waysOf = ({ relationships }: MindMap) => new Map(relationships.map(({ id, route }) => [id, route]));
-  expect(waysOf(openTestMap(mapRecord(map)).map)).toEqual(waysOf(map));
+  const routesOf = ({ relationships }: MindMap) => new Map(relationships.map(({ id, route }) => [id, route]));
+  expect(routesOf(openTestMap(mapRecord(map)).map)).toEqual(routesOf(map));
 });
 
 test('a line runs between a topic and its subtopic, as near as that may stand', () => {
