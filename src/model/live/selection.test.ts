@@ -20,7 +20,7 @@ function sample() {
   return { map, page, settings, first, second, relationship };
 }
 
-test('selecting one item tells twice, first of the empty selection', () => {
+test('selecting one item calls listeners twice, first with an empty selection', () => {
   const { map, page, first, second } = sample();
   selection.selectionAdd(map, first);
   const selectedCounts: number[] = [];
@@ -42,7 +42,7 @@ test('many items are selected with one notice: visible ones, topics last', () =>
   expect([map.selectedItems.length, page.selectionNotices]).toEqual([1, 2]);
 });
 
-test('a released finger takes the menus on the canvas along', () => {
+test('clearing the selection after a touch has ended also closes the menus on the canvas', () => {
   const { map, settings } = sample();
   const menuStays = (actionWasFinger: boolean, actionDown: boolean) => {
     Object.assign(settings, { actionWasFinger, actionDown });

@@ -73,7 +73,7 @@ test('deep walks hand out each item after all that it hangs on', () => {
   expect(namesOf(walks.itemsBelow([T], { entersCollapsed: false }))).toBe('T A D B R K C');
 });
 
-test('what goes with an item goes before it', () => {
+test('what is deleted with an item is deleted before it', () => {
   const { A, A1, B, relate, callout, namesOf } = tree();
   const R = relate('R', A1, B);
   callout('K', R);

@@ -42,7 +42,7 @@ test('detached topics float where they were, out of the boundaries that they sha
   ]);
 });
 
-test('a hidden topic comes to light when it is detached', () => {
+test('a hidden topic becomes visible when it is detached', () => {
   const { map, topic } = openTestMap(MAP);
   select(map, 'A1');
   toggleCollapsed(topic('A'));
@@ -51,7 +51,7 @@ test('a hidden topic comes to light when it is detached', () => {
   expect([topic('A1').isVisible, topic('A2').isVisible]).toEqual([true, true]);
 });
 
-test('a main topic that leaves a rainbow map gives its colour back', () => {
+test('a main topic that is detached on a rainbow map loses its colour', () => {
   const { map, topic, frames, stack } = openTestMap(
     newRecord(mapSchema, { ...mapOf(MAP), hasRainbowStyle: true }),
   );

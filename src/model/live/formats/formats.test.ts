@@ -188,7 +188,7 @@ test('links get a web address unless they have another', () => {
   }
 });
 
-test('clearing tells of every cleared value, whether it was set or not', () => {
+test('clearing records every cleared value, whether it was set or not', () => {
   const { map, topic, stack } = openTestMap(styledMap());
   const [labelled, plain] = map.relationships;
   const [boundary] = map.boundaries;
@@ -208,7 +208,7 @@ test('clearing tells of every cleared value, whether it was set or not', () => {
   ]);
 });
 
-test('choosing the width that a topic shows makes its subtopics follow it, and undo lets them go', () => {
+test('subtopics follow a tie width that the user chooses, even if the topic had it already, until it is undone', () => {
   const check = new EditCheck(styledMap());
   const { map, topic } = check.mine;
   selectOnly(map, topic('A'));
