@@ -133,7 +133,7 @@ export class TopicElements {
 }
 
 const isSamePlace = (a: PlaceInTree, b?: PlaceInTree) =>
-  a.level === b?.level && a.position === b.position && a.siblings === b.siblings;
+  a.level === b?.level && a.position === b.position && a.siblingCount === b.siblingCount;
 
 /** Updates the elements of a topic that has kept its place in the tree. */
 function showAgain(element: TopicElement | undefined): void {
@@ -141,11 +141,11 @@ function showAgain(element: TopicElement | undefined): void {
 }
 
 function show(element: TopicElement, place: PlaceInTree): void {
-  const { topic, level, position, siblings } = place;
+  const { topic, level, position, siblingCount } = place;
   element.place = place;
   const isExpanded = topic.children.length > 0 ? !topic.isFolded : undefined;
   const words = topic.text.getValue().slice(0, MAX_TEXT_LENGTH);
-  const shown = [classOf(topic), level, position, siblings, isExpanded, topic.isVisible, words].join();
+  const shown = [classOf(topic), level, position, siblingCount, isExpanded, topic.isVisible, words].join();
   if (shown === element.shown) return;
   const { frame, text } = element;
   element.shown = shown;
@@ -154,7 +154,7 @@ function show(element: TopicElement, place: PlaceInTree): void {
   frame.className = classOf(topic);
   frame.setAttribute('aria-level', String(level));
   frame.setAttribute('aria-posinset', String(position));
-  frame.setAttribute('aria-setsize', String(siblings));
+  frame.setAttribute('aria-setsize', String(siblingCount));
   if (isExpanded === undefined) frame.removeAttribute('aria-expanded');
   else frame.setAttribute('aria-expanded', String(isExpanded));
   frame.setAttribute('aria-hidden', String(!topic.isVisible));

@@ -12,7 +12,7 @@ import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { growsLeft, isLeftOf } from '../../model/live/measures/growsLeft.ts';
 import { tieBox } from '../../model/live/measures/tieBox.ts';
-import { getLastPlace } from '../../model/live/overlays.ts';
+import { getPastePoint } from '../../model/live/overlays.ts';
 import { branchOf } from '../../model/live/walks.ts';
 
 /** The smallest distance between topics above each other. */
@@ -130,7 +130,7 @@ function placeTrees(map: MindMap, roots: readonly Topic[]): Map<Topic, MapPoint>
   const heights = middlesOf(all, TREE.step);
   const height = (all[0]?.up ?? 0) + (heights.at(-1) ?? 0) + (all.at(-1)?.down ?? 0);
   const places = new Map<Topic, MapPoint>();
-  const { x, y } = getLastPlace(map).plus(TREE.corner);
+  const { x, y } = getPastePoint(map).plus(TREE.corner);
   const top = y + ((roots[0]?.box.rect.height ?? 0) - height) / 2;
   for (const [i, root] of roots.entries()) {
     const middle = top + (all[0]?.up ?? 0) + (heights[i] ?? 0);

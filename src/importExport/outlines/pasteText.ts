@@ -3,7 +3,7 @@ import { Point } from '../../foundation/geometry/point.ts';
 import { group } from '../../model/live/edit.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { getLastPlace } from '../../model/live/overlays.ts';
+import { getPastePoint } from '../../model/live/overlays.ts';
 import { EditKind } from '../../model/properties/edits.ts';
 import { ImportingContext } from '../importingContext.ts';
 import { type OutlineItem, readOutline } from './outline.ts';
@@ -29,7 +29,7 @@ function pasteLink(map: MindMap, address: string): void {
     const context = new ImportingContext(map).with(host);
     if (!host) context.floating();
     context.addLink(address);
-    if (!host) context.freePosition(getLastPlace(map).plus(CORNER));
+    if (!host) context.freePosition(getPastePoint(map).plus(CORNER));
   });
 }
 

@@ -23,7 +23,7 @@ export interface Changes {
   readonly kind: number;
   readonly cause: 'edit' | 'undo' | 'redo' | 'others';
   readonly flight?: Flight | undefined;
-  /** Includes automatic values that have changed because others did. */
+  /** Includes automatic values that have changed because other values did. */
   readonly cells: ReadonlyMap<Property<unknown>, CellBefore>;
   /** The `cells` without those that were automatic and still are: a new map style changes tens of thousands of them. */
   readonly chosen: ReadonlyMap<Property<unknown>, CellBefore>;

@@ -18,8 +18,8 @@ export function placeOf(topic: Topic): LastPlace {
   return { topic, successors: successors.map(({ id }) => id) };
 }
 
-/** None in an empty map. */
+/** The topic at the last place, or what has replaced it. Null in an empty map. */
 export function lastTopic(map: MindMap): Topic | null {
-  const heirs = map.getTopics(map.lastPlace?.successors ?? []);
-  return heirs.find((topic) => topic.isVisible) ?? map.central ?? map.floats[0] ?? null;
+  const successors = map.getTopics(map.lastPlace?.successors ?? []);
+  return successors.find((topic) => topic.isVisible) ?? map.central ?? map.floats[0] ?? null;
 }

@@ -138,16 +138,16 @@ function changesOf(
   changeNotes: ChangeNotes,
   kind: number,
   cause: Cause,
-  counts: (cell: Property<unknown>) => boolean = () => true,
+  isIncluded: (cell: Property<unknown>) => boolean = () => true,
 ): NotedChanges {
   const { created, deleted } = changeNotes;
-  const isStill = (item: MapItem) => !created.has(item) && !deleted.has(item);
+  const existedThroughout = (item: MapItem) => !created.has(item) && !deleted.has(item);
   const cells = new Map<Property<unknown>, CellBefore>();
   const chosen = new Map<Property<unknown>, CellBefore>();
   const [hidden, revealed] = [new Set<MapItem>(), new Set<MapItem>()];
   // `forEach` is faster than a loop over the entries, and a new map style changes thousands of cells.
   changeNotes.cells.forEach((before, cell) => {
-    if (!counts(cell)) return;
+    if (!isIncluded(cell)) return;
     // An automatic value that was not computed yet was never shown.
     if (before.isAutomatic && !before.isComputed) return;
     if (before.value === cell.getValue() && before.isAutomatic === cell.isAutomatic()) return;
@@ -155,13 +155,13 @@ function changesOf(
     if (before.isAutomatic && cell.isAutomatic()) return;
     chosen.set(cell, before);
     const { owner, name } = cell;
-    if (name === 'visible' && owner instanceof MapObject && isMapItem(owner) && isStill(owner)) {
+    if (name === 'visible' && owner instanceof MapObject && isMapItem(owner) && existedThroughout(owner)) {
       (before.value ? hidden : revealed).add(owner);
     }
   });
   const boxes = new Map<Topic, Rect>();
   for (const [topic, { area, isStale }] of changeNotes.boxes) {
-    if (!isStill(topic)) continue;
+    if (!existedThroughout(topic)) continue;
     const { rect } = topic.box;
     // The former size of a topic that was not measured is unknown, so it counts as unchanged.
     const before = isStale ? Rect.at(area.topLeft, rect.getSize()) : area;
@@ -169,7 +169,7 @@ function changesOf(
   }
   const parents = new Map<Topic, TopicHost | null>();
   for (const [topic, parent] of changeNotes.parents) {
-    if (isStill(topic) && topic.parent !== parent) parents.set(topic, parent);
+    if (existedThroughout(topic) && topic.parent !== parent) parents.set(topic, parent);
   }
   return { kind, cause, cells, chosen, boxes, parents, created, deleted, hidden, revealed, changeNotes };
 }

@@ -25,7 +25,7 @@ export class MapOverlays {
 
   /** Centre of the round menu of an item. */
   quickMenu: MapPoint | null = null;
-  /** It stands at the right corner of its item, else at the left one. */
+  /** Whether the quick menu is at the right corner of its item, and not at the left one. */
   quickMenuRight = true;
   /** The button under the pointer; likewise for the other menus. */
   quickMenuAction = QuickMenuAction.none;
@@ -93,4 +93,4 @@ export function setPlaceMark(map: MindMap, place: Rect | null): void {
 export const getPlaceMark = (map: MindMap): Rect | null => map.overlays.placeMark?.getCopy() ?? null;
 
 /** Where content goes that is pasted onto nothing. */
-export const getLastPlace = (map: MindMap): MapPoint => map.overlays.lastPlaceMark.getCenter();
+export const getPastePoint = (map: MindMap): MapPoint => map.overlays.lastPlaceMark.getCenter();

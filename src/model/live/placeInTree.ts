@@ -10,19 +10,20 @@ export interface PlaceInTree {
   readonly level: number;
   /** Among those that hang on the same item, from 1. */
   readonly position: number;
-  readonly siblings: number;
+  /** The number of topics that hang on the same item, with this one. */
+  readonly siblingCount: number;
 }
 
 /** The subtopics come before the callouts. */
 const hangingBelow = (item: TopicHost): readonly Topic[] =>
   isTopic(item) ? [...item.children, ...item.callouts] : item.callouts;
 
-/** The topic itself is one of them. */
+/** All topics that hang on the same item, with the topic itself. */
 export const siblingsOf = ({ map, parent }: Topic): readonly Topic[] =>
   parent ? hangingBelow(parent) : rootsOf(map);
 
 const placed = (topics: readonly Topic[], level: number): PlaceInTree[] =>
-  topics.map((topic, index) => ({ topic, level, position: index + 1, siblings: topics.length }));
+  topics.map((topic, index) => ({ topic, level, position: index + 1, siblingCount: topics.length }));
 
 /** Every topic before those that hang on it; callouts of lines and boundaries come last. */
 export function placesInTree(map: MindMap): PlaceInTree[] {

@@ -42,7 +42,7 @@ export interface PictureLoader {
   load(address: string, type?: 'image' | 'icon'): Promise<Picture | undefined>;
   /** The picture as a PNG data address; undefined when the browser does not let its pixels be read. */
   dataUrl(picture: Picture): string | undefined;
-  /** The average colour of the picture as text; undefined in the same case. */
+  /** The average colour of the picture as text; undefined when the browser does not let its pixels be read. */
   colorOf(picture: Picture): string | undefined;
 }
 
@@ -85,7 +85,7 @@ export interface EditStack extends ChangeRecorder {
   isInEffect(step: object): boolean;
   /** Replaced by a new object at every change of the history. */
   readonly undoState: UndoState;
-  /** Takes back the last step, with all that is glued to it. */
+  /** Takes back the last step, with all steps that were joined to it. */
   undo(): void;
   redo(): void;
   /** Forgets everything, so that an import cannot be undone. */

@@ -20,13 +20,13 @@ function sample() {
   return { map, page, settings, first, second, relationship };
 }
 
-test('selecting one item tells twice, first of the empty selection', () => {
+test('selecting one item calls listeners twice, first with an empty selection', () => {
   const { map, page, first, second } = sample();
   selection.selectionAdd(map, first);
-  const told: number[] = [];
-  map.selectionListeners.add(() => told.push(map.selectedItems.length));
+  const selectedCounts: number[] = [];
+  map.selectionListeners.add(() => selectedCounts.push(map.selectedItems.length));
   selection.selectOnly(map, second);
-  expect(told).toEqual([0, 1]);
+  expect(selectedCounts).toEqual([0, 1]);
   expect(page.selectionNotices).toBe(3);
   expect([first.isSelected, map.lastSelectedTopic === second]).toEqual([false, true]);
 });
@@ -42,7 +42,7 @@ test('many items are selected with one notice: visible ones, topics last', () =>
   expect([map.selectedItems.length, page.selectionNotices]).toEqual([1, 2]);
 });
 
-test('a released finger takes the menus on the canvas along', () => {
+test('clearing the selection after a touch has ended also closes the menus on the canvas', () => {
   const { map, settings } = sample();
   const menuStays = (actionWasFinger: boolean, actionDown: boolean) => {
     Object.assign(settings, { actionWasFinger, actionDown });

@@ -71,5 +71,5 @@ export function storedItem<F extends FieldTable & { readonly guid: Field<Guid> }
     }
   }
   defineCells(Item.prototype, fields);
-  return Item as unknown as StoredItemClass<F>; // as above
+  return Item as unknown as StoredItemClass<F>; // with the cells that `defineCells` gives it
 }

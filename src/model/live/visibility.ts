@@ -33,8 +33,8 @@ const workedOn = ({ selectedItems }: MindMap) => withDependencies(selectedItems.
 /** Leaves no trace in the history: the command that calls it records what is to be undone. */
 export function setIsCollapsed(topic: Topic, isCollapsed: boolean, isAutomatic = false): void {
   const { map, children, collapsed } = topic;
-  const held = isCollapsed && map.journal.isByOthers ? workedOn(map) : new Set<MapItem>();
-  if (children.some((child) => held.has(child))) keepUnfolded(topic);
+  const inUse = isCollapsed && map.journal.isByOthers ? workedOn(map) : new Set<MapItem>();
+  if (children.some((child) => inUse.has(child))) keepUnfolded(topic);
   else map.unfoldedHere.delete(topic);
   collapsed.setValue(isCollapsed, isAutomatic);
   refreshVisibility(topic);
@@ -45,11 +45,11 @@ function keepUnfolded(topic: Topic): void {
   const { selectionListeners, unfoldedHere } = topic.map;
   if (unfoldedHere.size === 0) {
     // Commands may select several things one after the other.
-    const foldLater = () => Timers.later(0, foldWhatWasLeft);
-    const foldWhatWasLeft = () => {
-      const held = workedOn(topic.map);
+    const foldLater = () => Timers.later(0, foldUnused);
+    const foldUnused = () => {
+      const inUse = workedOn(topic.map);
       // With nothing selected, the user may be about to continue there.
-      for (const each of unfoldedHere) if (held.size > 0 && !held.has(each)) foldHere(each);
+      for (const each of unfoldedHere) if (inUse.size > 0 && !inUse.has(each)) foldHere(each);
       if (unfoldedHere.size === 0) selectionListeners.delete(foldLater);
     };
     selectionListeners.add(foldLater);
@@ -68,10 +68,10 @@ export function foldHere(topic: Topic): void {
 
 /** Called after the map was reopened: others may have folded the branch in which this user works. */
 export function unfoldAroundSelection(map: MindMap): void {
-  const held = workedOn(map);
-  const folded = [...held]
+  const inUse = workedOn(map);
+  const folded = [...inUse]
     .filter(isTopic)
-    .filter(({ isFolded, children }) => isFolded && children.some((child) => held.has(child)));
+    .filter(({ isFolded, children }) => isFolded && children.some((child) => inUse.has(child)));
   map.journal.record(EditKind.property_Change_Topic_IsCollapsed, 'others', () => {
     for (const topic of folded) {
       keepUnfolded(topic);

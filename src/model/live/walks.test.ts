@@ -24,30 +24,30 @@ function tree() {
   const [A1, A2, B] = [topic('A1', A), topic('A2', A), topic('B', T)];
   const callout = (text: string, host: MapItem) => topic(text, host, TopicType.calloutElement);
   const C = callout('C', T);
-  const told = (items: Iterable<MapItem>) => Array.from(items, (item) => names.get(item)).join(' ');
-  return { map, T, A, A1, A2, B, C, callout, relate, enclose, told };
+  const namesOf = (items: Iterable<MapItem>) => Array.from(items, (item) => names.get(item)).join(' ');
+  return { map, T, A, A1, A2, B, C, callout, relate, enclose, namesOf };
 }
 
 test('branches go down to the last topic, with or without callouts', () => {
-  const { T, C, callout, told } = tree();
+  const { T, C, callout, namesOf } = tree();
   callout('D', C);
-  expect(told(walks.branchOf(T))).toBe('T A A1 A2 B');
-  expect(told(walks.calloutsBelow(T))).toBe('T C D');
-  expect(told(walks.branchWithCallouts(T))).toBe('T A A1 A2 B C D');
-  expect(told(walks.breadthFirstTraversal(T))).toBe('T C A B D A1 A2');
+  expect(namesOf(walks.branchOf(T))).toBe('T A A1 A2 B');
+  expect(namesOf(walks.calloutsBelow(T))).toBe('T C D');
+  expect(namesOf(walks.branchWithCallouts(T))).toBe('T A A1 A2 B C D');
+  expect(namesOf(walks.breadthFirstTraversal(T))).toBe('T C A B D A1 A2');
 });
 
 test('visible topics bring along what hangs on their lines, each once', () => {
-  const { map, A, A1, A2, B, relate, enclose, callout, told } = tree();
+  const { map, A, A1, A2, B, relate, enclose, callout, namesOf } = tree();
   callout('K', relate('R', A1, B));
   callout('Q', enclose('X', A1, A2));
-  expect(told(walks.topicsFromBottom(map))).toBe('T A A1 Q K A2 B C');
-  expect(told(walks.topicsFromTop(map))).toBe('K B Q A2 A1 A C T');
-  expect(told(walks.branchFromBottom(A))).toBe('A A1 Q K A2');
-  expect(told(walks.branchFromTop(A))).toBe('Q A2 K A1 A');
+  expect(namesOf(walks.topicsFromBottom(map))).toBe('T A A1 Q K A2 B C');
+  expect(namesOf(walks.topicsFromTop(map))).toBe('K B Q A2 A1 A C T');
+  expect(namesOf(walks.branchFromBottom(A))).toBe('A A1 Q K A2');
+  expect(namesOf(walks.branchFromTop(A))).toBe('Q A2 K A1 A');
   A.visible.setValue(false);
-  expect(told(walks.branchFromBottom(A))).toBe('');
-  expect(told(walks.topicsFromBottom(map))).toBe('T B K C');
+  expect(namesOf(walks.branchFromBottom(A))).toBe('');
+  expect(namesOf(walks.topicsFromBottom(map))).toBe('T B K C');
 });
 
 test('what hangs between two trees lies with the upper one', () => {
@@ -60,25 +60,25 @@ test('what hangs between two trees lies with the upper one', () => {
 });
 
 test('deep walks hand out each item after all that it hangs on', () => {
-  const { map, T, A, A1, A2, B, relate, enclose, callout, told } = tree();
+  const { map, T, A, A1, A2, B, relate, enclose, callout, namesOf } = tree();
   callout('K', relate('R', A1, B));
   callout('Q', enclose('X', A1, A2));
-  expect(told(walks.allItems(map))).toBe('T A A1 A2 X Q B R K C');
+  expect(namesOf(walks.allItems(map))).toBe('T A A1 A2 X Q B R K C');
   // A relationship that leads out of the branch comes after its end inside. A boundary that reaches out of it is left out.
-  expect(told(walks.itemsBelow([A]))).toBe('A A1 R K A2 X Q');
-  expect(told(walks.itemsReached([T]))).toBe('T A A1 R K A2 X Q B C');
-  expect(told(walks.itemsBelow([A1]))).toBe('A1 R K');
+  expect(namesOf(walks.itemsBelow([A]))).toBe('A A1 R K A2 X Q');
+  expect(namesOf(walks.itemsReached([T]))).toBe('T A A1 R K A2 X Q B C');
+  expect(namesOf(walks.itemsBelow([A1]))).toBe('A1 R K');
   A.collapsed.setValue(true);
   callout('D', A);
-  expect(told(walks.itemsBelow([T], { entersCollapsed: false }))).toBe('T A D B R K C');
+  expect(namesOf(walks.itemsBelow([T], { entersCollapsed: false }))).toBe('T A D B R K C');
 });
 
-test('what goes with an item goes before it', () => {
-  const { A, A1, B, relate, callout, told } = tree();
+test('what is deleted with an item is deleted before it', () => {
+  const { A, A1, B, relate, callout, namesOf } = tree();
   const R = relate('R', A1, B);
   callout('K', R);
   relate('S', R, R);
-  expect(told(walks.inDeletionOrder([A, A1]))).toBe('K S R A1 A2 A');
+  expect(namesOf(walks.inDeletionOrder([A, A1]))).toBe('K S R A1 A2 A');
 });
 
 test('maps deeper than calls can nest', () => {

@@ -67,7 +67,7 @@ export function pushReversed<T>(waiting: T[], items: readonly T[]): void {
   for (let i = items.length - 1; i >= 0; i--) waiting.push(items[i] as T);
 }
 
-/** Each item before what follows it. */
+/** Visits each item before those that `following` returns for it. */
 export function preOrder<T>(starts: readonly T[], following: Following<T>, enters?: Enters<T>): T[] {
   const visited: T[] = [];
   const waiting = starts.toReversed();
@@ -79,11 +79,11 @@ export function preOrder<T>(starts: readonly T[], following: Following<T>, enter
   return visited;
 }
 
-/** Each item after what follows it. */
+/** Visits each item after those that `following` returns for it. */
 function postOrder<T>(starts: readonly T[], following: Following<T>, enters: Enters<T>): T[] {
   const visited: T[] = [];
   const waiting = starts.toReversed();
-  /** The items whose followers are being gone through; they still wait themselves. */
+  /** The way down to the present item. These are still in `waiting`, as each is visited after all below it. */
   const entered: T[] = [];
   for (let item = waiting.at(-1); item; item = waiting.at(-1)) {
     if (item !== entered.at(-1) && enters(item)) {
@@ -176,11 +176,14 @@ export function topicsFromTop(map: MindMap, among?: ReadonlySet<MapItem>): Topic
   if (!among) return seenIn(roots);
   // Enters only branches that contain one of them, to be fast also where thousands of topics hang on one.
   const onTheWay = withDependencies(among);
-  const next = new Map<MapItem, MapItem[]>(Array.from(onTheWay, (item) => [item, []]));
-  for (const item of onTheWay) for (const host of dependenciesOf(item)) next.get(host)?.push(item);
+  const dependentsByItem = new Map<MapItem, MapItem[]>(Array.from(onTheWay, (item) => [item, []]));
+  for (const item of onTheWay)
+    for (const host of dependenciesOf(item)) dependentsByItem.get(host)?.push(item);
   const following = (item: MapItem) => {
-    const ways = next.get(item) ?? [];
-    return ways.length < 2 ? ways : topmostFirst(item).filter((way) => onTheWay.has(way));
+    const dependents = dependentsByItem.get(item) ?? [];
+    return dependents.length < 2
+      ? dependents
+      : topmostFirst(item).filter((dependent) => onTheWay.has(dependent));
   };
   const starts = roots.filter((root) => onTheWay.has(root));
   const visited = postOrder<MapItem>(starts, following, visibleOnce(new Set()));

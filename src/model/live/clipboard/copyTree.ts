@@ -49,15 +49,15 @@ function startsAmong(selected: readonly MapItem[]): MapItem[] {
   const starts = new Set<MapItem>();
   // An item that hangs on a selected one is not always copied with it: a boundary may need more topics. So each round looks for
   // starts among those that are left.
-  for (let left = selected; left.length > 0; ) {
-    const among = new Set(left);
+  for (let remaining = selected; remaining.length > 0; ) {
+    const among = new Set(remaining);
     const hangsOnOthers = (item: MapItem) =>
       [...withDependencies([item])].some((host) => host !== item && among.has(host));
-    const tops = left.filter((item) => !hangsOnOthers(item));
+    const tops = remaining.filter((item) => !hangsOnOthers(item));
     // Lines may hang on each other in a circle, and then none of them is a top.
-    for (const item of tops.length > 0 ? tops : left) starts.add(item);
+    for (const item of tops.length > 0 ? tops : remaining) starts.add(item);
     const copied = new Set(itemsBelow([...starts]));
-    left = left.filter((item) => !copied.has(item));
+    remaining = remaining.filter((item) => !copied.has(item));
   }
   return selected.filter((item) => starts.has(item));
 }

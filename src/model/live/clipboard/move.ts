@@ -13,7 +13,7 @@ import { type ClipboardData, clipboard, type DataItems } from './clipboard.ts';
 interface Move {
   readonly data: ClipboardData;
   /** Items that are in the map again, since others were editing them when they were cut. The paste deletes them there. */
-  readonly back: readonly MapItem[];
+  readonly returned: readonly MapItem[];
 }
 
 /** Undefined when the paste has to make new items. */
@@ -21,19 +21,19 @@ export function moveOf(map: MindMap, data: ClipboardData, target: MapItem | null
   const { cut } = clipboard;
   if (cut?.object !== data || cut.map !== map.id) return undefined;
   const { boundaryStartingData, topicStartingData, relationStartingData } = data;
-  const back = groupsOf(data).flatMap(({ items }) => itemsIn(map, items));
+  const returned = groupsOf(data).flatMap(({ items }) => itemsIn(map, items));
   // Items that others have not brought back are there because this user has undone the cut.
-  if (!cut.isFromEarlierPage && !back.every((item) => map.journal.isFromOthers(item))) return undefined;
-  if (target && itemsBelow(back).includes(target)) return undefined;
+  if (!cut.isFromEarlierPage && !returned.every((item) => map.journal.isFromOthers(item))) return undefined;
+  if (target && itemsBelow(returned).includes(target)) return undefined;
   const cutIds = idsIn(data);
-  const asNow = (group: DataItems) => withPresent(map, group, cutIds);
+  const update = (group: DataItems) => withLaterChanges(map, group, cutIds);
   return {
-    back,
+    returned,
     data: {
       ...data,
-      boundaryStartingData: boundaryStartingData.map(asNow),
-      topicStartingData: topicStartingData.map(asNow),
-      relationStartingData: relationStartingData.map(asNow),
+      boundaryStartingData: boundaryStartingData.map(update),
+      topicStartingData: topicStartingData.map(update),
+      relationStartingData: relationStartingData.map(update),
     },
   };
 }
@@ -51,17 +51,17 @@ const itemsIn = (map: MindMap, items: readonly MapItemRecord[]): MapItem[] =>
   items.map(({ record }) => map.getItem(record.guid ?? Guid.empty)).filter(isMapItem);
 
 /** The group with what others have changed in its items since, and have added to them. */
-function withPresent(map: MindMap, group: DataItems, cutIds: ReadonlySet<Guid | undefined>): DataItems {
-  const back = itemsIn(map, group.items);
-  if (back.length === 0) return group;
-  const present = new Map(back.map((item) => [item.id, recordOf(item)]));
-  const items = group.items.map((item) => whereCut(present.get(item.record.guid ?? Guid.empty), item));
-  const added = itemsBelow(back).filter(({ id }) => !cutIds.has(id));
+function withLaterChanges(map: MindMap, group: DataItems, cutIds: ReadonlySet<Guid | undefined>): DataItems {
+  const returned = itemsIn(map, group.items);
+  if (returned.length === 0) return group;
+  const present = new Map(returned.map((item) => [item.id, recordOf(item)]));
+  const items = group.items.map((item) => inOldPlace(present.get(item.record.guid ?? Guid.empty), item));
+  const added = itemsBelow(returned).filter(({ id }) => !cutIds.has(id));
   return { ...group, items: [...items, ...added.map(recordOf)] };
 }
 
 /** The present state of an item, but with its parent and place from before the cut: it may have come back without its branch. */
-function whereCut(present: MapItemRecord | undefined, cut: MapItemRecord): MapItemRecord {
+function inOldPlace(present: MapItemRecord | undefined, cut: MapItemRecord): MapItemRecord {
   if (present?.kind !== 'topic' || cut.kind !== 'topic') return present ?? cut;
   const { refId, topicType, posReal } = cut.record;
   return { ...cut, record: { ...present.record, refId, topicType, posReal } };

@@ -112,7 +112,7 @@ test('lines between copied topics join the copies, lines to others keep their ot
   }
 });
 
-test('what was selected is one piece: each item comes once, with the lines and boundaries in between', () => {
+test('items that are cut together are pasted once each, with the lines and boundaries between them', () => {
   const { map, topic, frames } = openTestMap('C\n  A\n    A1\n  B\n  D\nF');
   const line = createRelationship(map, topic('A1'), topic('B'));
   const boundary = createBoundary(map, [topic('A'), topic('B')]);
@@ -142,7 +142,7 @@ test('links between copied topics lead to their copies, all others stay', () => 
   expect(topics[0]?.link.getValue()).toBe(linkTo(topics[1]) + others);
 });
 
-test('a pasted boundary takes the place of one, which goes with all that hung on it', () => {
+test('a boundary that is pasted onto another replaces it, and all that hung on that is deleted', () => {
   const { map, topic, stack } = openTestMap(MAP);
   const [copied, replaced] = [
     createBoundary(map, [topic('A')]),

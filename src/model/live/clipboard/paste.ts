@@ -46,21 +46,21 @@ export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): 
   });
   if (!paste) return;
   edit(map, wasCut ? method_Create_CutPaste : method_Create_CopyPaste, (step) => {
-    const replaced = [...(move?.back ?? []), paste.replaced].filter(isMapItem);
+    const replaced = [...(move?.returned ?? []), paste.replaced].filter(isMapItem);
     for (const topic of replaced.filter(isTopic)) leaveSharedBoundaries(step, topic);
     deleteItems(step, inDeletionOrder(replaced), { isWithoutFade: true });
-    const keepPictures = pictureImporter(map, data);
+    const importPictures = pictureImporter(map, data);
     const make = (item: MapItemRecord): Made[] => {
       // Content from elsewhere may name an item twice.
       if (map.getItem(item.record.guid ?? Guid.empty)) return [];
       const before = countPictures(map);
-      const own = item.kind === 'topic' ? { ...item, record: keepPictures(item.record) } : item;
-      const made = createItemFromData(map, own);
+      const withPictures = item.kind === 'topic' ? { ...item, record: importPictures(item.record) } : item;
+      const made = createItemFromData(map, withPictures);
       const box = item.kind === 'topic' ? item.box : undefined;
       return made ? [{ item: made, box, hasNewPictures: isTopic(made) && countPictures(map) > before }] : [];
     };
     /** Makes all items of a group, then places them, and records them last. */
-    const take = (items: readonly MapItemRecord[], group: PastedGroup) => {
+    const pasteGroup = (items: readonly MapItemRecord[], group: PastedGroup) => {
       const made = items.flatMap(make);
       const formerBoxes = new Map(
         made.flatMap(({ item, box }) => (isTopic(item) && box ? [[item, box]] : [])),
@@ -79,9 +79,11 @@ export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): 
     const hasTarget = target !== null;
     const count = paste.topics.length;
     const pasted = [
-      ...take(paste.boundary, { hasTarget, isBranch: false }),
-      ...paste.topics.flatMap((items, index) => take(items, { hasTarget, isBranch: true, index, count })),
-      ...paste.relationships.flatMap((items) => take(items, { hasTarget, isBranch: false })),
+      ...pasteGroup(paste.boundary, { hasTarget, isBranch: false }),
+      ...paste.topics.flatMap((items, index) =>
+        pasteGroup(items, { hasTarget, isBranch: true, index, count }),
+      ),
+      ...paste.relationships.flatMap((items) => pasteGroup(items, { hasTarget, isBranch: false })),
     ];
     // The user wants to see what was pasted onto a collapsed topic.
     const isHidden = isTopic(target) && target.isFolded && pasted.some(isSubtopicOf(target));

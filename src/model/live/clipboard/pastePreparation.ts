@@ -79,9 +79,9 @@ export function prepareForPaste(
   const items = all.flatMap((group) => group.items);
   const ids = isMove ? sameIdsFor(items) : newIdsFor(items);
   const [boundaries, topics, relationships] = [
-    ready(boundaryStartingData, 'boundary', ids),
-    ready(topicStartingData, 'topic', ids),
-    ready(relationStartingData, 'relationship', ids),
+    groupsOfKind(boundaryStartingData, 'boundary', ids),
+    groupsOfKind(topicStartingData, 'topic', ids),
+    groupsOfKind(relationStartingData, 'relationship', ids),
   ];
   const { boundary, replaced, isHung } = placeBoundary(boundaries.at(-1), target);
   // What was to hang on a boundary hangs on the one that takes its place.
@@ -104,7 +104,11 @@ type Of<K extends MapItemRecord['kind']> = Extract<MapItemRecord, { kind: K }>;
 type Group<K extends MapItemRecord['kind']> = readonly [Of<K>, ...MapItemRecord[]];
 
 /** The groups under these identifiers, as far as they begin with an item of their kind. */
-function ready<K extends MapItemRecord['kind']>(groups: readonly DataItems[], kind: K, ids: Ids): Group<K>[] {
+function groupsOfKind<K extends MapItemRecord['kind']>(
+  groups: readonly DataItems[],
+  kind: K,
+  ids: Ids,
+): Group<K>[] {
   return groups.map(({ items }) => withIds(items, ids)).filter((items) => beginsWith(items, kind));
 }
 

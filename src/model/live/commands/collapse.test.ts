@@ -59,7 +59,7 @@ test('a second click during the fade opens the topic again', () => {
   expect([topic('A').collapsed.getValue(), topic('A1').isVisible]).toEqual([false, true]);
 });
 
-test('all selected branches do what the last one does, as one step; what goes along stays as it is', () => {
+test('all selected branches do what the last one does, as one step; selected topics below them stay as they are', () => {
   const { map, topic, stack } = openWithHistory('C\n  A\n    A1\n      A2\n  B\n    B1\n  D\n    D1\n  E');
   const folded = () => map.topics.filter(({ isFolded }) => isFolded).map(({ text }) => text.getValue());
   toggleCollapsed(topic('B'));

@@ -18,7 +18,7 @@ test.each([
   ['a curve', 'B', RelationshipShape.bezierLineShape, ['700,37', '2441,37'], ['1570,75', '1570,75']],
   ['a straight line', 'B', RelationshipShape.straightLineShape, ['0,75', '3141,75'], ['1570,75', '1570,75']],
   ['a loop', 'A', RelationshipShape.straightLineShape, ['2356,250', '785,250'], ['1570,75', '0,75']],
-])('%s is recorded as it will be, and grows there', (_, end, shape, final, first) => {
+])('%s is recorded in its final form, and is drawn growing into it', (_, end, shape, final, first) => {
   const { map, topic, frames, stack } = openTestMap(MAP);
   map.nextRelationshipStyle.relationshipShape.setValue(shape);
   const shown = shownOf(map);

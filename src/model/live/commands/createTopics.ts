@@ -46,10 +46,10 @@ export function createTopicForUser(map: MindMap, kind: NewTopicKind, point?: Map
   if (kind === child && selectedTopics.length > 1) return createMultiTopics(map, selectedTopics, kind);
   if (!lastSelected) return null;
   if (kind === sibling && lastSelected.isFloating) return createFloatingTopic(map);
-  const place = kind === sibling && lastSelected.isCentral ? child : kind;
+  const effectiveKind = kind === sibling && lastSelected.isCentral ? child : kind;
   const above =
     kind === sibling && isTopic(lastSelected) && hasNextSibling(lastSelected) ? lastSelected : null;
-  return create(map, kind, hostOf(place, lastSelected), (topic) => {
+  return create(map, kind, typeAndParentFor(effectiveKind, lastSelected), (topic) => {
     if (above) placeBelow(topic, above);
     else placeNewTopic(topic);
     if (point) positionByUser(topic, point);
@@ -95,7 +95,7 @@ interface NewTopic {
 }
 
 /** Relationships and boundaries carry callouts only, whatever is asked for; the sibling of a callout is another one. */
-function hostOf(kind: NewTopicKind, selected: MapItem): NewTopic {
+function typeAndParentFor(kind: NewTopicKind, selected: MapItem): NewTopic {
   const parent = kind === sibling && isTopic(selected) ? selected.parent : selected;
   const isCallout = kind === callout || parent?.hostsOnlyCallouts || (kind === sibling && selected.isCallout);
   return { type: isCallout ? calloutElement : topicElement, parent };

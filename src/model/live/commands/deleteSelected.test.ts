@@ -9,7 +9,7 @@ import { deleteSelected } from './deleteSelected.ts';
 
 const MAP = 'C\n  A\n    A1\n    (K)\n  B\n  D';
 
-test('what hangs on an item goes before it, when all has faded out', () => {
+test('what hangs on an item is deleted before it, and all of it fades out', () => {
   const { map, topic, frames, stack } = openTestMap(MAP);
   const relationship = createRelationship(map, topic('B'), topic('A'));
   select(map, 'A');

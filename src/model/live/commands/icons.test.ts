@@ -33,7 +33,7 @@ test('icons come with a pause after those that go, and all of them can go at onc
   const { map, topic, frames, stack } = openTestMap('C');
   const { icons } = topic('C');
   const shown = shownOf(map);
-  const gammas = () => shown(() => icons.map((icon) => icon.visibleParts[0]));
+  const visibleParts = () => shown(() => icons.map((icon) => icon.visibleParts[0]));
   selectOnly(map, topic('C'));
   for (const name of ['1', 'black1', 'black2']) {
     addIcon(map, iconNamed(map, name));
@@ -41,12 +41,12 @@ test('icons come with a pause after those that go, and all of them can go at onc
   }
   addIcon(map, iconNamed(map, '2'));
   frames.run(330);
-  expect(gammas()).toEqual([null, null, 0]);
+  expect(visibleParts()).toEqual([null, null, 0]);
   // The second click of a double click does not take it off again.
   addIcon(map, iconNamed(map, '2'));
-  expect([gammas(), stack.steps.length]).toEqual([[null, null, 0], 4]);
+  expect([visibleParts(), stack.steps.length]).toEqual([[null, null, 0], 4]);
   frames.run(400);
-  expect(gammas()).toEqual([null, null, null]);
+  expect(visibleParts()).toEqual([null, null, null]);
 
   const left = icons.map(({ id }) => id);
   removeOneIcon(map);

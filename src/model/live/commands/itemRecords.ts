@@ -27,7 +27,7 @@ const RESTORE_KINDS = {
   boundary: MethodId.method_Restore_Boundary,
 } as const;
 
-/** Records that an item has come into the map as it stands now, perhaps with pictures that were new there. */
+/** Records that an item was added to the map, in its present state, and the pictures that were added with it. */
 export function recordArrival(step: OpenStep, item: MapItem, pictures?: Pictures): void {
   const stored = recordOf(item);
   const brought = pictures ? [toJsonText(picturesSchema, pictures)] : [];

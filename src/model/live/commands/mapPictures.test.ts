@@ -63,8 +63,10 @@ test('a slider leaves one step, from where it stood at first', () => {
   expect([map.bgimageTransparency.getValue(), stack.steps.length]).toEqual([30, 0]);
   changeBgImageTransparency(map, 40);
   changeBgImageTransparency(map, 50);
-  const told = stack.steps.flatMap(({ actions }) => actions).map((a) => ('property' in a ? a.property : a));
-  expect(told).toMatchObject([
+  const recorded = stack.steps
+    .flatMap(({ actions }) => actions)
+    .map((a) => ('property' in a ? a.property : a));
+  expect(recorded).toMatchObject([
     { propertyName: 6004, oldValue: '0', oldIsAuto: true, value: '40' },
     { propertyName: 6004, oldValue: '40', oldIsAuto: false, value: '50' },
   ]);

@@ -42,7 +42,7 @@ test('detached topics float where they were, out of the boundaries that they sha
   ]);
 });
 
-test('a hidden topic comes to light when it is detached', () => {
+test('a hidden topic becomes visible when it is detached', () => {
   const { map, topic } = openTestMap(MAP);
   select(map, 'A1');
   toggleCollapsed(topic('A'));
@@ -51,7 +51,7 @@ test('a hidden topic comes to light when it is detached', () => {
   expect([topic('A1').isVisible, topic('A2').isVisible]).toEqual([true, true]);
 });
 
-test('a main topic that leaves a rainbow map gives its colour back', () => {
+test('a main topic that is detached on a rainbow map loses its colour', () => {
   const { map, topic, frames, stack } = openTestMap(
     newRecord(mapSchema, { ...mapOf(MAP), hasRainbowStyle: true }),
   );
@@ -109,13 +109,13 @@ test('a dropped topic glides to its place; another edit meanwhile finds it there
   const A1 = topic('A1');
   const [oldPoint, deltas] = [A1.box.center, offsetsFromRoot(A1)];
   const shown = shownOf(map);
-  const way = () => A1.box.center.x - oldPoint.x;
+  const distance = () => A1.box.center.x - oldPoint.x;
   reparentDragged({ root: A1, oldCenter: oldPoint, moveType: 0, offsets: deltas }, topic('F'));
   frames.run(150);
-  const whole = way();
+  const whole = distance();
   expect(Math.abs(whole)).toBeGreaterThan(100);
-  expect(shown(way) / whole).toBeCloseTo(0.5);
+  expect(shown(distance) / whole).toBeCloseTo(0.5);
   createFloatingTopic(map, new Point(2000, 0));
-  expect(shown(way)).toBe(whole);
+  expect(shown(distance)).toBe(whole);
   expect(stack.steps.map(({ kind }) => kind)).toEqual([191, 101]);
 });

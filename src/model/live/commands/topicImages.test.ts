@@ -11,8 +11,8 @@ import { changeTopicImage } from './topicImages.ts';
 
 const upload = (map: MindMap, name = 'upload') => new ImageResource(map, { guid: idOf(name), name });
 
-/** What the last step tells: each changed property, with its new value unless that is a whole record. */
-const told = ({ stack }: TestMap) =>
+/** What the last step recorded: each changed property, with its new value unless that is a whole record. */
+const recorded = ({ stack }: TestMap) =>
   stack.last?.actions.map((action) => {
     if (!('property' in action)) return action.kind;
     const { propertyName, value, isAuto } = action.property;
@@ -27,7 +27,7 @@ test('the old image fades out while the new one loads, then that one fades in', 
   const seen = () => shown(() => [topic('A').image?.id, Number(topic('A').opacities[5])]);
   changeTopicImage(map, upload(map, 'first'));
   // The others make room at once, though nobody knows yet how large the pictures are.
-  expect(told(opened)).toEqual([1018, 1018, 1018, ...Array(3).fill('1023 automatic'), 195, 195]);
+  expect(recorded(opened)).toEqual([1018, 1018, 1018, ...Array(3).fill('1023 automatic'), 195, 195]);
   await pictures.arrive();
   frames.run(700);
   changeTopicImage(map, upload(map, 'second'));
@@ -41,7 +41,7 @@ test('the old image fades out while the new one loads, then that one fades in', 
   // The picture of `first` has been loaded by now, so its size is recorded.
   frames.run(400);
   changeTopicImage(map, upload(map, 'first'));
-  expect(told(opened)).toEqual([1018, 1018, 1018, ...Array(3).fill('1023 100,50')]);
+  expect(recorded(opened)).toEqual([1018, 1018, 1018, ...Array(3).fill('1023 100,50')]);
 });
 
 test('neither the step nor the next change waits for a slow picture, which fades in when it comes', async () => {
@@ -50,17 +50,17 @@ test('neither the step nor the next change waits for a slow picture, which fades
   pictures.onDemand = true;
   selectAll(map, true, false, false);
   const shown = shownOf(map);
-  const alphas = () => shown(() => map.topics.map((each) => each.opacities[5]));
+  const opacities = () => shown(() => map.topics.map((each) => each.opacities[5]));
   changeTopicImage(map, upload(map));
-  expect(told(opened)).toEqual([1018, 1018, '1023 automatic', '1023 automatic', 195]);
+  expect(recorded(opened)).toEqual([1018, 1018, '1023 automatic', '1023 automatic', 195]);
   fontCommands.changeFontSize(map, 20);
   frames.run(700);
   await pictures.arrive();
   expect(topic('A').image?.id).toBe(idOf('upload'));
-  expect(alphas()).toEqual([0, 0]);
+  expect(opacities()).toEqual([0, 0]);
   frames.run(350);
-  expect(alphas()).toEqual([null, null]);
-  expect(told(opened)).toEqual(['1013 20', '1013 20', 195]);
+  expect(opacities()).toEqual([null, null]);
+  expect(recorded(opened)).toEqual(['1013 20', '1013 20', 195]);
 });
 
 test('a picture that never comes leaves the topic without one', async () => {

@@ -6,9 +6,9 @@ import type { Property } from '../../properties/property.ts';
  */
 export function chooseValue<T>(cell: Property<T>, value: T): void {
   const { owner, field } = cell;
-  const isNoticed = cell.getValue() !== value || !cell.isAutomatic();
+  const isRecorded = cell.getValue() !== value || !cell.isAutomatic();
   cell.changeValue(value);
-  if (isNoticed) return;
+  if (isRecorded) return;
   const text = String(value);
   owner.recorder?.addProperty(owner.recordOwner ?? owner, {
     propertyName: field.id,

@@ -71,8 +71,8 @@ test('each command leaves one step with the changes of all selected items', () =
   selectEverything(map);
   for (const [name, command, kind, properties] of COMMANDS) {
     command(map);
-    const told = stack.last?.actions.flatMap((a) => ('property' in a ? [a.property.propertyName] : []));
-    expect([name, stack.last?.kind, ...new Set(told)]).toEqual([name, kind, ...properties]);
+    const recorded = stack.last?.actions.flatMap((a) => ('property' in a ? [a.property.propertyName] : []));
+    expect([name, stack.last?.kind, ...new Set(recorded)]).toEqual([name, kind, ...properties]);
     frames.run(400);
   }
   expect(stack.steps).toHaveLength(COMMANDS.length);
@@ -188,7 +188,7 @@ test('links get a web address unless they have another', () => {
   }
 });
 
-test('clearing tells of every cleared value, whether it was set or not', () => {
+test('clearing records every cleared value, whether it was set or not', () => {
   const { map, topic, stack } = openTestMap(styledMap());
   const [labelled, plain] = map.relationships;
   const [boundary] = map.boundaries;
@@ -208,7 +208,7 @@ test('clearing tells of every cleared value, whether it was set or not', () => {
   ]);
 });
 
-test('choosing the width that a topic shows makes its subtopics follow it, and undo lets them go', () => {
+test('subtopics follow a tie width that the user chooses, even if the topic had it already, until it is undone', () => {
   const check = new EditCheck(styledMap());
   const { map, topic } = check.mine;
   selectOnly(map, topic('A'));

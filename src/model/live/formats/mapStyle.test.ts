@@ -23,8 +23,8 @@ test('another style shows in the middle of a fade, on everything that the user h
   expect(map.bgColor.getValue()).toBe(map.ports.styles.getStyle(3)?.bgColor);
 
   const { kind, actions } = stack.last ?? { actions: [] };
-  const told = actions.flatMap((action) => ('property' in action ? action.property.propertyName : []));
-  expect([kind, told.at(-1), ...new Set(told.slice(0, -1))]).toEqual([6006, 6006, 1006]);
+  const recorded = actions.flatMap((action) => ('property' in action ? action.property.propertyName : []));
+  expect([kind, recorded.at(-1), ...new Set(recorded.slice(0, -1))]).toEqual([6006, 6006, 1006]);
   for (const index of [-1, 28, Number.NaN]) changeMapStyle(map, index);
   expect(stack.steps).toHaveLength(1);
 });
@@ -51,10 +51,10 @@ test('each change of the map is one step, also in quick succession', () => {
   changeBgImagePlacement(map, BackgroundPlacement.fitBackground);
   frames.run(50);
   changeHasRainbowStyle(map, true);
-  const told = stack.steps.map(({ actions }) =>
+  const recorded = stack.steps.map(({ actions }) =>
     actions.map((a) => ('property' in a ? [a.property.propertyName, a.property.value] : [])),
   );
-  expect(told.slice(0, 2)).toEqual([
+  expect(recorded.slice(0, 2)).toEqual([
     [[6001, '0x112233']],
     [[6005, String(BackgroundPlacement.fitBackground)]],
   ]);

@@ -9,8 +9,8 @@ import type { Topic } from './topic.ts';
 function mapColor({ bgColor, backgroundImage, bgImagePlacement, bgimageTransparency, ports }: MindMap): Rgb {
   const color = rgbOf(bgColor.getValue());
   const { picture } = backgroundImage;
-  const isAround = bgImagePlacement.getValue() !== BackgroundPlacement.centerBackground;
-  const above = picture && isAround ? ports.pictures.colorOf(picture) : undefined;
+  const coversMap = bgImagePlacement.getValue() !== BackgroundPlacement.centerBackground;
+  const above = picture && coversMap ? ports.pictures.colorOf(picture) : undefined;
   if (!above) return color;
   return blendOver(
     HexColor.multiplyAlpha(above, opacityOfTransparency(bgimageTransparency.getValue())),
@@ -26,8 +26,8 @@ const alphaOf = (fill: { getValue(): string }) => HexColor.getAlpha(fill.getValu
  */
 export function chosenBackgroundOf(topic: Topic): Rgb | undefined {
   const fills = [topic.fillColor];
-  for (let inside: Topic | null = topic; inside; inside = inside.parentTopic) {
-    for (const boundary of inside.boundaries) fills.push(boundary.fillColor);
+  for (let current: Topic | null = topic; current; current = current.parentTopic) {
+    for (const boundary of current.boundaries) fills.push(boundary.fillColor);
   }
   const opaque = fills.findIndex((fill) => alphaOf(fill) === 1);
   const seen = fills.slice(0, opaque < 0 ? undefined : opaque + 1).filter((fill) => alphaOf(fill) > 0);

@@ -30,15 +30,18 @@ export class Boundary extends CalloutHost implements TopicHost {
    */
   enclosed: readonly Topic[] = [];
 
-  /** `from` is the identifier of a new boundary, or a stored record. `enclosed` are topics that `topicsToEnclose` returned. */
+  /**
+   * The topics have to be siblings, as `topicsToEnclose` returns them. `from` is the identifier of a new boundary, or a stored
+   * record.
+   */
   constructor(
     readonly map: MindMap,
-    parents: readonly Topic[],
+    topics: readonly Topic[],
     from: Guid | BoundaryRecord = Guid.create(),
   ) {
     super();
     setUserValues(this, BOUNDARY_FIELDS, typeof from === 'string' ? { guid: from } : from);
-    this.#setEnclosed(parents);
+    this.#setEnclosed(topics);
     // Lines and callouts may ask for it before the first frame.
     this.outline = outlineAround(this, ({ boundaries }) => boundaries.filter((other) => other !== this));
     this.changeNotes?.create(this);
@@ -70,18 +73,18 @@ export class Boundary extends CalloutHost implements TopicHost {
   }
 
   /** Encloses other topics, and follows the colours of the first one. */
-  enclose(parents: readonly Topic[]): void {
-    this.#setEnclosed(parents);
+  enclose(topics: readonly Topic[]): void {
+    this.#setEnclosed(topics);
     this.fillColor.recompute();
     this.lineColor.recompute();
   }
 
-  #setEnclosed(parents: readonly Topic[]): void {
+  #setEnclosed(topics: readonly Topic[]): void {
     this.noteFields();
-    for (const topic of [...this.enclosed, ...parents]) this.changeNotes?.list(topic.boundaries);
+    for (const topic of [...this.enclosed, ...topics]) this.changeNotes?.list(topic.boundaries);
     for (const topic of this.enclosed) removeFrom(topic.boundaries, this);
-    this.enclosed = [...parents];
-    for (const topic of parents) topic.boundaries.push(this);
+    this.enclosed = [...topics];
+    for (const topic of topics) topic.boundaries.push(this);
   }
 
   /** Everything attached to the boundary must have been deleted before. */

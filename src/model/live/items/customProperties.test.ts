@@ -26,7 +26,7 @@ const order = ({ items }: CustomPropertyList) => {
   return items.map(({ name }) => name.getValue()).join('');
 };
 
-test('a new property is recorded with its topic and what brings it back', () => {
+test('a new property is recorded with its topic, and with all that undo and redo need to restore it', () => {
   const { map, C, editor, made, stack, page } = sample('A');
   const [A] = made;
   expect(stack.steps).toMatchObject([
@@ -46,7 +46,7 @@ test('a new property is recorded with its topic and what brings it back', () => 
   expect([editor.create('A'), stack.steps.length]).toEqual([null, 1]);
 });
 
-test('a topic that is just fading away takes no property', () => {
+test('a deleted topic takes no new property', () => {
   const { map, editor, stack } = sample();
   select(map, 'C');
   deleteSelected(map);

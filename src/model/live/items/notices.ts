@@ -9,11 +9,11 @@ export class Notices {
   #latest: Topic[] = [];
 
   add(topic: Topic): void {
-    if (this.#latest.length === 0) queueMicrotask(() => this.#goTogether());
+    if (this.#latest.length === 0) queueMicrotask(() => this.#endTogether());
     this.#latest.push(topic);
   }
 
-  #goTogether(): void {
+  #endTogether(): void {
     const topics = this.#latest;
     this.#latest = [];
     Timers.later(NOTICE_MS, () => {

@@ -62,19 +62,19 @@ const merging =
     });
   };
 
-export const addViews = merging((now, come) => [...now, ...come]);
+export const addViews = merging((now, added) => [...now, ...added]);
 
 /** Puts removed views back to their place, before those that other users have recorded since. */
-export const restoreViews = merging((now, come) => [...come, ...now]);
+export const restoreViews = merging((now, added) => [...added, ...now]);
 
 /** Views have no identifiers, so they are compared by content. Of equal views the last one is removed. */
-export const removeViews = merging((now, gone, schema) => {
-  const left = now.map((view) => ({ view, text: toJsonText(schema, view) }));
-  for (const view of gone) {
-    const index = left.findLastIndex(({ text }) => text === toJsonText(schema, view));
-    if (index >= 0) left.splice(index, 1);
+export const removeViews = merging((now, removed, schema) => {
+  const remaining = now.map((view) => ({ view, text: toJsonText(schema, view) }));
+  for (const view of removed) {
+    const index = remaining.findLastIndex(({ text }) => text === toJsonText(schema, view));
+    if (index >= 0) remaining.splice(index, 1);
   }
-  return left.map(({ view }) => view);
+  return remaining.map(({ view }) => view);
 });
 
 /** Runs one undoable step, which records the views that were added or removed. */

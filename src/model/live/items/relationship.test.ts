@@ -83,20 +83,23 @@ test.each([
   ['an angled line', angledLineShape, 640, 0, [0.5, 0.3 * 600]],
   ['a level line', normalAngledLineShape, 640, 100, [0, 300]],
   ['an upright line', normalAngledLineShape, 50, 427, [-Math.PI / 2, 200]],
-])('%s bends by the way between its ends', (_, relationshipShape, x, y, [angle = 0, distance = 0]) => {
-  const { map, A, B, relate } = threeTopics();
-  const line = relate(A, B, { relationshipShape });
-  for (const topic of [A, B]) topic.text.setValue('wide');
-  A.box.setCenter(new Point(0, 0));
-  B.box.setCenter(new Point(x, y));
-  updateRelationships(map);
-  const [first, second] = [line.bezier.getOffset(1), line.bezier.getOffset(2)];
-  expect(Math.cos(first.angle)).toBeCloseTo(Math.cos(angle));
-  expect(Math.cos(second.angle)).toBeCloseTo(-Math.cos(angle));
-  // The topics are about 40 wide and 27 high.
-  expect(Math.abs(first.distance - distance)).toBeLessThan(10);
-  expect(second.distance).toBe(first.distance);
-});
+])(
+  'the control points of %s follow from where its ends are',
+  (_, relationshipShape, x, y, [angle = 0, distance = 0]) => {
+    const { map, A, B, relate } = threeTopics();
+    const line = relate(A, B, { relationshipShape });
+    for (const topic of [A, B]) topic.text.setValue('wide');
+    A.box.setCenter(new Point(0, 0));
+    B.box.setCenter(new Point(x, y));
+    updateRelationships(map);
+    const [first, second] = [line.bezier.getOffset(1), line.bezier.getOffset(2)];
+    expect(Math.cos(first.angle)).toBeCloseTo(Math.cos(angle));
+    expect(Math.cos(second.angle)).toBeCloseTo(-Math.cos(angle));
+    // The topics are about 40 wide and 27 high.
+    expect(Math.abs(first.distance - distance)).toBeLessThan(10);
+    expect(second.distance).toBe(first.distance);
+  },
+);
 
 test('a dragged control point stays where it is put, measured from the outline', () => {
   const { A, B, relate } = threeTopics();
@@ -161,7 +164,7 @@ test('a label on a curve runs from left to right and keeps its characters whole'
   expect(canEditText([])).toBe(false);
 });
 
-test('a label is stored once something that shows is set', () => {
+test('a label is stored only if its text or its look was set', () => {
   const { A, B, relate } = threeTopics();
   const isStored = (textNode: RelationshipRecord['textNode']) =>
     relate(A, B, { textNode }).toRecord().textNode !== undefined;

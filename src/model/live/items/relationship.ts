@@ -103,7 +103,7 @@ export class Relationship extends RelationshipGeometry implements TopicHost {
   /** Finds a place for the label if anything has changed that it depends on. To be called after `findRoute`. */
   findLabelSpot(
     textsNear: (area: Rect) => readonly Rect[],
-    before: readonly Relationship[],
+    drawnBefore: readonly Relationship[],
     hasChangesIn: (area: Rect) => boolean,
   ): void {
     const { startPoint, controlPoint1, controlPoint2, endPoint } = this.bezier;
@@ -113,7 +113,7 @@ export class Relationship extends RelationshipGeometry implements TopicHost {
     const isSame = this.#labelSeen?.every((value, i) => value === seen?.[i]) ?? !seen;
     if (isSame && !(around && hasChangesIn(around))) return;
     this.#labelSeen = seen;
-    const spot = around ? findSpot(this, textsNear(around), before) : null;
+    const spot = around ? findSpot(this, textsNear(around), drawnBefore) : null;
     if (!isSameSpot(spot, this.labelSpot)) {
       this.noteRoute();
       this.labelSpot = spot;

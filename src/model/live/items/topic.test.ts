@@ -146,7 +146,7 @@ test('boundaries follow the colours of their first topic', () => {
   expect([follows, own].map(({ lineColor }) => lineColor.getValue())).toEqual(['0x00ff00', '0x111111']);
 });
 
-test('a text colour gives way to a ground that the user chose, unless the user chose it too', () => {
+test('an automatic text colour changes where it could not be read on a background that the user chose', () => {
   const { map, topic } = openTestMap('C\n  A\n    B');
   const { fillColor, fontColor } = topic('C');
   const shownOn = (fill: string) => {
@@ -174,7 +174,7 @@ test('a text colour gives way to a ground that the user chose, unless the user c
   expect(B.shownFontColor).toBe(dark);
 });
 
-test("another user's change is told for five seconds, and longer on a selected topic", () => {
+test("another user's change is shown for five seconds, and longer on a selected topic", () => {
   const { topic, frames } = openTestMap('C');
   const C = topic('C');
   Object.assign(C, { lastUser: 'Ada', lastUserAction: 'text' });
@@ -185,7 +185,7 @@ test("another user's change is told for five seconds, and longer on a selected t
   expect(C.showsNotice).toBe(true);
 });
 
-test('the notices of one change go together, and the map is drawn without them', async () => {
+test('the notices of one change end together, and then the map is drawn without them', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   const { map } = openTestMap('C\n  A\n  B');

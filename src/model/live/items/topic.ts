@@ -242,8 +242,8 @@ export class Topic extends TopicNode implements TopicHost {
   get shownFontColor(): string {
     const color = this.fontColor.getValue();
     if (!this.fontColor.isAutomatic()) return color;
-    const ground = chosenBackgroundOf(this);
-    return ground ? readableOn(color, ground) : color;
+    const background = chosenBackgroundOf(this);
+    return background ? readableOn(color, background) : color;
   }
 
   isTextFormatAutomatic(): boolean {

@@ -21,7 +21,7 @@ const OUTLINE = `
 
 const placeOf = ({ topicType, rootType, depth }: Topic) => [topicType.getValue(), rootType, depth];
 
-test('a topic takes its subtopics along, and the kind that its new place gives it', () => {
+test('a moved topic keeps its subtopics, and gets the type of its new place', () => {
   const { map, topic } = openTestMap(OUTLINE);
   const [C, A, A1, B, F, K] = ['C', 'A', 'A1', 'B', 'F', 'K'].map(topic) as [
     Topic,
@@ -53,7 +53,7 @@ test('a topic takes its subtopics along, and the kind that its new place gives i
   expect([map.central, map.floats]).toEqual([C, [A1]]);
 });
 
-test('a callout that comes back is one again, and its subtopics follow', () => {
+test('a detached callout can become a callout again, and its subtopics follow', () => {
   const { topic } = openTestMap(OUTLINE);
   const [K, K1, B] = [topic('K'), topic('K1'), topic('B')];
   setParent(K, null);

@@ -13,8 +13,8 @@ export function boundaryBox({ enclosed, boundaryShape }: Boundary, boxAt: BoxAt)
 }
 
 /** The corners of a boundary of that shape around these topics and all that hangs on them. */
-export function boundaryCorners(parents: readonly Topic[], shape: number, boxAt: BoxAt): Point[] {
-  const inside = parents.flatMap(branchWithCallouts).filter(({ isVisible }) => isVisible);
+export function boundaryCorners(topics: readonly Topic[], shape: number, boxAt: BoxAt): Point[] {
+  const inside = topics.flatMap(branchWithCallouts).filter(({ isVisible }) => isVisible);
   const corners = inside
     .map(boxAt)
     .flatMap(({ left, top, right, bottom }) => [

@@ -7,7 +7,7 @@ import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { pushReversed } from '../walks.ts';
 
-/** Steps up to the root of the tree. Unlike `level` this goes on above a callout, which is enclosed with its topic. */
+/** Steps up to the root. Unlike `topic.depth` this goes on above a callout, which is enclosed together with its topic. */
 function depthOf(topic: Topic): number {
   let depth = 0;
   for (let above = topic.parentTopic; above; above = above.parentTopic) depth += 1;
@@ -15,7 +15,7 @@ function depthOf(topic: Topic): number {
 }
 
 const isShown = ({ enclosed }: Boundary) => enclosed[0]?.isVisible ?? false;
-const byParents = (a: Boundary, b: Boundary) => a.enclosed.length - b.enclosed.length;
+const byTopicCount = (a: Boundary, b: Boundary) => a.enclosed.length - b.enclosed.length;
 
 /** The map's boundaries from the inside out; to be drawn in reverse order. */
 export const boundariesFromInside = (map: MindMap): Boundary[] => sortFromInside(map.boundaries);
@@ -26,7 +26,7 @@ export function sortFromInside(boundaries: readonly Boundary[]): Boundary[] {
   if (shown.length < 2) return shown;
   const depths = new Map(shown.map(({ enclosed: [first] }) => [first, first ? depthOf(first) : 0]));
   const depth = ({ enclosed }: Boundary) => depths.get(enclosed[0]) ?? 0;
-  return shown.sort((a, b) => depth(b) - depth(a) || byParents(a, b));
+  return shown.sort((a, b) => depth(b) - depth(a) || byTopicCount(a, b));
 }
 
 /** The boundaries whose outlines depend on where these items are. */

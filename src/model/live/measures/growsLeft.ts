@@ -7,11 +7,11 @@ import { boxOf } from './boxOf.ts';
  * its host does. `boxAt` can give other boxes than the current ones.
  */
 export function growsLeft(topic: Topic, boxAt: (topic: Topic) => Rect = boxOf): boolean {
-  let from = topic;
-  while (from.isCallout && from.parentTopic) from = from.parentTopic;
+  let host = topic;
+  while (host.isCallout && host.parentTopic) host = host.parentTopic;
   const { central, floats } = topic.map;
-  const before = from.isCallout ? (central ?? floats[0]) : from.parentTopic;
-  return before ? isLeftOf(boxAt(from), boxAt(before)) : false;
+  const reference = host.isCallout ? (central ?? floats[0]) : host.parentTopic;
+  return reference ? isLeftOf(boxAt(host), boxAt(reference)) : false;
 }
 
 export const isLeftOf = (box: Rect, other: Rect): boolean => box.getCenter().x <= other.getCenter().x;

@@ -8,7 +8,7 @@ import { branchWithCallouts } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 
 test.each([0, 1, 2])(
-  'what is only measured again where something has moved is as if all were: seed %i',
+  'updating only what has moved gives the same areas and lines as updating everything: seed %i',
   (seed) =>
     playRandomly({
       seed,

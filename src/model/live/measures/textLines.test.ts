@@ -11,16 +11,20 @@ const wrapped = (text: string, maxWidth = 100) =>
 
 test.each([
   ['words wrap', '40 40 40 40', ['40 40=84', '40 40=84']],
-  ['a word is not cut', '10 95', ['10=10', '95=95']],
-  ['but where it is too wide for a line', '10 abcde 10', ['10=10', 'abc=90', 'de 10=74']],
+  ['a word that fits on a line is not cut', '10 95', ['10=10', '95=95']],
+  ['a word is cut where it is too wide for a line', '10 abcde 10', ['10=10', 'abc=90', 'de 10=74']],
   ['signs of several characters stay whole', '👩‍👩‍👧e\u0301🇫🇷x', ['👩‍👩‍👧e\u0301🇫🇷=90', 'x=30']],
   ['Chinese and Japanese wrap between characters', '東京都に行く', ['東京都=90', 'に行く=90']],
   [
-    'but not before a closing sign, nor after an opening one',
+    'no line begins with a closing sign, or ends with an opening one',
     '東京都。大「阪」ラー',
     ['東京=60', '都。大=90', '「阪」=90', 'ラー=60'],
   ],
-  ['all lines of a text run as it begins', 'של abc של 90', ['של=60', '\u200fabc=90', 'של=60', '\u200f90=90']],
+  [
+    'all lines of a text have the direction of its first letter',
+    'של abc של 90',
+    ['של=60', '\u200fabc=90', 'של=60', '\u200f90=90'],
+  ],
   ['all kinds of line breaks', '1\r\n2\n\n3\r4', ['1=1', '2=2', '=0', '3=3', '4=4']],
   ['no text is one empty line', '', ['=0']],
   ['spaces in a row stay', '1  2', ['1  2=11']],

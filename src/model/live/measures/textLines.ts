@@ -14,18 +14,18 @@ const LINE_BREAK = /\r\n|\r|\n/;
  * Japanese characters, and inside a word only where it is too wide on its own. Below a width of 1 nothing is wrapped.
  */
 export function getTextLines(text: string, maxWidth: number, widthOf: WidthOf): TextLine[] {
-  const pieces = text.split(LINE_BREAK);
-  if (maxWidth < 1) return pieces.map((piece) => ({ text: piece, width: widthOf(piece) }));
+  const paragraphs = text.split(LINE_BREAK);
+  if (maxWidth < 1) return paragraphs.map((paragraph) => ({ text: paragraph, width: widthOf(paragraph) }));
   const space = text.includes(' ') ? widthOf(' ') : 0;
   const lines: TextLine[] = [];
-  for (const piece of pieces) {
-    const parts: { readonly start: number; end: number; width: number }[] = [];
+  for (const paragraph of paragraphs) {
+    const paragraphLines: { readonly start: number; end: number; width: number }[] = [];
     let start = 0;
-    for (const word of piece.split(' ')) {
+    for (const word of paragraph.split(' ')) {
       let gap = space;
       for (const { text: part, width } of partsOf(word, maxWidth, widthOf)) {
         const end = start + part.length;
-        const line = parts.at(-1);
+        const line = paragraphLines.at(-1);
         const longer = line ? line.width + gap + width : Number.POSITIVE_INFINITY;
         if (line && longer <= maxWidth) {
           line.end = end;
@@ -33,15 +33,15 @@ export function getTextLines(text: string, maxWidth: number, widthOf: WidthOf): 
         } else if (line && part === '') {
           // Keyboards on the screen add a space after each word. After a full line it does not start a new one.
           line.end = end;
-        } else parts.push({ start, end, width });
+        } else paragraphLines.push({ start, end, width });
         start = end;
         gap = 0;
       }
       start += 1;
     }
-    const running = directionMarker(piece);
-    for (const { start: from, end, width } of parts)
-      lines.push({ text: running(piece.slice(from, end)), width });
+    const withDirection = directionMarker(paragraph);
+    for (const { start: from, end, width } of paragraphLines)
+      lines.push({ text: withDirection(paragraph.slice(from, end)), width });
   }
   return lines;
 }

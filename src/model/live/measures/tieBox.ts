@@ -2,20 +2,20 @@ import { Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
 
-/** The box of a line stops this far before its topics, so that neighbours in the same column don't touch it. */
+/** The box of a tie stops this far before its topics, so that neighbours in the same column don't touch it. */
 export const TIE_INSET = 5;
 
-/** The box of the line from a topic to a subtopic, whatever its shape. The boxes of both are given, as they may move. */
+/** The box of the tie from a topic to a subtopic, whatever its shape. The boxes of both are given, as they may move. */
 export function tieBox(topic: Topic, host: Rect, child: Rect): Rect {
   const [from, to] = [host.getCenter(), child.getCenter()];
   const isLeft = to.x < from.x;
   const start = startOf(topic, host, to.x - from.x, to.y - from.y);
   const end = isLeft ? Math.min(start, child.right + TIE_INSET) : Math.max(start, child.left - TIE_INSET);
-  // Some lines run along the lower edges.
+  // Some ties run along the lower edges.
   return Rect.ofEdges(start, Math.min(from.y, to.y), end, Math.max(host.bottom, child.bottom));
 }
 
-/** The two ends of that line, which is nearly straight in most styles. */
+/** The two ends of the tie, which is nearly straight in most styles. */
 export function tieLine(topic: Topic, host: Rect, child: Rect): [Point, Point] {
   const { left, right } = tieBox(topic, host, child);
   const [from, to] = [host.getCenter(), child.getCenter()];
@@ -23,7 +23,7 @@ export function tieLine(topic: Topic, host: Rect, child: Rect): [Point, Point] {
   return [new Point(start, from.y), new Point(end, to.y)];
 }
 
-/** Lines leave a topic on its side; only those of a root leave it towards each subtopic, also above and below. */
+/** Ties leave a topic on its side; only those of a root leave it towards each subtopic, also above and below. */
 function startOf(topic: Topic, host: Rect, dx: number, dy: number): number {
   const { x } = host.getCenter();
   if (topic.isCentral || topic.isFloating) {

@@ -102,10 +102,10 @@ export class TopicArea {
     return this.#isFrozen;
   }
 
-  set isSizeFrozen(block: boolean) {
-    if (block) this.#currentMeasures();
+  set isSizeFrozen(isFrozen: boolean) {
+    if (isFrozen) this.#currentMeasures();
     else this.markMoved();
-    this.#isFrozen = block;
+    this.#isFrozen = isFrozen;
   }
 
   /** Takes the size that the topic will have with an image of that natural size, until something changes. */

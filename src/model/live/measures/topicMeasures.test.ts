@@ -84,7 +84,7 @@ test('image and icons stand beside the text, icons outside', () => {
 });
 
 test.each([ImagePosition.imageLeft, ImagePosition.imageRight])(
-  'texts begin and end as those of their siblings, some way off what stands on side %i',
+  'an image or icon on side %i does not change how far the text is from the opposite edge',
   (side) => {
     const { map, T } = subtopic();
     for (const cell of [T.imagePosition, T.iconPosition]) cell.setValue(side);
@@ -126,7 +126,7 @@ test('a change is measured once, when the size is asked for, and keeps the corne
   expect([T.box.center.x > 30, measured]).toEqual([true, 1]);
 });
 
-test('a blocked topic keeps its size', () => {
+test('a topic whose size is frozen keeps it', () => {
   const { T } = subtopic();
   T.text.setValue('before');
   T.box.isSizeFrozen = true;

@@ -63,18 +63,18 @@ class PictureSet<R extends PictureRecord> {
 
   /** `thumbnailType` is the type of all thumbnails, where they don't have that of their pictures. */
   grouped(root: string, thumbnailType?: ImageType): PictureGroup[] {
-    const left = new Map(this.byId);
+    const remaining = new Map(this.byId);
     const take = (id: Guid) => {
-      const picture = left.get(id);
+      const picture = remaining.get(id);
       if (!picture) return [];
-      left.delete(id);
+      remaining.delete(id);
       const path = `${root}thumbnails/${this.addressOf(picture, thumbnailType ?? picture.imageType)}`;
       return [{ name: picture.name ?? '', value: id, path }];
     };
     const groups = this.folders.map(({ name = '', guid = Guid.empty, ids }) => {
       return { name, value: guid, items: ids.flatMap(take) };
     });
-    groups.push({ name: 'Root', value: Guid.empty, items: [...left.keys()].flatMap(take) });
+    groups.push({ name: 'Root', value: Guid.empty, items: [...remaining.keys()].flatMap(take) });
     return groups.filter(({ items }) => items.length > 0);
   }
 }
@@ -154,7 +154,7 @@ export class GlobalLibrary {
     return this.#images.byId.has(id);
   }
 
-  /** These return a built-in picture as a resource of the map, or undefined when there is none. */
+  /** The built-in icon as a resource of the map; undefined when there is none. */
   icon(id: Guid, map: MindMap): IconResource | undefined {
     return asIcon(this.#icons.byId.get(id), map);
   }

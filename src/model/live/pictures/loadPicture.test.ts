@@ -8,7 +8,7 @@ import { GlobalLibrary } from './library.ts';
 import { getImageDataUrl, pictureOf } from './loadPicture.ts';
 import { BackgroundImage, ForegroundImage, ImageResource, noImage } from './resources.ts';
 
-test('a picture is told as the map carries it, else as it is shown, if it can be had', async () => {
+test('the data of a picture is read from the map if it is stored there, else from the loaded picture', async () => {
   const { map, pictures } = openTestMap();
   const base64 = 'data:image/png;base64,AA';
   const [carried, shown] = [base64, undefined].map(

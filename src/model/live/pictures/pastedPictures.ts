@@ -43,27 +43,27 @@ export function pictureImporter(
   { icons, images }: Pictures,
 ): (topic: TopicRecord) => TopicRecord {
   const { mapIcons, mapImages, ports } = map;
-  const iconOf = new Map(icons.map((icon) => [icon.guid, icon]));
-  const imageOf = new Map(images.map((image) => [image.guid, image]));
+  const iconRecords = new Map(icons.map((icon) => [icon.guid, icon]));
+  const imageRecords = new Map(images.map((image) => [image.guid, image]));
   // Content from elsewhere may come without its pictures, but every page has the built-in ones.
-  const keepIcon = (id: Guid) => {
+  const importIcon = (id: Guid) => {
     if (mapIcons.iconsById.has(id)) return id;
-    const record = iconOf.get(id);
+    const record = iconRecords.get(id);
     const icon = record ? new IconResource(map, record) : ports.library.icon(id, map);
     return icon ? mapIcons.addIcon(icon).id : id;
   };
-  const keepImage = (id: Guid) => {
+  const importImage = (id: Guid) => {
     if (mapImages.imagesById.has(id)) return id;
-    const record = imageOf.get(id);
+    const record = imageRecords.get(id);
     const image = record ? new ImageResource(map, record) : ports.library.image(id, map);
     return image ? mapImages.addImage(image).id : id;
   };
   return (topic) => {
-    for (const id of pictureIdsIn(topic.note?.html ?? '')) keepImage(id);
+    for (const id of pictureIdsIn(topic.note?.html ?? '')) importImage(id);
     return {
       ...topic,
-      imageId: topic.imageId && keepImage(topic.imageId),
-      iconIds: topic.iconIds.map(keepIcon),
+      imageId: topic.imageId && importImage(topic.imageId),
+      iconIds: topic.iconIds.map(importIcon),
     };
   };
 }

@@ -67,7 +67,7 @@ test('a library holds a picture once, also when it is chosen again after the map
   expect(reopened.getImage(idOf('unknown')).id).toBe(Guid.empty);
 });
 
-test('taking a picture away leaves no entry without identifier, and one of an earlier version goes', () => {
+test('taking a picture away leaves no entry without identifier, and such an entry of an earlier version is dropped', () => {
   const { map } = openTestMap();
   const image = defined(map.ports.library.randomImage(map));
   for (const chosen of [image, noImage(map)]) map.mapImages.addImage(chosen);

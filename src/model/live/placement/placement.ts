@@ -13,7 +13,7 @@ import type { MindMap } from '../map.ts';
 import { boundaryBox } from '../measures/boundaryBox.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { tieBox } from '../measures/tieBox.ts';
-import { getLastPlace } from '../overlays.ts';
+import { getPastePoint } from '../overlays.ts';
 import { branchWithCallouts, isMapItem } from '../walks.ts';
 import { centersOf, offsetWithLine } from './offsetWithLine.ts';
 
@@ -270,7 +270,7 @@ export function placePasted(
   if (isBranch && hasTarget) placePastedBranch(root, topics, formerBoxes);
   else if (isBranch) {
     const down = PASTED.step * (index - Math.floor(count / 2));
-    moveBy(topics, getLastPlace(map).plus(new Point(0, down)).minus(root.box.center));
+    moveBy(topics, getPastePoint(map).plus(new Point(0, down)).minus(root.box.center));
     keepEdges(root, formerBoxes);
   } else if (hasTarget) {
     // These hang on a pasted line, and follow it. A random step aside keeps them from covering the originals.

@@ -143,7 +143,7 @@ test('a label looks for room again when the picture of a topic has come', async 
   expect(covered(line)).toEqual([]);
 });
 
-test('a label stands beside the lines to topics, however they bend', () => {
+test('a label covers no tie, however the ties bend', () => {
   const { map, topic } = openTestMap('M\n  A\n    a\n  B\n    b');
   const [A, B] = [topic('A').box, topic('B').box];
   for (const [name, text] of [
@@ -182,7 +182,7 @@ test('a label stays beside its short line when a branch grows there', () => {
   expect(center.y).toBeLessThan(topic('C').box.center.y);
 });
 
-test('a label slides along its line off one that it crosses', () => {
+test('a label slides along its line where it would cover a tie', () => {
   const { map, topic } = openTestMap('M\n  A\nX\nY');
   topic('X').box.setCenter(new Point(-300, 0));
   topic('Y').box.setCenter(new Point(300, 0));
@@ -194,7 +194,7 @@ test('a label slides along its line off one that it crosses', () => {
   expect([line.labelSpot?.beside, liesOnTie(line)]).toEqual([undefined, false]);
 });
 
-test('a label changes to the other side of its line where a text stands on its own', () => {
+test('a label changes to the other side of its line where a text stands on its usual side', () => {
   const { map, topic } = openTestMap('M\nA\nB');
   for (const [i, name] of ['A', 'B'].entries()) topic(name).box.setCenter(new Point(900 * i, 1000));
   const line = defined(createRelationship(map, topic('A'), topic('B')));

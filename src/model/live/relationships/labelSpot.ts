@@ -71,11 +71,11 @@ export function boxesAlong({ label }: Relationship): Rect[] {
   );
 }
 
-/** Returns null if the label can stay on the middle of its line. It can cover the lines in `before`, which are drawn earlier. */
+/** Returns null if the label can stay on the middle of its line. It can cover the lines in `drawnBefore`. */
 export function findSpot(
   relationship: Relationship,
   texts: readonly Rect[],
-  before: readonly Relationship[],
+  drawnBefore: readonly Relationship[],
 ): LabelSpot | null {
   const { label } = relationship;
   const line = relationship.getPolyLine();
@@ -94,7 +94,7 @@ export function findSpot(
   }
   const around = aroundLabel(relationship, line);
   const tiesNear = tiesIn(relationship.map, around);
-  const lines = before
+  const lines = drawnBefore
     .filter(({ bezier }) => boundsOf(bezier.get4Points())?.isIntersecting(around))
     .map((other) => other.getPolyLine());
   let best: LabelSpot = label.hasRoomOnLine

@@ -88,11 +88,11 @@ export abstract class RelationshipGeometry extends CalloutHost {
       this.#placeForced();
     }
     this.bezier.recalculate(angle);
-    if (shape === elbowLineShape && this.isBentByItself) flattenElbow(this.bezier);
+    if (shape === elbowLineShape && this.isBentAutomatically) flattenElbow(this.bezier);
   }
 
   /** The user has not placed its control points, and it is no loop. */
-  get isBentByItself(): boolean {
+  get isBentAutomatically(): boolean {
     return !this.isLoop && this.control1polar.isAutomatic() && this.control2polar.isAutomatic();
   }
 
@@ -125,9 +125,9 @@ export abstract class RelationshipGeometry extends CalloutHost {
     const inputs = routeInputsOf(this, this.relationshipShape.getValue(), this.labelWidth);
     const isSame = this.#routedFor !== undefined && areSameInputs(inputs, this.#routedFor);
     if (isSame && !this.isRouteNear(changed)) return;
-    const { route, within } = routeAround(inputs, textsNear(inputs.near), labelsNear(inputs.near));
+    const { route, affectedArea } = routeAround(inputs, textsNear(inputs.near), labelsNear(inputs.near));
     this.#routedFor = inputs;
-    this.#affectedArea = within;
+    this.#affectedArea = affectedArea;
     this.#setRoute(route);
   }
 

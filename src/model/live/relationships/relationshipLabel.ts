@@ -87,7 +87,9 @@ export class RelationshipLabel {
   /** Whether the text is no longer than its line, and neither runs over a corner nor curls round a tight bend. */
   get hasRoomOnLine(): boolean {
     if (!this.isCurved)
-      return lengthOf(this.#piece ?? this.relationship.getPolyLine()) >= this.measure().width + 2 * FROM_LINE;
+      return (
+        lengthOf(this.#segment ?? this.relationship.getPolyLine()) >= this.measure().width + 2 * FROM_LINE
+      );
     const { length, angles, width } = this.curve(null);
     const [first = 0] = angles;
     return length >= width && angles.every((angle) => Math.cos(angle - first) > MIN_COSINE);
@@ -112,7 +114,7 @@ export class RelationshipLabel {
   /** The place at the middle of the line, still without the distance from it. */
   #onLine(): LabelLine {
     const { relationship } = this;
-    const segment = this.#piece;
+    const segment = this.#segment;
     const { bezier } = relationship;
     if (segment)
       return relationship.relationshipShape.getValue() === RelationshipShape.elbowLineShape
@@ -132,7 +134,7 @@ export class RelationshipLabel {
   }
 
   /** Of a line with corners, the piece between two of them at which the text stands. */
-  get #piece(): readonly [Point, Point] | undefined {
+  get #segment(): readonly [Point, Point] | undefined {
     const { relationship } = this;
     const { startPoint, controlPoint1, middlePoint50, controlPoint2, endPoint } = relationship.bezier;
     switch (relationship.relationshipShape.getValue()) {
@@ -149,7 +151,7 @@ export class RelationshipLabel {
     }
   }
 
-  /** A label along a curve reads from left to right, whichever way the line runs. */
+  /** Whether the line runs from right to left. A label along it still reads from left to right. */
   get #runsBack(): boolean {
     const { middlePoint25, middlePoint75 } = this.relationship.bezier;
     return middlePoint25.x > middlePoint75.x;

@@ -42,10 +42,10 @@ export function flattenElbow(bezier: Bezier): void {
 function flattened(from: Point, to: Point, corner: Point): Point {
   const [segment, toCorner] = [to.minus(from), corner.minus(from)];
   const part = (segment.x * toCorner.x + segment.y * toCorner.y) / (segment.length ** 2 || 1);
-  const beside = from.plus(segment.times(clamp(part, 0, 1)));
-  const aside = corner.minus(beside);
-  const most = MAX_KINK * segment.length;
-  return aside.length <= most ? corner : beside.plus(aside.times(most / aside.length));
+  const closest = from.plus(segment.times(clamp(part, 0, 1)));
+  const offset = corner.minus(closest);
+  const maxOffset = MAX_KINK * segment.length;
+  return offset.length <= maxOffset ? corner : closest.plus(offset.times(maxOffset / offset.length));
 }
 
 /**

@@ -23,15 +23,15 @@ import { updateRelationships } from './relationshipGeometry.ts';
 import { routeRelationships } from './routeRelationships.ts';
 
 const { bezierLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = RelationshipShape;
-const LED = [bezierLineShape, elbowLineShape, angledLineShape, normalAngledLineShape];
+const ROUTED_SHAPES = [bezierLineShape, elbowLineShape, angledLineShape, normalAngledLineShape];
 
 test.each([
-  ['past the texts between its ends', 'a', 'c', 1],
-  ['upwards too', 'c', 'a', 1],
-  ['right beside each other', 'a', 'b', 1],
-  ['on the inner side where subtopics stand on the outer one', 'A', 'C', -1],
-])('a line in one column is led around %s', (_, from, to, side) => {
-  for (const relationshipShape of LED) {
+  ['downwards', 'a', 'c', 1],
+  ['upwards', 'c', 'a', 1],
+  ['between neighbours', 'a', 'b', 1],
+  ['on the inner side, if subtopics stand on the outer one', 'A', 'C', -1],
+])('a line between topics of one column runs beside the column: %s', (_, from, to, side) => {
+  for (const relationshipShape of ROUTED_SHAPES) {
     const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n  B\n  C');
     for (const name of ['b', 'B']) topic(name).text.setValue('a longer text');
     const [start, end] = [topic(from), topic(to)];
@@ -142,7 +142,7 @@ test.each([1, 2, 3])(
   },
 );
 
-test('lines between topics that stand between whole units take the same ways when the map is opened again', () => {
+test('lines between topics that stand between whole units take the same routes when the map is opened again', () => {
   const { map } = columnsOfTopics();
   const draw = new SeededRandom(1);
   const ends = map.topics.filter(({ depth }) => depth === 2);
@@ -154,8 +154,8 @@ test('lines between topics that stand between whole units take the same ways whe
       new Relationship(map, from, to, Guid.from(`line ${i}`)).textNode.text.changeValue('see also');
     }
   });
-  const waysOf = ({ relationships }: MindMap) => new Map(relationships.map(({ id, route }) => [id, route]));
-  expect(waysOf(openTestMap(mapRecord(map)).map)).toEqual(waysOf(map));
+  const routesOf = ({ relationships }: MindMap) => new Map(relationships.map(({ id, route }) => [id, route]));
+  expect(routesOf(openTestMap(mapRecord(map)).map)).toEqual(routesOf(map));
 });
 
 test('a line runs between a topic and its subtopic, as near as that may stand', () => {
@@ -177,7 +177,7 @@ test('a line runs between a topic and its subtopic, as near as that may stand', 
   expect(line?.route?.from).toBe(Math.PI);
 });
 
-/** A long text below the straight way from the one end to the other. */
+/** A line from D to A that bends around below B. It would run through B if that had a longer text. */
 function lineOverText() {
   const opened = openWithHistory('C\nA\nB\nD');
   const { map, topic } = opened;
@@ -201,7 +201,7 @@ test('a line gives way to a text that grows in between, and comes back with undo
   expect(String(line.getPolyLine())).toBe(direct);
 });
 
-test('a line that a hand has bent at one end stays as it is when texts change, also when the map is opened again', () => {
+test('a line that the user has bent at one end stays as it is when texts change, also when the map is opened again', () => {
   const { map, B, line, stack } = lineOverText();
   changeText(B, 'line\n'.repeat(12));
   const led = String(line.getPolyLine());
@@ -219,7 +219,7 @@ test('a line that a hand has bent at one end stays as it is when texts change, a
   expect(String(line.getPolyLine())).toBe(led);
 });
 
-test('a line keeps its way as long as a hand moves something', () => {
+test('a line keeps its route while the user drags a topic', () => {
   const { map, B, D, line } = lineOverText();
   changeText(B, 'line\n'.repeat(12));
   let [x, y] = [Number.NaN, Number.NaN];
@@ -249,7 +249,7 @@ test('callouts of a line in a column stand beside it, and it does not give way t
   }
 });
 
-test('callouts go along when their line takes another way, and undo brings them back', () => {
+test('callouts move along when their line takes another route, and undo brings them back', () => {
   const { map, topic, stack } = openWithHistory('M\n  A\n    a\n    b\n    c\n    d\n    e');
   const line = defined(createRelationship(map, topic('a'), topic('e')));
   selectOnly(map, line);

@@ -60,7 +60,7 @@ const DETOUR_FACTOR = 1.5;
 const MAX_END_DISTANCE = 1500;
 
 /** Tolerance for rounding errors: of two routes of the same length the first one is kept. */
-const NOISE = 0.01;
+const TOLERANCE = 0.01;
 
 /** Penalties in map units: how much longer a line may be that avoids this. */
 const PENALTY = {
@@ -70,8 +70,8 @@ const PENALTY = {
   throughLabel: 200,
   tooShort: 400,
   labelOnText: 100,
-  linesToSubtopics: 330,
-  lineToParent: 110,
+  tiesToSubtopics: 330,
+  tieToParent: 110,
   otherSide: 100,
 };
 
@@ -106,7 +106,7 @@ interface RouteResult {
   /** null if nothing is in the way of the automatic line, or no other line is better. */
   readonly route: Route | null;
   /** The answer stays the same as long as no text changes in this area. */
-  readonly within: Rect;
+  readonly affectedArea: Rect;
 }
 
 /** `labels` holds those of other lines, as rows of boxes. Each box that is crossed counts, so lines don't run along a label. */
@@ -119,7 +119,7 @@ export function routeAround(
   const { ref1, ref2 } = ends;
   const distance = ref1.getOutgoingCenter().distanceTo(ref2.getIncomingCenter());
   if (ref1 === ref2 || shape === RelationshipShape.straightLineShape || distance > MAX_END_DISTANCE)
-    return { route: null, within: Rect.empty };
+    return { route: null, affectedArea: Rect.empty };
   const others = texts.filter((text) => !endBoxes.some((box) => box.contains(text.getCenter())));
   /** The penalties of a line for texts and labels. Stops as soon as they reach `limit`, which many lines do at the first text. */
   const costOf = (line: readonly MapPoint[], clearance: number, limit = Number.POSITIVE_INFINITY) => {
@@ -143,7 +143,8 @@ export function routeAround(
   const direct = linesOn(null, ends, shape)();
   const isShort = lengthOf(direct) < Math.max(MIN_VISIBLE_LENGTH, labelWidth);
   const directCost = costOf(direct, MIN_CLEARANCE) + (isShort ? PENALTY.tooShort : 0);
-  if (directCost === 0) return { route: null, within: boundsOf(direct)?.grownBy(LABEL_CLEARANCE) ?? near };
+  if (directCost === 0)
+    return { route: null, affectedArea: boundsOf(direct)?.grownBy(LABEL_CLEARANCE) ?? near };
 
   const maxLength = MAX_LENGTH.times * distance + MAX_LENGTH.more;
   let best: { route: Route | null; line: readonly MapPoint[] } = { route: null, line: direct };
@@ -158,7 +159,7 @@ export function routeAround(
         if (length > maxLength || length + cost >= lowest) break;
         // The tests that fail most often come first.
         const total = length + cost + costOf(line, CLEARANCE, lowest - length - cost);
-        if (total > lowest - NOISE || turnsBack(line, shape)) continue;
+        if (total > lowest - TOLERANCE || turnsBack(line, shape)) continue;
         if (!line.every((point) => near.contains(point))) continue;
         if (inside.some((box) => passesThrough(line, box))) continue;
         best = { route: { from, to, outFrom, outTo }, line };
@@ -173,7 +174,7 @@ export function routeAround(
     }
     if (lengthOf(best.line) < DETOUR_FACTOR * distance && isFree(best.line, others, minClearance)) break;
   }
-  return { route: best.route, within: near };
+  return { route: best.route, affectedArea: near };
 }
 
 interface OpenSides extends Pick<Route, 'from' | 'to'> {
@@ -219,6 +220,6 @@ function sideCost(end: Connectable, side: number): number {
   if (!isTopic(end)) return 0;
   const { x } = end.box.center;
   const isOnSide = (other: Topic) => Math.round(Math.cos(side)) * (other.box.center.x - x) > 0;
-  if (end.children.some((child) => child.isVisible && isOnSide(child))) return PENALTY.linesToSubtopics;
-  return end.parentTopic && isOnSide(end.parentTopic) ? PENALTY.lineToParent : 0;
+  if (end.children.some((child) => child.isVisible && isOnSide(child))) return PENALTY.tiesToSubtopics;
+  return end.parentTopic && isOnSide(end.parentTopic) ? PENALTY.tieToParent : 0;
 }

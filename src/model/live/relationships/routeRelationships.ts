@@ -17,7 +17,7 @@ import { storedBox, storedEnds } from './storedPlaces.ts';
 class TopicBoxes {
   readonly #boxes = new Map<Topic, Rect>();
   /** The boxes for fast searches by place. It also holds outdated ones, which `near` leaves out. */
-  #index = new PlaceIndex<TopicText>();
+  #index = new PlaceIndex<PlacedTopic>();
   /** The labels of the lines, which other lines and labels avoid. */
   readonly labels = new BoxesOfLines();
   /** The lines themselves. A label can cover them, but avoids them if it can. */
@@ -51,7 +51,7 @@ class TopicBoxes {
   }
 }
 
-interface TopicText {
+interface PlacedTopic {
   readonly topic: Topic;
   readonly bounds: Rect;
 }
@@ -76,7 +76,7 @@ class BoxesOfLines {
   }
 }
 
-const textsOf = new WeakMap<MindMap, TopicBoxes>();
+const boxesByMap = new WeakMap<MindMap, TopicBoxes>();
 
 /** Leads relationships around texts that they would run through. Called after every change of the map. */
 export function routeRelationships(map: MindMap): void {
@@ -84,40 +84,40 @@ export function routeRelationships(map: MindMap): void {
   const lines = inDrawingOrder(map.relationships.filter(({ isVisible }) => isVisible));
   if (lines.length > 0) {
     updateOutlines(map);
-    const existing = textsOf.get(map);
-    const texts = existing ?? new TopicBoxes();
-    textsOf.set(map, texts);
-    const changes = texts.update(existing ? [...changedSinceRouting].filter(isTopic) : map.topics);
-    changes.push(...texts.labels.removeOthers(lines));
-    const changedLines = texts.lines.removeOthers(lines);
+    const existing = boxesByMap.get(map);
+    const boxes = existing ?? new TopicBoxes();
+    boxesByMap.set(map, boxes);
+    const changes = boxes.update(existing ? [...changedSinceRouting].filter(isTopic) : map.topics);
+    changes.push(...boxes.labels.removeOthers(lines));
+    const changedLines = boxes.lines.removeOthers(lines);
     const hasChangesIn = (place: Rect) =>
       [changes, changedLines].some((areas) => areas.some((each) => each.isIntersecting(place)));
     /** The labels of the lines that come before in the loop. */
     const labels: Rect[] = [];
     const labelsNear = (place: Rect) => labels.filter((box) => box.isIntersecting(place));
     // Lines ignore callouts of lines: these follow their lines, so one change would set off the next. Labels do avoid them.
-    const following = new Set(lines.flatMap(({ callouts }) => callouts.flatMap(branchWithCallouts)));
+    const onLines = new Set(lines.flatMap(({ callouts }) => callouts.flatMap(branchWithCallouts)));
     // Only topics are sure to be in `changedSinceRouting`: boundaries and lines that just follow their topics are not.
     const mayHaveMoved = (end: Connectable) => !isTopic(end) || changedSinceRouting.has(end);
     for (const [i, line] of lines.entries()) {
       const isTouched = changedSinceRouting.has(line) || mayHaveMoved(line.ref1) || mayHaveMoved(line.ref2);
       // Lines with a text are not skipped: `findLabelSpot` checks by itself whether anything has changed for the label.
       if (!isTouched && !line.hasText && !line.isRouteNear(changes)) continue;
-      line.findRoute((near) => texts.near(near, following), labelsNear, changes);
+      line.findRoute((area) => boxes.near(area, onLines), labelsNear, changes);
       line.recalculate();
       line.rememberMiddle();
       // The label's place is found for the stored places of the ends, so that it is the same when the map is opened again.
       line.recalculate(storedEnds(line));
       line.findLabelSpot(
-        (near) => [...texts.near(near), ...labelsNear(near)],
+        (area) => [...boxes.near(area), ...labelsNear(area)],
         lines.slice(0, i),
         hasChangesIn,
       );
-      changes.push(...texts.labels.update(line, line.labelBoxes));
-      changedLines.push(...texts.lines.update(line, [boundsOf(line.bezier.get4Points()) ?? Rect.empty]));
+      changes.push(...boxes.labels.update(line, line.labelBoxes));
+      changedLines.push(...boxes.lines.update(line, [boundsOf(line.bezier.get4Points()) ?? Rect.empty]));
       labels.push(...line.labelBoxes);
       line.recalculate();
     }
-  } else textsOf.delete(map);
+  } else boxesByMap.delete(map);
   changedSinceRouting.clear();
 }

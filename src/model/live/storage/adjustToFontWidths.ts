@@ -17,7 +17,7 @@ interface Edges {
   readonly leftOffset: number;
   readonly rightOffset: number;
   /** Its parent is on its right, so it grows to the left. */
-  readonly isLeft: boolean;
+  readonly growsLeft: boolean;
 }
 
 export function adjustToFontWidths({ topics }: MindMap): void {
@@ -28,19 +28,25 @@ export function adjustToFontWidths({ topics }: MindMap): void {
   for (const topic of topics) {
     const { box, parent, isCallout, message } = topic;
     const { x: left, y } = box.position;
-    const note = message.getUserValue();
-    const stored = storedWidth(note, contentHash(topic));
+    const storedMessage = message.getUserValue();
+    const stored = storedWidth(storedMessage, contentHash(topic));
     // The stored width is not needed any more. Saving the map writes a new one.
-    message.setUserValue(messageOfOthers(note));
-    const here = Math.round(drawnWidth(topic) ?? stored ?? box.size.width);
-    const right = left + (stored ?? here);
-    const grown = here - (stored ?? here);
+    message.setUserValue(messageOfOthers(storedMessage));
+    const width = Math.round(drawnWidth(topic) ?? stored ?? box.size.width);
+    const right = left + (stored ?? width);
+    const grown = width - (stored ?? width);
     const host = placed.get(parent);
     const isOnLeft = host !== undefined && left + right <= host.left + host.right;
-    const isLeft = isCallout ? host?.isLeft === true : isOnLeft;
+    const growsLeft = isCallout ? host?.growsLeft === true : isOnLeft;
     const offset = host ? offsetBeside(host, left, right) : offsetOfLine(topic, placed);
-    const leftOffset = isLeft ? offset - grown : offset;
-    placed.set(topic, { left, right, isLeft, leftOffset: leftOffset, rightOffset: leftOffset + grown });
+    const leftOffset = growsLeft ? offset - grown : offset;
+    placed.set(topic, {
+      left,
+      right,
+      growsLeft,
+      leftOffset: leftOffset,
+      rightOffset: leftOffset + grown,
+    });
     if (leftOffset !== 0) box.setPosition(new Point(left + leftOffset, y));
   }
 }
@@ -48,7 +54,7 @@ export function adjustToFontWidths({ topics }: MindMap): void {
 /** A topic beside its host moves along with the edge on that side; above or below it, with the edge where the host begins. */
 function offsetBeside(host: Edges, left: number, right: number): number {
   const isBeside = left >= host.right || right <= host.left;
-  const isAtRight = isBeside ? left >= host.right : host.isLeft;
+  const isAtRight = isBeside ? left >= host.right : host.growsLeft;
   return isAtRight ? host.rightOffset : host.leftOffset;
 }
 

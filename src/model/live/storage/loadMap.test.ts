@@ -27,7 +27,7 @@ test('a new map has a central topic in the middle, and nothing to undo', () => {
   expect(newMap(ports, 'Import').topics).toEqual([]);
 });
 
-test('a stored map comes to life whole', async () => {
+test('a stored map opens with all its items and pictures', async () => {
   const { map, topic, stack, pictures } = openTestMap(fullMap());
   expect([map.topics.length, map.relationships.length, map.boundaries.length]).toEqual([9, 3, 1]);
   expect(topic('F1').parentTopic).toBe(topic('F'));

@@ -23,7 +23,7 @@ test('a map takes from another one what it lacks', () => {
   expect(mine.map.topics.length).toBe(6);
 });
 
-test('what a map notes of its topics for the next time that it is opened stays behind', () => {
+test('the stored widths of topics are not taken over from the other map', () => {
   const mine = openTestMap('C\n  A');
   mergeAdditions(mine.map, mapRecord(openTestMap('C\n  A\n  D').map));
   expect(mine.topic('D').message.getUserValue()).toBeUndefined();

@@ -24,7 +24,7 @@ export function mergeAdditions(map: MindMap, other: MapRecord): void {
   // `loadOrder` lets topics float whose parent is missing in their own map. It may be in this one.
   const hosts = new Map(other.topics.map(({ guid, refId }) => [guid, refId]));
   const pictures = { icons: other.mapIcons?.icons ?? [], images: other.mapImages?.images ?? [] };
-  const keepPictures = pictureImporter(map, pictures);
+  const importPictures = pictureImporter(map, pictures);
   edit(map, EditKind.method_Create_CopyPaste, (step) => {
     const added: MapItem[] = [];
     for (const item of missing) {
@@ -34,7 +34,7 @@ export function mergeAdditions(map: MindMap, other: MapRecord): void {
       const made =
         item.kind === 'topic'
           ? createTopicFromData(map, {
-              ...keepPictures(item.record),
+              ...importPictures(item.record),
               refId,
               topicType: typeInMap(map, item.record),
               message: messageOfOthers(item.record.message),

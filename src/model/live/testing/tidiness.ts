@@ -22,13 +22,13 @@ export function coveredTopics(map: MindMap): string[] {
   );
 }
 
-/** Texts that are crossed by the line between another topic and its parent. Lines to callouts are not checked. */
+/** Texts that are crossed by the tie between another topic and its parent. Ties of callouts are not checked. */
 export function crossedTexts(map: MindMap): string[] {
   const topics = visibleOf(map);
   return topics
     .filter(({ isSubtopic }) => isSubtopic)
     .flatMap((topic) => {
-      const line = pointsOfLine(topic);
+      const line = pointsOfTie(topic);
       return topics
         .filter((other) => {
           const { text } = other.box.measures;
@@ -55,8 +55,8 @@ export function enclosedTexts(map: MindMap): string[] {
 
 const STEPS = Array.from({ length: 33 }, (_, step) => step / 32);
 
-/** Points along the middle of the line to the parent. */
-function pointsOfLine({ box }: Topic): Point[] {
+/** Points along the middle of the tie to the parent. */
+function pointsOfTie({ box }: Topic): Point[] {
   const points: Point[] = [];
   const curve = (...[a, b, c, d]: readonly [Point, Point, Point, Point]) => {
     const between = (p: Point, q: Point, t: number) =>
