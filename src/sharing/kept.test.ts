@@ -115,7 +115,7 @@ test.each([
     const id = make(ada, 'A', 'new');
     party.settle();
     const theirs = topicOf(ben, id);
-    ada.disconnect();
+    ada.breakLine();
     work(theirs);
     if (how === 'heard of it') party.settle();
     for (let i = 0; i < 2; i++) ada.opened.stack.undo();
@@ -187,7 +187,7 @@ test.each(['is there', 'has left', 'has left like the other one', 'comes again w
     const inside = make(ada, topicOf(ada, branch), 'inside');
     const cara = party.join();
     party.settle();
-    for (const guest of [ada, ben]) guest.disconnect();
+    for (const guest of [ada, ben]) guest.breakLine();
     WORK.icon?.(topicOf(ben, inside));
     for (let i = 0; i < 4; i++) ada.opened.stack.undo();
     if (who.startsWith('has left')) {
@@ -236,7 +236,7 @@ test.each(
   const id = make(ada, 'C', 'new');
   make(ada, topicOf(ada, id), 'inside');
   party.settle();
-  for (const guest of [ada, ben]) guest.disconnect();
+  for (const guest of [ada, ben]) guest.breakLine();
   select(ben.map, topicOf(ben, id));
   act(topicOf(ben, id));
   for (let i = 0; i < 4; i++) ada.opened.stack.undo();
@@ -371,7 +371,7 @@ test.each(['has heard of it', 'has not heard of it', 'hears of it when the other
     const { party, ada, ben } = meet();
     const property = ada.opened.topic('A').propertyList.create('cost');
     party.settle();
-    if (how !== 'has heard of it') ada.disconnect();
+    if (how !== 'has heard of it') ada.breakLine();
     const theirs = ben.opened.topic('A').propertyList;
     theirs.changeValue(property?.id ?? Guid.empty, 'by Ben');
     if (how.includes('left')) {

@@ -115,7 +115,7 @@ test.each(seeds)(
           for (const other of party.guests) party.handOn(other.deliver(draw), other);
           const happening = draw.below(30);
           if (happening === 0 && party.guests.length < 5) party.join();
-          if (happening === 1) guest.disconnect();
+          if (happening === 1) guest.breakLine();
           if (happening === 2) guest.isDragging = !guest.isDragging;
           if (happening === 3) guest.isUnheard = true;
           if (happening === 4) party.reload(guest);

@@ -58,7 +58,7 @@ function letHappen(party: Party, person: Person, people: readonly Person[], draw
   for (let i = draw.below(3); i > 0; i--)
     for (const each of party.guests) party.handOn(each.deliver(draw), each);
   const happening = draw.below(20);
-  if (happening === 0) guest.disconnect();
+  if (happening === 0) guest.breakLine();
   if (happening === 1) guest.isUnheard = true;
   if (happening === 2 || happening === 3) person.leave(party);
   if (happening === 4) {

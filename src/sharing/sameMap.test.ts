@@ -61,7 +61,7 @@ test('a branch that was cut and pasted looks as before when both are undone, for
 test('what was cut and pasted without a connection is there when the page has been reloaded', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B'));
   const [ada] = [party.join(), party.join()];
-  ada.disconnect();
+  ada.breakLine();
   cutAndPaste(ada, 'A1', 'B');
   const { topic } = party.reload(ada).opened;
   expect(topic('A1').parent).toBe(topic('B'));
@@ -71,7 +71,7 @@ test('what was cut and pasted without a connection is there when the page has be
 test('a line that was cut and pasted ends at the same topics for somebody who was away', () => {
   const party = new Party(storedFullMap());
   const [ada, ben] = [party.join(), party.join()];
-  ben.disconnect();
+  ben.breakLine();
   cutAndPaste(ada, 'relationship', 'F');
   expect(ada.map.getItem(idOf('relationship'))).toMatchObject({ ref1: ada.opened.topic('F') });
   expectSameMap(party);
@@ -80,7 +80,7 @@ test('a line that was cut and pasted ends at the same topics for somebody who wa
 test('of two branches that hang on each other, one can be taken elsewhere while somebody drags', () => {
   const party = new Party(mapOf('C\n  A\n  B\n  D'));
   const [ada, ben, cem] = [party.join(), party.join(), party.join()];
-  for (const guest of party.guests) guest.disconnect();
+  for (const guest of party.guests) guest.breakLine();
   reparentInPlace(ada.opened.topic('A'), ada.opened.topic('B'));
   reparentInPlace(ben.opened.topic('B'), ben.opened.topic('A'));
   party.settle();
@@ -115,7 +115,7 @@ test('when somebody hangs the central topic elsewhere, others detach it, and the
 test('a line that others have taken elsewhere ends there when its deletion is undone', () => {
   const party = new Party(storedFullMap());
   const [ada, ben] = joinTwo(party);
-  ben.disconnect();
+  ben.breakLine();
   select(ada.map, 'F');
   deleteSelected(ada.map);
   expect(ada.map.getItem(idOf('relationship'))).toBeNull();
@@ -142,7 +142,7 @@ test('what somebody wrote and deleted is gone, also when another one has deleted
   const party = new Party(mapOf('C\n  A\n  B'));
   const [ben, ada] = joinTwo(party);
   party.join();
-  for (const guest of party.guests) guest.disconnect();
+  for (const guest of party.guests) guest.breakLine();
   select(ada.map, 'A');
   deleteSelected(ada.map);
   changeText(ben.opened.topic('A'), 'words');
@@ -161,7 +161,7 @@ test('a new topic that was cut and pasted without a connection stands there when
   // The room has the topic, but this was not confirmed to the page.
   ada.deliver(new SeededRandom(2));
   expect([...party.room.values]).not.toEqual([]);
-  ada.disconnect();
+  ada.breakLine();
   const placeOn = ({ map }: Guest) => map.getTopic(id)?.box.position;
   select(ada.map, itemOf(ada.map, id));
   cutSelected(ada.map);
@@ -188,7 +188,7 @@ test('undo returns a branch to its parent although somebody else has hung it els
 test('a branch that comes back into a stored map without it stands at the same place for everybody', () => {
   const party = new Party(mapOf('C\nF\n  F1\nG'));
   const [ada, ben] = [party.join(), party.join()];
-  ada.disconnect();
+  ada.breakLine();
   select(ada.map, 'F');
   deleteSelected(ada.map);
   ada.opened.stack.undo();

@@ -233,7 +233,7 @@ test.each([true, false])(
   (isUnheard) => {
     const party = new Party(mapOf(OUTLINE));
     const [ada, ben] = [party.join(), party.join()];
-    if (isUnheard) ada.disconnect();
+    if (isUnheard) ada.breakLine();
     const { map, topic } = ada.opened;
     const line = createRelationship(map, topic('A1'), topic('B'));
     const write = () =>
@@ -263,11 +263,11 @@ test.each(['known', 'unheard', 'heard too late'])(
   (lineIs) => {
     const party = new Party(mapOf(OUTLINE));
     const [ada, ben] = [party.join(), party.join()];
-    if (lineIs !== 'known') ada.disconnect();
+    if (lineIs !== 'known') ada.breakLine();
     const line = createRelationship(ada.opened.map, ada.opened.topic('A'), ada.opened.topic('B'));
     if (lineIs === 'known') {
       party.settle();
-      ada.disconnect();
+      ada.breakLine();
       ada.work.clear();
     }
     edit(ada.opened.map, EditKind.property_Change_Relation_Text, () =>
@@ -335,7 +335,7 @@ test('slides that people record and remove while apart are all there, and come b
   const party = new Party(mapRecord(stored.map));
   const [ada, ben] = [party.join(), party.join()];
   const apart = (work: () => void) => {
-    for (const guest of party.guests) guest.disconnect();
+    for (const guest of party.guests) guest.breakLine();
     work();
     party.settle();
     // Includes a page that opens the map only now.
@@ -379,7 +379,7 @@ test('a topic that somebody has deleted comes back for what was written on it me
     party.settle();
     return [ada, ben].map(({ map }) => map.getTopic(idOf('A'))?.text.getValue());
   };
-  for (const guest of party.guests) guest.disconnect();
+  for (const guest of party.guests) guest.breakLine();
   changeText(ada.topic('A'), 'by Ada');
   expect(deleteA()).toEqual(['by Ada', 'by Ada']);
   // By now Ben's page knows the text that it deletes.
@@ -390,7 +390,7 @@ test('a topic that somebody has deleted comes back for what was written on it me
 function writeAndLeave() {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
-  ben.disconnect();
+  ben.breakLine();
   const a = ada.opened.topic('A');
   changeText(a, 'by Ada');
   changeText(createSubtopic(a), 'below');
@@ -458,7 +458,7 @@ test.each([1, 2])(
     for (const [at, guest] of party.guests.entries()) {
       // The note of the page with the higher number holds.
       guest.document.doc.clientID = 1 + Math.abs(at + 1 - first);
-      guest.disconnect();
+      guest.breakLine();
     }
     writeNote(ada.opened.map, '<p>by Ada</p>', ada.opened.topic('A'));
     writeNote(ben.opened.map, '<p>by Ben</p>', ben.opened.topic('A'));
@@ -472,7 +472,7 @@ test.each([1, 2])(
 test('when two people write different texts on a topic while apart, the one whose text is replaced is told', () => {
   const party = new Party(mapOf(OUTLINE));
   const guests = [party.join(), party.join()];
-  for (const guest of guests) guest.disconnect();
+  for (const guest of guests) guest.breakLine();
   for (const { opened, name } of guests)
     for (const text of ['draft', name]) changeText(opened.topic('A'), text);
   party.settle();
@@ -530,7 +530,7 @@ test.each([0, 1])('what somebody writes stays when somebody else takes back a st
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + Math.abs(at - first);
-  for (const guest of party.guests) guest.disconnect();
+  for (const guest of party.guests) guest.breakLine();
   changeText(ben.opened.topic('A1'), 'by Ben');
   reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));
   for (let i = 0; i < 2; i++) ben.opened.stack.undo();

@@ -38,7 +38,7 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
   'at once': [bothAdd, 'ada ben old other'],
   'while one is offline': [
     ({ ada, ben }) => {
-      ada.disconnect();
+      ada.breakLine();
       for (const link of ['ada', 'ada 2']) add(ada, link);
       remove(ada, 'ada');
       for (const link of ['ben', 'ben 2']) {
@@ -50,7 +50,7 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
   ],
   'while both are offline, and one takes out what the other keeps': [
     (people) => {
-      for (const guest of people.party.guests) guest.disconnect();
+      for (const guest of people.party.guests) guest.breakLine();
       remove(people.ada, 'old');
       bothAdd(people);
     },
@@ -98,7 +98,7 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
   ],
   'one has deleted the topic meanwhile, and takes that back': [
     ({ ada, ben }) => {
-      ada.disconnect();
+      ada.breakLine();
       select(ada.map, 'A');
       deleteSelected(ada.map);
       add(ben, 'ben');
@@ -110,7 +110,7 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
   ],
   'a page is loaded again with what it has not sent': [
     (people) => {
-      people.ada.disconnect();
+      people.ada.breakLine();
       remove(people.ada, 'old');
       bothAdd(people);
       people.ben.comeBack();
@@ -120,7 +120,7 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
   ],
   'the room has ended meanwhile': [
     (people) => {
-      people.ada.disconnect();
+      people.ada.breakLine();
       remove(people.ada, 'old');
       bothAdd(people);
       remove(people.ben, 'other');

@@ -29,7 +29,7 @@ function meet(): [Party, Guest, Guest, Guest] {
 }
 
 const leave = (...guests: Guest[]) => {
-  for (const guest of guests) guest.disconnect();
+  for (const guest of guests) guest.breakLine();
 };
 
 test('what people have written apart stands there in the end, and each takes back only the own words', () => {
@@ -186,7 +186,7 @@ test.each(Array.from({ length: last - first }, (_, game) => first + game))(
           const before = wordsOn(guest);
           const after = ACTS[name]?.(before, draw.below(before.length + 1), `${name}${typed.size}`);
           if (after) write(guest, ...after);
-          else if (name === 'leave') guest.disconnect();
+          else if (name === 'leave') guest.breakLine();
           else if (name === 'reload') party.reload(guest);
           else if (name === 'comeBack' && !guest.isOnline) party.handOn([guest.comeBack()], guest);
           for (const word of after ?? []) typed.add(word);

@@ -69,7 +69,7 @@ test('whoever works on a selected topic that others have deleted is told as soon
 test('a topic that somebody offline has cut and pasted elsewhere is still one, with the words that others wrote there', () => {
   const { party, ada, ben } = meet();
   const { map, topic } = ben.opened;
-  ben.disconnect();
+  ben.breakLine();
   select(map, topic('A'));
   cutSelected(map);
   select(map, topic('B'));
@@ -94,7 +94,7 @@ test.each(['stays', 'closes the page'])(
       const { party, ada, cara } = meet();
       for (const [at, { document }] of [ada, cara].entries()) document.doc.clientID = numbers[at] ?? 0;
       const { map, topic } = ada.opened;
-      cara.disconnect();
+      cara.breakLine();
       remove(cara, 'A');
       const written = topic('A');
       changeText(written, 'by Ada');
@@ -123,7 +123,7 @@ test.each([
   (name, what, left) => {
     const party = new Party(mapOf('C\n  A\n    A1\n      A2\n  B'));
     const [ada, ben] = [party.join(), party.join()];
-    ben.disconnect();
+    ben.breakLine();
     reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));
     remove(ada, name);
     ada.comeBack();
@@ -140,7 +140,7 @@ test('a topic that somebody brings back while another one moves it into a branch
   for (const [at, guest] of [ada, ben].entries()) {
     // Ben has the higher number, so his topic holds.
     guest.document.doc.clientID = at + 1;
-    guest.disconnect();
+    guest.breakLine();
     select(guest.map, 'A');
     cutSelected(guest.map);
   }
@@ -183,7 +183,7 @@ test.each(['one after the other', 'while apart'])(
     const { party, ada, ben } = meet();
     createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
     party.settle();
-    if (when === 'while apart') ben.disconnect();
+    if (when === 'while apart') ben.breakLine();
     for (const { opened } of [ada, ben]) {
       select(opened.map, opened.topic('A'));
       cutSelected(opened.map);
@@ -206,7 +206,7 @@ test.each(Object.entries(WRITINGS))(
   'what somebody offline has written on a topic and then deleted with it stays gone: a %s',
   (_, write) => {
     const { party, ada } = meet();
-    ada.disconnect();
+    ada.breakLine();
     write(ada.opened.topic('A'));
     remove(ada, 'A');
     comeAgain(party, close(party, ada));
@@ -216,7 +216,7 @@ test.each(Object.entries(WRITINGS))(
 
 test('a deleted topic that somebody else has emptied meanwhile stays gone when the map is saved', () => {
   const { party, ada, ben } = meet();
-  ada.disconnect();
+  ada.breakLine();
   remove(ada, 'A');
   changeText(ben.opened.topic('A'), '');
   party.settle();
@@ -228,8 +228,8 @@ test.each(['stays', 'has left', 'left without a line'])(
   'a link is not lost with a topic that somebody deletes who has not heard of it, and its writer %s',
   (how) => {
     const { party, ada, ben } = meet();
-    ben.disconnect();
-    if (how === 'left without a line') ada.disconnect();
+    ben.breakLine();
+    if (how === 'left without a line') ada.breakLine();
     WRITINGS.link(ada.opened.topic('A'));
     remove(ben, 'A');
     const left = how === 'stays' ? undefined : close(party, ada);
@@ -258,7 +258,7 @@ test('a page that closes at once has still been heard: what others have deleted 
 
 test('words that have come back on a topic of their own do so only once', () => {
   const { party, ada, ben } = meet();
-  ada.disconnect();
+  ada.breakLine();
   changeText(ada.opened.topic('A'), 'by Ada');
   const left = close(party, ada);
   remove(ben, 'A');
@@ -276,7 +276,7 @@ test('words that have come back on a topic of their own do so only once', () => 
 
 test('a note that comes back on a topic of its own has the name of its topic, also one that nobody has changed', () => {
   const { party, ada, ben } = meet();
-  ada.disconnect();
+  ada.breakLine();
   writeNote(ada.opened.map, '<p>by Ada</p>', ada.opened.topic('A'));
   const left = close(party, ada);
   remove(ben, 'A');
@@ -289,7 +289,7 @@ test.each([0, 1, 2])(
   'words come back when two people have deleted their topic without knowing them: %s of the two have left',
   (gone) => {
     const { party, ada, ben, cara } = meet();
-    for (const each of [ben, cara]) each.disconnect();
+    for (const each of [ben, cara]) each.breakLine();
     changeText(ada.opened.topic('A'), 'by Ada');
     ada.comeBack();
     close(party, ada);
@@ -309,7 +309,7 @@ test.each([1, 2])(
     // The text of the page with the higher number holds.
     ada.document.doc.clientID = first;
     ben.document.doc.clientID = 3 - first;
-    for (const each of [ada, ben]) each.disconnect();
+    for (const each of [ada, ben]) each.breakLine();
     changeText(ada.opened.topic('A'), 'by Ada');
     changeText(ben.opened.topic('A'), 'by Ben');
     remove(ben, 'A');
@@ -325,7 +325,7 @@ test.each([1, 2])(
     // The text of the page with the higher number holds.
     ada.document.doc.clientID = first;
     ben.document.doc.clientID = 3 - first;
-    ben.disconnect();
+    ben.breakLine();
     changeText(ada.opened.topic('A'), 'by Ada');
     ada.comeBack();
     close(party, ada);
@@ -365,7 +365,7 @@ test.each([1, 2])(
 
 test('words that nobody had heard come back, however much others have written there before they deleted it', () => {
   const { party, ada, ben } = meet();
-  ben.disconnect();
+  ben.breakLine();
   writeNote(ben.opened.map, '<p>by Ben</p>', ben.opened.topic('A'));
   const left = close(party, ben);
   changeText(ada.opened.topic('A'), 'by Ada');
@@ -377,7 +377,7 @@ test('words that nobody had heard come back, however much others have written th
 
 test('a text from offline comes back although others have written a later note there before they deleted it and left', () => {
   const { party, ada, ben } = meet();
-  ben.disconnect();
+  ben.breakLine();
   changeText(ben.opened.topic('A'), 'by Ben');
   writeNote(ada.opened.map, '<p>by Ada</p>', ada.opened.topic('A'));
   remove(ada, 'A');
@@ -390,10 +390,10 @@ test.each(['somebody who knew the topic', 'somebody who has taken back a note th
   'words that a deletion did not know are saved although their writer is away: by %s',
   (who) => {
     const { party, ada, ben, cara } = meet();
-    ben.disconnect();
+    ben.breakLine();
     changeText(ada.opened.topic('A'), 'by Ada');
     for (const each of [ada, cara]) each.comeBack();
-    ada.disconnect();
+    ada.breakLine();
     if (who.includes('taken back')) {
       writeNote(cara.opened.map, '<p>by Cara</p>', cara.opened.topic('A'));
       cara.opened.stack.undo();
@@ -409,10 +409,10 @@ test.each(['somebody who knew the topic', 'somebody who has taken back a note th
 
 test('words that a deletion did not know come back when their writer and whoever has deleted them have left', () => {
   const { party, ada, ben, cara } = meet();
-  ben.disconnect();
+  ben.breakLine();
   changeText(ada.opened.topic('A'), 'by Ada');
   for (const each of [ada, cara]) each.comeBack();
-  ada.disconnect();
+  ada.breakLine();
   remove(ben, 'A');
   ben.comeBack();
   cara.comeBack();
@@ -484,7 +484,7 @@ test('whoever has deleted what somebody else still writes on hears that it is ba
   changeText(ada.opened.topic('A'), '');
   party.settle();
   for (const id of [line?.id, idOf('A')]) {
-    ada.disconnect();
+    ada.breakLine();
     const item = id && ben.map.getItem(id);
     if (item) selectOnly(ben.map, item);
     deleteSelected(ben.map);
@@ -506,7 +506,7 @@ test.each([1, 2])(
     const [ada, ben] = [party.join(), party.join()];
     ada.document.doc.clientID = client;
     ben.document.doc.clientID = 3 - client;
-    ben.disconnect();
+    ben.breakLine();
     remove(ben, 'A1');
     remove(ada, 'A');
     party.settle();
@@ -644,7 +644,7 @@ test('the new name of a line stays when it arrives after the room has ended, alt
     edit(ada.map, EditKind.property_Change_Relation_Text, () => named?.textNode.text.changeValue(text));
   name('draft');
   party.settle();
-  for (const each of [ada, ben]) each.disconnect();
+  for (const each of [ada, ben]) each.breakLine();
   name('by Ada');
   remove(ben, 'B');
   const next = party.reopen(cara);
@@ -707,11 +707,11 @@ test('a deleted topic comes back when an undo hangs another one on it, also on a
 
 test('words on a subtopic whose creation was undone bring it back, with its parent that a redo has deleted', () => {
   const { party, ada, ben, cara } = meet();
-  ada.disconnect();
+  ada.breakLine();
   const made = createSubtopic(ada.opened.topic('A'));
   remove(ben, 'A');
   party.settle();
-  cara.disconnect();
+  cara.breakLine();
   ada.opened.stack.undo();
   for (const guest of [ada, ben]) guest.comeBack();
   // Now it is deleted by a redo, which must not delete work of others with it.
@@ -753,7 +753,7 @@ test('a note stays that somebody has written on a new topic, which another one h
   changeText(made, 'new');
   party.settle();
   writeNote(ben.map, '<p>by Ben</p>', ben.map.getTopic(made.id));
-  ada.disconnect();
+  ada.breakLine();
   changeText(made, 'by Ada');
   select(ada.map, made);
   deleteSelected(ada.map);
@@ -766,7 +766,7 @@ test('a note stays that somebody has written on a new topic, which another one h
 
 test('a link stays that comes later than the deletion of its topic, which a closed page has left behind', () => {
   const { party, ada, ben } = meet();
-  for (const each of [ada, ben]) each.disconnect();
+  for (const each of [ada, ben]) each.breakLine();
   WRITINGS.link(ada.opened.topic('A'));
   changeText(ben.opened.topic('A'), 'by Ben');
   remove(ben, 'A');

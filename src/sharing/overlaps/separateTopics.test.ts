@@ -71,7 +71,7 @@ function drag(topic: Topic, place: Point): void {
 function partTwo() {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
-  for (const guest of party.guests) guest.disconnect();
+  for (const guest of party.guests) guest.breakLine();
   return { party, ada, ben };
 }
 
@@ -137,7 +137,7 @@ test('when a text has grown, its subtopics stand in one column beside it, also t
   const topic = add(ada, 'Route');
   for (const text of ['one', 'two', 'three']) addBelow(ada, topic, text);
   party.settle();
-  for (const guest of party.guests) guest.disconnect();
+  for (const guest of party.guests) guest.breakLine();
   changeText(
     topic,
     'The long way along the coast with all its bays and harbours, and back over the mountains',
@@ -173,7 +173,7 @@ test.each([1, 2])(
     for (const each of [topic, ...below]) changeText(each, 'Family');
     party.settle();
     for (const guest of party.guests) {
-      guest.disconnect();
+      guest.breakLine();
       // Measures all texts, as drawing the map does.
       coveredTopics(guest.map);
     }
@@ -230,7 +230,7 @@ test('a topic that comes back for its words finds room where others have closed 
     }),
   );
   party.settle();
-  for (const guest of party.guests) guest.disconnect();
+  for (const guest of party.guests) guest.breakLine();
   const [packing, boots] = [main[1]?.id ?? '', below[1]?.[1] ?? ''];
   const remove = ({ opened: { map } }: Guest, id: string) => {
     select(map, itemOf(map, id));
@@ -265,7 +265,7 @@ test.each([
     changeText(addBelow(ada), 'old');
     party.settle();
     for (const round of ['first', 'second']) {
-      for (const guest of party.guests) guest.disconnect();
+      for (const guest of party.guests) guest.breakLine();
       const added = [ada, ben].map((guest) => ({ guest, topic: addBelow(guest) }));
       for (const { guest, topic } of added) guest.inHand = isTyping ? topic : undefined;
       if (isTyping) party.settle();
@@ -292,7 +292,7 @@ test.each([1, 2])(
     const [route, packing, budget] = [add(ada, 'Route'), add(ada, 'Packing'), add(ada, 'Budget')];
     const below = [route, route, packing].map((host) => createSubtopic(host));
     party.settle();
-    for (const guest of party.guests) guest.disconnect();
+    for (const guest of party.guests) guest.breakLine();
     reparentInPlace(itemOf(ben.opened.map, route.id) as Topic, ben.opened.topic(budget.id));
     changeText(createSubtopic(route), 'added');
     if (below[2]) reparentInPlace(below[2], route);
@@ -319,7 +319,7 @@ test.each([1, 2])(
     };
     const below = Array.from({ length: 4 }, () => write(ada));
     party.settle();
-    for (const guest of party.guests) guest.disconnect();
+    for (const guest of party.guests) guest.breakLine();
     select(ada.opened.map, ...below.slice(1, 2).filter((topic) => topic !== null));
     deleteSelected(ada.opened.map);
     for (let i = 0; i < 3; i++) write(ben);
@@ -339,7 +339,7 @@ test('where a text has more lines on one page than on another, nobody levels its
   const host = add(ada, 'Route');
   const [first] = [0, 1, 2].map(() => createSubtopic(host));
   party.settle();
-  for (const guest of party.guests) guest.disconnect();
+  for (const guest of party.guests) guest.breakLine();
   if (first) changeText(first, 'some words '.repeat(3));
   for (const { opened } of [ben, cara]) createSubtopic(itemOf(opened.map, host.id) as Topic);
   select(cara.opened.map, itemOf(cara.opened.map, first?.id ?? ''));
@@ -387,7 +387,7 @@ describe.each([0, 1])(
       ) as [Topic, Topic, Topic, Topic];
       if (more) createBoundary(ada.map, [tent]);
       party.settle();
-      for (const guest of party.guests) guest.disconnect();
+      for (const guest of party.guests) guest.breakLine();
       if (more) changeText(tent, `Tent${more}`);
       else createBoundary(ada.map, [packing as Topic]);
       drag(ben.opened.topic(money.id), tent.box.rect.topRight.plus(new Point(3, 0)));
@@ -451,7 +451,7 @@ describe('whoever takes a branch elsewhere takes along what somebody is just han
         return topic;
       });
       party.settle();
-      if (isApart) for (const guest of party.guests) guest.disconnect();
+      if (isApart) for (const guest of party.guests) guest.breakLine();
       ada.isDragging = !isApart;
       if (!isLater) take(ada, packing, way);
       const { map } = ben.opened;
@@ -488,7 +488,7 @@ test.each([true, false])(
     const main = ['Route', 'Packing'].map((text) => add(ada, text));
     const [below] = main.map((topic) => createSubtopic(topic));
     party.settle();
-    ada.disconnect();
+    ada.breakLine();
     const [route] = main as [Topic];
     drop(route, route.box.center.plus(new Point(150, 60)));
     const made = createSubtopic(itemOf(ben.opened.map, route.id) as Topic);
@@ -515,7 +515,7 @@ test.each([false, true])(
         const [music, hall] = [add(ada, 'Music'), add(ada, 'Hall')];
         for (let i = 0; i < others; i++) add(ada, `Other ${i}`);
         party.settle();
-        for (const guest of party.guests) guest.disconnect();
+        for (const guest of party.guests) guest.breakLine();
 
         select(ada.opened.map, music);
         deleteSelected(ada.opened.map);
@@ -577,7 +577,7 @@ test.each<{ name: string; below: number; apart(hall: Topic, ben: Guest): Topic }
         if (i === 0) changeText(createSubtopic(other), 'Below');
       }
       party.settle();
-      for (const guest of party.guests) guest.disconnect();
+      for (const guest of party.guests) guest.breakLine();
       const { id } = apart(hall, ben);
       for (const guest of [ben, ada]) guest.comeBack();
       party.settle();
@@ -592,7 +592,7 @@ test.each<{ name: string; below: number; apart(hall: Topic, ben: Guest): Topic }
 test('whoever has taken a branch elsewhere finds room there for what others have made on it meanwhile', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n    A2\n  B\n    B1'));
   const [ada, ben] = [party.join(), party.join()];
-  ada.disconnect();
+  ada.breakLine();
   const made = createSubtopic(ben.opened.topic('A'));
   for (let i = 0; i < 2; i++) ben.comeBack();
   const place = made.box.position.plus(new Point(0, 8));
@@ -749,7 +749,7 @@ test('undoing where a branch hangs leaves a column inside it centred, also when 
   for (const text of ['Soup', 'Fish', 'Dessert']) changeText(createSubtopic(menu), text);
   party.settle();
   for (const guest of party.guests) {
-    guest.disconnect();
+    guest.breakLine();
     // Measures all texts, as drawing the map does.
     coveredTopics(guest.map);
   }
@@ -875,7 +875,7 @@ test('what others have hidden makes room for each other when it shows', () => {
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   const below = ({ opened }: Guest, text: string) => changeText(createSubtopic(opened.topic('A')), text);
   const collapse = ({ opened }: Guest) => toggleCollapsed(opened.topic('A'));
-  for (const guest of party.guests) guest.disconnect();
+  for (const guest of party.guests) guest.breakLine();
   below(ada, 'by Ada');
   below(ben, 'by Ben');
   collapse(cara);
@@ -890,7 +890,7 @@ test('what others have written in a branch that they have folded makes room for 
   const party = new Party(mapOf('C\n  A\n    A1'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   select(cara.map, 'A1');
-  for (const guest of party.guests) guest.disconnect();
+  for (const guest of party.guests) guest.breakLine();
   for (const { opened } of [ada, ben]) createSubtopic(opened.topic('A'));
   toggleCollapsed(ada.opened.topic('A'));
   ada.comeBack();
@@ -953,7 +953,7 @@ test('a topic that two bring back is the same for everybody, also in a room that
   }
   for (const guest of [ada, cara]) guest.comeBack();
   for (const guest of [ada, ben]) {
-    guest.disconnect();
+    guest.breakLine();
     guest.opened.stack.undo();
   }
   const next = party.reopen(cara);
@@ -964,7 +964,7 @@ test('a topic that two bring back is the same for everybody, also in a room that
 test('what others have hung on a deleted topic finds room also when the deletion comes late', () => {
   const party = new Party(styledMap(1));
   const [ada, ben] = [party.join(), party.join()];
-  ada.disconnect();
+  ada.breakLine();
   select(ada.opened.map, 'A2');
   deleteSelected(ada.opened.map);
   createSubtopic(createSubtopic(ben.opened.topic('A2')));

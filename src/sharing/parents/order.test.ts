@@ -137,7 +137,7 @@ test('siblings that one has moved in turn keep their order through undo, redo an
     stack[step]();
     look();
   }
-  for (const guest of party.guests) guest.disconnect();
+  for (const guest of party.guests) guest.breakLine();
   write(ada, 'A', 'x');
   write(ben, 'A', 'y');
   look();

@@ -109,7 +109,7 @@ test.each([
     const party = new Party(mapOf(OUTLINE));
     const [one, other] = [party.join(), party.join()];
     const before = wayOf(one.opened, 'A1');
-    for (const guest of party.guests) guest.disconnect();
+    for (const guest of party.guests) guest.breakLine();
     ada(one);
     ben(other);
     party.settle();
@@ -125,7 +125,7 @@ test.each([
 test('what others have hung on a deleted topic floats beside where that stood last, wherever its branch goes', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
-  for (const guest of party.guests) guest.disconnect();
+  for (const guest of party.guests) guest.breakLine();
   reparentInPlace(ben.opened.topic('B1'), ben.opened.topic('A1'));
   const way = ben.opened.topic('B1').box.position.minus(ben.opened.topic('A1').box.position);
   move(ada, 'A1', new Point(50, 200));
@@ -142,7 +142,7 @@ test('what others have hung on a deleted topic floats beside where that stood la
 test('of topics that hang on each other in a circle, the floating one stands where it was just hung', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
-  for (const guest of party.guests) guest.disconnect();
+  for (const guest of party.guests) guest.breakLine();
   reparentInPlace(ada.opened.topic('A'), ada.opened.topic('B1'));
   reparentInPlace(ben.opened.topic('B'), ben.opened.topic('A1'));
   const place = ben.opened.topic('B').box.position;

@@ -53,7 +53,7 @@ test.each<{ how: string; first: Hanging; second: Hanging }>([
       typeTopics(ada);
       party.settle();
       const before = placesOn(ada);
-      if (how === 'apart') for (const guest of party.guests) guest.disconnect();
+      if (how === 'apart') for (const guest of party.guests) guest.breakLine();
       hang(ada, ...first);
       if (how !== 'apart') party.settle();
       hang(ben, ...second);
@@ -72,7 +72,7 @@ test('undoing what came later moves nothing where two have made room for each ot
   const [ada, ben] = [party.join(), party.join()];
   typeTopics(ada);
   party.settle();
-  for (const guest of party.guests) guest.disconnect();
+  for (const guest of party.guests) guest.breakLine();
   hang(ada, 'A', 'B');
   hang(ben, 'D', 'B');
   party.settle();
@@ -106,11 +106,11 @@ test.each([1, 2])(
     party.settle();
     const heights = () => ['A', 'B', 'D'].map((name) => named(ben, name).box.center.y);
     const before = heights();
-    for (const guest of party.guests) guest.disconnect();
+    for (const guest of party.guests) guest.breakLine();
     hang(ada, 'A', 'B');
     hang(ben, 'B', 'A');
     party.settle();
-    for (const guest of party.guests) guest.disconnect();
+    for (const guest of party.guests) guest.breakLine();
     for (const { opened } of [ada, ben]) opened.stack.undo();
     party.settle();
     for (const [at, height] of heights().entries())

@@ -201,7 +201,7 @@ export class Guest {
   }
 
   /** Breaks the connection. Messages under way are lost. */
-  disconnect(): void {
+  breakLine(): void {
     this.isOnline = false;
     this.#toRoom.length = 0;
     this.#toMe.length = 0;
@@ -326,7 +326,7 @@ export class Party {
   settle(): void {
     for (const guest of this.guests) {
       guest.endDrag();
-      guest.disconnect();
+      guest.breakLine();
     }
     for (let round = 0; !this.#isQuiet; round++) {
       if (round === MOST_ROUNDS) throw new Error('They answer each other for ever');
