@@ -39,14 +39,19 @@ export function separateSteps({ e, editor: text, s }: Editor, history: NoteHisto
     },
     true,
   );
-  text.addEventListener('beforeinput', ({ data, inputType, isComposing: isWord }) => {
-    // What is dragged is taken away before it is inserted: that is one step.
-    if (inputType === 'insertFromDrop') return;
-    // An input method selects the word that it writes on.
-    write(!isWord && !isAtCaret());
-    if (inputType.startsWith('delete')) history.endAfterRest();
-    else if (!isWord) typeOn(data ?? '');
-  });
+  text.addEventListener(
+    'beforeinput',
+    ({ data, inputType, isComposing: isWord }) => {
+      // What is dragged is taken away before it is inserted: that is one step.
+      if (inputType === 'insertFromDrop') return;
+      // An input method selects the word that it writes on.
+      write(!isWord && !isAtCaret());
+      if (inputType.startsWith('delete')) history.endAfterRest();
+      else if (!isWord) typeOn(data ?? '');
+    },
+    // First of all, since `givePlaceToWords` may insert the letter.
+    true,
+  );
   for (const type of ['cut', 'paste', 'drop']) text.addEventListener(type, () => begin(false), true);
   // Tab moves the item of a list.
   const keys: Readonly<Record<string, () => void>> = {
