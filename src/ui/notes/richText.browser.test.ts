@@ -285,6 +285,12 @@ test.each([
     '{ArrowLeft}{Shift>}{ArrowLeft}{/Shift}{Delete}{Control>}zy{/Control}x',
     '<p>One txo</p>',
   ],
+  [
+    'undo, which leaves no letter of a new word below a ruler',
+    '<p>One</p><hr>',
+    `${TOP}{Shift>}{End}{/Shift}{Control>}b{End}{/Control}two{Control>}z{/Control}`,
+    '<p><strong>One</strong></p><hr>',
+  ],
 ])('keys of a text processor work: %s', async (_, html, keys, after) => {
   write(html);
   await userEvent.keyboard(keys);

@@ -58,6 +58,11 @@ test.each([
     '<p>if (a) {<br>&nbsp; &nbsp; b</p>',
   ],
   [
+    'an editor of code on a Mac',
+    '<p class="p1">if (a) {</p><p class="p1"><span class="Apple-converted-space">&nbsp; &nbsp; </span>b</p>',
+    '<p>if (a) {</p><p>&nbsp; &nbsp; b</p>',
+  ],
+  [
     'the map',
     '<?xml version="1.0"?><?html ><ul><li>A<ul><li>B</li></ul></li></ul><style ?><data>x</data><?html </style ?>',
     '<ul><li>A<ul><li>B</li></ul></li></ul>',

@@ -19,8 +19,9 @@ export function readPasted(data: DataTransfer): Pasted {
   const { body } = source;
   const own = body.querySelector(`[${OWN}]`);
   if (own) return { html: cleanHtml(own.innerHTML), files: [] };
-  // Safari copies blanks beside a link or a format as non-breaking ones, which it marks.
-  for (const blank of body.querySelectorAll('.Apple-converted-space')) blank.replaceWith(' ');
+  // Safari copies blanks beside a link or a format as non-breaking ones, which it marks. Editors of code on a Mac mark indents, too.
+  for (const blank of body.querySelectorAll('.Apple-converted-space'))
+    if (blank.textContent.length === 1) blank.replaceWith(' ');
   body.normalize();
   applyStyleSheets(source);
   const content = make('div');

@@ -38,14 +38,19 @@ export function separateSteps({ e, editor: text, s }: Editor, history: NoteHisto
     },
     true,
   );
-  text.addEventListener('beforeinput', ({ data, inputType, isComposing: isInComposition }) => {
-    // Dragged text is deleted in its old place before it is inserted in the new one: that is one step.
-    if (inputType === 'insertFromDrop') return;
-    // An input method selects the word that it writes on.
-    write(!isInComposition && !isCollapsed());
-    if (inputType.startsWith('delete')) history.endAfterRest();
-    else if (!isInComposition) typeOn(data ?? '');
-  });
+  text.addEventListener(
+    'beforeinput',
+    ({ data, inputType, isComposing: isInComposition }) => {
+      // Dragged text is deleted in its old place before it is inserted in the new one: that is one step.
+      if (inputType === 'insertFromDrop') return;
+      // An input method selects the word that it writes on.
+      write(!isInComposition && !isCollapsed());
+      if (inputType.startsWith('delete')) history.endAfterRest();
+      else if (!isInComposition) typeOn(data ?? '');
+    },
+    // First of all, since `givePlaceToWords` may insert the letter.
+    true,
+  );
   for (const type of ['cut', 'paste', 'drop']) text.addEventListener(type, () => begin(false), true);
   // Tab moves the item of a list.
   const keys: Readonly<Record<string, () => void>> = {
