@@ -18,7 +18,10 @@ type Direction = 'up' | 'down';
 
 /** How a branch stood in its column. */
 export interface Step {
-  /** By how many map units it was nearer to the middle branch than its default place; negative if it was further out. */
+  /**
+   * By how many map units it was nearer to the middle branch than its default place; negative if it was further out. For the
+   * middle branch itself mostly `-Infinity`.
+   */
   readonly nearer: number;
   /** It kept its distance to the others. */
   readonly hadRoom: boolean;

@@ -159,7 +159,7 @@ class RoomMaker {
   }
 
   /**
-   * Finds the callouts that are at their default places. None when the topic was just folded or unfolded: its subtopics and
+   * Finds the callouts that were at their default places. None when the topic was just folded or unfolded: its subtopics and
    * callouts were placed for each other before.
    */
   #noteCallouts(topic: Topic, placed: Space[]): void {
@@ -336,11 +336,12 @@ class RoomMaker {
     };
   }
 
-  /** Whether a tree stands where others need room. The corners around the line of a boundary are free. */
+  /** Whether a tree stands where others need room. Where a user has put it, the corners around a boundary are free. */
   #isInTheWay(root: Topic, tree: Space, others: readonly Space[]): boolean {
     const collides = () => others.some((other) => tree.partsCollideWith(other));
     if (!collides()) return false;
     if (tree.isInBoundary || this.#isReachedByBoundary(root, tree.bounds)) return true;
+    // As for a tree inside a boundary, only what else is there counts now, not the areas of boundaries.
     tree.isInBoundary = true;
     const isCovered = collides();
     tree.isInBoundary = false;

@@ -50,7 +50,7 @@ it.each([
   ['bc', 'up', 'bcad'],
   ['bc', 'down', 'adbc'],
   ['ac', 'down', 'badc'],
-  // The first ones stay, the others follow.
+  // The first topic has no sibling above it, so only the other one moves.
   ['ac', 'up', 'acbd'],
 ] as const)('%s %s: a column is %s then, and as tidy as before', (names, to, after) => {
   const { map, select, order, heights, middle, stack, comeToRest } = open();
