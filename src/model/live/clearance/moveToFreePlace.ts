@@ -61,9 +61,9 @@ function singleSubtopic(topic: Topic): Topic | undefined {
 function spotsBeside(host: Rect, subtopic: Space, others: readonly Space[]): Point[] {
   const { topLeft: start, right } = subtopic.mainBox;
   const opposite = new Point(host.left + host.right - right, start.y);
-  return [false, true].flatMap((maybeOnLines) => {
+  return [false, true].flatMap((mayBeOnLines) => {
     // Lines are not in the way of what a user has placed.
-    subtopic.isPlacedByUser = maybeOnLines;
+    subtopic.isPlacedByUser = mayBeOnLines;
     const spots = [start, opposite].flatMap((place) => {
       subtopic.moveTo(place);
       const offsets = UP_OR_DOWN.map((direction) => subtopic.offsetToClear(others, direction));

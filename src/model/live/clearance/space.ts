@@ -131,10 +131,11 @@ export class Space {
 
   /** As `collidesWith`, but compares single parts: a change elsewhere in a tree is no reason to move. */
   partsCollideWith(other: Space): boolean {
-    const isOld = (mine: Space, their: Space) =>
+    const mayOverlap = (mine: Space, their: Space) =>
       mine.ownChange === their.ownChange && mine.ownChange !== Change.changed;
-    const newBoxes = (mine: Space, their: Space) => (isOld(mine, their) ? [] : this.#obstaclesIn(their));
-    return this.collidesWith(other) && this.isNear(other, MIN_GAP, newBoxes);
+    const obstacles = (mine: Space, their: Space) =>
+      mayOverlap(mine, their) ? [] : this.#obstaclesIn(their);
+    return this.collidesWith(other) && this.isNear(other, MIN_GAP, obstacles);
   }
 
   #obstaclesIn({ hasNoText, isBoundaryArea, mainBox, boxes }: Space): readonly Rect[] {
@@ -234,9 +235,9 @@ function distanceToPassBox(mine: Rect, their: Rect, moved: number, gap: number, 
   const { isBackward, isHorizontal, start, end } = DIRECTIONS[rule.direction];
   if (!areInLine(mine, their, isHorizontal)) return moved;
   const [first, second] = isBackward ? [mine, their] : [their, mine];
-  const ahead = first[end] - second[start] + gap;
-  const behind = first[start] - second[end] - gap;
-  return (rule.isBeyondAll || behind < moved) && moved < ahead - ROUNDING ? ahead : moved;
+  const beyond = first[end] - second[start] + gap;
+  const before = first[start] - second[end] - gap;
+  return (rule.isBeyondAll || before < moved) && moved < beyond - ROUNDING ? beyond : moved;
 }
 
 export function spaceWithoutText(area: Rect, change: Change): Space {
