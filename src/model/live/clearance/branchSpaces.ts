@@ -42,7 +42,7 @@ export class Branches {
     if (this.fallback && !this.affected.has(topic)) return this.fallback.spaceOf(topic);
     const { state } = this;
     const isComplete = this.affected.has(topic) || directlyBelow(topic).length === 0;
-    const lazyBranch = isComplete ? undefined : this.#unopened(topic);
+    const lazyBranch = isComplete ? undefined : this.#lazyBranchOf(topic);
     const branch = new Space(
       state.boxOf(topic),
       this.affected.get(topic),
@@ -56,7 +56,7 @@ export class Branches {
   /** Where the topic itself stands. */
   readonly boxOf = (topic: Topic): Rect => this.spaceOf(topic).mainBox;
 
-  #unopened(topic: Topic): LazyBranch {
+  #lazyBranchOf(topic: Topic): LazyBranch {
     return {
       bounds: topic.box.branchArea(boxOf).grownBy(TIE_INSET),
       addParts: (space) => {

@@ -40,7 +40,7 @@ test('a topic on the left grows to the left, and its subtopics go aside', () => 
   expect(gap()).toBeCloseTo(before);
 });
 
-test('a place that somebody gives holds, and moves nothing else', () => {
+test('a new topic stays where a user has pointed, and moves nothing else', () => {
   const { map, topic } = openWithHistory('C\n  A\nF');
   const others = [...map.topics];
   const before = placesOf(others);
@@ -200,7 +200,7 @@ test('a boundary that grows sends away floating topics beside it, but none that 
   expect(floats.filter((_, i) => after[i] === before[i])).toEqual(['inside']);
 });
 
-test('a boundary that comes or grows sends away floating topics that were not inside, but none that only gets a name, or that its line does not reach', () => {
+test('a new or larger boundary sends away floating topics that were not inside, but none that only gets another text, or that its line does not reach', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\ninside\ncorner');
   for (const [name, x, y] of [
     ['A', 200, 0],

@@ -35,7 +35,7 @@ export const columnMiddleOffset = (parent: Topic, count: number): number =>
 
 /**
  * A single subtopic is centred on its topic when their underlines are at the same height: otherwise the line between them would
- * have a kink. But their middles must not differ by more than this then, in map units.
+ * have a kink. Where that would put their middles further apart than this, in map units, the middles count instead.
  */
 const MAX_KINK = 2;
 

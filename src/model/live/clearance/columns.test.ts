@@ -70,7 +70,7 @@ test.each([0, 1, 2, 3])('a text that gets long and short again leaves no hole: t
   expect(placesOf(map)).toEqual(before);
 });
 
-test('beside what a hand has put aside, too, a text that gets long and short again leaves nothing', () => {
+test('a text that gets long and short again moves nothing for good, also beside a subtopic that a user has moved', () => {
   const { map, main, column } = typed();
   const [, second = main, third = main, last = main] = column;
   for (const [topic, count] of [
@@ -85,14 +85,14 @@ test('beside what a hand has put aside, too, a text that gets long and short aga
   expect(placesOf(map)).toEqual(before);
 });
 
-test.each([0, 1, 2, 3])('a topic that gets a little higher keeps its row: topic %i', (place) => {
+test.each([0, 1, 2, 3])('a topic that gets a little higher leaves its column even: topic %i', (place) => {
   const { map, main, column } = typed();
   selectOnly(map, column[place] ?? main);
   fontCommands.changeFontSize(map, 14);
   expect(stepsOf(column)).toEqual(EVEN);
 });
 
-test.each([0, 30])('subtopics go along with the edge of their topic, also put %i further out', (further) => {
+test.each([0, 30])('subtopics move with the edge of their topic, also from %i further out', (further) => {
   const { map, main, column } = typed();
   for (const topic of column) {
     selectOnly(map, topic);
@@ -104,7 +104,7 @@ test.each([0, 30])('subtopics go along with the edge of their topic, also put %i
   }
 });
 
-test('themes that are taken back leave every topic where it was', () => {
+test('undoing a change of style brings every topic back to its place', () => {
   const { map, stack } = typed();
   const states = [placesOf(map)];
   for (const style of [3, 11, 7]) {
@@ -117,7 +117,7 @@ test('themes that are taken back leave every topic where it was', () => {
   }
 });
 
-test('an only subtopic has a straight line again when a theme with lines below its texts comes back', () => {
+test('the line to an only subtopic is straight again when a style with underlined texts comes back', () => {
   const { map, column } = typed();
   const [first] = column;
   if (first) typeBelow(map, first, ['Letter']);
@@ -164,7 +164,7 @@ test.each(CASES)('a branch that is $how is at its default place there: style $st
   expect(placesOf(map).toSorted()).toEqual(before.toSorted());
 });
 
-test('a subtopic that is hung beside its parent leaves no hole there when the others close its gap', () => {
+test('a subtopic that becomes a sibling of its parent stands one step below the last one there', () => {
   const { map, topic } = openWithHistory('C');
   const [main = topic('C')] = typeBelow(map, topic('C'), ['M']);
   const [first = main, wider = main] = typeBelow(map, main, ['a', 'wider']);
@@ -203,12 +203,12 @@ const COMING_AND_GOING: Readonly<Record<string, (map: MindMap, one: Topic, three
     selectOnly(map, more);
     deleteSelected(map);
   },
-  'is said beside a subtopic and deleted': (map, one) => {
+  'is added as a callout and deleted': (map, one) => {
     selectOnly(map, one.children[1] ?? one);
     selectOnly(map, createTopicForUser(map, callout));
     deleteSelected(map);
   },
-  'is folded when it gets long, and gets short again': (_, one) => {
+  'gets long while it is folded, and short again': (_, one) => {
     toggleCollapsed(one);
     changeText(one, 'three\nlines\nhere');
     toggleCollapsed(one);
@@ -220,7 +220,7 @@ const COMING_AND_GOING: Readonly<Record<string, (map: MindMap, one: Topic, three
   },
 };
 
-test.each(Object.keys(COMING_AND_GOING))('all others give back the room of what %s', (how) => {
+test.each(Object.keys(COMING_AND_GOING))('the others return to their places after a topic %s', (how) => {
   const { map, topic } = openWithHistory('C');
   const mains = typeBelow(map, topic('C'), ['One', 'Two', 'Three']);
   for (const main of mains) typeBelow(map, main, ['a', 'b', 'c']);
@@ -237,16 +237,16 @@ test('a callout that gets long and short again comes back to its topic, and the 
   const { 1: two = topic('C') } = mains;
   for (const host of [two, two.children[1] ?? two]) {
     selectOnly(map, host);
-    const said = createTopicForUser(map, callout) ?? two;
-    changeText(said, 'short');
+    const made = createTopicForUser(map, callout) ?? two;
+    changeText(made, 'short');
     const before = placesOf(map);
     for (const text of ['three\nlines\nwhich are as wide as all that stands beside them', 'short'])
-      changeText(said, text);
+      changeText(made, text);
     expect(placesOf(map)).toEqual(before);
   }
 });
 
-test('what a hand has put close together stands so again after its topic was folded', () => {
+test('topics that a user has put close together stand so again after their parent was folded', () => {
   const { map, main, column } = typed();
   const [first = main] = column;
   typeBelow(map, first, ['a', 'b', 'c']);
@@ -281,7 +281,7 @@ test('a branch that reached round its topic stays where it is when that part has
   expect(topic('A1').box.position).toEqual(before);
 });
 
-test('a branch that a hand has drawn over others keeps its place between its neighbours when these move', () => {
+test('a branch that a user has dragged over others keeps its place between its neighbours when these move', () => {
   const { topic } = openWithHistory('C\n  A\n    A1\n  B\n    B1\n    B2\n  D\n  J');
   const { x, y } = topic('C').box.center;
   const places = {
@@ -303,11 +303,11 @@ test('a branch that a hand has drawn over others keeps its place between its nei
 });
 
 test.each([
-  { drawn: 0, down: -30, gone: 1 },
-  { drawn: 0, down: -90, gone: 2 },
-  { drawn: 2, down: 90, gone: 0 },
-  { drawn: 2, down: 90, gone: 3 },
-])('main branches close a gap, also where a hand has drawn a subtopic among those across: %o', (step) => {
+  { dragged: 0, down: -30, gone: 1 },
+  { dragged: 0, down: -90, gone: 2 },
+  { dragged: 2, down: 90, gone: 0 },
+  { dragged: 2, down: 90, gone: 3 },
+])('main branches close a gap, also with a subtopic dragged to the opposite side: %o', (step) => {
   const { map, topic } = openWithHistory('C');
   const type = (parent: Topic, text: string) => {
     selectOnly(map, parent);
@@ -318,14 +318,14 @@ test.each([
   // Three on each side.
   const main = ['1', '2', '3', '4', '5', '6'].map((name) => type(topic('C'), name));
   for (const each of main) for (const name of ['a', 'b']) type(each, name);
-  const held = main[step.drawn]?.children[0] ?? topic('C');
+  const held = main[step.dragged]?.children[0] ?? topic('C');
   selectOnly(map, held);
   shiftSelected(map, new Point(2 * (topic('C').box.center.x - held.box.center.x), step.down));
   const before = new Map(map.topics.map((each) => [each, each.box.center]));
   selectOnly(map, main[step.gone] ?? null);
   deleteSelected(map);
   expect(coveredTopics(map)).toEqual([]);
-  const ways = map.topics.map((each) => before.get(each)?.distanceTo(each.box.center) ?? 0);
+  const distances = map.topics.map((each) => before.get(each)?.distanceTo(each.box.center) ?? 0);
   // About the height of a main topic with two subtopics.
-  expect(Math.max(...ways)).toBeLessThan(100);
+  expect(Math.max(...distances)).toBeLessThan(100);
 });

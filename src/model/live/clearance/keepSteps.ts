@@ -18,7 +18,10 @@ type Direction = 'up' | 'down';
 
 /** How a branch stood in its column. */
 export interface Step {
-  /** By how many map units it was nearer to the middle branch than its default place; negative if it was further out. */
+  /**
+   * By how many map units it was nearer to the middle branch than its default place; negative if it was further out. For the
+   * middle branch itself mostly `-Infinity`.
+   */
   readonly nearer: number;
   /** It kept its distance to the others. */
   readonly hadRoom: boolean;
@@ -104,20 +107,20 @@ export function stepsOf(
   branchOf: (topic: Topic) => Space,
 ): Map<Topic, Step> {
   const column = new Column(parent, others);
-  const entry = side.map((topic) => ({ topic, branch: branchOf(topic), step: DEFAULT_STEP }));
+  const entries = side.map((topic) => ({ topic, branch: branchOf(topic), step: DEFAULT_STEP }));
   const steps = new Map<Topic, Step>();
-  for (const [each, direction] of outwards(entry)) {
+  for (const [each, direction] of outwards(entries)) {
     const { topic, branch } = each;
     const distance = column.distanceToDefault(each, direction);
     // It only matters whether it had room, not how much, so the search needs to start only just below zero.
-    const room = column.distanceBeyond(
+    const missingRoom = column.distanceBeyond(
       branch,
       direction,
       Number.isFinite(distance) ? -2 * DEFAULT_TOLERANCE : distance,
     );
-    const hadRoom = room <= NOISE;
+    const hadRoom = missingRoom <= NOISE;
     // A branch that covered others was not put there on purpose, so it counts as being at its default place.
-    const nearer = !hadRoom && column.overlaps(branch) ? 0 : Math.max(distance, room);
+    const nearer = !hadRoom && column.overlaps(branch) ? 0 : Math.max(distance, missingRoom);
     steps.set(topic, { nearer, hadRoom });
     column.add(each, direction);
   }

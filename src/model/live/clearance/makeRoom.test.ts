@@ -200,8 +200,8 @@ test.each([5, 21, 25, 26, 32])(
       const text = topic.text.getValue();
       changeText(topic, `${phrase(draw)} ${WORDS.join(' ')}`);
       changeText(topic, text);
-      const ways = map.topics.map(({ box }, at) => box.position.distanceTo(typed[at] ?? box.position));
-      expect(Math.max(...ways)).toBeLessThan(1);
+      const distances = map.topics.map(({ box }, at) => box.position.distanceTo(typed[at] ?? box.position));
+      expect(Math.max(...distances)).toBeLessThan(1);
     }
   },
 );

@@ -159,7 +159,7 @@ class RoomMaker {
   }
 
   /**
-   * Finds the callouts that are at their default places. None when the topic was just folded or unfolded: its subtopics and
+   * Finds the callouts that were at their default places. None when the topic was just folded or unfolded: its subtopics and
    * callouts were placed for each other before.
    */
   #noteCallouts(topic: Topic, placed: Space[]): void {
@@ -186,10 +186,10 @@ class RoomMaker {
       const { parentTopic: host } = topic;
       // Hidden subtopics are no part of their collapsed topic's space: they were arranged beside it before it moved.
       const isHidden = host?.isVisible && !topic.isVisible;
-      const start = isHidden
+      const hostOffset = isHidden
         ? this.#boxNow(host).topLeft.minus(host.box.position)
         : host && this.#offsetOf(host);
-      const offset = this.#offsetOf(topic).minus(start ?? new Point());
+      const offset = this.#offsetOf(topic).minus(hostOffset ?? new Point());
       if (Math.abs(offset.x) + Math.abs(offset.y) > NOISE) moves.set(topic, offset);
     }
     return moves;
@@ -198,8 +198,8 @@ class RoomMaker {
   /** How far a topic has gone so far: by itself, or with the branch in which it stands. */
   #offsetOf(topic: Topic): Point {
     for (let each: Topic | null = topic; each; each = each.parentTopic) {
-      const first = this.#branchesNow.knownSpaceOf(each)?.mainBox;
-      if (first) return first.topLeft.minus(each.box.position);
+      const mainBox = this.#branchesNow.knownSpaceOf(each)?.mainBox;
+      if (mainBox) return mainBox.topLeft.minus(each.box.position);
     }
     return new Point();
   }
@@ -226,13 +226,13 @@ class RoomMaker {
     const { mainBox: box } = own;
     const { width } = this.past.boxOf(topic);
     const isLeft = growsLeft(topic, this.past.boxBeforeGrowth);
-    const host = new Rect(isLeft ? box.right - width : box.x, box.y, width, box.height);
+    const before = new Rect(isLeft ? box.right - width : box.x, box.y, width, box.height);
     const subtopics = this.#treeNow.childrenOf(topic);
-    const sides = sidesOf(subtopics, host, this.#branchesNow.boxOf);
+    const sides = sidesOf(subtopics, before, this.#branchesNow.boxOf);
     // Branches that were beside the topic before it grew move along with its edge.
-    const offset = new Point(isLeft ? box.left - host.left : box.right - host.right, 0);
+    const offset = new Point(isLeft ? box.left - before.left : box.right - before.right, 0);
     for (const branch of concat(subtopics, this.#across.besideHost(topic)).map(this.#branchesNow.spaceOf))
-      if (isLeft ? branch.mainBox.right <= host.left : branch.mainBox.left >= host.right)
+      if (isLeft ? branch.mainBox.right <= before.left : branch.mainBox.left >= before.right)
         branch.moveBy(offset);
     for (const [side, opposite] of sides)
       this.#keepColumn(topic, this.#branchesNow.othersAt(own, opposite), side);
@@ -264,10 +264,10 @@ class RoomMaker {
     const wanted = this.#wantedOffset(topic, side, isByManyUsers);
     const stepBefore = (child: Topic) =>
       past.hadSameParent(child) ? this.#stepsBefore.get(child) : undefined;
-    const hasOld = side.some(stepBefore);
+    const isOldSide = side.some(stepBefore);
     // Two kinds of topics go to their default places anyway: those that several users have moved at once, as each kept only the
     // steps they knew, and those from elsewhere on the map, as they were placed before the gap that they left was closed.
-    const takesDefaultStep = (child: Topic) => isByManyUsers || (hasOld && past.hasMovedHere(child));
+    const takesDefaultStep = (child: Topic) => isByManyUsers || (isOldSide && past.hasMovedHere(child));
     const column = side.map((child) => ({
       branch: branchesNow.spaceOf(child),
       step: takesDefaultStep(child) ? DEFAULT_STEP : stepBefore(child),
@@ -309,10 +309,10 @@ class RoomMaker {
 
   /** A tree that is at none of its remembered places was moved by a user, so it starts with a new original place. */
   #spotsOf(root: Topic): TreeSpots {
-    const { position: LT } = root.box;
+    const { position: topLeft } = root.box;
     const known = this.spotsByTree.get(root.id);
-    if (known?.spots.some((spot) => isStillAt(spot, LT))) return known;
-    return { spots: [LT], isPlacedByUser: !this.past.isPlacedByProgram(root) };
+    if (known?.spots.some((spot) => isStillAt(spot, topLeft))) return known;
+    return { spots: [topLeft], isPlacedByUser: !this.past.isPlacedByProgram(root) };
   }
 
   /**
@@ -336,11 +336,12 @@ class RoomMaker {
     };
   }
 
-  /** Whether a tree stands where others need room. The corners around the line of a boundary are free. */
+  /** Whether a tree stands where others need room. Where a user has put it, the corners around a boundary are free. */
   #isInTheWay(root: Topic, tree: Space, others: readonly Space[]): boolean {
     const collides = () => others.some((other) => tree.partsCollideWith(other));
     if (!collides()) return false;
     if (tree.isInBoundary || this.#isReachedByBoundary(root, tree.bounds)) return true;
+    // As for a tree inside a boundary, only what else is there counts now, not the areas of boundaries.
     tree.isInBoundary = true;
     const isCovered = collides();
     tree.isInBoundary = false;
@@ -349,14 +350,14 @@ class RoomMaker {
 
   /** Whether a boundary of another tree now runs through or around the area of this one. */
   #isReachedByBoundary(root: Topic, area: Rect): boolean {
-    const boxNow = (topic: Topic) =>
+    const movedBox = (topic: Topic) =>
       Rect.at(topic.box.position.plus(this.#offsetOf(topic)), boxOf(topic).getSize());
     return this.map.boundaries.some(
       (boundary) =>
         boundary.isVisible &&
         !withDependencies([boundary]).has(root) &&
         isThroughOrAround(
-          boundaryCorners(boundary.enclosed, boundary.boundaryShape.getValue(), boxNow),
+          boundaryCorners(boundary.enclosed, boundary.boundaryShape.getValue(), movedBox),
           area,
         ),
     );

@@ -13,8 +13,8 @@ const UP_OR_DOWN = ['down', 'up'] as const;
 const ANY_DIRECTION = [...UP_OR_DOWN, 'right', 'left'] as const;
 
 /**
- * Moves a tree that covers others to the nearest free place. Where a user has placed it, a single subtopic that
- * `hasChanged` goes aside first, so that the tree moves no further than it must.
+ * Moves a tree that covers others to the nearest free place. If a user has placed the tree, and its only subtopic has changed,
+ * that subtopic goes aside first, so that the tree moves no further than it must.
  */
 export function moveToFreePlace(
   root: Topic,
@@ -56,13 +56,14 @@ function singleSubtopic(topic: Topic): Topic | undefined {
 
 /**
  * Free places for a single subtopic above and below others, on both sides of its topic. Those that are also clear of lines come
- * first, then the nearest.
+ * before those that may be on lines; within each kind, the nearest come first.
  */
 function spotsBeside(host: Rect, subtopic: Space, others: readonly Space[]): Point[] {
   const { topLeft: start, right } = subtopic.mainBox;
   const opposite = new Point(host.left + host.right - right, start.y);
-  return [false, true].flatMap((maybeOnLines) => {
-    subtopic.isPlacedByUser = maybeOnLines;
+  return [false, true].flatMap((mayBeOnLines) => {
+    // Lines are not in the way of what a user has placed.
+    subtopic.isPlacedByUser = mayBeOnLines;
     const spots = [start, opposite].flatMap((place) => {
       subtopic.moveTo(place);
       const offsets = UP_OR_DOWN.map((direction) => subtopic.offsetToClear(others, direction));

@@ -15,7 +15,7 @@ export const isStillAt = (place: Point, now: Point): boolean => place.distanceTo
 /** What has happened to something on the map. The larger number wins where several things have happened. */
 export enum Change {
   none,
-  /** It was hidden before. */
+  /** It was hidden before, or has come here with its branch. Such topics may overlap each other as they did before. */
   shown,
   /** It is new, has grown or has moved. */
   changed,
@@ -36,13 +36,13 @@ export class Space {
   readonly #parts: Space[] = [];
   /** What has happened to its own boxes, without those of its parts. */
   ownChange: Change;
-  /** It holds no text, but a line or what a boundary encloses. */
+  /** It is only the line to a subtopic, or the area that a boundary encloses. */
   hasNoText = false;
   /** It is the area that a boundary encloses. */
   isBoundaryArea = false;
   /** Placed by a user, perhaps among the lines of other trees: these are not in its way, and it moves as little as possible. */
   isPlacedByUser = false;
-  /** It was placed inside a boundary, so the areas of boundaries are not in its way either. */
+  /** It stands inside a boundary. If a user has placed it there, the areas of boundaries are not in its way. */
   isInBoundary = false;
   /** The area of everything in it. The same object as the first box as long as there is no other, as with most topics. */
   bounds: Rect;
@@ -66,7 +66,7 @@ export class Space {
     this.#extendBounds(box);
   }
 
-  /** Also takes the room between its topics. Parts that were not opened count with the whole area around them. */
+  /** Also takes the room between its topics. Lazy parts count with the whole area around them. */
   fillGaps(): void {
     const area = this.mainBox.grownBy(TIE_INSET);
     const waiting = [...this.#parts];
@@ -92,7 +92,7 @@ export class Space {
     this.change = Math.max(this.change, other.change);
   }
 
-  /** To be called before the parts are added anew, when they have moved by themselves. */
+  /** When parts have moved by themselves, they have to be removed and added again. Otherwise `bounds` would be wrong. */
   removeParts(): void {
     this.#parts.length = 0;
     this.bounds = this.mainBox;
@@ -131,10 +131,11 @@ export class Space {
 
   /** As `collidesWith`, but compares single parts: a change elsewhere in a tree is no reason to move. */
   partsCollideWith(other: Space): boolean {
-    const isOld = (mine: Space, their: Space) =>
+    const mayOverlap = (mine: Space, their: Space) =>
       mine.ownChange === their.ownChange && mine.ownChange !== Change.changed;
-    const newBoxes = (mine: Space, their: Space) => (isOld(mine, their) ? [] : this.#obstaclesIn(their));
-    return this.collidesWith(other) && this.isNear(other, MIN_GAP, newBoxes);
+    const obstacles = (mine: Space, their: Space) =>
+      mayOverlap(mine, their) ? [] : this.#obstaclesIn(their);
+    return this.collidesWith(other) && this.isNear(other, MIN_GAP, obstacles);
   }
 
   #obstaclesIn({ hasNoText, isBoundaryArea, mainBox, boxes }: Space): readonly Rect[] {
@@ -234,9 +235,9 @@ function distanceToPassBox(mine: Rect, their: Rect, moved: number, gap: number, 
   const { isBackward, isHorizontal, start, end } = DIRECTIONS[rule.direction];
   if (!areInLine(mine, their, isHorizontal)) return moved;
   const [first, second] = isBackward ? [mine, their] : [their, mine];
-  const ahead = first[end] - second[start] + gap;
-  const behind = first[start] - second[end] - gap;
-  return (rule.isBeyondAll || behind < moved) && moved < ahead - ROUNDING ? ahead : moved;
+  const beyond = first[end] - second[start] + gap;
+  const before = first[start] - second[end] - gap;
+  return (rule.isBeyondAll || before < moved) && moved < beyond - ROUNDING ? beyond : moved;
 }
 
 export function spaceWithoutText(area: Rect, change: Change): Space {

@@ -57,10 +57,10 @@ function findAcross(host: Topic, boxAt: (topic: Topic) => Rect): Topic[] {
     if (area.left >= left || area.right <= right) continue;
     const isOnLeft = boxAt(child).right <= left;
     const continues = (topic: Topic) => {
-      const [box, before] = [boxAt(topic), boxAt(topic.parentTopic ?? host)];
+      const [box, parentBox] = [boxAt(topic), boxAt(topic.parentTopic ?? host)];
       if (isOnLeft ? box.left >= right : box.right <= left) found.push(topic);
       // Goes on only while each topic is further out than its parent: a branch that turns back to the host stays in one piece.
-      return isOnLeft ? box.right <= before.left : box.left >= before.right;
+      return isOnLeft ? box.right <= parentBox.left : box.left >= parentBox.right;
     };
     preOrder([child], ({ children }) => children, continues);
   }

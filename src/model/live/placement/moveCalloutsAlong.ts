@@ -32,7 +32,7 @@ interface CalloutPlace {
   readonly isInside: boolean;
 }
 
-const OWN_PLACE = new Point();
+const ORIGINAL_SPOT = new Point();
 
 const knownPlaces = new WeakMap<Topic, CalloutPlace>();
 
@@ -101,7 +101,7 @@ class Follower {
     const middle = isRelationship(line) ? line.middleBefore?.minus(lineOffset) : undefined;
     const [first, ...others] = isBoundary(line) ? line.outline.outer : [];
     const isInside = first !== undefined && Rect.around(first, ...others).isIntersecting(rect);
-    return { box: rect, spots: [OWN_PLACE], spot: OWN_PLACE, middle, isInside };
+    return { box: rect, spots: [ORIGINAL_SPOT], spot: ORIGINAL_SPOT, middle, isInside };
   }
 
   follow(step: OpenStep, piece: Space, surroundings: Surroundings): void {
@@ -112,10 +112,10 @@ class Follower {
     const middle = isRelationship(line) && line.isVisible ? line.getPoint50() : undefined;
     const moved = middle && place.middle ? middle.minus(place.middle) : lineOffset;
     const hasMoved = moved.length >= MIN_VISIBLE_MOVE;
-    const home = box.position.minus(place.spot).plus(hasMoved ? moved : new Point());
+    const originalPlace = box.position.minus(place.spot).plus(hasMoved ? moved : new Point());
     const mustSearch = isVisible && (hasMoved || surroundings.changed.size > 0);
-    const spot = mustSearch ? this.#findSpot(piece, home, surroundings) : place.spot;
-    piece.moveTo(home.plus(spot));
+    const spot = mustSearch ? this.#findSpot(piece, originalPlace, surroundings) : place.spot;
+    piece.moveTo(originalPlace.plus(spot));
     if (isVisible) surroundings.obstacles.push(piece);
     if (!piece.mainBox.topLeft.equals(box.position)) {
       moveAndRecord(step, callout, piece.mainBox.topLeft.minus(box.position));
@@ -132,29 +132,30 @@ class Follower {
   }
 
   /** Returns where the callout has room, as an offset from its original place. */
-  #findSpot(piece: Space, home: Point, { obstacles, changed }: Surroundings): Point {
+  #findSpot(piece: Space, originalPlace: Point, { obstacles, changed }: Surroundings): Point {
     const { line, callout } = this;
     const place = this.#place;
     const edge = isBoundary(line) && !place.isInside ? [new Space(boundaryBox(line, boxOf))] : [];
     const others = [...obstacles, ...edge];
     const isOn = (other: Space) => piece.isNear(other, undefined, (_mine, their) => this.#boxesOf(their));
     const isFreeAt = (spot: Point) => {
-      piece.moveTo(home.plus(spot));
+      piece.moveTo(originalPlace.plus(spot));
       return !others.some(isOn);
     };
     const free = place.spots.find(isFreeAt);
     if (free) return free;
 
-    piece.moveTo(home);
+    piece.moveTo(originalPlace);
     // A callout that a user has put on others stays there until something changes nearby.
     const isUndisturbed =
-      home.equals(callout.box.position) && !branchWithCallouts(callout).some((each) => changed.has(each));
-    if (isUndisturbed && ![...edge, ...[...changed].flatMap(spacesOf)].some(isOn)) return OWN_PLACE;
+      originalPlace.equals(callout.box.position) &&
+      !branchWithCallouts(callout).some((each) => changed.has(each));
+    if (isUndisturbed && ![...edge, ...[...changed].flatMap(spacesOf)].some(isOn)) return ORIGINAL_SPOT;
     const shortest = piece.shortestOffsetToClear(others, ['down', 'up', 'right', 'left']);
-    const across = isRelationship(line)
+    const toOtherSide = isRelationship(line)
       ? line.getPoint50().minus(piece.mainBox.getCenter()).times(2)
       : shortest;
-    return across.length < shortest.length && isFreeAt(across) ? across : shortest;
+    return toOtherSide.length < shortest.length && isFreeAt(toOtherSide) ? toOtherSide : shortest;
   }
 
   /** The boxes that the callout must not cover. Callouts of relationships may be on the lines of trees, as relationships are. */

@@ -50,9 +50,9 @@ it.each([
   ['bc', 'up', 'bcad'],
   ['bc', 'down', 'adbc'],
   ['ac', 'down', 'badc'],
-  // The first ones stay, the others follow.
+  // The first topic has no sibling above it, so only the other one moves.
   ['ac', 'up', 'acbd'],
-] as const)('%s %s: a column is %s then, and as tidy as before', (names, to, after) => {
+] as const)('moving %s %s gives the order %s, and the column is as tidy as before', (names, to, after) => {
   const { map, select, order, heights, middle, stack, comeToRest } = open();
   const before = { heights: heights(), middle: middle() };
   select(names);
@@ -69,7 +69,7 @@ it.each([
   expect(order()).toBe(after);
 });
 
-it('short topics stand as evenly as typed ones, whoever passes them', () => {
+it('short topics keep their distances when a branch passes them', () => {
   const { map, topic } = openWithHistory('C\n  T');
   const T = topic('T');
   const [a = T, , , d = T] = ['a', 'b', 'c', 'd'].map((text) => add(T, text));
@@ -84,7 +84,7 @@ it('short topics stand as evenly as typed ones, whoever passes them', () => {
   }
 });
 
-it('on the way back everything stands where it did', () => {
+it('after a move up and down again, everything stands where it did', () => {
   const { map, topic, select, order } = open();
   // A neighbour of the whole branch, too, which makes room when the large one comes to its edge.
   changeText(add(topic('C'), ''), 'next');
@@ -99,7 +99,7 @@ it('on the way back everything stands where it did', () => {
   }
 });
 
-it('who has nobody to pass stays', () => {
+it('a topic without a sibling to pass stays where it is', () => {
   const { map, select, order, named } = open();
   for (const [names, to] of [
     ['a', 'up'],
@@ -117,7 +117,7 @@ it('who has nobody to pass stays', () => {
   expect([passSiblings(map, 'up'), order()]).toEqual([false, 'abcd']);
 });
 
-it('parts topics that lie on each other, and takes hidden ones along', () => {
+it('topics that lie on each other are separated when one passes the other, and hidden subtopics move along', () => {
   const { map, select, order, named } = open();
   toggleCollapsed(named('b'));
   const hidden = named('b').children[0]?.box;
@@ -132,7 +132,7 @@ it('parts topics that lie on each other, and takes hidden ones along', () => {
   expect([order(), offset()]).toEqual(['adbc', before]);
 });
 
-it('whoever was passed covers nobody of the next branch either', () => {
+it('the sibling that was passed covers no topic of the next branch', () => {
   const { map, topic } = openWithHistory('C');
   const [above, below] = [add(topic('C'), 'above'), add(topic('C'), 'below')];
   add(above, 'a text that is far longer than the others');
@@ -143,7 +143,7 @@ it('whoever was passed covers nobody of the next branch either', () => {
   expect(coveredTopics(map)).toEqual([]);
 });
 
-it('covers nobody when it leaves a row', () => {
+it('a topic that stood beside its sibling covers nothing after it has passed another one', () => {
   const { map, select, order, named, heights } = open();
   named('c').box.setCenter(named('d').box.center.plus(new Point(400, 0)));
   select('c');

@@ -16,7 +16,7 @@ test.each([
   ['main topics', 'C', 60],
   ['subtopics', 'T', 40],
   ['subtopics of a callout', 'K', 40],
-])('among %s, Enter makes the next one right below, for everybody and back again', (_, host, step) => {
+])('among %s, Enter adds one right below, for all users, and undo removes it', (_, host, step) => {
   const { mine, theirs } = openShared(host === 'C' ? 'C' : 'C\n  T\n    (K)');
   const { map, topic, stack } = mine;
   const add = (to: string, kind: NewTopicKind, text: string) => {
@@ -50,7 +50,7 @@ test.each([
   expect([orderIn(), orderIn(theirs.map)]).toEqual(['abnewcd', 'abnewcd']);
 });
 
-test('above a long text, too, Enter makes the next one right below', () => {
+test('Enter creates the next topic right below, also above a long text', () => {
   const { map, topic } = openTestMap('C');
   for (const text of ['a', 'b\n'.repeat(9), 'c']) {
     select(map, 'C');

@@ -88,13 +88,13 @@ export type FormerBoxes = ReadonlyMap<Topic, Rect>;
 
 /** Topics may have another size at another depth. Each keeps the edge that faces its parent, so that columns stay aligned. */
 function keepEdges(root: Topic, formerBoxes: FormerBoxes): void {
-  const outerEdgeShift = (each: Topic) => {
+  const shiftToKeepEdge = (each: Topic) => {
     const { width } = each.box.size;
     const grown = width - (formerBoxes.get(each)?.width ?? width);
     return (growsLeft(each) ? -grown : grown) / 2;
   };
-  const [own, below] = [outerEdgeShift(root), branchWithCallouts(root).slice(1)];
-  const offsets = below.map((each) => [each, new Point(outerEdgeShift(each) - own, 0)] as const);
+  const [own, below] = [shiftToKeepEdge(root), branchWithCallouts(root).slice(1)];
+  const offsets = below.map((each) => [each, new Point(shiftToKeepEdge(each) - own, 0)] as const);
   for (const [each, offset] of offsets) moveBy([each], offset);
 }
 
@@ -205,8 +205,8 @@ function placeCallout(topic: Topic, host: TopicHost): void {
   if (!isTopic(host)) return;
   // The callout must not reach further in than its host, where the lines to the host's siblings run.
   const { left, right } = host.box.rect;
-  const inside = isLeft ? Math.min(0, right - rect.right) : Math.max(0, left - rect.left);
-  box.setPosition(box.position.plus(new Point(inside, 0)));
+  const outwards = isLeft ? Math.min(0, right - rect.right) : Math.max(0, left - rect.left);
+  box.setPosition(box.position.plus(new Point(outwards, 0)));
 }
 
 /** An upright line runs above and below its own middle, so the callout goes to the outer side of its bend. */
