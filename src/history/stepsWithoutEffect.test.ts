@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { applyRequestedFormats } from '../importExport/hostFormats.ts';
+import { mergeAnswer } from '../importExport/web/merge.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
 import { toggleCollapsedSelected } from '../model/live/commands/collapse.ts';
 import { createBoundary } from '../model/live/commands/createLines.ts';
@@ -9,7 +11,7 @@ import { fontCommands } from '../model/live/formats/formats.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { selectOnly } from '../model/live/selection.ts';
 import { NewTopicKind } from '../model/properties/viewEnums.ts';
-import { openWithHistory } from './testing/openWithHistory.ts';
+import { openShared, openWithHistory } from './testing/openWithHistory.ts';
 
 test.each<[string, string | null, (map: MindMap) => void]>([
   ['folding a topic without subtopics', 'A', toggleCollapsedSelected],
@@ -30,4 +32,16 @@ test.each<[string, string | null, (map: MindMap) => void]>([
   expect(stack.lastStep === lastStep).toBe(true);
   stack.redo();
   expect(text.getValue()).toBe('changed');
+});
+
+test.each<[string, (map: MindMap) => void]>([
+  ['formats that a topic has already', (map) => applyRequestedFormats(map, '{"text":"A","fontBold":"true"}')],
+  ['an answer from the web without topics', (map) => mergeAnswer(map, { nodes: new Map(), edges: [] })],
+])('after %s, people who share the map hear of the next edit only', (_, work) => {
+  const { mine, theirs } = openShared('C\n  A\n  B');
+  selectOnly(mine.map, mine.topic('A'));
+  fontCommands.changeFontBold(mine.map, true);
+  work(mine.map);
+  changeText(mine.topic('B'), 'changed');
+  expect(theirs.topic('B').lastUserAction).toBe('text');
 });

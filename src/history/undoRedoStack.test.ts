@@ -139,7 +139,8 @@ describe('the edit history', () => {
     expect(stack.endGroup()).toBe(0);
     expect(stack.endGroup()).toBe(0);
     stack.undo();
-    expect(sent).toEqual([1001, 1001]);
+    // The first group is sent without any steps.
+    expect(sent).toEqual([0, 1001, 1001]);
   });
 
   it('a step that waits for a picture is closed by the next edit, and stays closed', () => {

@@ -130,13 +130,12 @@ export class UndoRedoStack implements EditStack, EditReceiver {
     const group = this.#records.slice(this.#groupStart, this.#index);
     this.#groupStart = undefined;
     const [only] = group;
-    if (!only) return 0;
-    const joined = before ? [before, ...group] : group;
+    const joined = before && only ? [before, ...group] : group;
     if (joined.length > 1) {
       for (const record of joined.slice(1)) record.gluedBackward = true;
       for (const record of joined.slice(0, -1)) record.gluedForward = true;
     }
-    this.channel.send(group.length === 1 ? only : group);
+    this.channel.send(only && group.length === 1 ? only : group);
     return joined.length > 1 ? joined.length : 0;
   }
 

@@ -160,12 +160,13 @@ export class PolarPoint {
 
 /** Width and height, never below 0. */
 export class Size {
-  #w: number;
-  #h: number;
+  // Not `#w`: tests that compare sizes would find all of them equal.
+  private w: number;
+  private h: number;
 
   constructor(width = 0, height = 0) {
-    this.#w = Math.max(0, width);
-    this.#h = Math.max(0, height);
+    this.w = Math.max(0, width);
+    this.h = Math.max(0, height);
   }
 
   static get empty(): Size {
@@ -173,61 +174,61 @@ export class Size {
   }
 
   get width(): number {
-    return this.#w;
+    return this.w;
   }
 
   set width(value: number) {
-    this.#w = Math.max(0, value);
+    this.w = Math.max(0, value);
   }
 
   get height(): number {
-    return this.#h;
+    return this.h;
   }
 
   set height(value: number) {
-    this.#h = Math.max(0, value);
+    this.h = Math.max(0, value);
   }
 
   get isEmpty(): boolean {
-    return fuzzyCompare(this.#w, 0) && fuzzyCompare(this.#h, 0);
+    return fuzzyCompare(this.w, 0) && fuzzyCompare(this.h, 0);
   }
 
   plus(s: Size): Size {
-    return new Size(this.#w + s.#w, this.#h + s.#h);
+    return new Size(this.w + s.w, this.h + s.h);
   }
 
   minus(s: Size): Size {
-    return new Size(this.#w - s.#w, this.#h - s.#h);
+    return new Size(this.w - s.w, this.h - s.h);
   }
 
   /** With a margin on every side; a negative one shrinks. */
   grownBy(margin: number): Size {
-    return new Size(this.#w + 2 * margin, this.#h + 2 * margin);
+    return new Size(this.w + 2 * margin, this.h + 2 * margin);
   }
 
   times(factor: number): Size {
-    return new Size(this.#w * factor, this.#h * factor);
+    return new Size(this.w * factor, this.h * factor);
   }
 
   dividedBy(divisor: number): Size {
-    return new Size(this.#w / divisor, this.#h / divisor);
+    return new Size(this.w / divisor, this.h / divisor);
   }
 
   equals(s: Size): boolean {
-    return fuzzyCompare(this.#w, s.#w) && fuzzyCompare(this.#h, s.#h);
+    return fuzzyCompare(this.w, s.w) && fuzzyCompare(this.h, s.h);
   }
 
   toPoint(): Point {
-    return new Point(this.#w, this.#h);
+    return new Point(this.w, this.h);
   }
 
   getCopy(): Size {
-    return new Size(this.#w, this.#h);
+    return new Size(this.w, this.h);
   }
 
   /** Whole numbers: "100,50". */
   toString(): string {
-    return `${wholeText(this.#w)},${wholeText(this.#h)}`;
+    return `${wholeText(this.w)},${wholeText(this.h)}`;
   }
 
   static parse(text: string): Size {
@@ -242,6 +243,6 @@ export class Size {
   /** Undefined unless the text holds two numbers. */
   static tryParse(text: string | null | undefined): Size | undefined {
     const size = Size.parseOptional(text);
-    return size && !Number.isNaN(size.#w + size.#h) ? size : undefined;
+    return size && !Number.isNaN(size.w + size.h) ? size : undefined;
   }
 }

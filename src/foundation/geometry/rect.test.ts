@@ -5,6 +5,11 @@ import { Thickness } from './thickness.ts';
 
 const ten = () => new Rect(0, 0, 10, 10);
 
+it('tests tell different rectangles and sizes apart', () => {
+  expect(ten()).not.toEqual(new Rect(0, 0, 10, 11));
+  expect(new Size(10, 10)).not.toEqual(new Size(10, 11));
+});
+
 describe('Rect', () => {
   it('orders its corners and keeps its size at 0 or above', () => {
     expect(Rect.ofEdges(10, 0, 0, 10)).toEqual(ten());

@@ -4,16 +4,17 @@ import type { Thickness } from './thickness.ts';
 
 /** An axis-aligned rectangle; y grows downward, so `top` is the smaller y. Width and height are never negative. */
 export class Rect {
-  #x1: number;
-  #y1: number;
-  #x2: number;
-  #y2: number;
+  // Not `#x1`: tests that compare rectangles would find all of them equal.
+  private x1: number;
+  private y1: number;
+  private x2: number;
+  private y2: number;
 
   constructor(x = 0, y = 0, width = 0, height = 0) {
-    this.#x1 = x;
-    this.#y1 = y;
-    this.#x2 = x + Math.max(0, width);
-    this.#y2 = y + Math.max(0, height);
+    this.x1 = x;
+    this.y1 = y;
+    this.x2 = x + Math.max(0, width);
+    this.y2 = y + Math.max(0, height);
   }
 
   static get empty(): Rect {
@@ -23,10 +24,10 @@ export class Rect {
   /** From two opposite corners, in any order. */
   static ofEdges(x1: number, y1: number, x2: number, y2: number): Rect {
     const rect = new Rect();
-    rect.#x1 = Math.min(x1, x2);
-    rect.#y1 = Math.min(y1, y2);
-    rect.#x2 = Math.max(x1, x2);
-    rect.#y2 = Math.max(y1, y2);
+    rect.x1 = Math.min(x1, x2);
+    rect.y1 = Math.min(y1, y2);
+    rect.x2 = Math.max(x1, x2);
+    rect.y2 = Math.max(y1, y2);
     return rect;
   }
 
@@ -42,71 +43,71 @@ export class Rect {
   }
 
   get left(): number {
-    return this.#x1;
+    return this.x1;
   }
 
   get top(): number {
-    return this.#y1;
+    return this.y1;
   }
 
   get right(): number {
-    return this.#x2;
+    return this.x2;
   }
 
   get bottom(): number {
-    return this.#y2;
+    return this.y2;
   }
 
   get x(): number {
-    return this.#x1;
+    return this.x1;
   }
 
   /** Moves the rectangle and keeps its width. */
   set x(value: number) {
-    this.#x2 = value + this.width;
-    this.#x1 = value;
+    this.x2 = value + this.width;
+    this.x1 = value;
   }
 
   get y(): number {
-    return this.#y1;
+    return this.y1;
   }
 
   /** Moves the rectangle and keeps its height. */
   set y(value: number) {
-    this.#y2 = value + this.height;
-    this.#y1 = value;
+    this.y2 = value + this.height;
+    this.y1 = value;
   }
 
   get width(): number {
-    return this.#x2 - this.#x1;
+    return this.x2 - this.x1;
   }
 
   set width(value: number) {
-    this.#x2 = this.#x1 + Math.max(0, value);
+    this.x2 = this.x1 + Math.max(0, value);
   }
 
   get height(): number {
-    return this.#y2 - this.#y1;
+    return this.y2 - this.y1;
   }
 
   set height(value: number) {
-    this.#y2 = this.#y1 + Math.max(0, value);
+    this.y2 = this.y1 + Math.max(0, value);
   }
 
   get topLeft(): Point {
-    return new Point(this.#x1, this.#y1);
+    return new Point(this.x1, this.y1);
   }
 
   get topRight(): Point {
-    return new Point(this.#x2, this.#y1);
+    return new Point(this.x2, this.y1);
   }
 
   get bottomLeft(): Point {
-    return new Point(this.#x1, this.#y2);
+    return new Point(this.x1, this.y2);
   }
 
   get bottomRight(): Point {
-    return new Point(this.#x2, this.#y2);
+    return new Point(this.x2, this.y2);
   }
 
   /** The corners from the left bottom on, up and round. */
@@ -117,15 +118,15 @@ export class Rect {
   /** A rectangle without size elsewhere than at the origin is not empty. */
   get isEmpty(): boolean {
     return (
-      fuzzyCompare(this.#x1, 0) &&
-      fuzzyCompare(this.#y1, 0) &&
-      fuzzyCompare(this.#x2, 0) &&
-      fuzzyCompare(this.#y2, 0)
+      fuzzyCompare(this.x1, 0) &&
+      fuzzyCompare(this.y1, 0) &&
+      fuzzyCompare(this.x2, 0) &&
+      fuzzyCompare(this.y2, 0)
     );
   }
 
   getCenter(): Point {
-    return new Point((this.#x1 + this.#x2) / 2, (this.#y1 + this.#y2) / 2);
+    return new Point((this.x1 + this.x2) / 2, (this.y1 + this.y2) / 2);
   }
 
   setCenter(center: Point): void {
@@ -153,48 +154,48 @@ export class Rect {
 
   /** The edges count as inside. */
   contains(p: Point): boolean {
-    return this.#x1 <= p.x && p.x <= this.#x2 && this.#y1 <= p.y && p.y <= this.#y2;
+    return this.x1 <= p.x && p.x <= this.x2 && this.y1 <= p.y && p.y <= this.y2;
   }
 
   /** Rectangles that touch intersect. */
   isIntersecting(other: Rect): boolean {
-    return !(other.#x1 > this.#x2 || other.#x2 < this.#x1 || other.#y1 > this.#y2 || other.#y2 < this.#y1);
+    return !(other.x1 > this.x2 || other.x2 < this.x1 || other.y1 > this.y2 || other.y2 < this.y1);
   }
 
   /** In place: becomes the common part, or empty at the origin when there is none. */
   intersect(other: Rect): void {
-    this.#x1 = Math.max(this.#x1, other.#x1);
-    this.#y1 = Math.max(this.#y1, other.#y1);
-    this.#x2 = Math.min(this.#x2, other.#x2);
-    this.#y2 = Math.min(this.#y2, other.#y2);
-    if (this.#x2 < this.#x1 || this.#y2 < this.#y1) this.#x1 = this.#y1 = this.#x2 = this.#y2 = 0;
+    this.x1 = Math.max(this.x1, other.x1);
+    this.y1 = Math.max(this.y1, other.y1);
+    this.x2 = Math.min(this.x2, other.x2);
+    this.y2 = Math.min(this.y2, other.y2);
+    if (this.x2 < this.x1 || this.y2 < this.y1) this.x1 = this.y1 = this.x2 = this.y2 = 0;
   }
 
   /** In place: grows to hold the point or the rectangle too. */
   union(other: Point | Rect): void {
     if (other instanceof Rect) {
-      this.#x1 = Math.min(this.#x1, other.#x1);
-      this.#y1 = Math.min(this.#y1, other.#y1);
-      this.#x2 = Math.max(this.#x2, other.#x2);
-      this.#y2 = Math.max(this.#y2, other.#y2);
+      this.x1 = Math.min(this.x1, other.x1);
+      this.y1 = Math.min(this.y1, other.y1);
+      this.x2 = Math.max(this.x2, other.x2);
+      this.y2 = Math.max(this.y2, other.y2);
     } else {
-      this.#x1 = Math.min(this.#x1, other.x);
-      this.#y1 = Math.min(this.#y1, other.y);
-      this.#x2 = Math.max(this.#x2, other.x);
-      this.#y2 = Math.max(this.#y2, other.y);
+      this.x1 = Math.min(this.x1, other.x);
+      this.y1 = Math.min(this.y1, other.y);
+      this.x2 = Math.max(this.x2, other.x);
+      this.y2 = Math.max(this.y2, other.y);
     }
   }
 
   /** A new rectangle with every side moved outward. */
   grownBy(margin: number | Thickness): Rect {
     if (typeof margin === 'number') {
-      return Rect.ofEdges(this.#x1 - margin, this.#y1 - margin, this.#x2 + margin, this.#y2 + margin);
+      return Rect.ofEdges(this.x1 - margin, this.y1 - margin, this.x2 + margin, this.y2 + margin);
     }
     return Rect.ofEdges(
-      this.#x1 - margin.left,
-      this.#y1 - margin.top,
-      this.#x2 + margin.right,
-      this.#y2 + margin.bottom,
+      this.x1 - margin.left,
+      this.y1 - margin.top,
+      this.x2 + margin.right,
+      this.y2 + margin.bottom,
     );
   }
 
@@ -202,24 +203,24 @@ export class Rect {
   shrunkBy(margin: number | Thickness): Rect {
     if (typeof margin === 'number') return this.grownBy(-margin);
     return Rect.ofEdges(
-      this.#x1 + margin.left,
-      this.#y1 + margin.top,
-      this.#x2 - margin.right,
-      this.#y2 - margin.bottom,
+      this.x1 + margin.left,
+      this.y1 + margin.top,
+      this.x2 - margin.right,
+      this.y2 - margin.bottom,
     );
   }
 
   equals(other: Rect): boolean {
     return (
-      fuzzyCompare(this.#x1, other.#x1) &&
-      fuzzyCompare(this.#y1, other.#y1) &&
-      fuzzyCompare(this.#x2, other.#x2) &&
-      fuzzyCompare(this.#y2, other.#y2)
+      fuzzyCompare(this.x1, other.x1) &&
+      fuzzyCompare(this.y1, other.y1) &&
+      fuzzyCompare(this.x2, other.x2) &&
+      fuzzyCompare(this.y2, other.y2)
     );
   }
 
   getCopy(): Rect {
-    return Rect.ofEdges(this.#x1, this.#y1, this.#x2, this.#y2);
+    return Rect.ofEdges(this.x1, this.y1, this.x2, this.y2);
   }
 
   /** Both corners in whole numbers: "0,0:10,1". */

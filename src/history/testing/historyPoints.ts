@@ -23,7 +23,7 @@ export class HistoryPoints {
       isOngoing: true,
       send: (edits) => {
         const last = [edits].flat().at(-1);
-        if (last === this.#opened.stack.lastStep) this.#closed += 1;
+        if (last && last === this.#opened.stack.lastStep) this.#closed += 1;
       },
     };
     this.#opened = openWithHistory(map, channel);

@@ -57,6 +57,8 @@ export interface OwnStep {
 export class OwnSteps {
   #changes: NotedChanges[] = [];
   #records: EditRecord[] = [];
+  /** The history has reported the step, maybe without any record. */
+  #isRecorded = false;
   #keptItems = new Set<MapItem>();
 
   constructor(
@@ -70,11 +72,12 @@ export class OwnSteps {
   /** The journal and the history report each step one after the other. Returns false while the second report is missing. */
   addChanges(changes: NotedChanges): boolean {
     this.#changes.push(changes);
-    return this.#records.length > 0;
+    return this.#isRecorded;
   }
 
   addRecords(records: readonly EditRecord[]): boolean {
     this.#records.push(...records);
+    this.#isRecorded = true;
     return !this.map.journal.isInEdit;
   }
 
@@ -93,6 +96,7 @@ export class OwnSteps {
     const [changes, records] = [this.#changes, this.#records];
     this.#changes = [];
     this.#records = [];
+    this.#isRecorded = false;
     const kept = [...this.#keptItems];
     this.#keptItems.clear();
     // Of several edits in one step, the first gives the kind: later ones may only make room.

@@ -10,6 +10,10 @@ export const STEPS: Record<string, readonly [number, number]> = {
 
 export const isArrow = (key: string): boolean => key in STEPS;
 
+/** With Alt, these arrow keys take the browser to the previous or next page. */
+export const isForBrowser = ({ altKey, key }: KeyboardEvent): boolean =>
+  altKey && (key === 'ArrowLeft' || key === 'ArrowRight');
+
 /** Added to the distance of boxes in other rows or columns, in pixels, so that those in the same one are always nearer. */
 const ELSEWHERE = 100_000;
 

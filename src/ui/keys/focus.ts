@@ -1,5 +1,5 @@
 import { MAP_INPUTS } from '../../foundation/browser/mapInputs.ts';
-import { arrowTarget } from './arrows.ts';
+import { arrowTarget, isForBrowser } from './arrows.ts';
 
 export const TEXT = 'input:not([type=file]), textarea, [contenteditable=true]';
 const CONTROLS = 'button:not(:disabled), select, input:not([type=hidden]), textarea, [tabindex="0"]';
@@ -48,7 +48,7 @@ export function stayInPanel(event: KeyboardEvent): void {
 export function followArrow(event: KeyboardEvent): void {
   const target = event.target as HTMLElement;
   // Fields use the arrows themselves.
-  if (target.matches(`${TEXT}, select`)) return;
+  if (target.matches(`${TEXT}, select`) || isForBrowser(event)) return;
   const frame = target.closest(FRAMES);
   if (!frame) return;
   event.preventDefault();

@@ -8,7 +8,7 @@ import { keyName, keyOf } from '../../interaction/input/keyNames.ts';
 import { type PageCommand, pageCommandOf, shortcutOf } from '../../interaction/keyTable.ts';
 import { find } from '../dom.ts';
 import { openedLayer } from '../overlays/layer.ts';
-import { isArrow } from './arrows.ts';
+import { isArrow, isForBrowser } from './arrows.ts';
 import { keepUndoInField } from './fieldUndo.ts';
 import { enter, followArrow, isSeen, stayInPanel, TEXT } from './focus.ts';
 import { keepFocusOfWindow, recoverLostFocus } from './lostFocus.ts';
@@ -82,7 +82,8 @@ export function shareKeyboard({
     (event) => {
       const panel = isMapAlone ? null : openPanel();
       const key = keyOf(event);
-      if (!panel || isHere(event) || !(isArrow(key) || key === 'Tab' || key === 'Escape')) return;
+      const isForPanel = isArrow(key) ? !isForBrowser(event) : key === 'Tab' || key === 'Escape';
+      if (!panel || isHere(event) || !isForPanel) return;
       // While the speech panel is open, arrow keys still select what to read on the map.
       if (isArrow(key) && panel.id === 'speech_panel') return;
       event.preventDefault();

@@ -245,3 +245,11 @@ test('F6 leads from the map to the tools and Escape back; Tab stays on the map, 
   await userEvent.keyboard('{Escape}');
   expect(document.activeElement?.id).toBe('hidden-input');
 });
+
+test('Alt with the left or right arrow takes the browser to another page, also from a panel and its button', async () => {
+  core.select({ topics: 1 });
+  await click('icon_topic_shapes');
+  const arrow = { key: 'ArrowLeft', altKey: true, bubbles: true, cancelable: true };
+  const isLeftToBrowser = (target: Element) => target.dispatchEvent(new KeyboardEvent('keydown', arrow));
+  expect([document.body, byId('icon_topic_shapes')].map(isLeftToBrowser)).toEqual([true, true]);
+});

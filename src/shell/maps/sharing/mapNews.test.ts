@@ -65,3 +65,12 @@ test('a message goes by itself as soon as nothing of it is true any more', () =>
   new MapNews({ onBackendEvent }, map).removeOutdated();
   expect([...shown]).toEqual([]);
 });
+
+test('a message from before an update of the editor stays as long as it is true', () => {
+  const { map, topic } = openWithHistory('C\n  A');
+  const report = { text: 'It is back: “A”', items: [topic('A').id], areThere: true };
+  vi.stubGlobal('sessionStorage', { getItem: () => JSON.stringify([report]) });
+  const onBackendEvent = vi.fn();
+  new MapNews({ onBackendEvent }, map).removeOutdated();
+  expect(onBackendEvent).not.toHaveBeenCalled();
+});

@@ -45,11 +45,14 @@ function topmostOf(items: readonly MapItem[]): readonly MapItem[] {
   return items.filter((item) => !dependenciesOf(item).some((host) => all.has(host)));
 }
 
-/** A message that is true as long as one of its items is still there, or still gone if `areItemsPresent` is false. */
+/**
+ * A message that is true as long as one of its items is still there, or still gone if `areThere` is false. It is stored in the
+ * browser, where pages from before and after an update of the editor read it, so its members keep their names.
+ */
 interface Report {
   readonly text: string;
   readonly items: readonly Guid[];
-  readonly areItemsPresent: boolean;
+  readonly areThere: boolean;
   /** If given, the message is true as long as a note contains both versions of one of these lines. */
   readonly lines?: readonly LineConflict[] | undefined;
 }
@@ -113,8 +116,7 @@ export class MapNews implements NewsListener {
   onUndeleted(items: readonly Guid[]): void {
     const back = new Set(items);
     this.#keepWhere(
-      ({ items, areItemsPresent, lines }) =>
-        !areItemsPresent || lines !== undefined || !items.some((id) => back.has(id)),
+      ({ items, areThere, lines }) => !areThere || lines !== undefined || !items.some((id) => back.has(id)),
     );
   }
 
@@ -127,7 +129,7 @@ export class MapNews implements NewsListener {
     const readable = texts.map((text) => (text.startsWith('<html>') ? textOfNote(text) : text));
     const text = quoted(writtenHere ? DELETED_UNREAD : YOU_DELETED_UNREAD, readable);
     this.tell(text);
-    this.#note({ text, items: [...words.keys()], areItemsPresent: false });
+    this.#note({ text, items: [...words.keys()], areThere: false });
   }
 
   /** This message disappears by itself, since the items may be back in a moment. */
@@ -138,13 +140,13 @@ export class MapNews implements NewsListener {
   #reportBriefly(news: string, items: readonly MapItem[], areThere: boolean): void {
     const text = quoted(news, items.map(nameOf));
     this.frontEnd.onBackendEvent('onStepNews', text);
-    this.#note({ text, items: items.map(({ id }) => id), areItemsPresent: areThere });
+    this.#note({ text, items: items.map(({ id }) => id), areThere });
   }
 
   #reportOnItems(news: string, items: readonly MapItem[], lines?: readonly LineConflict[]): void {
     const text = quoted(news, items.map(nameOf));
     this.tell(text);
-    this.#note({ text, items: items.map(({ id }) => id), areItemsPresent: true, lines });
+    this.#note({ text, items: items.map(({ id }) => id), areThere: true, lines });
   }
 
   #note(report: Report): void {
@@ -158,10 +160,10 @@ export class MapNews implements NewsListener {
 
   /** Removes messages that are not true any more. Also to call when the map is reopened, since others may have changed it. */
   removeOutdated(): void {
-    this.#keepWhere(({ items, areItemsPresent, lines }) =>
+    this.#keepWhere(({ items, areThere, lines }) =>
       lines
         ? lines.some((line) => this.#hasBoth(line))
-        : items.some((id) => (this.map.getItem(id) !== null) === areItemsPresent),
+        : items.some((id) => (this.map.getItem(id) !== null) === areThere),
     );
   }
 
