@@ -5,7 +5,7 @@
 
 import { copyPoints, Point } from './point.ts';
 import { boundsOf, passesThrough } from './polyline.ts';
-import type { Rect } from './rect.ts';
+import { Rect } from './rect.ts';
 
 /**
  * The convex hull, from the top point down the left side to the bottom and up the right side. A point on a
@@ -150,6 +150,22 @@ export function isPointInPolygon(polygon: readonly Point[], { x, y }: Point): bo
     from = to;
   }
   return inside;
+}
+
+/** Rectangles of that height, one below the other, that together cover about the same area as a convex polygon. */
+export function rowsIn(polygon: readonly Point[], height: number): Rect[] {
+  const bounds = boundsOf(polygon);
+  const rows: Rect[] = [];
+  for (let top = bounds?.top ?? 0; bounds && top < bounds.bottom; top += height) {
+    const bottom = Math.min(top + height, bounds.bottom);
+    const y = (top + bottom) / 2;
+    const ends = polygon.flatMap((from, i) => {
+      const to = polygon[i + 1] ?? polygon[0] ?? from;
+      return from.y > y === to.y > y ? [] : from.x + ((to.x - from.x) * (y - from.y)) / (to.y - from.y);
+    });
+    rows.push(Rect.ofEdges(Math.min(...ends), top, Math.max(...ends), bottom));
+  }
+  return rows;
 }
 
 /** Whether the line of a polygon runs through a rectangle, or around it. */

@@ -1,4 +1,5 @@
 import type { Rect } from '../../../foundation/geometry/rect.ts';
+import { boundaryOutline } from '../../../shapes/boundaryOutlines.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { TIE_INSET, tieBox } from '../measures/tieBox.ts';
@@ -49,6 +50,12 @@ export class Branches {
       marginOf(topic, state),
       lazyBranch,
     );
+    if (state.isBounded(topic))
+      branch.lineAround = (points) =>
+        topic.boundaries.reduce(
+          (inside, { boundaryShape }) => boundaryOutline(boundaryShape.getValue(), inside).outer,
+          points,
+        );
     this.#spaces.set(topic, branch);
     return branch;
   };

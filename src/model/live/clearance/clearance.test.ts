@@ -162,22 +162,27 @@ test('the line to a new subtopic runs through no floating topic that stood besid
   expect(crossedTexts(map)).toEqual([]);
 });
 
-test('a floating topic among branches stays when the text of its only subtopic grows: that goes aside', () => {
-  const { map, topic } = openWithHistory('C\n  A\n  B\nF\n  F1');
-  for (const [name, x, y] of [
-    ['A', 300, -60],
-    ['B', 400, 60],
-    ['F', 200, 0],
-    ['F1', 300, 0],
-  ] as const)
-    topic(name).box.setCenter(new Point(x, y));
-  select(map, 'C');
-  createTopicForUser(map, child)?.box.setCenter(new Point(450, 0));
-  const before = placesOf([topic('F')]);
-  changeText(topic('F1'), LONG);
-  expect(placesOf([topic('F')])).toEqual(before);
-  expect(coveredTopics(map)).toEqual([]);
-});
+test.each([
+  ['where there is room', [300, 0], LONG],
+  ['but not on its topic', [208, 40], 'a b c d e f\n'.repeat(4)],
+] as const)(
+  'a text that grows moves the only subtopic of a floating topic, %s, and not the topic',
+  (_, [x, y], text) => {
+    const { map, topic } = openWithHistory('C\n  A\n  B\nF\n  F1');
+    for (const [name, place] of [
+      ['C', new Point(-300, 0)],
+      ['A', new Point(400, 0)],
+      ['B', new Point(300, 110)],
+      ['F', new Point(200, 0)],
+      ['F1', new Point(x, y)],
+    ] as const)
+      topic(name).box.setCenter(place);
+    const before = placesOf([topic('F')]);
+    changeText(topic('F1'), text);
+    expect(placesOf([topic('F')])).toEqual(before);
+    expect(coveredTopics(map)).toEqual([]);
+  },
+);
 
 test('a boundary that grows sends away floating topics beside it, but none that somebody has put into it', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\ninside\nbeside\nenclosed');
@@ -191,6 +196,7 @@ test('a boundary that grows sends away floating topics beside it, but none that 
   ] as const)
     topic(name).box.setCenter(new Point(x, y));
   for (const name of ['A', 'enclosed']) createBoundary(map, [topic(name)]);
+  topic('inside').box.setCenter(new Point(320, 0));
   updateOutlines(map);
   const floats = ['inside', 'beside', 'enclosed'];
   const before = placesOf(floats.map(topic));
@@ -219,6 +225,30 @@ test('a new or larger boundary sends away floating topics that were not inside, 
     expect(placesOf([topic('corner')])).toEqual(before);
   }
   changeText(topic('A'), 'line\n'.repeat(8));
+  expect(enclosedTexts(map)).toEqual([]);
+});
+
+test('a floating topic comes back to the corner of a boundary, unless its line runs there because of another one inside', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\nG\n  G1\ncorner');
+  const put = (places: readonly (readonly [string, number, number])[]) => {
+    for (const [name, x, y] of places) topic(name).box.setCenter(new Point(x, y));
+    updateOutlines(map);
+  };
+  const inside = [
+    ['A', 200, 0],
+    ['A1', 500, -200],
+    ['A2', 500, 200],
+  ] as const;
+  put([...inside, ['G', 140, 900], ['G1', 40, 900], ['corner', 240, 600]]);
+  createBoundary(map, [topic('A')]);
+  put([...inside, ['G', 140, 160], ['G1', 40, 160], ['corner', 240, 160]]);
+  const before = placesOf([topic('corner')]);
+  changeText(topic('G'), 'a longer text');
+  expect(placesOf([topic('corner')])).not.toEqual(before);
+  changeText(topic('G'), 'G');
+  expect(placesOf([topic('corner')])).toEqual(before);
+  put([['corner', 350, 180]]);
+  createBoundary(map, [topic('A2')]);
   expect(enclosedTexts(map)).toEqual([]);
 });
 

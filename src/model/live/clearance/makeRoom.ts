@@ -11,7 +11,6 @@ import type { Guid } from '../../../foundation/guid.ts';
 import { isAlive, isTopic } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { boundaryCorners } from '../measures/boundaryBox.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
@@ -315,10 +314,7 @@ class RoomMaker {
     return { spots: [topLeft], isPlacedByUser: !this.past.isPlacedByProgram(root) };
   }
 
-  /**
-   * Returns a test for roots that were in a visible boundary of another tree before the change. Those that have changed themselves
-   * may also stand in the corners around its line, as it doesn't grow towards them.
-   */
+  /** Returns a test for roots that were in a visible boundary of another tree before the change, or on its line. */
   #startedInBoundary(): (root: Topic) => boolean {
     const shown = this.map.boundaries.filter(
       (each) => each.isVisible && each.outline.outer.length > 0 && this.past.hadBoundary(each),
@@ -326,41 +322,13 @@ class RoomMaker {
     const areas = shown.map((boundary) => ({ boundary, area: Rect.around(...boundary.outline.outer) }));
     return (root) => {
       const box = this.past.boxOf(root);
-      const hasChanged = this.#branchesNow.spaceOf(root).change !== Change.none;
       return areas.some(
         ({ boundary, area }) =>
           area.isIntersecting(box) &&
-          (hasChanged || isThroughOrAround(boundary.outline.outer, box)) &&
+          isThroughOrAround(boundary.outline.outer, box) &&
           !withDependencies([boundary]).has(root),
       );
     };
-  }
-
-  /** Whether a tree stands where others need room. Where a user has put it, the corners around a boundary are free. */
-  #isInTheWay(root: Topic, tree: Space, others: readonly Space[]): boolean {
-    const collides = () => others.some((other) => tree.partsCollideWith(other));
-    if (!collides()) return false;
-    if (tree.isInBoundary || this.#isReachedByBoundary(root, tree.bounds)) return true;
-    // As for a tree inside a boundary, only what else is there counts now, not the areas of boundaries.
-    tree.isInBoundary = true;
-    const isCovered = collides();
-    tree.isInBoundary = false;
-    return isCovered;
-  }
-
-  /** Whether a boundary of another tree now runs through or around the area of this one. */
-  #isReachedByBoundary(root: Topic, area: Rect): boolean {
-    const movedBox = (topic: Topic) =>
-      Rect.at(topic.box.position.plus(this.#offsetOf(topic)), boxOf(topic).getSize());
-    return this.map.boundaries.some(
-      (boundary) =>
-        boundary.isVisible &&
-        !withDependencies([boundary]).has(root) &&
-        isThroughOrAround(
-          boundaryCorners(boundary.enclosed, boundary.boundaryShape.getValue(), movedBox),
-          area,
-        ),
-    );
   }
 
   /**
@@ -420,7 +388,7 @@ class RoomMaker {
       const hasReturned = this.#returnToSpot(tree, spots, trees);
       const area = tree.bounds.grownBy(MARGIN.branch);
       const near = placed.candidates((run) => area.isIntersecting(run));
-      if (!hasReturned && this.#isInTheWay(root, tree, near)) {
+      if (!hasReturned && near.some((other) => tree.partsCollideWith(other))) {
         searches++;
         const others = trees.filter((other) => other !== tree);
         if (searches > MAX_SEARCHES)

@@ -4,7 +4,7 @@ import type { Topic } from '../items/topic.ts';
 import { directlyBelow } from '../walks.ts';
 import type { Branches } from './branchSpaces.ts';
 import { STEP } from './column.ts';
-import type { Space } from './space.ts';
+import { Space } from './space.ts';
 
 /** How far above or below its place a single subtopic may go, so that its topic can stay where it is. */
 const MAX_ASIDE = 2 * STEP.main;
@@ -24,27 +24,20 @@ export function moveToFreePlace(
 ): void {
   const tree = branches.spaceOf(root);
   const single = tree.isPlacedByUser ? singleSubtopic(root) : undefined;
-  if (!single || !hasChanged(single)) {
-    tree.moveBy(tree.shortestOffsetToClear(others, tree.isPlacedByUser ? ANY_DIRECTION : UP_OR_DOWN));
-    return;
+  if (single && hasChanged(single)) {
+    const subtopic = branches.spaceOf(single);
+    const { topLeft } = subtopic.mainBox;
+    const isFree = (spot: Point) => {
+      subtopic.moveTo(spot);
+      tree.removeParts();
+      branches.assemble(root, tree);
+      return !others.some((other) => tree.partsCollideWith(other));
+    };
+    subtopic.isInBoundary = tree.isInBoundary;
+    // Ends with its former place: from there the whole tree moves.
+    if ([...spotsBeside(tree.mainBox, subtopic, others), topLeft].some(isFree)) return;
   }
-  const subtopic = branches.spaceOf(single);
-  const start = subtopic.mainBox.topLeft;
-  const moveSubtopic = (spot: Point) => {
-    subtopic.moveTo(spot);
-    tree.removeParts();
-    branches.assemble(root, tree);
-  };
-  let best = { spot: start, offset: tree.shortestOffsetToClear(others, ANY_DIRECTION) };
-  for (const spot of spotsBeside(tree.mainBox, subtopic, others)) {
-    moveSubtopic(spot);
-    const isFree = !others.some((other) => tree.partsCollideWith(other));
-    const offset = isFree ? new Point() : tree.shortestOffsetToClear(others, ANY_DIRECTION);
-    if (offset.length < best.offset.length) best = { spot, offset };
-    if (isFree) break;
-  }
-  moveSubtopic(best.spot);
-  tree.moveBy(best.offset);
+  tree.moveBy(tree.shortestOffsetToClear(others, tree.isPlacedByUser ? ANY_DIRECTION : UP_OR_DOWN));
 }
 
 /** The only thing that hangs on a topic, if it is a subtopic without anything below it. */
@@ -60,13 +53,14 @@ function singleSubtopic(topic: Topic): Topic | undefined {
  */
 function spotsBeside(host: Rect, subtopic: Space, others: readonly Space[]): Point[] {
   const { topLeft: start, right } = subtopic.mainBox;
+  const obstacles = [new Space(host), ...others];
   const opposite = new Point(host.left + host.right - right, start.y);
   return [false, true].flatMap((mayBeOnLines) => {
     // Lines are not in the way of what a user has placed.
     subtopic.isPlacedByUser = mayBeOnLines;
     const spots = [start, opposite].flatMap((place) => {
       subtopic.moveTo(place);
-      const offsets = UP_OR_DOWN.map((direction) => subtopic.offsetToClear(others, direction));
+      const offsets = UP_OR_DOWN.map((direction) => subtopic.offsetToClear(obstacles, direction));
       return offsets.filter(({ length }) => length <= MAX_ASIDE).map((offset) => place.plus(offset));
     });
     return spots.sort((a, b) => a.distanceTo(start) - b.distanceTo(start));

@@ -1,3 +1,4 @@
+import { rowsIn } from '../../../foundation/geometry/hull.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { TIE_INSET } from '../measures/tieBox.ts';
@@ -29,6 +30,9 @@ export interface LazyBranch {
   addParts(space: Space): void;
 }
 
+/** The area within a boundary is divided into at most so many rows. */
+const MAX_ROWS = 100;
+
 /** The room that something takes on the map: many boxes that move as one piece. */
 export class Space {
   /** The first box and those that were added to it. */
@@ -38,8 +42,12 @@ export class Space {
   ownChange: Change;
   /** It is only the line to a subtopic, or the area that a boundary encloses. */
   hasNoText = false;
-  /** It is the area that a boundary encloses. */
-  isBoundaryArea = false;
+  /** For a branch with a boundary: returns the line of the boundary around these points. */
+  lineAround: ((points: readonly Point[]) => readonly Point[]) | undefined;
+  /** For the area that a boundary encloses: the branch with that boundary. */
+  #boundedBranch: Space | undefined;
+  /** The last result of `#rowsInLine`, and where the area was then. */
+  #rows: { readonly at: Point; readonly boxes: readonly Rect[] } | undefined;
   /** Placed by a user, perhaps among the lines of other trees: these are not in its way, and it moves as little as possible. */
   isPlacedByUser = false;
   /** It stands inside a boundary. If a user has placed it there, the areas of boundaries are not in its way. */
@@ -75,9 +83,37 @@ export class Space {
       if (!space.lazyBranch) for (const part of space.#parts) waiting.push(part);
     }
     const filled = spaceWithoutText(area.grownBy(-TIE_INSET), this.change);
-    filled.isBoundaryArea = true;
+    filled.#boundedBranch = this;
     filled.add(area);
     this.addPart(filled);
+  }
+
+  /** The line of the boundary around a branch, which also goes around the lines of boundaries inside. */
+  #boundaryLine(): readonly Point[] {
+    const points: Point[] = (this.lazyBranch ? this.bounds : this.mainBox).corners;
+    const waiting = [...this.#parts];
+    for (let space = waiting.pop(); space; space = waiting.pop()) {
+      if (space.hasNoText) continue;
+      if (space.lineAround) points.push(...space.#boundaryLine());
+      else {
+        points.push(...(space.lazyBranch ? space.bounds : space.mainBox).corners);
+        for (const part of space.#parts) waiting.push(part);
+      }
+    }
+    return this.lineAround?.(points) ?? points;
+  }
+
+  /** For the area that a boundary encloses: rows that cover what is within its line. The corners around the line are free. */
+  #rowsInLine(): readonly Rect[] {
+    const { topLeft } = this.mainBox;
+    if (!this.#rows?.at.equals(topLeft)) {
+      const line = this.#boundedBranch ? this.#boundedBranch.#boundaryLine() : [];
+      const height = Math.max(2 * MIN_GAP, this.bounds.height / MAX_ROWS);
+      // Nothing may come nearer to a box than `MIN_GAP`, but to a line it may.
+      const boxes = rowsIn(line, height).map((row) => row.shrunkBy(MIN_GAP));
+      this.#rows = { at: topLeft, boxes };
+    }
+    return this.#rows.boxes;
   }
 
   #extendBounds(box: Rect): void {
@@ -138,8 +174,12 @@ export class Space {
     return this.collidesWith(other) && this.isNear(other, MIN_GAP, obstacles);
   }
 
-  #obstaclesIn({ hasNoText, isBoundaryArea, mainBox, boxes }: Space): readonly Rect[] {
-    if (!this.isPlacedByUser || (isBoundaryArea && !this.isInBoundary)) return boxes;
+  #obstaclesIn(other: Space): readonly Rect[] {
+    const { hasNoText, mainBox, boxes } = other;
+    if (!this.isPlacedByUser) return boxes;
+    if (other.#boundedBranch && !this.isInBoundary)
+      // The line of its own boundary doesn't fit into the corners.
+      return this.lineAround ? boxes : other.#rowsInLine();
     return hasNoText ? [] : [mainBox];
   }
 
