@@ -15,7 +15,8 @@ export function drawForPrint(map: MindMap): HTMLCanvasElement {
   const { width, height, ratio } = PAPER;
   const canvas = document.createElement('canvas');
   Object.assign(canvas, { className: 'sheet', width: width * ratio, height: height * ratio });
-  const { pen } = new Surface(canvas);
+  // Keeps the pixels off the graphics card: WebKit on Linux prints a black page otherwise.
+  const { pen } = new Surface(canvas, { willReadFrequently: true });
   withoutMarks(map, () => drawMap(pen, map, { matrix: matrixToFit(map, PAPER), pane: PAPER }));
   return canvas;
 }

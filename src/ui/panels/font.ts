@@ -83,14 +83,17 @@ function toggle(id: string, send: (value: string) => void): HTMLElement {
   return button;
 }
 
-/** Shows a value that the list lacks as a hidden option, which can't be chosen; with `isChoice` false, any value. */
+/**
+ * Shows a value that the list lacks as a hidden option, which can't be chosen; with `isChoice` false, any value. The option is
+ * disabled, too, since WebKit lists hidden ones.
+ */
 const showValue = (list: HTMLSelectElement, value: string, isChoice = true) => {
   list.querySelector('option[hidden]')?.remove();
   list.value = value;
   const [known] = list.selectedOptions;
   if (known && isChoice) return;
   const other = make('option', '', value);
-  Object.assign(other, { value: '', hidden: true, selected: true });
+  Object.assign(other, { value: '', hidden: true, disabled: true, selected: true });
   list.insertBefore(other, known ?? list.firstChild);
 };
 

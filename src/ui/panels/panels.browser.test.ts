@@ -106,6 +106,8 @@ test('several topics all get the value that the last one has already', async () 
   const sizes = byId('combobox_font_size') as HTMLSelectElement;
   expect(sizes.selectedOptions[0]?.text).toBe('14');
   await userEvent.click(sizes);
+  // WebKit lists it although it is hidden, and choosing it would change nothing.
+  expect(sizes.selectedOptions[0]?.disabled).toBe(true);
   await userEvent.keyboard('{ArrowDown}{Enter}');
   // The next arrow key starts from the value just chosen.
   frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });

@@ -42,8 +42,11 @@ export function watchWindow(changed: () => void): void {
 export class Surface {
   readonly pen: CanvasPen;
 
-  constructor(readonly canvas: HTMLCanvasElement) {
-    const context = canvas.getContext('2d');
+  constructor(
+    readonly canvas: HTMLCanvasElement,
+    settings?: CanvasRenderingContext2DSettings,
+  ) {
+    const context = canvas.getContext('2d', settings);
     if (!context) throw new Error('This browser has no drawing surface left');
     this.pen = new CanvasPen(context);
   }
