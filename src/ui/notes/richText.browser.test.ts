@@ -260,6 +260,8 @@ test.each([
     `<ul><li><h1>Onex</h1>${ROW}</li></ul>`,
   ],
   ['the way out of a table', `<p><br></p>${ROW}`, '{ArrowUp}x', `<p>x</p>${ROW}`],
+  ['the way out of the last table', ROW, '{ArrowLeft}{ArrowDown}', `${ROW}<p><br></p>`],
+  ['the way out of the first table', ROW, '{ArrowLeft}{ArrowUp}', `<p><br></p>${ROW}`],
   [
     'the way out of code',
     '<pre>One<br>two</pre>',
@@ -285,6 +287,13 @@ test.each([
   await userEvent.keyboard(keys);
   // Jodit puts the first text of a note into a paragraph a moment later.
   await expect.poll(text).toBe(after);
+});
+
+test('a click below a table at the end of a note begins a line there', async () => {
+  write(ROW);
+  const note = document.querySelector('.jodit-wysiwyg') as HTMLElement;
+  await userEvent.click(note, { position: { x: 50, y: note.clientHeight - 5 } });
+  expect(text()).toBe(`${ROW}<p><br></p>`);
 });
 
 test.each([

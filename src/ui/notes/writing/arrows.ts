@@ -1,6 +1,7 @@
-/** Arrows and Tab in tables, and the way out of a code block. Scrolls to where they lead. */
+/** Arrows and Tab in tables, and the way out of a table or code block. Scrolls to where they lead. */
 import { isComposing } from '../../../foundation/browser/composing.ts';
 import { make } from '../../dom.ts';
+import { markedCells } from './cells.ts';
 import { type Editor, elementAt, withoutMarks } from './joditEditor.ts';
 
 const CELL = 'td, th';
@@ -17,11 +18,36 @@ function hasLine({ s }: Editor, cell: Element, isDown: boolean): boolean {
   });
 }
 
-/** Moves the cursor to the first or last cell, from where the arrow leads out of the table. */
-function goToEdge(editor: Editor, isDown: boolean): void {
-  const cells = elementAt(editor, 'table')?.querySelectorAll<HTMLElement>(CELL);
-  const edge = cells?.[isDown ? cells.length - 1 : 0];
-  if (edge) editor.s.setCursorIn(edge, !isDown);
+function addLine({ s }: Editor, block: Element, isBelow: boolean): void {
+  const line = make('p', '', make('br'));
+  block[isBelow ? 'after' : 'before'](line);
+  s.setCursorIn(line);
+}
+
+/**
+ * Moves the cursor to the first or last cell, from where the arrow leads out of the table. Where the note ends there, it adds a
+ * line instead: Firefox has no place for the cursor between a table and the edge of the note.
+ */
+function leaveTable(editor: Editor, isDown: boolean): void {
+  const { editor: text, s } = editor;
+  const table = elementAt(editor, 'table');
+  if (!table) return;
+  if (table === (isDown ? text.lastElementChild : text.firstElementChild)) {
+    addLine(editor, table, isDown);
+    return;
+  }
+  const cells = table.querySelectorAll<HTMLElement>(CELL);
+  const edge = cells[isDown ? cells.length - 1 : 0];
+  if (edge) s.setCursorIn(edge, !isDown);
+}
+
+/** Adds a line for a click below a table at the end of the note, which Firefox takes for one into the last cell. */
+function leaveByClick(editor: Editor, { target, clientY }: MouseEvent): void {
+  const { editor: text, s } = editor;
+  const last = text.lastElementChild;
+  if (target !== text || !last?.matches('table') || clientY < last.getBoundingClientRect().bottom) return;
+  // The mouse may have marked something, and be released here.
+  if (s.range.collapsed && markedCells(editor).length === 0) addLine(editor, last, true);
 }
 
 /** Adds a line below a code block at the end of the note: there is nothing else to which the arrow could lead. */
@@ -34,9 +60,7 @@ function leaveCode(editor: Editor): void {
   // A break at the very end only holds the last line open.
   const html = withoutMarks(make('div', '', rest.cloneContents()).innerHTML);
   if (/(<br>|\n)./s.test(html)) return;
-  const line = make('p', '', make('br'));
-  code.after(line);
-  s.setCursorIn(line);
+  addLine(editor, code, true);
 }
 
 /** Scrolls to the next cell, since Jodit only moves the cursor there. */
@@ -69,7 +93,8 @@ export function bindArrows(editor: Editor): void {
   // other cells of the row.
   text.addEventListener('keydown', (event) => {
     if (!isUpOrDown(event)) return;
-    goToEdge(editor, event.key === 'ArrowDown');
+    leaveTable(editor, event.key === 'ArrowDown');
     if (event.key === 'ArrowDown' && !event.shiftKey) leaveCode(editor);
   });
+  text.addEventListener('click', (event) => leaveByClick(editor, event));
 }
