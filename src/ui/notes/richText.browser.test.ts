@@ -298,6 +298,31 @@ test.each([
   await expect.poll(text).toBe(after);
 });
 
+// As in Firefox, which has no place for the cursor between a table and the edge of the note.
+test.each([
+  [
+    'the arrow down',
+    () => new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }),
+    `${ROW}<p><br></p>`,
+  ],
+  [
+    'the arrow up',
+    () => new KeyboardEvent('keydown', { key: 'ArrowUp', bubbles: true }),
+    `<p><br></p>${ROW}`,
+  ],
+  [
+    'a click below',
+    () => new MouseEvent('click', { clientY: innerHeight, bubbles: true }),
+    `${ROW}<p><br></p>`,
+  ],
+])('%s adds a line beside a table where the browser leaves the cursor in a cell', async (_, event, after) => {
+  write(ROW);
+  const note = document.querySelector('.jodit-wysiwyg') as HTMLElement;
+  getSelection()?.collapse(note.querySelector('td'));
+  note.dispatchEvent(event());
+  await expect.poll(text).toBe(after);
+});
+
 test.each([
   ['at the beginning of a note', '', ROW],
   ['at the end of a note', ROW, ''],

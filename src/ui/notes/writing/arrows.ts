@@ -1,6 +1,7 @@
-/** Arrows and Tab in tables, and the way out of a code block. Scrolls to where they lead. */
+/** Arrows and Tab in tables, and the way out of a table or code block. Scrolls to where they lead. */
 import { isComposing } from '../../../foundation/browser/composing.ts';
 import { make } from '../../dom.ts';
+import { selectedCells } from './cells.ts';
 import { type Editor, elementAt, withoutMarks } from './joditEditor.ts';
 
 const CELL = 'td, th';
@@ -17,11 +18,38 @@ function hasLine({ s }: Editor, cell: Element, isDown: boolean): boolean {
   });
 }
 
-/** Moves the cursor to the first or last cell, from where the arrow leads out of the table. */
-function goToEdge(editor: Editor, isDown: boolean): void {
-  const cells = elementAt(editor, 'table')?.querySelectorAll<HTMLElement>(CELL);
+function addLine({ s }: Editor, block: Element, isBelow: boolean): void {
+  const line = make('p', '', make('br'));
+  block[isBelow ? 'after' : 'before'](line);
+  s.setCursorIn(line);
+}
+
+/**
+ * Moves the cursor to the first or last cell, from where the arrow leads out of the table. Firefox has no place for the cursor
+ * between a table and the edge of the note, so a line is added there.
+ */
+function leaveTable(editor: Editor, isDown: boolean): void {
+  const { editor: text, s } = editor;
+  const table = elementAt(editor, 'table');
+  const cells = table?.querySelectorAll<HTMLElement>(CELL);
   const edge = cells?.[isDown ? cells.length - 1 : 0];
-  if (edge) editor.s.setCursorIn(edge, !isDown);
+  if (!table || !edge) return;
+  s.setCursorIn(edge, !isDown);
+  if (table !== (isDown ? text.lastElementChild : text.firstElementChild)) return;
+  // By then, the browser has moved the cursor if it can.
+  setTimeout(() => {
+    if (elementAt(editor, 'table') === table) addLine(editor, table, isDown);
+  });
+}
+
+/** Adds a line for a click below a table at the end of the note, which Firefox takes for one into the last cell. */
+function leaveByClick(editor: Editor, { target, clientY }: MouseEvent): void {
+  const { editor: text, s } = editor;
+  const table = elementAt(editor, 'table');
+  if (target !== text || !table || table !== text.lastElementChild) return;
+  // The mouse may have selected something, and be released here.
+  if (!s.range.collapsed || selectedCells(editor).length > 0) return;
+  if (clientY > table.getBoundingClientRect().bottom) addLine(editor, table, true);
 }
 
 /** Adds a line below a code block at the end of the note: there is nothing else to which the arrow could lead. */
@@ -34,9 +62,7 @@ function leaveCode(editor: Editor): void {
   // A break at the very end only holds the last line open.
   const html = withoutMarks(make('div', '', rest.cloneContents()).innerHTML);
   if (/(<br>|\n)./s.test(html)) return;
-  const line = make('p', '', make('br'));
-  code.after(line);
-  s.setCursorIn(line);
+  addLine(editor, code, true);
 }
 
 /** Scrolls to the next cell, since Jodit only moves the cursor there. */
@@ -69,7 +95,8 @@ export function bindArrows(editor: Editor): void {
   // other cells of the row.
   text.addEventListener('keydown', (event) => {
     if (!isUpOrDown(event)) return;
-    goToEdge(editor, event.key === 'ArrowDown');
+    leaveTable(editor, event.key === 'ArrowDown');
     if (event.key === 'ArrowDown' && !event.shiftKey) leaveCode(editor);
   });
+  text.addEventListener('click', (event) => leaveByClick(editor, event));
 }
