@@ -50,7 +50,7 @@ export class RoomFile {
     if (version !== undefined && version === this.#rightVersion) return false;
     const map = await readStoredMap(this.maps.mapPath(this.key));
     const isOwn = map && (map.key === undefined || [this.key, this.firstMap.key].includes(map.key));
-    const wanted = [await this.maps.lastKnown(this.key), savedRooms(this.firstMap).at(-1)];
+    const wanted = [await this.maps.lastSavedRoom(this.key), savedRooms(this.firstMap).at(-1)];
     const isRight = isOwn && wanted.every((room) => includesRoom(savedRooms(map), room));
     if (!isRight) await this.maps.repair(this.key, this.firstMap);
     this.#rightVersion = await this.maps.versionOf(this.key);

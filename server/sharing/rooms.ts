@@ -135,7 +135,7 @@ export class Rooms {
     const isMapOlder = beginning && !includesRoom(savedRooms(map), savedRooms(beginning).at(-1));
     const latest = map && !isMapOlder ? map : beginning;
     if (!latest) return undefined;
-    const lastSaved = await this.maps.lastKnown(key);
+    const lastSaved = await this.maps.lastSavedRoom(key);
     this.#readers.delete(key);
     const news = isDamaged ? DAMAGED_NEWS : await this.maps.takeNews(key);
     if (news) this.#news.set(key, news);

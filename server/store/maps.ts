@@ -106,7 +106,7 @@ export class MapStore {
   }
 
   /** The latest room whose changes the map's own file was known to hold. */
-  async lastKnown(key: string): Promise<SavedRoom | undefined> {
+  async lastSavedRoom(key: string): Promise<SavedRoom | undefined> {
     return (await this.#knownOf(key))?.last;
   }
 

@@ -20,7 +20,7 @@ import { holeOf, isReached, isWanted, itemOf, lightButton } from './zones.ts';
 
 const FONT_SIZE = 14;
 /** Milliseconds before the next step begins, so that the map first handles the event that has completed this one. */
-const MOVE_TOLERANCE = 1;
+const NEXT_STEP_DELAY = 1;
 
 /** The DOM events for steps on the page's controls, by the steps' names for them. */
 const ELEMENT_EVENTS: Readonly<Record<string, string>> = { tap: 'click', doubletap: 'click' };
@@ -75,7 +75,7 @@ export class TourStepState extends InteractionState implements Gate {
     if (isTimer(step)) {
       if (step.zoneSelector === 'reset') view.resetMatrix();
       view.setQuickMenuPos(null);
-      this.after(Number(commandSelector) || MOVE_TOLERANCE, () => guide.nextNow());
+      this.after(Number(commandSelector) || NEXT_STEP_DELAY, () => guide.nextNow());
     } else {
       for (const name of eventNames(commandPass)) this.#handle(name, (args) => this.#letThrough(args));
       for (const name of eventNames(commandName))
@@ -250,7 +250,7 @@ export class TourStepState extends InteractionState implements Gate {
   #openText(): void {
     const topic = this.map.lastSelectedTopic;
     this.#isDone = true;
-    this.after(MOVE_TOLERANCE, () => {
+    this.after(NEXT_STEP_DELAY, () => {
       if (topic) {
         selectOnly(this.map, topic);
         this.machine.go('UserInputMenuState', topic);
@@ -261,7 +261,7 @@ export class TourStepState extends InteractionState implements Gate {
 
   #finish(): void {
     this.#isDone = true;
-    this.after(MOVE_TOLERANCE, () => {
+    this.after(NEXT_STEP_DELAY, () => {
       this.#isDone = isReached(this.step, this.guide);
       if (this.#isDone) this.guide.nextNow();
     });
