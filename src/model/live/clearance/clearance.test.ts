@@ -166,7 +166,7 @@ test.each([
   ['where there is room', [300, 0], LONG],
   ['but not on its topic', [208, 40], 'a b c d e f\n'.repeat(4)],
 ] as const)(
-  'a text that grows moves the only subtopic of a floating topic, %s, and not the topic',
+  'a long text moves the only subtopic of a floating topic, %s, and not the topic; a short one moves it back',
   (_, [x, y], text) => {
     const { map, topic } = openWithHistory('C\n  A\n  B\nF\n  F1');
     for (const [name, place] of [
@@ -177,10 +177,12 @@ test.each([
       ['F1', new Point(x, y)],
     ] as const)
       topic(name).box.setCenter(place);
-    const before = placesOf([topic('F')]);
+    const before = placesOf([topic('F'), topic('F1')]);
     changeText(topic('F1'), text);
-    expect(placesOf([topic('F')])).toEqual(before);
+    expect(placesOf([topic('F')])).toEqual([before[0]]);
     expect(coveredTopics(map)).toEqual([]);
+    changeText(topic('F1'), 'F1');
+    expect(placesOf([topic('F'), topic('F1')])).toEqual(before);
   },
 );
 

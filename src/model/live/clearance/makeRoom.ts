@@ -36,8 +36,8 @@ import {
   type Step,
   stepsOf,
 } from './keepSteps.ts';
-import { moveToFreePlace } from './moveToFreePlace.ts';
 import type { Past } from './past.ts';
+import { type Aside, placeBeside, SingleSubtopic, singleSubtopicOf } from './singleSubtopic.ts';
 import { Change, isStillAt, Space } from './space.ts';
 import { SubtopicsAcross } from './subtopicsAcross.ts';
 
@@ -84,6 +84,8 @@ interface TreeSpots {
   readonly spots: readonly Point[];
   /** The original place was chosen by a user, not by the program, and no line has come since that runs through it. */
   readonly isPlacedByUser: boolean;
+  /** Set while the only subtopic stands aside. */
+  readonly aside?: Aside | undefined;
 }
 
 class RoomMaker {
@@ -369,6 +371,15 @@ class RoomMaker {
     return hasReturned;
   }
 
+  /** The only subtopic of a root, if it has changed. `aside` tells where it has gone earlier. */
+  #changedSubtopic(root: Topic, aside: Aside | undefined): SingleSubtopic | undefined {
+    const { past } = this;
+    const topic = singleSubtopicOf(root);
+    if (!topic || past.changeOf(topic) !== Change.changed) return undefined;
+    const before = placeBeside(past.boxOf(root), past.boxOf(topic));
+    return new SingleSubtopic(root, topic, this.#branchesNow, before, aside);
+  }
+
   /** Moves trees apart that meet. The heaviest is placed first, and the lighter ones give way. */
   #separateTrees(): void {
     const shown = this.#roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout);
@@ -376,15 +387,15 @@ class RoomMaker {
     const isInBoundary = this.#startedInBoundary();
     const isNewlyCrossed = this.#crossedByNewLine();
     const placed = new PlaceIndex<Space>();
-    const hasChanged = (topic: Topic) => this.past.changeOf(topic) === Change.changed;
     let searches = 0;
     for (const root of shown.sort((a, b) => this.#weightOf(b) - this.#weightOf(a))) {
       const tree = this.#branchesNow.spaceOf(root);
-      const { spots, ...known } = this.#spotsOf(root);
+      const { spots, aside, ...known } = this.#spotsOf(root);
       // Only what the program has placed gives way to lines, so such a tree counts as that from now on.
       const isPlacedByUser = known.isPlacedByUser && !isNewlyCrossed(root);
       tree.isPlacedByUser = isPlacedByUser;
       tree.isInBoundary = isInBoundary(root);
+      const subtopic = isPlacedByUser ? this.#changedSubtopic(root, aside) : undefined;
       const hasReturned = this.#returnToSpot(tree, spots, trees);
       const area = tree.bounds.grownBy(MARGIN.branch);
       const near = placed.candidates((run) => area.isIntersecting(run));
@@ -393,12 +404,19 @@ class RoomMaker {
         const others = trees.filter((other) => other !== tree);
         if (searches > MAX_SEARCHES)
           tree.moveBy(new Point(0, placed.bottom + MARGIN.branch - tree.bounds.top));
-        else moveToFreePlace(root, this.#branchesNow, others, hasChanged);
+        else if (!subtopic?.goAside(others))
+          tree.moveBy(
+            tree.shortestOffsetToClear(
+              others,
+              isPlacedByUser ? ['down', 'up', 'right', 'left'] : ['down', 'up'],
+            ),
+          );
       }
       const { topLeft } = tree.mainBox;
       const isKnown = spots.some((spot) => isStillAt(spot, topLeft));
       this.spotsByTree.set(root.id, {
         isPlacedByUser,
+        aside: subtopic ? subtopic.aside : aside,
         spots: isKnown ? spots : [...spots.slice(0, MAX_SPOTS), topLeft],
       });
       placed.add(tree);
