@@ -1,9 +1,8 @@
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
-import { offsetToFreePlace } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
 import { isAlive, type MapObject } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
-import { type BranchMove, move, movingWith } from '../../model/live/placement/moveBranch.ts';
+import { type BranchMove, move, movingWith, offsetFromDrop } from '../../model/live/placement/moveBranch.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs } from '../machine/events.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
@@ -68,8 +67,8 @@ export class ReParentMenuState extends TopicMoveState {
   protected override record(): void {
     const { root: topic, moveType, offsets } = this.branchMove;
     if (isAlive(topic)) {
-      const offset = offsetToFreePlace(movingWith(topic, moveType));
-      move(topic, topic.box.center.plus(offset), moveType, offsets);
+      const center = topic.box.center.plus(offsetFromDrop(this.branchMove));
+      move(topic, center, moveType, offsets);
     }
     super.record();
   }

@@ -8,7 +8,7 @@ import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { fontCommands } from '../../model/live/formats/formats.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
-import { crowdedBranches } from '../../model/live/testing/tidiness.ts';
+import { coveredTopics, crowdedBranches } from '../../model/live/testing/tidiness.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { putOnNewTopics } from '../../sharing/deletedInUse/lostWords.ts';
 import { createHands } from '../machine/testing/hands.ts';
@@ -111,6 +111,24 @@ it('takes along a subtopic that a host has added during the drag', () => {
   const offset = added?.box.center.minus(centerOf('A'));
   drop(FREE.plus(new Point(-300, -200)));
   expect(added?.box.center.minus(centerOf('A'))).toEqual(offset);
+});
+
+it('a topic that is dropped on another one, and left beside it, covers nothing after it was mirrored', () => {
+  const { map, topic, press, drop, tap, centerOf } = open('C\n  A\n    A1\n  B\nabove\nbelow');
+  for (const [name, x, y] of [
+    ['C', 0, 0],
+    ['A', -200, 0],
+    ['A1', -300, 0],
+    ['B', 200, 0],
+    ['above', 300, -40],
+    ['below', 300, 40],
+  ] as const)
+    topic(name).box.setCenter(new Point(x, y));
+  press('A');
+  drop(centerOf('B'));
+  tap(FREE);
+  expect(centerOf('A1').x).toBeGreaterThan(centerOf('A').x);
+  expect(coveredTopics(map)).toEqual([]);
 });
 
 it('lost words that come back while the rings are open are a step of their own', () => {

@@ -2,9 +2,11 @@
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { MethodId } from '../../properties/edits.ts';
 import { MoveType } from '../../properties/viewEnums.ts';
+import { offsetToFreePlace } from '../clearance/offsetToFreePlace.ts';
 import type { Topic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchOf, branchWithCallouts, calloutsBelow } from '../walks.ts';
+import { centersOf } from './offsetWithLine.ts';
 import { type FormerBoxes, mirrorAwayFromParent, moveBy, placeBranch } from './placement.ts';
 
 /** The offsets of a branch's topics from the centre of its root, taken before the branch is moved. */
@@ -104,17 +106,27 @@ export function recordOwnMove(step: OpenStep, topic: Topic, start: MapPoint): vo
 }
 
 /** Mirrors a branch that the user has moved to the other side of its parent, so that it doesn't grow into the parent. */
-export function mirrorAfterMove(
-  step: OpenStep,
-  { root: topic, oldCenter, moveType }: Omit<BranchMove, 'offsets'>,
-): void {
-  const { parentTopic, box, isSubtopic } = topic;
-  const moving = movingWith(topic, moveType);
-  if (!parentTopic || !isSubtopic || !topic.children.every((child) => moving.includes(child))) return;
+export function mirrorAfterMove(step: OpenStep, branchMove: Omit<BranchMove, 'offsets'>): void {
+  const { root, moveType } = branchMove;
+  if (isToBeMirrored(branchMove)) mirrorSubtopics(step, root, movingWith(root, moveType));
+}
+
+function isToBeMirrored({ root, oldCenter, moveType }: Omit<BranchMove, 'offsets'>): boolean {
+  const { parentTopic, box, isSubtopic } = root;
+  const moving = movingWith(root, moveType);
+  if (!parentTopic || !isSubtopic || !root.children.every((child) => moving.includes(child))) return false;
   const { x } = parentTopic.box.center;
-  const [wasLeft, isLeft] = [oldCenter.x <= x, box.center.x <= x];
-  if (wasLeft === isLeft) return;
-  mirrorSubtopics(step, topic, moving);
+  return oldCenter.x <= x !== box.center.x <= x;
+}
+
+/** How far a dropped branch has to move so that it covers nothing, also after `mirrorAfterMove`. */
+export function offsetFromDrop(branchMove: BranchMove): Point {
+  const moving = movingWith(branchMove.root, branchMove.moveType);
+  const centers = centersOf(moving);
+  if (isToBeMirrored(branchMove)) mirrorAwayFromParent(branchMove.root);
+  const offset = offsetToFreePlace(moving);
+  for (const [topic, center] of centers) topic.box.setCenter(center);
+  return offset;
 }
 
 /** Moves subtopics off the side that faces the topic's parent (see `mirrorAwayFromParent`), and records that. */
