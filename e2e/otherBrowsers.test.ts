@@ -119,6 +119,8 @@ test.for([
   };
 
   await goTo(`${service.address}/`);
+  // WebKit gives the focus to the field for the name only after the page has loaded.
+  await waitUntil(() => read("document.activeElement.name === 'title'"));
   await type(...'Trip', ENTER);
   await waitFor(MAP);
   await type(TAB, ...'Food', ENTER, ENTER, ...'Tea', ENTER, F2, SHIFT + ENTER, ...'Milk', ENTER);
