@@ -254,6 +254,23 @@ test('a floating topic comes back to the corner of a boundary, unless its line r
   expect(enclosedTexts(map)).toEqual([]);
 });
 
+test('a floating topic whose text reaches the corner of a boundary stays there, also where branches inside have subtopics', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1\n      A2\n      A3\ncorner');
+  createBoundary(map, [topic('A')]);
+  for (const [name, x, y] of [
+    ['A', 200, 0],
+    ['A1', 600, 300],
+    ['A2', 600, 600],
+    ['A3', 900, 300],
+    ['corner', 150, 575],
+  ] as const)
+    topic(name).box.setCenter(new Point(x, y));
+  updateOutlines(map);
+  const before = placesOf([topic('corner')]);
+  changeText(topic('corner'), 'corner a');
+  expect(placesOf([topic('corner')])).toEqual(before);
+});
+
 test('a callout that somebody has put into a boundary stays there when a text inside changes', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\n    a longer text\n    A4\n    A5');
   createBoundary(map, [topic('A')]);
