@@ -186,7 +186,7 @@ export class Space {
     const { hasNoText, mainBox, boxes } = other;
     if (!this.isPlacedByUser) return boxes;
     if (other.#boundedBranch && !this.isInBoundary)
-      // The line of its own boundary doesn't fit into the corners.
+      // With a boundary of its own, it also keeps out of the corners: the lines of both boundaries would cross there.
       return this.lineAround ? boxes : other.#rowsInLine();
     return hasNoText ? [] : [mainBox];
   }
