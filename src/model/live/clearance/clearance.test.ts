@@ -186,6 +186,58 @@ test.each([
   },
 );
 
+/** F1 needs more room than there is between its topic F and another one, A. */
+function openWithSubtopicAside() {
+  const opened = openWithHistory('C\n  A\n  B\nF\n  F1\nother');
+  const { topic } = opened;
+  for (const [name, x, y] of [
+    ['C', -300, 0],
+    ['A', 400, 0],
+    ['B', 300, 110],
+    ['F', 200, 0],
+    ['F1', 300, 0],
+    ['other', 2000, 0],
+  ] as const)
+    topic(name).box.setCenter(new Point(x, y));
+  const offset = () => String(topic('F1').box.position.minus(topic('F').box.position));
+  const before = offset();
+  changeText(topic('F1'), LONG);
+  expect(offset()).not.toBe(before);
+  return { ...opened, offset, before };
+}
+
+type Aside = ReturnType<typeof openWithSubtopicAside>;
+
+test.each<[string, (aside: Aside) => void]>([
+  ['its text has got short in two steps', ({ topic }) => changeText(topic('F1'), 'a\nb')],
+  [
+    'the text of its topic has changed',
+    ({ topic }) => ['F and more', 'F'].map((text) => changeText(topic('F'), text)),
+  ],
+  [
+    'a user has moved both',
+    ({ map }) => {
+      select(map, 'F');
+      shiftSelected(map, new Point(0, -300));
+    },
+  ],
+])('a subtopic that has gone aside comes back to its place beside its topic, also when %s', (_, change) => {
+  const aside = openWithSubtopicAside();
+  change(aside);
+  changeText(aside.topic('F1'), 'F1');
+  expect(aside.offset()).toBe(aside.before);
+});
+
+test('a subtopic does not push away what a user has put where it stood before it went aside', () => {
+  const { map, topic } = openWithSubtopicAside();
+  topic('A').box.setCenter(new Point(1400, 0));
+  topic('other').box.setCenter(new Point(300, 0));
+  const before = placesOf([topic('F'), topic('other')]);
+  changeText(topic('F1'), 'F1');
+  expect(placesOf([topic('F'), topic('other')])).toEqual(before);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
 test('a boundary that grows sends away floating topics beside it, but none that somebody has put into it', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\ninside\nbeside\nenclosed');
   for (const [name, x, y] of [
@@ -252,6 +304,23 @@ test('a floating topic comes back to the corner of a boundary, unless its line r
   put([['corner', 350, 180]]);
   createBoundary(map, [topic('A2')]);
   expect(enclosedTexts(map)).toEqual([]);
+});
+
+test('a floating topic whose text reaches the corner of a boundary stays there, also where branches inside have subtopics', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1\n      A2\n      A3\ncorner');
+  createBoundary(map, [topic('A')]);
+  for (const [name, x, y] of [
+    ['A', 200, 0],
+    ['A1', 600, 300],
+    ['A2', 600, 600],
+    ['A3', 900, 300],
+    ['corner', 150, 575],
+  ] as const)
+    topic(name).box.setCenter(new Point(x, y));
+  updateOutlines(map);
+  const before = placesOf([topic('corner')]);
+  changeText(topic('corner'), 'corner a');
+  expect(placesOf([topic('corner')])).toEqual(before);
 });
 
 test('a callout that somebody has put into a boundary stays there when a text inside changes', () => {

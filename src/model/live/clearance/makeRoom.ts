@@ -37,7 +37,7 @@ import {
   stepsOf,
 } from './keepSteps.ts';
 import type { Past } from './past.ts';
-import { type Aside, placeBeside, SingleSubtopic, singleSubtopicOf } from './singleSubtopic.ts';
+import { type Aside, SingleSubtopic, singleSubtopicOf } from './singleSubtopic.ts';
 import { Change, isStillAt, Space } from './space.ts';
 import { SubtopicsAcross } from './subtopicsAcross.ts';
 
@@ -313,7 +313,7 @@ class RoomMaker {
     const { position: topLeft } = root.box;
     const known = this.spotsByTree.get(root.id);
     if (known?.spots.some((spot) => isStillAt(spot, topLeft))) return known;
-    return { spots: [topLeft], isPlacedByUser: !this.past.isPlacedByProgram(root) };
+    return { spots: [topLeft], isPlacedByUser: !this.past.isPlacedByProgram(root), aside: known?.aside };
   }
 
   /** Returns a test for roots that were in a visible boundary of another tree before the change, or on its line. */
@@ -371,13 +371,15 @@ class RoomMaker {
     return hasReturned;
   }
 
-  /** The only subtopic of a root, if it has changed. `aside` tells where it has gone earlier. */
+  /** The only subtopic of a root, if it has changed, or stands aside and its topic has changed. */
   #changedSubtopic(root: Topic, aside: Aside | undefined): SingleSubtopic | undefined {
     const { past } = this;
     const topic = singleSubtopicOf(root);
-    if (!topic || past.changeOf(topic) !== Change.changed) return undefined;
-    const before = placeBeside(past.boxOf(root), past.boxOf(topic));
-    return new SingleSubtopic(root, topic, this.#branchesNow, before, aside);
+    const hasChanged = topic && past.changeOf(topic) === Change.changed;
+    if (!topic || !(hasChanged || (aside && this.#affected.has(root)))) return undefined;
+    const isCentered = !this.#offCenter.has(topic);
+    const before = { host: past.boxOf(root), box: past.boxOf(topic), isCentered };
+    return new SingleSubtopic(root, topic, this.#branchesNow, before, aside, hasChanged ?? false);
   }
 
   /** Moves trees apart that meet. The heaviest is placed first, and the lighter ones give way. */
@@ -399,7 +401,8 @@ class RoomMaker {
       const hasReturned = this.#returnToSpot(tree, spots, trees);
       const area = tree.bounds.grownBy(MARGIN.branch);
       const near = placed.candidates((run) => area.isIntersecting(run));
-      if (!hasReturned && near.some((other) => tree.partsCollideWith(other))) {
+      const isBlocked = near.some((other) => tree.partsCollideWith(other)) || subtopic?.hasLostPlace(trees);
+      if (!hasReturned && isBlocked) {
         searches++;
         const others = trees.filter((other) => other !== tree);
         if (searches > MAX_SEARCHES)

@@ -11,27 +11,39 @@ import { isStillAt, Space } from './space.ts';
 /** How far above or below its place it may go. */
 const MAX_ASIDE = 2 * STEP.main;
 
-/** Where a subtopic stands beside its topic: the middle of the edge that faces the topic, which stays when a text grows. */
+/** Where a subtopic stands beside its topic. The edge that faces the topic stays when a text grows. */
 interface PlaceBeside {
   readonly isLeft: boolean;
+  /** Whether its middle stays when a text grows, as with centred sides, or its top. */
+  readonly isCentered: boolean;
+  /** Between the edges that face each other, and between the middles or tops. */
   readonly offset: Point;
 }
 
-export function placeBeside(host: Rect, box: Rect): PlaceBeside {
+function placeBeside(host: Rect, box: Rect, isCentered: boolean): PlaceBeside {
   const isLeft = isLeftOf(box, host);
   const gap = isLeft ? box.right - host.left : box.left - host.right;
-  return { isLeft, offset: new Point(gap, middleY(box) - middleY(host)) };
+  const down = isCentered ? middleY(box) - middleY(host) : box.top - host.top;
+  return { isLeft, isCentered, offset: new Point(gap, down) };
 }
 
-function topLeftAt({ isLeft, offset }: PlaceBeside, host: Rect, { width, height }: Rect): Point {
+function topLeftAt({ isLeft, isCentered, offset }: PlaceBeside, host: Rect, { width, height }: Rect): Point {
   const x = isLeft ? host.left - width : host.right;
-  return new Point(x, middleY(host) - height / 2).plus(offset);
+  return new Point(x, isCentered ? middleY(host) - height / 2 : host.top).plus(offset);
 }
 
 /** Where a subtopic stood before it went aside, and where it went. */
 export interface Aside {
   readonly from: PlaceBeside;
-  readonly to: PlaceBeside;
+  /** From the top left corner of its topic to its own. */
+  readonly to: Point;
+}
+
+/** How a topic and its subtopic stood before a change. */
+interface Before {
+  readonly host: Rect;
+  readonly box: Rect;
+  readonly isCentered: boolean;
 }
 
 /** The only thing that hangs on a topic, if it is a subtopic without anything below it. */
@@ -42,44 +54,58 @@ export function singleSubtopicOf(topic: Topic): Topic | undefined {
 }
 
 /**
- * The only subtopic of a floating topic, which has just changed. It goes aside alone, so that the topic can stay where a user has put
- * it. At its next change, it first comes back.
+ * The only subtopic of a floating topic. When it changes, it goes aside alone, so that the topic can stay where a user has put it.
+ * At its next change, it first comes back.
  */
 export class SingleSubtopic {
   readonly #tree: Space;
   readonly #space: Space;
   readonly #from: PlaceBeside;
-  #isAside = false;
+  #isAside: boolean;
+  readonly #hasComeBack: boolean;
 
-  /** `before` is its place before the change, and `last` tells where it has gone earlier. */
+  /** `last` tells where it has gone earlier. It comes back only if `hasChanged`, not when only its topic has changed. */
   constructor(
     private readonly root: Topic,
     topic: Topic,
     private readonly branches: Branches,
-    before: PlaceBeside,
+    { host, box, isCentered }: Before,
     last: Aside | undefined,
+    hasChanged: boolean,
   ) {
     this.#tree = branches.spaceOf(root);
     this.#space = branches.spaceOf(topic);
-    const wasAside = last?.to.isLeft === before.isLeft && isStillAt(last.to.offset, before.offset);
-    this.#from = wasAside ? last.from : before;
-    if (wasAside) this.#moveTo(topLeftAt(last.from, this.#tree.mainBox, this.#space.mainBox));
+    const wasAside = last !== undefined && isStillAt(last.to, box.topLeft.minus(host.topLeft));
+    this.#from = wasAside ? last.from : placeBeside(host, box, isCentered);
+    this.#isAside = wasAside && !hasChanged;
+    this.#hasComeBack = wasAside && hasChanged;
+    if (this.#hasComeBack) this.#moveTo(topLeftAt(this.#from, this.#tree.mainBox, this.#space.mainBox));
   }
 
   get aside(): Aside | undefined {
-    const to = placeBeside(this.#tree.mainBox, this.#space.mainBox);
+    const to = this.#space.mainBox.topLeft.minus(this.#tree.mainBox.topLeft);
     return this.#isAside ? { from: this.#from, to } : undefined;
+  }
+
+  /** Whether it has come back to where something else stands now. It doesn't push that away, however small it is. */
+  hasLostPlace(trees: readonly Space[]): boolean {
+    if (!this.#hasComeBack) return false;
+    const subtopic = this.#space;
+    subtopic.isPlacedByUser = true;
+    subtopic.isInBoundary = this.#tree.isInBoundary;
+    return trees.some((other) => other !== this.#tree && subtopic.partsCollideWith(other));
   }
 
   /** Returns false if no place is free for it. */
   goAside(others: readonly Space[]): boolean {
     const start = this.#space.mainBox.topLeft;
-    this.#isAside = this.#spotsAside(others).some((spot) => {
+    const isClear = this.#spotsAside(others).some((spot) => {
       this.#moveTo(spot);
       return !others.some((other) => this.#tree.partsCollideWith(other));
     });
-    if (!this.#isAside) this.#moveTo(start);
-    return this.#isAside;
+    if (isClear) this.#isAside = true;
+    else this.#moveTo(start);
+    return isClear;
   }
 
   #moveTo(topLeft: Point): void {

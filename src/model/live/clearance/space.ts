@@ -46,6 +46,8 @@ export class Space {
   lineAround: ((points: readonly Point[]) => readonly Point[]) | undefined;
   /** For the area that a boundary encloses: the branch with that boundary. */
   #boundedBranch: Space | undefined;
+  /** The last result of `#boundaryLine`, and where the branch was then. */
+  #line: { readonly at: Point; readonly points: readonly Point[] } | undefined;
   /** The last result of `#rowsInLine`, and where the area was then. */
   #rows: { readonly at: Point; readonly boxes: readonly Rect[] } | undefined;
   /** Placed by a user, perhaps among the lines of other trees: these are not in its way, and it moves as little as possible. */
@@ -90,17 +92,22 @@ export class Space {
 
   /** The line of the boundary around a branch, which also goes around the lines of boundaries inside. */
   #boundaryLine(): readonly Point[] {
-    const points: Point[] = (this.lazyBranch ? this.bounds : this.mainBox).corners;
+    const { topLeft } = this.mainBox;
+    if (this.#line?.at.equals(topLeft)) return this.#line.points;
+    this.#addLazyParts();
+    const points: Point[] = this.mainBox.corners;
     const waiting = [...this.#parts];
     for (let space = waiting.pop(); space; space = waiting.pop()) {
       if (space.hasNoText) continue;
       if (space.lineAround) points.push(...space.#boundaryLine());
       else {
-        points.push(...(space.lazyBranch ? space.bounds : space.mainBox).corners);
+        space.#addLazyParts();
+        points.push(...space.mainBox.corners);
         for (const part of space.#parts) waiting.push(part);
       }
     }
-    return this.lineAround?.(points) ?? points;
+    this.#line = { at: topLeft, points: this.lineAround?.(points) ?? points };
+    return this.#line.points;
   }
 
   /** For the area that a boundary encloses: rows that cover what is within its line. The corners around the line are free. */
@@ -131,6 +138,7 @@ export class Space {
   /** When parts have moved by themselves, they have to be removed and added again. Otherwise `bounds` would be wrong. */
   removeParts(): void {
     this.#parts.length = 0;
+    this.#line = undefined;
     this.bounds = this.mainBox;
   }
 
@@ -178,7 +186,7 @@ export class Space {
     const { hasNoText, mainBox, boxes } = other;
     if (!this.isPlacedByUser) return boxes;
     if (other.#boundedBranch && !this.isInBoundary)
-      // The line of its own boundary doesn't fit into the corners.
+      // With a boundary of its own, it also keeps out of the corners: the lines of both boundaries would cross there.
       return this.lineAround ? boxes : other.#rowsInLine();
     return hasNoText ? [] : [mainBox];
   }
