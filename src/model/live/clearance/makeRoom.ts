@@ -401,8 +401,9 @@ class RoomMaker {
       const hasReturned = this.#returnToSpot(tree, spots, trees);
       const area = tree.bounds.grownBy(MARGIN.branch);
       const near = placed.candidates((run) => area.isIntersecting(run));
-      const isBlocked = near.some((other) => tree.partsCollideWith(other)) || subtopic?.hasLostPlace(trees);
-      if (!hasReturned && isBlocked) {
+      const isInTheWay = () =>
+        near.some((other) => tree.partsCollideWith(other)) || subtopic?.hasLostPlace(trees);
+      if (!hasReturned && isInTheWay()) {
         searches++;
         const others = trees.filter((other) => other !== tree);
         if (searches > MAX_SEARCHES)
