@@ -1,7 +1,7 @@
 import { type MapPoint, Point, Size } from '../foundation/geometry/point.ts';
 import { random } from '../foundation/random.ts';
+import type { Direction } from '../model/live/clearance/footprint.ts';
 import { coversOthers, offsetToFreePlace } from '../model/live/clearance/offsetToFreePlace.ts';
-import type { Direction } from '../model/live/clearance/space.ts';
 import { toggleCollapsed } from '../model/live/commands/collapse.ts';
 import { createBoundary, createRelationship } from '../model/live/commands/createLines.ts';
 import {

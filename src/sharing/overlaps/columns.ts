@@ -3,7 +3,7 @@
  * without gaps. These functions tell whether it still is when their work is put together.
  */
 
-import { MARGIN } from '../../model/live/clearance/branchSpaces.ts';
+import { MARGIN } from '../../model/live/clearance/branches.ts';
 import { isSideCentered } from '../../model/live/clearance/column.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { boxOf } from '../../model/live/measures/boxOf.ts';

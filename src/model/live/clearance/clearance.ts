@@ -7,9 +7,9 @@ import { moveAllAndRecord } from '../placement/moveBranch.ts';
 import { moveCalloutsAlong } from '../placement/moveCalloutsAlong.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
+import { Change } from './footprint.ts';
 import { makeRoom, type SpotsByTree } from './makeRoom.ts';
 import { Past } from './past.ts';
-import { Change } from './space.ts';
 
 /**
  * Makes room at the end of each edit, or once for many that belong together. Topics that users have only moved stay where they

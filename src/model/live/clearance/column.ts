@@ -1,7 +1,7 @@
 /** How the subtopics on one side of a topic stand when nobody has arranged them. */
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
-import { MARGIN } from './branchSpaces.ts';
+import { MARGIN } from './branches.ts';
 
 /** From the middle of a topic to that of the next one: of main topics, of those below them, and of callouts to their host. */
 export const STEP = { main: 60, sub: 40, callout: 60 };

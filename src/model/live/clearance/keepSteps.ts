@@ -2,9 +2,9 @@ import { Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
-import { MARGIN } from './branchSpaces.ts';
+import { MARGIN } from './branches.ts';
 import { STEP, stepBetween } from './column.ts';
-import type { Space } from './space.ts';
+import type { Footprint } from './footprint.ts';
 
 /**
  * A topic is at its default place when it is no further than this from where the editor would put it. Stored places are rounded.
@@ -31,17 +31,17 @@ export const DEFAULT_STEP: Step = { nearer: 0, hadRoom: true };
 
 /** A branch on one side of its parent. */
 interface ColumnEntry {
-  readonly branch: Space;
+  readonly branch: Footprint;
   /** Undefined for a branch that is new there. */
   readonly step: Step | undefined;
 }
 
 /** What else stands there: the parent itself, and branches that reach round it from its other side. */
-export type Others = readonly [Space, ...Space[]];
+export type Others = readonly [Footprint, ...Footprint[]];
 
 /** The branches that have their places already, from the one in the middle outwards. */
 class Column {
-  readonly #branches: PlaceIndex<Space>;
+  readonly #branches: PlaceIndex<Footprint>;
   /** The branch in the middle, from which both directions start. */
   #first: ColumnEntry | undefined;
   readonly #last: Partial<Record<Direction, ColumnEntry>> = {};
@@ -59,7 +59,7 @@ class Column {
     this.#last[direction] = entry;
   }
 
-  overlaps(branch: Space): boolean {
+  overlaps(branch: Footprint): boolean {
     const { top, bottom } = branch.bounds;
     const beside = this.#branches.candidates((area) => area.top <= bottom && area.bottom >= top);
     return beside.some((other) => branch.isNear(other, 0));
@@ -77,7 +77,7 @@ class Column {
   }
 
   /** How far out it has to go to have room: at least as far as `start`. */
-  distanceBeyond(branch: Space, direction: Direction, start = 0): number {
+  distanceBeyond(branch: Footprint, direction: Direction, start = 0): number {
     const { top, bottom } = branch.bounds;
     const reach = (area: Rect) => (direction === 'up' ? bottom - area.top : area.bottom - top);
     const ahead = this.#branches.candidates((area) => reach(area) + MARGIN.branch > start);
@@ -104,7 +104,7 @@ export function stepsOf(
   parent: Topic,
   others: Others,
   side: readonly Topic[],
-  branchOf: (topic: Topic) => Space,
+  branchOf: (topic: Topic) => Footprint,
 ): Map<Topic, Step> {
   const column = new Column(parent, others);
   const entries = side.map((topic) => ({ topic, branch: branchOf(topic), step: DEFAULT_STEP }));

@@ -24,8 +24,9 @@ import {
   rootsOf,
   withDependencies,
 } from '../walks.ts';
-import { Branches, MARGIN, NOW, type TreeState } from './branchSpaces.ts';
+import { Branches, MARGIN, NOW, type TreeState } from './branches.ts';
 import { isRoot, isSideCentered, STEP, sideOffset } from './column.ts';
+import { Change, Footprint, isStillAt } from './footprint.ts';
 import {
   DEFAULT_STEP,
   DEFAULT_TOLERANCE,
@@ -38,7 +39,6 @@ import {
 } from './keepSteps.ts';
 import type { Past } from './past.ts';
 import { type Aside, SingleSubtopic, singleSubtopicOf } from './singleSubtopic.ts';
-import { Change, isStillAt, Space } from './space.ts';
 import { SubtopicsAcross } from './subtopicsAcross.ts';
 
 /** How near callouts stand to the subtopics beside them. */
@@ -139,7 +139,7 @@ class RoomMaker {
     const downwards = preOrder(roots, below, (topic) => affected.has(topic));
     // Most topics have nothing below them.
     for (const topic of downwards.reverse().filter((each) => below(each).length > 0)) {
-      const branch = branchesBefore.spaceOf(topic);
+      const branch = branchesBefore.footprintOf(topic);
       for (const [side, opposite] of sidesOf(
         treeBefore.childrenOf(topic),
         branch.mainBox,
@@ -148,13 +148,13 @@ class RoomMaker {
         const isCentered = isSideCentered(topic, side, branchesBefore.boxOf);
         // Where the user has arranged the side, topics that have left it are ignored, so that their gap stays.
         const column = isCentered ? side : side.filter(({ parent }) => parent === topic);
-        const others = branchesBefore.othersAt(new Space(branch.mainBox), opposite);
-        const steps = stepsOf(topic, others, column, branchesBefore.spaceOf);
+        const others = branchesBefore.othersAt(new Footprint(branch.mainBox), opposite);
+        const steps = stepsOf(topic, others, column, branchesBefore.footprintOf);
         for (const [child, step] of steps) this.#stepsBefore.set(child, step);
         if (!isCentered) for (const child of column) this.#offCenter.add(child);
       }
       const parts = branchesBefore.partsOf(topic, branch);
-      this.#noteCallouts(topic, [new Space(branch.mainBox), ...parts]);
+      this.#noteCallouts(topic, [new Footprint(branch.mainBox), ...parts]);
       branchesBefore.assemble(topic, branch, parts);
     }
   }
@@ -163,13 +163,13 @@ class RoomMaker {
    * Finds the callouts that were at their default places. None when the topic was just folded or unfolded: its subtopics and
    * callouts were placed for each other before.
    */
-  #noteCallouts(topic: Topic, placed: Space[]): void {
+  #noteCallouts(topic: Topic, placed: Footprint[]): void {
     if (this.past.isFolded(topic) !== NOW.isFolded(topic)) return;
     for (const callout of this.#treeBefore.calloutsOf(topic)) {
-      const space = this.#branchesBefore.spaceOf(callout);
-      const offset = distanceToDefault(space, placed);
+      const footprint = this.#branchesBefore.footprintOf(callout);
+      const offset = distanceToDefault(footprint, placed);
       if (Math.abs(offset) <= DEFAULT_TOLERANCE) this.#defaultCallouts.set(callout, offset);
-      placed.push(space);
+      placed.push(footprint);
     }
   }
 
@@ -183,9 +183,9 @@ class RoomMaker {
     // Branches without changes move as one piece, so only their topmost topics are listed.
     const moves = new Map<Topic, Point>();
     for (const topic of [...this.#roots, ...affected.flatMap(directlyBelow)]) {
-      if (!this.#branchesNow.knownSpaceOf(topic)) continue;
+      if (!this.#branchesNow.knownFootprintOf(topic)) continue;
       const { parentTopic: host } = topic;
-      // Hidden subtopics are no part of their collapsed topic's space: they were arranged beside it before it moved.
+      // Hidden subtopics are no part of their collapsed topic's footprint: they were arranged beside it before it moved.
       const isHidden = host?.isVisible && !topic.isVisible;
       const hostOffset = isHidden
         ? this.#boxNow(host).topLeft.minus(host.box.position)
@@ -199,7 +199,7 @@ class RoomMaker {
   /** How far a topic has gone so far: by itself, or with the branch in which it stands. */
   #offsetOf(topic: Topic): Point {
     for (let each: Topic | null = topic; each; each = each.parentTopic) {
-      const mainBox = this.#branchesNow.knownSpaceOf(each)?.mainBox;
+      const mainBox = this.#branchesNow.knownFootprintOf(each)?.mainBox;
       if (mainBox) return mainBox.topLeft.minus(each.box.position);
     }
     return new Point();
@@ -215,15 +215,15 @@ class RoomMaker {
 
   /** Makes room among all that hangs on a topic, and takes it into the topic's branch. */
   #arrange(topic: Topic): void {
-    const branch = this.#branchesNow.spaceOf(topic);
-    const own = new Space(branch.mainBox, branch.change);
+    const branch = this.#branchesNow.footprintOf(topic);
+    const own = new Footprint(branch.mainBox, branch.change);
     this.#separateSubtopics(topic, own);
     const parts = this.#branchesNow.partsOf(topic);
     this.#separateCallouts(this.#treeNow.calloutsOf(topic), [own, ...parts]);
     this.#branchesNow.assemble(topic, branch, parts);
   }
 
-  #separateSubtopics(topic: Topic, own: Space): void {
+  #separateSubtopics(topic: Topic, own: Footprint): void {
     const { mainBox: box } = own;
     const { width } = this.past.boxOf(topic);
     const isLeft = growsLeft(topic, this.past.boxBeforeGrowth);
@@ -232,7 +232,7 @@ class RoomMaker {
     const sides = sidesOf(subtopics, before, this.#branchesNow.boxOf);
     // Branches that were beside the topic before it grew move along with its edge.
     const offset = new Point(isLeft ? box.left - before.left : box.right - before.right, 0);
-    for (const branch of concat(subtopics, this.#across.besideHost(topic)).map(this.#branchesNow.spaceOf))
+    for (const branch of concat(subtopics, this.#across.besideHost(topic)).map(this.#branchesNow.footprintOf))
       if (isLeft ? branch.mainBox.right <= before.left : branch.mainBox.left >= before.right)
         branch.moveBy(offset);
     for (const [side, opposite] of sides)
@@ -240,19 +240,19 @@ class RoomMaker {
   }
 
   /** Earlier callouts are nearer to their host, and get their places first. `placed` begins with the host. */
-  #separateCallouts(callouts: readonly Topic[], placed: Space[]): void {
+  #separateCallouts(callouts: readonly Topic[], placed: Footprint[]): void {
     const [host] = placed;
     for (const callout of callouts) {
-      const space = this.#branchesNow.spaceOf(callout);
+      const footprint = this.#branchesNow.footprintOf(callout);
       const offBefore = this.past.hadSameParent(callout) ? this.#defaultCallouts.get(callout) : undefined;
       if (host && offBefore !== undefined) {
-        const offset = distanceToDefault(space, placed) - offBefore;
+        const offset = distanceToDefault(footprint, placed) - offBefore;
         if (Math.abs(offset) > NOISE)
-          space.moveBy(new Point(0, directionFrom(host, space) === 'up' ? -offset : offset));
-      } else if (host && placed.some((other) => space.collidesWith(other))) {
-        space.moveBy(space.offsetToClear(placed, directionFrom(host, space), CALLOUT_GAP));
+          footprint.moveBy(new Point(0, directionFrom(host, footprint) === 'up' ? -offset : offset));
+      } else if (host && placed.some((other) => footprint.collidesWith(other))) {
+        footprint.moveBy(footprint.offsetToClear(placed, directionFrom(host, footprint), CALLOUT_GAP));
       }
-      placed.push(space);
+      placed.push(footprint);
     }
   }
 
@@ -270,12 +270,16 @@ class RoomMaker {
     // steps they knew, and those from elsewhere on the map, as they were placed before the gap that they left was closed.
     const takesDefaultStep = (child: Topic) => isByManyUsers || (isOldSide && past.hasMovedHere(child));
     const column = side.map((child) => ({
-      branch: branchesNow.spaceOf(child),
+      branch: branchesNow.footprintOf(child),
       step: takesDefaultStep(child) ? DEFAULT_STEP : stepBefore(child),
     }));
     keepSteps(topic, others, column);
     if (wanted !== undefined)
-      this.#recenter(own, side.map(branchesNow.spaceOf), wanted - sideOffset(topic, side, branchesNow.boxOf));
+      this.#recenter(
+        own,
+        side.map(branchesNow.footprintOf),
+        wanted - sideOffset(topic, side, branchesNow.boxOf),
+      );
   }
 
   /** The offset that the side should have, as measured by `sideOffset`; undefined where a user has arranged the side. */
@@ -290,11 +294,11 @@ class RoomMaker {
   }
 
   /** Moves a side as a whole until it is centred on the topic again, unless it would then cover the topic. */
-  #recenter(own: Space, branches: readonly Space[], offset: number): void {
+  #recenter(own: Footprint, branches: readonly Footprint[], offset: number): void {
     const shift = Math.trunc(offset / GRID) * GRID;
     if (shift === 0) return;
-    // Moving a space marks it as changed. So the move is tried out by moving a copy of the topic in the other direction.
-    const host = new Space(own.mainBox.getCopy());
+    // Moving a footprint marks it as changed. So the move is tried out by moving a copy of the topic in the other direction.
+    const host = new Footprint(own.mainBox.getCopy());
     host.moveBy(new Point(0, -shift));
     if (branches.some((branch) => branch.collidesWith(host))) return;
     for (const branch of branches) branch.moveBy(new Point(0, shift));
@@ -304,7 +308,7 @@ class RoomMaker {
   #weightOf(root: Topic): number {
     if (root.isCentral) return Number.POSITIVE_INFINITY;
     if (this.past.isNew(root)) return 0;
-    const { bounds, change } = this.#branchesNow.spaceOf(root);
+    const { bounds, change } = this.#branchesNow.footprintOf(root);
     return bounds.width * bounds.height * (change ? JUST_CHANGED_WEIGHT : 1);
   }
 
@@ -339,8 +343,8 @@ class RoomMaker {
    */
   #crossedByNewLine(): (root: Topic) => boolean {
     const { past } = this;
-    const { boxOf: boxNow, spaceOf } = this.#branchesNow;
-    const hasMoved = (child: Topic) => child.isVisible && spaceOf(child).ownChange === Change.changed;
+    const { boxOf: boxNow, footprintOf } = this.#branchesNow;
+    const hasMoved = (child: Topic) => child.isVisible && footprintOf(child).ownChange === Change.changed;
     const lines = [...this.#affected.keys()].flatMap((host) =>
       this.#treeNow
         .childrenOf(host)
@@ -360,7 +364,7 @@ class RoomMaker {
   }
 
   /** A tree that has gone aside comes back when there is room again. */
-  #returnToSpot(tree: Space, spots: readonly Point[], trees: readonly Space[]): boolean {
+  #returnToSpot(tree: Footprint, spots: readonly Point[], trees: readonly Footprint[]): boolean {
     if (spots.length < 2) return false;
     const { topLeft } = tree.mainBox;
     const hasReturned = spots.some((spot) => {
@@ -385,13 +389,13 @@ class RoomMaker {
   /** Moves trees apart that meet. The heaviest is placed first, and the lighter ones give way. */
   #separateTrees(): void {
     const shown = this.#roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout);
-    const trees = shown.map(this.#branchesNow.spaceOf);
+    const trees = shown.map(this.#branchesNow.footprintOf);
     const isInBoundary = this.#startedInBoundary();
     const isNewlyCrossed = this.#crossedByNewLine();
-    const placed = new PlaceIndex<Space>();
+    const placed = new PlaceIndex<Footprint>();
     let searches = 0;
     for (const root of shown.sort((a, b) => this.#weightOf(b) - this.#weightOf(a))) {
-      const tree = this.#branchesNow.spaceOf(root);
+      const tree = this.#branchesNow.footprintOf(root);
       const { spots, aside, ...known } = this.#spotsOf(root);
       // Only what the program has placed gives way to lines, so such a tree counts as that from now on.
       const isPlacedByUser = known.isPlacedByUser && !isNewlyCrossed(root);
@@ -436,11 +440,11 @@ function sidesOf(children: readonly Topic[], host: Rect, boxAt: (child: Topic) =
 }
 
 /** How much further out the default place of a callout is: clear of its host, which is the first in `placed`, and of the rest. */
-function distanceToDefault(callout: Space, placed: readonly Space[]): number {
+function distanceToDefault(callout: Footprint, placed: readonly Footprint[]): number {
   const [host = callout] = placed;
   const start = STEP.callout - Math.abs(middleY(callout.mainBox) - middleY(host.mainBox));
   return callout.distanceBeyond(placed, directionFrom(host, callout), start, CALLOUT_GAP);
 }
 
-const directionFrom = (middle: Space, { mainBox }: Space) =>
+const directionFrom = (middle: Footprint, { mainBox }: Footprint) =>
   middleY(mainBox) < middleY(middle.mainBox) ? 'up' : 'down';

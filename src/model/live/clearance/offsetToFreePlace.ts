@@ -4,8 +4,8 @@ import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { tieBox } from '../measures/tieBox.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { MARGIN, marginOf } from './branchSpaces.ts';
-import { Change, type Direction, Space } from './space.ts';
+import { MARGIN, marginOf } from './branches.ts';
+import { Change, type Direction, Footprint } from './footprint.ts';
 
 /** Whether a topic or its branch covers other visible topics, or would do so after moving by `offset`. */
 export function coversOthers(topic: Topic, offset = Point.empty): boolean {
@@ -29,29 +29,29 @@ export function offsetToFreePlace(
   if (!first) return new Point();
   const isMoving = new Set(moving);
   const isBranch = shown.some(({ parentTopic, isSubtopic }) => isSubtopic && parentTopic === first);
-  const piece = new Space(boxOf(first), Change.none, isBranch ? MARGIN.branch : MARGIN.topic);
-  for (const topic of shown) piece.addPart(spaceWithTie(topic, (host) => isMoving.has(host)));
+  const piece = new Footprint(boxOf(first), Change.none, isBranch ? MARGIN.branch : MARGIN.topic);
+  for (const topic of shown) piece.addPart(footprintWithTie(topic, (host) => isMoving.has(host)));
   const others = first.map.topics
     .filter((topic) => topic.isVisible && !isMoving.has(topic))
-    .map((topic) => spaceWithTie(topic, (host) => !isMoving.has(host)));
+    .map((topic) => footprintWithTie(topic, (host) => !isMoving.has(host)));
   return piece.shortestOffsetToClear(others, directions);
 }
 
 /** As `offsetToFreePlace`, for a single topic that may stand on lines: between the topics of a branch there is much free room. */
 export function offsetClearOfTopics(topic: Topic): Point {
   const others = topic.map.topics.filter((other) => other.isVisible && other !== topic);
-  const piece = new Space(boxOf(topic), Change.none, MARGIN.topic);
+  const piece = new Footprint(boxOf(topic), Change.none, MARGIN.topic);
   return piece.shortestOffsetToClear(
-    others.map((other) => new Space(boxOf(other))),
+    others.map((other) => new Footprint(boxOf(other))),
     ['down', 'up', 'right', 'left'],
   );
 }
 
-/** The room of a topic alone, with the line to its parent if `includesTieTo` holds for the parent. */
-export function spaceWithTie(topic: Topic, includesTieTo = (_host: Topic) => true): Space {
+/** The footprint of a topic alone, with the line to its parent if `includesTieTo` holds for the parent. */
+export function footprintWithTie(topic: Topic, includesTieTo = (_host: Topic) => true): Footprint {
   const { parentTopic: host, isSubtopic } = topic;
   const box = boxOf(topic);
-  const space = new Space(box, Change.none, marginOf(topic));
-  if (host && isSubtopic && includesTieTo(host)) space.add(tieBox(host, boxOf(host), box));
-  return space;
+  const footprint = new Footprint(box, Change.none, marginOf(topic));
+  if (host && isSubtopic && includesTieTo(host)) footprint.add(tieBox(host, boxOf(host), box));
+  return footprint;
 }

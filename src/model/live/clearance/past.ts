@@ -7,8 +7,8 @@ import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import type { FormerBoxes } from '../placement/placement.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { NOW, type TreeState } from './branchSpaces.ts';
-import { Change } from './space.ts';
+import { NOW, type TreeState } from './branches.ts';
+import { Change } from './footprint.ts';
 
 /** The map as it was before an edit, or before several that belong together. Only the first note of each box or list counts. */
 export class Past implements TreeState {

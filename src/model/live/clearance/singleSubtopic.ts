@@ -3,10 +3,10 @@ import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 import { directlyBelow } from '../walks.ts';
-import type { Branches } from './branchSpaces.ts';
+import type { Branches } from './branches.ts';
 import { STEP } from './column.ts';
+import { Footprint, isStillAt } from './footprint.ts';
 import { middleY } from './keepSteps.ts';
-import { isStillAt, Space } from './space.ts';
 
 /** How far above or below its place it may go. */
 const MAX_ASIDE = 2 * STEP.main;
@@ -58,8 +58,8 @@ export function singleSubtopicOf(topic: Topic): Topic | undefined {
  * At its next change, it first comes back.
  */
 export class SingleSubtopic {
-  readonly #tree: Space;
-  readonly #space: Space;
+  readonly #tree: Footprint;
+  readonly #subtopic: Footprint;
   readonly #from: PlaceBeside;
   #isAside: boolean;
   readonly #hasComeBack: boolean;
@@ -73,32 +73,32 @@ export class SingleSubtopic {
     last: Aside | undefined,
     hasChanged: boolean,
   ) {
-    this.#tree = branches.spaceOf(root);
-    this.#space = branches.spaceOf(topic);
+    this.#tree = branches.footprintOf(root);
+    this.#subtopic = branches.footprintOf(topic);
     const wasAside = last !== undefined && isStillAt(last.to, box.topLeft.minus(host.topLeft));
     this.#from = wasAside ? last.from : placeBeside(host, box, isCentered);
     this.#isAside = wasAside && !hasChanged;
     this.#hasComeBack = wasAside && hasChanged;
-    if (this.#hasComeBack) this.#moveTo(topLeftAt(this.#from, this.#tree.mainBox, this.#space.mainBox));
+    if (this.#hasComeBack) this.#moveTo(topLeftAt(this.#from, this.#tree.mainBox, this.#subtopic.mainBox));
   }
 
   get aside(): Aside | undefined {
-    const to = this.#space.mainBox.topLeft.minus(this.#tree.mainBox.topLeft);
+    const to = this.#subtopic.mainBox.topLeft.minus(this.#tree.mainBox.topLeft);
     return this.#isAside ? { from: this.#from, to } : undefined;
   }
 
   /** Whether it has come back to where something else stands now. It doesn't push that away, however small it is. */
-  hasLostPlace(trees: readonly Space[]): boolean {
+  hasLostPlace(trees: readonly Footprint[]): boolean {
     if (!this.#hasComeBack) return false;
-    const subtopic = this.#space;
+    const subtopic = this.#subtopic;
     subtopic.isPlacedByUser = true;
     subtopic.isInBoundary = this.#tree.isInBoundary;
     return trees.some((other) => other !== this.#tree && subtopic.partsCollideWith(other));
   }
 
   /** Returns false if no place is free for it. */
-  goAside(others: readonly Space[]): boolean {
-    const start = this.#space.mainBox.topLeft;
+  goAside(others: readonly Footprint[]): boolean {
+    const start = this.#subtopic.mainBox.topLeft;
     const isClear = this.#spotsAside(others).some((spot) => {
       this.#moveTo(spot);
       return !others.some((other) => this.#tree.partsCollideWith(other));
@@ -109,7 +109,7 @@ export class SingleSubtopic {
   }
 
   #moveTo(topLeft: Point): void {
-    this.#space.moveTo(topLeft);
+    this.#subtopic.moveTo(topLeft);
     this.#tree.removeParts();
     this.branches.assemble(this.root, this.#tree);
   }
@@ -118,11 +118,11 @@ export class SingleSubtopic {
    * Free places above and below others, on both sides of the topic. Those that are also clear of lines come before those that may be
    * on lines; within each kind, the nearest come first.
    */
-  #spotsAside(others: readonly Space[]): Point[] {
+  #spotsAside(others: readonly Footprint[]): Point[] {
     const host = this.#tree.mainBox;
-    const subtopic = this.#space;
+    const subtopic = this.#subtopic;
     const { topLeft: start, right } = subtopic.mainBox;
-    const obstacles = [new Space(host), ...others];
+    const obstacles = [new Footprint(host), ...others];
     const opposite = new Point(host.left + host.right - right, start.y);
     subtopic.isInBoundary = this.#tree.isInBoundary;
     return [false, true].flatMap((mayBeOnLines) => {

@@ -6,7 +6,7 @@ import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { concat, preOrder } from '../walks.ts';
-import type { TreeState } from './branchSpaces.ts';
+import type { TreeState } from './branches.ts';
 
 const NONE: readonly Topic[] = [];
 

@@ -1,6 +1,6 @@
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { MoveType } from '../../properties/viewEnums.ts';
-import { Branches, NOW, type TreeState } from '../clearance/branchSpaces.ts';
+import { Branches, NOW, type TreeState } from '../clearance/branches.ts';
 import { Past } from '../clearance/past.ts';
 import type { Topic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
@@ -36,9 +36,9 @@ export function joinColumn(
     const side = sideOf(dropped);
     const droppedHere = side.filter((topic) => waiting.delete(topic));
     const branches = new Branches(WITHOUT_LINES);
-    const others = side.filter((topic) => !droppedHere.includes(topic)).map(branches.spaceOf);
+    const others = side.filter((topic) => !droppedHere.includes(topic)).map(branches.footprintOf);
     // Compares the branches topic by topic, since their rows may just fit between each other.
-    const isInTheWay = (topic: Topic) => others.some((other) => branches.spaceOf(topic).isNear(other));
+    const isInTheWay = (topic: Topic) => others.some((other) => branches.footprintOf(topic).isNear(other));
     if (!dropped.parentTopic || !droppedHere.some(isInTheWay)) continue;
     const dropCenters = centersOf(droppedHere);
     if (droppedHere.length > 1) gather(step, dropped, droppedHere);

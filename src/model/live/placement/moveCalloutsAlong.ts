@@ -4,10 +4,10 @@
  */
 import { Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
-import { Branches } from '../clearance/branchSpaces.ts';
+import { Branches } from '../clearance/branches.ts';
+import { Change, Footprint, footprintWithoutText, isStillAt } from '../clearance/footprint.ts';
 import { MAX_SPOTS } from '../clearance/makeRoom.ts';
-import { spaceWithTie } from '../clearance/offsetToFreePlace.ts';
-import { Change, isStillAt, Space, spaceWithoutText } from '../clearance/space.ts';
+import { footprintWithTie } from '../clearance/offsetToFreePlace.ts';
 import { isBoundary, isRelationship, type MapItem } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
@@ -56,7 +56,7 @@ export function moveCalloutsAlong(
   if (following.length === 0) return;
   const branches = new Branches();
   const trees = rootsOf(map).filter(({ isVisible }) => isVisible);
-  const surroundings = { obstacles: trees.map(branches.spaceOf), changed: new Set(changed) };
+  const surroundings = { obstacles: trees.map(branches.footprintOf), changed: new Set(changed) };
   let areRouted = false;
   for (const follower of following) {
     const { line } = follower;
@@ -66,13 +66,13 @@ export function moveCalloutsAlong(
       routeRelationships(map);
       areRouted = true;
     }
-    follower.follow(step, branches.spaceOf(follower.callout), surroundings);
+    follower.follow(step, branches.footprintOf(follower.callout), surroundings);
   }
 }
 
 interface Surroundings {
   /** All that a callout gives way to: the trees, and the callouts that have their places already. */
-  readonly obstacles: Space[];
+  readonly obstacles: Footprint[];
   /** What has changed or moved. */
   readonly changed: Set<Topic>;
 }
@@ -104,7 +104,7 @@ class Follower {
     return { box: rect, spots: [ORIGINAL_SPOT], spot: ORIGINAL_SPOT, middle, isInside };
   }
 
-  follow(step: OpenStep, piece: Space, surroundings: Surroundings): void {
+  follow(step: OpenStep, piece: Footprint, surroundings: Surroundings): void {
     const { line, callout } = this;
     const lineOffset = this.#lineOffset;
     const place = this.#place;
@@ -132,12 +132,12 @@ class Follower {
   }
 
   /** Returns where the callout has room, as an offset from its original place. */
-  #findSpot(piece: Space, originalPlace: Point, { obstacles, changed }: Surroundings): Point {
+  #findSpot(piece: Footprint, originalPlace: Point, { obstacles, changed }: Surroundings): Point {
     const { line, callout } = this;
     const place = this.#place;
-    const edge = isBoundary(line) && !place.isInside ? [new Space(boundaryBox(line, boxOf))] : [];
+    const edge = isBoundary(line) && !place.isInside ? [new Footprint(boundaryBox(line, boxOf))] : [];
     const others = [...obstacles, ...edge];
-    const isOn = (other: Space) => piece.isNear(other, undefined, (_mine, their) => this.#boxesOf(their));
+    const isOn = (other: Footprint) => piece.isNear(other, undefined, (_mine, their) => this.#boxesOf(their));
     const isFreeAt = (spot: Point) => {
       piece.moveTo(originalPlace.plus(spot));
       return !others.some(isOn);
@@ -150,7 +150,7 @@ class Follower {
     const isUndisturbed =
       originalPlace.equals(callout.box.position) &&
       !branchWithCallouts(callout).some((each) => changed.has(each));
-    if (isUndisturbed && ![...edge, ...[...changed].flatMap(spacesOf)].some(isOn)) return ORIGINAL_SPOT;
+    if (isUndisturbed && ![...edge, ...[...changed].flatMap(footprintsOf)].some(isOn)) return ORIGINAL_SPOT;
     const shortest = piece.shortestOffsetToClear(others, ['down', 'up', 'right', 'left']);
     const toOtherSide = isRelationship(line)
       ? line.getPoint50().minus(piece.mainBox.getCenter()).times(2)
@@ -159,17 +159,17 @@ class Follower {
   }
 
   /** The boxes that the callout must not cover. Callouts of relationships may be on the lines of trees, as relationships are. */
-  #boxesOf({ hasNoText, mainBox, boxes }: Space): readonly Rect[] {
+  #boxesOf({ hasNoText, mainBox, boxes }: Footprint): readonly Rect[] {
     if (isBoundary(this.line) && !this.#place.isInside) return boxes;
     if (hasNoText) return [];
     return isBoundary(this.line) ? boxes : [mainBox];
   }
 }
 
-const spacesOf = (topic: Topic): Space[] =>
+const footprintsOf = (topic: Topic): Footprint[] =>
   topic.isVisible
     ? [
-        spaceWithTie(topic),
-        ...topic.boundaries.map((each) => spaceWithoutText(boundaryBox(each, boxOf), Change.changed)),
+        footprintWithTie(topic),
+        ...topic.boundaries.map((each) => footprintWithoutText(boundaryBox(each, boxOf), Change.changed)),
       ]
     : [];

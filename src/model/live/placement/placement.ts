@@ -2,7 +2,7 @@
 import { MathUtils } from '../../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
-import { Branches } from '../clearance/branchSpaces.ts';
+import { Branches } from '../clearance/branches.ts';
 import { FROM_PARENT, isRoot, middleYBelow, STEP, sideOffset } from '../clearance/column.ts';
 import { coversOthers } from '../clearance/offsetToFreePlace.ts';
 import { isBoundary, isRelationship, isTopic, type TopicHost } from '../item.ts';
@@ -178,11 +178,11 @@ function placeBelowSiblings(topic: Topic): void {
 /** Moves the topic further down if the branch of a sibling is in the way. */
 function avoidSiblings(topic: Topic): void {
   const branches = new Branches();
-  const space = branches.spaceOf(topic);
+  const footprint = branches.footprintOf(topic);
   const others = siblingsBeside(topic)
     .filter(({ isVisible }) => isVisible)
-    .map(branches.spaceOf);
-  const offset = space.offsetToClear(others, 'down');
+    .map(branches.footprintOf);
+  const offset = footprint.offsetToClear(others, 'down');
   if (offset.y > 0) moveBy(branchWithCallouts(topic), offset);
 }
 

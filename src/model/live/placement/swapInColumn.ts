@@ -3,24 +3,24 @@
  * spacing, whether it is even or arranged by a user. The middle of the column stays where it is.
  */
 import { Point } from '../../../foundation/geometry/point.ts';
-import { Branches } from '../clearance/branchSpaces.ts';
+import { Branches } from '../clearance/branches.ts';
 import { sideOffset } from '../clearance/column.ts';
+import { Footprint } from '../clearance/footprint.ts';
 import { keepSteps, stepsOf } from '../clearance/keepSteps.ts';
-import { Space } from '../clearance/space.ts';
 import type { Topic } from '../items/topic.ts';
 
 /** Returns how far down each branch has to move, in the new order from top to bottom. `upper` is swapped with the next one. */
 export function swapInColumn(parent: Topic, column: readonly Topic[], upper: number): Map<Topic, number> {
   const branches = new Branches();
-  const boxAt = (topic: Topic) => branches.spaceOf(topic).mainBox;
-  const others = [new Space(boxAt(parent))] as const;
-  const steps = stepsOf(parent, others, column, branches.spaceOf);
+  const boxAt = (topic: Topic) => branches.footprintOf(topic).mainBox;
+  const others = [new Footprint(boxAt(parent))] as const;
+  const steps = stepsOf(parent, others, column, branches.footprintOf);
   const formerSteps = column.map((topic) => ({ top: boxAt(topic).top, step: steps.get(topic) }));
   const offset = sideOffset(parent, column, boxAt);
   const order = [...column];
   order.splice(upper, 2, ...column.slice(upper, upper + 2).reverse());
   const side = order.map((topic, index) => {
-    const branch = branches.spaceOf(topic);
+    const branch = branches.footprintOf(topic);
     const { top, step } = formerSteps[index] ?? { top: branch.mainBox.top, step: undefined };
     branch.moveBy(new Point(0, top - branch.mainBox.top));
     return { branch, step };

@@ -26,18 +26,18 @@ export enum Change {
 export interface LazyBranch {
   /** Everything inside stands within this, perhaps with some room to spare. */
   readonly bounds: Rect;
-  /** Puts everything into the space. */
-  addParts(space: Space): void;
+  /** Adds everything to the footprint of the branch. */
+  addParts(branch: Footprint): void;
 }
 
 /** The area within a boundary is divided into at most so many rows. */
 const MAX_ROWS = 100;
 
-/** The room that something takes on the map: many boxes that move as one piece. */
-export class Space {
+/** What something covers on the map: one or many boxes that move as one piece. */
+export class Footprint {
   /** The first box and those that were added to it. */
   readonly boxes: Rect[];
-  readonly #parts: Space[] = [];
+  readonly #parts: Footprint[] = [];
   /** What has happened to its own boxes, without those of its parts. */
   ownChange: Change;
   /** It is only the line to a subtopic, or the area that a boundary encloses. */
@@ -45,7 +45,7 @@ export class Space {
   /** For a branch with a boundary: returns the line of the boundary around these points. */
   lineAround: ((points: readonly Point[]) => readonly Point[]) | undefined;
   /** For the area that a boundary encloses: the branch with that boundary. */
-  #boundedBranch: Space | undefined;
+  #boundedBranch: Footprint | undefined;
   /** The last result of `#boundaryLine`, and where the branch was then. */
   #line: { readonly at: Point; readonly points: readonly Point[] } | undefined;
   /** The last result of `#rowsInLine`, and where the area was then. */
@@ -57,7 +57,7 @@ export class Space {
   /** The area of everything in it. The same object as the first box as long as there is no other, as with most topics. */
   bounds: Rect;
 
-  /** The given box is moved along with the space, so callers that keep it see where it has gone. */
+  /** The given box is moved along with the footprint, so callers that keep it see where it has gone. */
   constructor(
     readonly mainBox: Rect,
     /** The most that has happened to anything in it. */
@@ -80,11 +80,11 @@ export class Space {
   fillGaps(): void {
     const area = this.mainBox.grownBy(TIE_INSET);
     const waiting = [...this.#parts];
-    for (let space = waiting.pop(); space; space = waiting.pop()) {
-      area.union(space.lazyBranch ? space.bounds : space.mainBox.grownBy(TIE_INSET));
-      if (!space.lazyBranch) for (const part of space.#parts) waiting.push(part);
+    for (let each = waiting.pop(); each; each = waiting.pop()) {
+      area.union(each.lazyBranch ? each.bounds : each.mainBox.grownBy(TIE_INSET));
+      if (!each.lazyBranch) for (const part of each.#parts) waiting.push(part);
     }
-    const filled = spaceWithoutText(area.grownBy(-TIE_INSET), this.change);
+    const filled = footprintWithoutText(area.grownBy(-TIE_INSET), this.change);
     filled.#boundedBranch = this;
     filled.add(area);
     this.addPart(filled);
@@ -97,13 +97,13 @@ export class Space {
     this.#addLazyParts();
     const points: Point[] = this.mainBox.corners;
     const waiting = [...this.#parts];
-    for (let space = waiting.pop(); space; space = waiting.pop()) {
-      if (space.hasNoText) continue;
-      if (space.lineAround) points.push(...space.#boundaryLine());
+    for (let each = waiting.pop(); each; each = waiting.pop()) {
+      if (each.hasNoText) continue;
+      if (each.lineAround) points.push(...each.#boundaryLine());
       else {
-        space.#addLazyParts();
-        points.push(...space.mainBox.corners);
-        for (const part of space.#parts) waiting.push(part);
+        each.#addLazyParts();
+        points.push(...each.mainBox.corners);
+        for (const part of each.#parts) waiting.push(part);
       }
     }
     this.#line = { at: topLeft, points: this.lineAround?.(points) ?? points };
@@ -129,7 +129,7 @@ export class Space {
   }
 
   /** The other one is part of this one from now on, and moves along. */
-  addPart(other: Space): void {
+  addPart(other: Footprint): void {
     this.#parts.push(other);
     this.#extendBounds(other.bounds);
     this.change = Math.max(this.change, other.change);
@@ -150,15 +150,15 @@ export class Space {
 
   moveBy({ x, y }: Point): void {
     if (x === 0 && y === 0) return;
-    const waiting: Space[] = [this];
-    for (let space = waiting.pop(); space; space = waiting.pop()) {
-      for (const part of space.#parts) waiting.push(part);
-      const moving = space.bounds === space.mainBox ? space.boxes : [space.bounds, ...space.boxes];
+    const waiting: Footprint[] = [this];
+    for (let each = waiting.pop(); each; each = waiting.pop()) {
+      for (const part of each.#parts) waiting.push(part);
+      const moving = each.bounds === each.mainBox ? each.boxes : [each.bounds, ...each.boxes];
       for (const box of moving) {
         box.x += x;
         box.y += y;
       }
-      space.ownChange = Change.changed;
+      each.ownChange = Change.changed;
     }
     this.change = Change.changed;
   }
@@ -167,22 +167,22 @@ export class Space {
     this.moveBy(place.minus(this.mainBox.topLeft));
   }
 
-  collidesWith(other: Space): boolean {
-    // Two unchanged spaces may overlap as they did before, and so may two that were hidden and are shown together.
+  collidesWith(other: Footprint): boolean {
+    // Two unchanged footprints may overlap as they did before, and so may two that were hidden and are shown together.
     if (this.change === other.change && this.change !== Change.changed) return false;
     return this.isNear(other);
   }
 
   /** As `collidesWith`, but compares single parts: a change elsewhere in a tree is no reason to move. */
-  partsCollideWith(other: Space): boolean {
-    const mayOverlap = (mine: Space, their: Space) =>
+  partsCollideWith(other: Footprint): boolean {
+    const mayOverlap = (mine: Footprint, their: Footprint) =>
       mine.ownChange === their.ownChange && mine.ownChange !== Change.changed;
-    const obstacles = (mine: Space, their: Space) =>
+    const obstacles = (mine: Footprint, their: Footprint) =>
       mayOverlap(mine, their) ? [] : this.#obstaclesIn(their);
     return this.collidesWith(other) && this.isNear(other, MIN_GAP, obstacles);
   }
 
-  #obstaclesIn(other: Space): readonly Rect[] {
+  #obstaclesIn(other: Footprint): readonly Rect[] {
     const { hasNoText, mainBox, boxes } = other;
     if (!this.isPlacedByUser) return boxes;
     if (other.#boundedBranch && !this.isInBoundary)
@@ -191,11 +191,11 @@ export class Space {
     return hasNoText ? [] : [mainBox];
   }
 
-  /** `near` is the vertical distance that counts as near. `boxesOf` may leave out boxes of the other space. */
+  /** `near` is the vertical distance that counts as near. `boxesOf` may leave out boxes of the other footprint. */
   isNear(
-    other: Space,
+    other: Footprint,
     near = MIN_GAP,
-    boxesOf = (_mine: Space, their: Space): readonly Rect[] => their.boxes,
+    boxesOf = (_mine: Footprint, their: Footprint): readonly Rect[] => their.boxes,
   ): boolean {
     for (const mine of this.#partsWhere((bounds) => areNear(bounds, other.bounds, near))) {
       for (const their of other.#partsWhere((area) => areNear(area, mine.bounds, near))) {
@@ -206,20 +206,20 @@ export class Space {
     return false;
   }
 
-  /** Yields the space and the parts at any depth for which `matters` holds. Where it does not, the parts within are skipped. */
-  *#partsWhere(matters: (area: Rect) => boolean, isFromTop = true): Iterable<Space> {
-    const waiting: Space[] = [this];
-    for (let space = waiting.pop(); space; space = waiting.pop()) {
-      if (!matters(space.bounds)) continue;
-      space.#addLazyParts();
-      yield space;
-      if (isFromTop) pushReversed(waiting, space.#parts);
-      else for (const part of space.#parts) waiting.push(part);
+  /** Yields the footprint and the parts at any depth for which `matters` holds. Where it does not, the parts within are skipped. */
+  *#partsWhere(matters: (area: Rect) => boolean, isFromTop = true): Iterable<Footprint> {
+    const waiting: Footprint[] = [this];
+    for (let each = waiting.pop(); each; each = waiting.pop()) {
+      if (!matters(each.bounds)) continue;
+      each.#addLazyParts();
+      yield each;
+      if (isFromTop) pushReversed(waiting, each.#parts);
+      else for (const part of each.#parts) waiting.push(part);
     }
   }
 
   /** The offset to the next place in that direction that is clear of all the others. */
-  offsetToClear(others: readonly Space[], direction: Direction, gap?: number): Point {
+  offsetToClear(others: readonly Footprint[], direction: Direction, gap?: number): Point {
     const { isBackward, isHorizontal, start, end } = DIRECTIONS[direction];
     // In the order in which they are met on the way, so that one pass is mostly enough.
     const near = others
@@ -236,7 +236,7 @@ export class Space {
   }
 
   /** The shortest `offsetToClear` in any of the directions. */
-  shortestOffsetToClear(others: readonly Space[], directions: readonly Direction[]): Point {
+  shortestOffsetToClear(others: readonly Footprint[], directions: readonly Direction[]): Point {
     const offsets = directions.map((to) => this.offsetToClear(others, to));
     return offsets.reduce((nearest, offset) => (offset.length < nearest.length ? offset : nearest));
   }
@@ -246,7 +246,7 @@ export class Space {
    * are mostly the outermost, so they come first, and most others need no closer look.
    */
   distanceBeyond(
-    others: readonly Space[],
+    others: readonly Footprint[],
     direction: Direction,
     start = Number.NEGATIVE_INFINITY,
     gap?: number,
@@ -255,17 +255,17 @@ export class Space {
     return others.reduceRight((distance, other) => this.#distanceToPass(other, distance, rule), start);
   }
 
-  /** How far this space has to move in all to be past `other`, when it has moved by `moved` already. */
-  #distanceToPass(other: Space, moved: number, rule: ClearingRule): number {
+  /** How far this footprint has to move in all to be past `other`, when it has moved by `moved` already. */
+  #distanceToPass(other: Footprint, moved: number, rule: ClearingRule): number {
     const gap = rule.gap ?? (this.isPlacedByUser ? this.margin : Math.max(this.margin, other.margin));
     const distance = distanceToPassBox(this.bounds, other.bounds, moved, gap, rule);
-    // The outer areas are enough when the other space is not in the way, or when both are single boxes.
+    // The outer areas are enough when the other footprint is not in the way, or when both are single boxes.
     const isExact = distance <= moved || (this.bounds === this.mainBox && other.bounds === other.mainBox);
     return isExact ? distance : this.#distanceThrough(other, moved, gap, rule);
   }
 
-  /** As `distanceToPass`, box by box. Looks only at those parts of both spaces whose areas would meet. */
-  #distanceThrough(other: Space, moved: number, gap: number, rule: ClearingRule): number {
+  /** As `distanceToPass`, box by box. Looks only at those parts of both footprints whose areas would meet. */
+  #distanceThrough(other: Footprint, moved: number, gap: number, rule: ClearingRule): number {
     let distance = moved;
     const toPass = (mine: Rect, their: Rect) => distanceToPassBox(mine, their, distance, gap, rule);
     // When it has to get beyond everything, the outermost parts come first, so that the others can be skipped.
@@ -288,10 +288,10 @@ function distanceToPassBox(mine: Rect, their: Rect, moved: number, gap: number, 
   return (rule.isBeyondAll || before < moved) && moved < beyond - ROUNDING ? beyond : moved;
 }
 
-export function spaceWithoutText(area: Rect, change: Change): Space {
-  const room = new Space(area, change);
-  room.hasNoText = true;
-  return room;
+export function footprintWithoutText(area: Rect, change: Change): Footprint {
+  const footprint = new Footprint(area, change);
+  footprint.hasNoText = true;
+  return footprint;
 }
 
 interface ClearingRule {

@@ -4,7 +4,7 @@ import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { TIE_INSET, tieBox } from '../measures/tieBox.ts';
 import { directlyBelow } from '../walks.ts';
-import { type Change, type LazyBranch, Space, spaceWithoutText } from './space.ts';
+import { type Change, Footprint, footprintWithoutText, type LazyBranch } from './footprint.ts';
 
 /** Branches keep more room to others than single topics, so that there can be a boundary between them. */
 export const MARGIN = { branch: 24, topic: 12 };
@@ -24,9 +24,9 @@ export type TreeState = typeof NOW;
 export const marginOf = (topic: Topic, state = NOW): number =>
   state.isBounded(topic) || state.childrenOf(topic).length > 0 ? MARGIN.branch : MARGIN.topic;
 
-/** The room that each branch of a map takes. */
+/** The footprints of a map's branches. */
 export class Branches {
-  readonly #spaces = new Map<Topic, Space>();
+  readonly #footprints = new Map<Topic, Footprint>();
 
   constructor(
     private readonly state = NOW,
@@ -36,15 +36,15 @@ export class Branches {
     private readonly fallback?: Branches,
   ) {}
 
-  /** The room of a topic's branch. Its parts are added only when something comes near: most of a map is far from any change. */
-  readonly spaceOf = (topic: Topic): Space => {
-    const known = this.#spaces.get(topic);
+  /** The footprint of a topic's branch. Its parts are added only when something comes near: most of a map is far from any change. */
+  readonly footprintOf = (topic: Topic): Footprint => {
+    const known = this.#footprints.get(topic);
     if (known) return known;
-    if (this.fallback && !this.affected.has(topic)) return this.fallback.spaceOf(topic);
+    if (this.fallback && !this.affected.has(topic)) return this.fallback.footprintOf(topic);
     const { state } = this;
     const isComplete = this.affected.has(topic) || directlyBelow(topic).length === 0;
     const lazyBranch = isComplete ? undefined : this.#lazyBranchOf(topic);
-    const branch = new Space(
+    const branch = new Footprint(
       state.boxOf(topic),
       this.affected.get(topic),
       marginOf(topic, state),
@@ -56,50 +56,53 @@ export class Branches {
           (inside, { boundaryShape }) => boundaryOutline(boundaryShape.getValue(), inside).outer,
           points,
         );
-    this.#spaces.set(topic, branch);
+    this.#footprints.set(topic, branch);
     return branch;
   };
 
   /** Where the topic itself stands. */
-  readonly boxOf = (topic: Topic): Rect => this.spaceOf(topic).mainBox;
+  readonly boxOf = (topic: Topic): Rect => this.footprintOf(topic).mainBox;
 
   #lazyBranchOf(topic: Topic): LazyBranch {
     return {
       bounds: topic.box.branchArea(boxOf).grownBy(TIE_INSET),
-      addParts: (space) => {
+      addParts: (branch) => {
         // The branch may have been moved since, so its parts have to follow.
-        const offset = space.mainBox.topLeft.minus(this.state.boxOf(topic).topLeft);
-        for (const part of directlyBelow(topic)) this.spaceOf(part).moveBy(offset);
-        this.assemble(topic, space);
+        const offset = branch.mainBox.topLeft.minus(this.state.boxOf(topic).topLeft);
+        for (const part of directlyBelow(topic)) this.footprintOf(part).moveBy(offset);
+        this.assemble(topic, branch);
       },
     };
   }
 
-  /** The room of a topic's branch, if `spaceOf` was called for it before. */
-  knownSpaceOf(topic: Topic): Space | undefined {
-    return this.#spaces.get(topic);
+  /** The footprint of a topic's branch, if `footprintOf` was called for it before. */
+  knownFootprintOf(topic: Topic): Footprint | undefined {
+    return this.#footprints.get(topic);
   }
 
   /** The topic itself, and those branches of its other side that reach across its middle. */
-  othersAt(host: Space, opposite: readonly Topic[]): [Space, ...Space[]] {
+  othersAt(host: Footprint, opposite: readonly Topic[]): [Footprint, ...Footprint[]] {
     const { x } = host.mainBox.getCenter();
-    return [host, ...opposite.map(this.spaceOf).filter(({ bounds }) => bounds.left < x && bounds.right > x)];
+    return [
+      host,
+      ...opposite.map(this.footprintOf).filter(({ bounds }) => bounds.left < x && bounds.right > x),
+    ];
   }
 
   /** The branches of the subtopics and the lines to them. What a collapsed topic hides is kept in order, but takes no room. */
-  partsOf(topic: Topic, branch = this.spaceOf(topic)): Space[] {
+  partsOf(topic: Topic, branch = this.footprintOf(topic)): Footprint[] {
     if (this.state.isFolded(topic)) return [];
-    const parts = this.state.childrenOf(topic).map(this.spaceOf);
-    const lineTo = ({ mainBox }: Space) => tieBox(topic, branch.mainBox, mainBox);
+    const parts = this.state.childrenOf(topic).map(this.footprintOf);
+    const lineTo = ({ mainBox }: Footprint) => tieBox(topic, branch.mainBox, mainBox);
     if (this.affected.has(topic))
-      return [...parts, ...parts.map((part) => spaceWithoutText(lineTo(part), part.ownChange))];
+      return [...parts, ...parts.map((part) => footprintWithoutText(lineTo(part), part.ownChange))];
     // These parts are never compared without their lines, so each takes in its own.
     for (const part of parts) part.add(lineTo(part));
     return parts;
   }
 
-  assemble(topic: Topic, branch = this.spaceOf(topic), parts = this.partsOf(topic, branch)): void {
-    const callouts = this.state.calloutsOf(topic).map(this.spaceOf);
+  assemble(topic: Topic, branch = this.footprintOf(topic), parts = this.partsOf(topic, branch)): void {
+    const callouts = this.state.calloutsOf(topic).map(this.footprintOf);
     for (const part of [...parts, ...callouts]) branch.addPart(part);
     // A boundary takes the whole area: its line would cross a topic that stands in a free corner.
     if (parts.length > 0 && this.state.isBounded(topic)) branch.fillGaps();
