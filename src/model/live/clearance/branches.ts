@@ -36,7 +36,7 @@ export class Branches {
     private readonly fallback?: Branches,
   ) {}
 
-  /** The footprint of a topic's branch. Its parts are added only when something comes near: most of a map is far from any change. */
+  /** The footprint of a topic's branch. Its parts are added only when something comes near: most are far from any change. */
   readonly footprintOf = (topic: Topic): Footprint => {
     const known = this.#footprints.get(topic);
     if (known) return known;

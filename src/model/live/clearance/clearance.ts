@@ -8,8 +8,9 @@ import { moveCalloutsAlong } from '../placement/moveCalloutsAlong.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { Change } from './footprint.ts';
-import { makeRoom, type SpotsByTree } from './makeRoom.ts';
+import { makeRoom } from './makeRoom.ts';
 import { Past } from './past.ts';
+import type { SpotsByTree } from './separateTrees.ts';
 
 /**
  * Makes room at the end of each edit, or once for many that belong together. Topics that users have only moved stay where they

@@ -1,6 +1,7 @@
 /** How the subtopics on one side of a topic stand when nobody has arranged them. */
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
+import { isLeftOf } from '../measures/growsLeft.ts';
 import { MARGIN } from './branches.ts';
 
 /** From the middle of a topic to that of the next one: of main topics, of those below them, and of callouts to their host. */
@@ -11,9 +12,11 @@ export const FROM_PARENT = 36;
 
 export const isRoot = (topic: Topic): boolean => topic.isCentral || topic.isFloating;
 
+export const middleY = (box: Rect): number => box.getCenter().y;
+
 /** The height of a topic's middle when it is placed right below its sibling. */
 export const middleYBelow = (parent: Topic, above: Rect, height: number): number =>
-  above.getCenter().y + stepBetween(parent, above.height, height);
+  middleY(above) + stepBetween(parent, above.height, height);
 
 /** Height of a topic with a single line of text: of main topics, and of those below them. */
 const LINE = { main: 35, sub: 22 };
@@ -46,9 +49,9 @@ type BoxAt = (topic: Topic) => Rect;
 /** How far the middle of a side is below where it belongs. The boxes are given, as they may move. */
 export function sideOffset(topic: Topic, side: readonly Topic[], boxAt: BoxAt): number {
   const host = boxAt(topic);
-  const heights = side.map((child) => boxAt(child).getCenter().y);
+  const heights = side.map((child) => middleY(boxAt(child)));
   const middle = (Math.min(...heights) + Math.max(...heights)) / 2;
-  const offset = middle - host.getCenter().y - columnMiddleOffset(topic, side.length);
+  const offset = middle - middleY(host) - columnMiddleOffset(topic, side.length);
   const [only] = side.length === 1 ? side : [];
   const kink = only ? (boxAt(only).height - host.height) / 2 : 0;
   return only && Math.abs(kink) <= MAX_KINK && [topic, only].every(isUnderlined) ? offset + kink : offset;
@@ -59,3 +62,10 @@ const CENTER_TOLERANCE = 3;
 
 export const isSideCentered = (topic: Topic, side: readonly Topic[], boxAt: BoxAt): boolean =>
   Math.abs(sideOffset(topic, side, boxAt)) <= CENTER_TOLERANCE;
+
+/** The sides of a topic that have subtopics, each with the subtopics on the opposite side. */
+export function sidesOf(children: readonly Topic[], host: Rect, boxAt: BoxAt) {
+  const [left, right]: [Topic[], Topic[]] = [[], []];
+  for (const child of children) (isLeftOf(boxAt(child), host) ? left : right).push(child);
+  return [[left, right] as const, [right, left] as const].filter(([side]) => side.length > 0);
+}

@@ -206,7 +206,7 @@ export class Footprint {
     return false;
   }
 
-  /** Yields the footprint and the parts at any depth for which `matters` holds. Where it does not, the parts within are skipped. */
+  /** Yields this footprint and its parts at any depth. Where `matters` doesn't hold for an area, all within is skipped. */
   *#partsWhere(matters: (area: Rect) => boolean, isFromTop = true): Iterable<Footprint> {
     const waiting: Footprint[] = [this];
     for (let each = waiting.pop(); each; each = waiting.pop()) {

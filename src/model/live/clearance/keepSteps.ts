@@ -3,7 +3,7 @@ import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
 import { MARGIN } from './branches.ts';
-import { STEP, stepBetween } from './column.ts';
+import { middleY, STEP, stepBetween } from './column.ts';
 import type { Footprint } from './footprint.ts';
 
 /**
@@ -84,8 +84,6 @@ class Column {
     return branch.distanceBeyond(ahead, direction, start);
   }
 }
-
-export const middleY = (box: Rect) => box.getCenter().y;
 
 /** From the middle branch outwards, each with its direction from there. */
 function outwards<T extends ColumnEntry>(side: readonly T[]): (readonly [T, Direction])[] {

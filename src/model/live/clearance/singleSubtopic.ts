@@ -4,9 +4,8 @@ import type { Topic } from '../items/topic.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 import { directlyBelow } from '../walks.ts';
 import type { Branches } from './branches.ts';
-import { STEP } from './column.ts';
+import { middleY, STEP } from './column.ts';
 import { Footprint, isStillAt } from './footprint.ts';
-import { middleY } from './keepSteps.ts';
 
 /** How far above or below its place it may go. */
 const MAX_ASIDE = 2 * STEP.main;

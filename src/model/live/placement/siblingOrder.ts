@@ -3,6 +3,7 @@
  * updated when a user has moved one of them.
  */
 
+import { middleY, sidesOf } from '../clearance/column.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
@@ -25,20 +26,15 @@ export function inVisualOrder(siblings: readonly Topic[]): readonly Topic[] {
   if (!parent) return siblings;
   // Unlike `box.rect`, `boxOf` does not depend on whether this page has loaded the pictures yet.
   const host = boxOf(parent);
-  const [left, right]: [Topic[], Topic[]] = [[], []];
-  for (const topic of siblings) (isLeftOf(boxOf(topic), host) ? left : right).push(topic);
-  return [left, right].reduce(
-    (order: readonly Topic[], side) =>
-      isSortedByHeight(side) ? order : withSide(order, sortedByHeight(side)),
+  return sidesOf(siblings, host, boxOf).reduce(
+    (order, [side]) => (isSortedByHeight(side) ? order : withSide(order, sortedByHeight(side))),
     siblings,
   );
 }
 
-const middleY = (topic: Topic): number => boxOf(topic).getCenter().y;
-
 /** From top to bottom. Those that stand side by side keep their order. */
 export function sortedByHeight(topics: readonly Topic[]): Topic[] {
-  const waiting = topics.map((topic) => ({ topic, y: middleY(topic) }));
+  const waiting = topics.map((topic) => ({ topic, y: middleY(boxOf(topic)) }));
   const ordered: Topic[] = [];
   while (waiting.length > 0) {
     const top = waiting.reduce((least, { y }) => Math.min(least, y), Number.POSITIVE_INFINITY);
@@ -53,7 +49,7 @@ function isSortedByHeight(topics: readonly Topic[]): boolean {
   let top = Number.POSITIVE_INFINITY;
   return topics.every((_, at) => {
     const topic = topics[topics.length - 1 - at];
-    const y = topic ? middleY(topic) : top;
+    const y = topic ? middleY(boxOf(topic)) : top;
     top = Math.min(top, y);
     return y <= top + SAME_HEIGHT;
   });

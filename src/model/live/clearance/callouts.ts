@@ -1,0 +1,58 @@
+/** Callouts above and below their host. Earlier ones are nearer to it, and get their places first. */
+import { Point } from '../../../foundation/geometry/point.ts';
+import type { Topic } from '../items/topic.ts';
+import type { Branches } from './branches.ts';
+import type { ChangedMap } from './changedMap.ts';
+import { middleY, STEP } from './column.ts';
+import type { Footprint } from './footprint.ts';
+import { DEFAULT_TOLERANCE, NOISE } from './keepSteps.ts';
+
+/** How near callouts stand to the subtopics beside them. */
+const CALLOUT_GAP = 8;
+
+/** Returns the callouts at their default places, with the small distance by which they are off. `placed` begins with the host. */
+export function calloutsAtDefault(
+  callouts: readonly Topic[],
+  placed: Footprint[],
+  { footprintOf }: Branches,
+): Map<Topic, number> {
+  const found = new Map<Topic, number>();
+  for (const callout of callouts) {
+    const footprint = footprintOf(callout);
+    const offset = distanceToDefault(footprint, placed);
+    if (Math.abs(offset) <= DEFAULT_TOLERANCE) found.set(callout, offset);
+    placed.push(footprint);
+  }
+  return found;
+}
+
+/** Callouts that were at their default places return there, and others make way. `placed` begins with the host. */
+export function separateCallouts(
+  callouts: readonly Topic[],
+  placed: Footprint[],
+  { past, branches, former }: ChangedMap,
+): void {
+  const [host] = placed;
+  for (const callout of callouts) {
+    const footprint = branches.footprintOf(callout);
+    const offBefore = past.hadSameParent(callout) ? former.defaultCallouts.get(callout) : undefined;
+    if (host && offBefore !== undefined) {
+      const offset = distanceToDefault(footprint, placed) - offBefore;
+      if (Math.abs(offset) > NOISE)
+        footprint.moveBy(new Point(0, directionFrom(host, footprint) === 'up' ? -offset : offset));
+    } else if (host && placed.some((other) => footprint.collidesWith(other))) {
+      footprint.moveBy(footprint.offsetToClear(placed, directionFrom(host, footprint), CALLOUT_GAP));
+    }
+    placed.push(footprint);
+  }
+}
+
+/** How much further out the default place of a callout is: clear of its host, which is the first in `placed`, and of the rest. */
+function distanceToDefault(callout: Footprint, placed: readonly Footprint[]): number {
+  const [host = callout] = placed;
+  const start = STEP.callout - Math.abs(middleY(callout.mainBox) - middleY(host.mainBox));
+  return callout.distanceBeyond(placed, directionFrom(host, callout), start, CALLOUT_GAP);
+}
+
+const directionFrom = (middle: Footprint, { mainBox }: Footprint) =>
+  middleY(mainBox) < middleY(middle.mainBox) ? 'up' : 'down';

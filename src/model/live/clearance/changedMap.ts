@@ -1,0 +1,110 @@
+/** What `makeRoom` has to know before it moves anything: which branches a change affects, and how these stood before it. */
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import { isTopic } from '../item.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
+import { boxOf } from '../measures/boxOf.ts';
+import { growsLeft } from '../measures/growsLeft.ts';
+import { ancestorsOf, concat, preOrder, rootsOf } from '../walks.ts';
+import { Branches, NOW, type TreeState } from './branches.ts';
+import { calloutsAtDefault } from './callouts.ts';
+import { isSideCentered, sidesOf } from './column.ts';
+import { Change, Footprint } from './footprint.ts';
+import { type Step, stepsOf } from './keepSteps.ts';
+import type { Past } from './past.ts';
+import { SubtopicsAcross } from './subtopicsAcross.ts';
+
+export interface ChangedMap {
+  readonly map: MindMap;
+  readonly past: Past;
+  /** The subtopics of columns that several users have changed at the same time, and that were centred on their topic before. */
+  readonly changedByMany: ReadonlySet<Topic>;
+  /** Central and floating topics, and the callouts of relationships and boundaries. */
+  readonly roots: readonly Topic[];
+  /** The changed topics with all their present and former ancestors. */
+  readonly affected: ReadonlyMap<Topic, Change>;
+  /** Subtopics that stand among the branches on the opposite side. */
+  readonly across: SubtopicsAcross;
+  /** The map as it is now, with those subtopics as callouts of the topics beside which they stand. */
+  readonly treeNow: TreeState;
+  /** The present branches. They move while room is made. */
+  readonly branches: Branches;
+  readonly former: FormerLayout;
+}
+
+/** How subtopics and callouts stood before the change. */
+interface FormerLayout {
+  readonly steps: ReadonlyMap<Topic, Step>;
+  /** Subtopics whose side was not centred on their topic. */
+  readonly offCenter: ReadonlySet<Topic>;
+  /** Callouts that were at their default places, with the small distance by which they were off. */
+  readonly defaultCallouts: ReadonlyMap<Topic, number>;
+}
+
+export function compareWithPast(map: MindMap, past: Past, changedByMany: ReadonlySet<Topic>): ChangedMap {
+  const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
+  const affected = new Map(past.changes);
+  // The loop also reaches the topics that it adds, and so all ancestors.
+  for (const topic of affected.keys())
+    for (const host of [topic.parent, past.parentOf(topic)])
+      if (host && isTopic(host)) affected.set(host, past.changeOf(host));
+  // Reversed, so that the ancestors that were just added come first.
+  const across = new SubtopicsAcross([...affected.keys()].reverse(), past.boxBeforeGrowth);
+  for (const topic of across.topics)
+    for (const host of ancestorsOf(topic)) affected.set(host, past.changeOf(host));
+  const treeBefore = across.asCallouts(past);
+  const treeNow = across.asCallouts({ ...NOW, boxOf: (topic) => boxNow(topic, past) });
+  const branches = new Branches(treeNow, affected);
+  const branchesBefore = new Branches(treeBefore, affected, branches);
+  const former = readFormerLayout(past, affected, treeBefore, branchesBefore);
+  const roots = [...rootsOf(map), ...onLines];
+  return { map, past, changedByMany, roots, affected, across, treeNow, branches, former };
+}
+
+function boxNow(topic: Topic, past: Past): Rect {
+  const box = boxOf(topic);
+  // A topic grows away from its parent.
+  if (past.changeOf(topic) === Change.changed && growsLeft(topic, past.boxBeforeGrowth))
+    box.x += past.boxBeforeGrowth(topic).right - box.right;
+  return box;
+}
+
+/** Goes from the leaves up, since a branch includes those below it. */
+function readFormerLayout(
+  past: Past,
+  affected: ReadonlyMap<Topic, Change>,
+  tree: TreeState,
+  branches: Branches,
+): FormerLayout {
+  const layout = {
+    steps: new Map<Topic, Step>(),
+    offCenter: new Set<Topic>(),
+    defaultCallouts: new Map<Topic, number>(),
+  };
+  const roots = [...affected.keys()].filter((topic) => !isTopic(past.parentOf(topic)));
+  const below = (topic: Topic) => concat(tree.childrenOf(topic), tree.calloutsOf(topic));
+  const downwards = preOrder(roots, below, (topic) => affected.has(topic));
+  // Most topics have nothing below them.
+  for (const topic of downwards.reverse().filter((each) => below(each).length > 0)) {
+    const branch = branches.footprintOf(topic);
+    for (const [side, opposite] of sidesOf(tree.childrenOf(topic), branch.mainBox, branches.boxOf)) {
+      const isCentered = isSideCentered(topic, side, branches.boxOf);
+      // Where the user has arranged the side, topics that have left it are ignored, so that their gap stays.
+      const column = isCentered ? side : side.filter(({ parent }) => parent === topic);
+      const others = branches.othersAt(new Footprint(branch.mainBox), opposite);
+      for (const [child, step] of stepsOf(topic, others, column, branches.footprintOf))
+        layout.steps.set(child, step);
+      if (!isCentered) for (const child of column) layout.offCenter.add(child);
+    }
+    const parts = branches.partsOf(topic, branch);
+    // When the topic was just folded or unfolded, its subtopics and callouts were placed for each other before.
+    if (past.isFolded(topic) === NOW.isFolded(topic)) {
+      const callouts = tree.calloutsOf(topic);
+      const placed = [new Footprint(branch.mainBox), ...parts];
+      for (const [callout, offset] of calloutsAtDefault(callouts, placed, branches))
+        layout.defaultCallouts.set(callout, offset);
+    }
+    branches.assemble(topic, branch, parts);
+  }
+  return layout;
+}
