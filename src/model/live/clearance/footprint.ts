@@ -50,9 +50,9 @@ export class Footprint {
   #line: { readonly at: Point; readonly points: readonly Point[] } | undefined;
   /** The last result of `#rowsInLine`, and where the area was then. */
   #rows: { readonly at: Point; readonly boxes: readonly Rect[] } | undefined;
-  /** Placed by a user, perhaps among the lines of other trees: these are not in its way, and it moves as little as possible. */
-  isPlacedByUser = false;
-  /** It stands inside a boundary. If a user has placed it there, the areas of boundaries are not in its way. */
+  /** The lines of other trees are not in its way, and it keeps no more room than it needs: a user has placed it. */
+  mayStandOnLines = false;
+  /** It stands inside a boundary. If it may stand on lines, the areas of boundaries are not in its way either. */
   isInBoundary = false;
   /** The area of everything in it. The same object as the first box as long as there is no other, as with most topics. */
   bounds: Rect;
@@ -173,7 +173,7 @@ export class Footprint {
     return this.isNear(other);
   }
 
-  /** As `collidesWith`, but compares single parts: a change elsewhere in a tree is no reason to move. */
+  /** Whether any part collides with one of the other's parts: a change elsewhere in a tree is no reason to move. */
   partsCollideWith(other: Footprint): boolean {
     const mayOverlap = (mine: Footprint, their: Footprint) =>
       mine.ownChange === their.ownChange && mine.ownChange !== Change.changed;
@@ -184,7 +184,7 @@ export class Footprint {
 
   #obstaclesIn(other: Footprint): readonly Rect[] {
     const { hasNoText, mainBox, boxes } = other;
-    if (!this.isPlacedByUser) return boxes;
+    if (!this.mayStandOnLines) return boxes;
     if (other.#boundedBranch && !this.isInBoundary)
       // With a boundary of its own, it also keeps out of the corners: the lines of both boundaries would cross there.
       return this.lineAround ? boxes : other.#rowsInLine();
@@ -218,6 +218,9 @@ export class Footprint {
     }
   }
 
+  // All distances are found in the same way: `#distanceToPass` compares the areas of two footprints by `distanceToPassBox`. Only
+  // where these meet, `#distanceThrough` compares single boxes.
+
   /** The offset to the next place in that direction that is clear of all the others. */
   offsetToClear(others: readonly Footprint[], direction: Direction, gap?: number): Point {
     const { isBackward, isHorizontal, start, end } = DIRECTIONS[direction];
@@ -227,10 +230,11 @@ export class Footprint {
       .sort((a, b) => (isBackward ? b.bounds[end] - a.bounds[end] : a.bounds[start] - b.bounds[start]));
     const rule = { direction, gap, isBeyondAll: false };
     let distance = 0;
-    for (let before = -1; before < distance; ) {
+    let before: number;
+    do {
       before = distance;
       for (const other of near) distance = this.#distanceToPass(other, distance, rule);
-    }
+    } while (distance > before);
     const to = isBackward ? -distance : distance;
     return isHorizontal ? new Point(to, 0) : new Point(0, to);
   }
@@ -257,14 +261,14 @@ export class Footprint {
 
   /** How far this footprint has to move in all to be past `other`, when it has moved by `moved` already. */
   #distanceToPass(other: Footprint, moved: number, rule: ClearingRule): number {
-    const gap = rule.gap ?? (this.isPlacedByUser ? this.margin : Math.max(this.margin, other.margin));
+    const gap = rule.gap ?? (this.mayStandOnLines ? this.margin : Math.max(this.margin, other.margin));
     const distance = distanceToPassBox(this.bounds, other.bounds, moved, gap, rule);
     // The outer areas are enough when the other footprint is not in the way, or when both are single boxes.
     const isExact = distance <= moved || (this.bounds === this.mainBox && other.bounds === other.mainBox);
     return isExact ? distance : this.#distanceThrough(other, moved, gap, rule);
   }
 
-  /** As `distanceToPass`, box by box. Looks only at those parts of both footprints whose areas would meet. */
+  /** How far it has to move in all to be past each box of `other`. Looks only at those parts of both whose areas would meet. */
   #distanceThrough(other: Footprint, moved: number, gap: number, rule: ClearingRule): number {
     let distance = moved;
     const toPass = (mine: Rect, their: Rect) => distanceToPassBox(mine, their, distance, gap, rule);
@@ -278,7 +282,7 @@ export class Footprint {
   }
 }
 
-/** As `distanceToPass`, for two single boxes. */
+/** How far the first box has to move in all to be past the second, when it has moved by `moved` already. */
 function distanceToPassBox(mine: Rect, their: Rect, moved: number, gap: number, rule: ClearingRule): number {
   const { isBackward, isHorizontal, start, end } = DIRECTIONS[rule.direction];
   if (!areInLine(mine, their, isHorizontal)) return moved;

@@ -79,7 +79,7 @@ class Trees {
     const tree = this.changed.branches.footprintOf(root);
     // Only what the program has placed gives way to lines, so such a tree counts as that from now on.
     const isPlacedByUser = known.isPlacedByUser && !this.#isNewlyCrossed(root);
-    tree.isPlacedByUser = isPlacedByUser;
+    tree.mayStandOnLines = isPlacedByUser;
     tree.isInBoundary = this.#wasInBoundary(root);
     const subtopic = isPlacedByUser ? changedSubtopic(root, aside, this.changed) : undefined;
     if (!this.#returnToSpot(tree, spots) && this.#isInTheWay(tree, subtopic)) this.#giveWay(tree, subtopic);
@@ -120,7 +120,7 @@ class Trees {
       tree.moveBy(
         tree.shortestOffsetToClear(
           others,
-          tree.isPlacedByUser ? ['down', 'up', 'right', 'left'] : ['down', 'up'],
+          tree.mayStandOnLines ? ['down', 'up', 'right', 'left'] : ['down', 'up'],
         ),
       );
   }

@@ -90,7 +90,7 @@ export class SingleSubtopic {
   hasLostPlace(trees: readonly Footprint[]): boolean {
     if (!this.#hasComeBack) return false;
     const subtopic = this.#subtopic;
-    subtopic.isPlacedByUser = true;
+    subtopic.mayStandOnLines = true;
     subtopic.isInBoundary = this.#tree.isInBoundary;
     return trees.some((other) => other !== this.#tree && subtopic.partsCollideWith(other));
   }
@@ -98,13 +98,14 @@ export class SingleSubtopic {
   /** Returns false if no place is free for it. */
   goAside(others: readonly Footprint[]): boolean {
     const start = this.#subtopic.mainBox.topLeft;
-    const isClear = this.#spotsAside(others).some((spot) => {
+    for (const spot of this.#spotsAside(others)) {
       this.#moveTo(spot);
-      return !others.some((other) => this.#tree.partsCollideWith(other));
-    });
-    if (isClear) this.#isAside = true;
-    else this.#moveTo(start);
-    return isClear;
+      if (others.some((other) => this.#tree.partsCollideWith(other))) continue;
+      this.#isAside = true;
+      return true;
+    }
+    this.#moveTo(start);
+    return false;
   }
 
   #moveTo(topLeft: Point): void {
@@ -124,9 +125,8 @@ export class SingleSubtopic {
     const obstacles = [new Footprint(host), ...others];
     const opposite = new Point(host.left + host.right - right, start.y);
     subtopic.isInBoundary = this.#tree.isInBoundary;
-    return [false, true].flatMap((mayBeOnLines) => {
-      // Lines are not in the way of what a user has placed.
-      subtopic.isPlacedByUser = mayBeOnLines;
+    return [false, true].flatMap((mayStandOnLines) => {
+      subtopic.mayStandOnLines = mayStandOnLines;
       const spots = [start, opposite].flatMap((place) => {
         subtopic.moveTo(place);
         const offsets = (['up', 'down'] as const).map((to) => subtopic.offsetToClear(obstacles, to));
