@@ -10,8 +10,8 @@ const MIN_GAP = 4;
 /** Tolerance for rounding errors in sums of distances. */
 const ROUNDING = 0.01;
 
-/** Whether something still is where it was put. Half a unit is tolerated, since places are rounded when they are shared. */
-export const isStillAt = (place: Point, now: Point): boolean => place.distanceTo(now) < 0.5;
+/** Half a unit is tolerated, since places are rounded when they are shared. */
+export const isSamePlace = (place: Point, other: Point): boolean => place.distanceTo(other) < 0.5;
 
 /** What has happened to something on the map. The larger number wins where several things have happened. */
 export enum Change {

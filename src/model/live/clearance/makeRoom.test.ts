@@ -21,7 +21,7 @@ import type { MindMap } from '../map.ts';
 import { selectOnly } from '../selection.ts';
 import { mapOf } from '../testing/outline.ts';
 import {
-  columnsOf,
+  columnsIn,
   coveredTopics,
   crossedTexts,
   crowdedBranches,
@@ -84,10 +84,10 @@ test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
   const opened = openWithHistory(mapOf('C'));
   const { map, stack, comeToRest } = opened;
   const before = stateOf(map);
-  let columns = columnsOf(map);
+  let columns = columnsIn(map);
   typeMap(opened, draw, () => {
     expect(disorderedColumns(columns)).toEqual([]);
-    columns = columnsOf(map);
+    columns = columnsIn(map);
   });
   const expectTidy = () => {
     expect(coveredTopics(map)).toEqual([]);
@@ -153,7 +153,7 @@ test.each(seeds.slice(0, 10))('whatever happens to its topics, none is covered: 
   typeMap(opened, draw);
   for (let i = 0; i < 20; i++) {
     selectOnly(map, draw.oneOf(map.topics.filter((topic) => topic.isVisible && !topic.isCentral)) ?? null);
-    const columns = columnsOf(map);
+    const columns = columnsIn(map);
     const change = draw.oneOf(CHANGES);
     change?.(map, draw);
     comeToRest();
@@ -172,7 +172,7 @@ test.each(seeds.slice(0, 10))(
     const { map, stack } = opened;
     typeMap(opened, draw);
     for (let i = 0; i < 20; i++) {
-      const columns = columnsOf(map);
+      const columns = columnsIn(map);
       selectOnly(map, draw.oneOf(map.topics) ?? null);
       formats.fontCommands.changeFontSize(map, 120);
       expect(disorderedColumns(columns)).toEqual([]);

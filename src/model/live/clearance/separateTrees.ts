@@ -11,7 +11,7 @@ import { tieLine } from '../measures/tieBox.ts';
 import { withDependencies } from '../walks.ts';
 import { MARGIN } from './branches.ts';
 import type { ChangedMap } from './changedMap.ts';
-import { Change, type Footprint, isStillAt } from './footprint.ts';
+import { Change, type Footprint, isSamePlace } from './footprint.ts';
 import type { Past } from './past.ts';
 import { type Aside, SingleSubtopic, singleSubtopicOf } from './singleSubtopic.ts';
 
@@ -55,7 +55,7 @@ function weightOf(root: Topic, { past, branches }: ChangedMap): number {
 function spotsOf(root: Topic, past: Past, spotsByTree: SpotsByTree): TreeSpots {
   const { position: topLeft } = root.box;
   const known = spotsByTree.get(root.id);
-  if (known?.spots.some((spot) => isStillAt(spot, topLeft))) return known;
+  if (known?.spots.some((spot) => isSamePlace(spot, topLeft))) return known;
   return { spots: [topLeft], isPlacedByUser: !past.isPlacedByProgram(root), aside: known?.aside };
 }
 
@@ -85,7 +85,7 @@ class Trees {
     if (!this.#returnToSpot(tree, spots) && this.#isInTheWay(tree, subtopic)) this.#giveWay(tree, subtopic);
     this.#placed.add(tree);
     const { topLeft } = tree.mainBox;
-    const isKnown = spots.some((spot) => isStillAt(spot, topLeft));
+    const isKnown = spots.some((spot) => isSamePlace(spot, topLeft));
     return {
       isPlacedByUser,
       aside: subtopic ? subtopic.aside : aside,

@@ -5,7 +5,7 @@ import { isLeftOf } from '../measures/growsLeft.ts';
 import { directlyBelow } from '../walks.ts';
 import type { Branches } from './branches.ts';
 import { middleY, STEP } from './column.ts';
-import { Footprint, isStillAt } from './footprint.ts';
+import { Footprint, isSamePlace } from './footprint.ts';
 
 /** How far above or below its place it may go. */
 const MAX_ASIDE = 2 * STEP.main;
@@ -74,7 +74,7 @@ export class SingleSubtopic {
   ) {
     this.#tree = branches.footprintOf(root);
     this.#subtopic = branches.footprintOf(topic);
-    const wasAside = last !== undefined && isStillAt(last.to, box.topLeft.minus(host.topLeft));
+    const wasAside = last !== undefined && isSamePlace(last.to, box.topLeft.minus(host.topLeft));
     this.#from = wasAside ? last.from : placeBeside(host, box, isCentered);
     this.#isAside = wasAside && !hasChanged;
     this.#hasComeBack = wasAside && hasChanged;

@@ -5,7 +5,7 @@
 import { Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { Branches } from '../clearance/branches.ts';
-import { Change, Footprint, footprintWithoutText, isStillAt } from '../clearance/footprint.ts';
+import { Change, Footprint, footprintWithoutText, isSamePlace } from '../clearance/footprint.ts';
 import { footprintWithTie } from '../clearance/offsetToFreePlace.ts';
 import { MAX_SPOTS } from '../clearance/separateTrees.ts';
 import { isBoundary, isRelationship, type MapItem } from '../item.ts';
@@ -96,7 +96,10 @@ class Follower {
     const { rect } = callout.box;
     const known = knownPlaces.get(callout);
     // Its size may have changed since, so either upper corner counts.
-    if (known && (isStillAt(known.box.topLeft, rect.topLeft) || isStillAt(known.box.topRight, rect.topRight)))
+    if (
+      known &&
+      (isSamePlace(known.box.topLeft, rect.topLeft) || isSamePlace(known.box.topRight, rect.topRight))
+    )
       return known;
     const middle = isRelationship(line) ? line.middleBefore?.minus(lineOffset) : undefined;
     const [first, ...others] = isBoundary(line) ? line.outline.outer : [];

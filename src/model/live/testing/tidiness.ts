@@ -84,14 +84,14 @@ function pointsOfTie({ box }: Topic): Point[] {
 const byHeight = (a: Topic, b: Topic) => a.box.center.y - b.box.center.y;
 
 /** The subtopics on each side of each topic, from top to bottom. */
-export const columnsOf = ({ topics }: MindMap, of: readonly Topic[] = topics): Topic[][] =>
+export const columnsIn = ({ topics }: MindMap, of: readonly Topic[] = topics): Topic[][] =>
   of.flatMap(({ children, box }) =>
     [true, false].map((isLeft) =>
       children.filter((child) => child.box.center.x < box.center.x === isLeft).sort(byHeight),
     ),
   );
 
-/** Takes what `columnsOf` returned earlier. Returns the columns whose topics are in another order now. */
+/** Takes what `columnsIn` returned earlier. Returns the columns whose topics are in another order now. */
 export const disorderedColumns = (columns: readonly Topic[][]): string[] =>
   columns
     .filter((column) => column.toSorted(byHeight).some((topic, i) => topic !== column[i]))
@@ -99,7 +99,7 @@ export const disorderedColumns = (columns: readonly Topic[][]): string[] =>
 
 /** Pairs of neighbouring branches of one parent that are less than 24 map units apart. Two single topics may be closer. */
 export const crowdedBranches = (map: MindMap): string[] =>
-  columnsOf(map).flatMap((column) =>
+  columnsIn(map).flatMap((column) =>
     column.slice(1).flatMap((topic, i) => {
       const [above, below] = [column[i], topic].map((each) =>
         each ? branchOf(each).filter(({ isVisible }) => isVisible) : [],
@@ -117,7 +117,7 @@ export const leaningSides = (map: MindMap): string[] =>
   map.topics
     .filter(({ isCentral, isFloating }) => !isCentral && !isFloating)
     .flatMap((topic) =>
-      columnsOf(map, [topic]).flatMap((column) => {
+      columnsIn(map, [topic]).flatMap((column) => {
         const [first, last] = [column[0], column.at(-1)];
         if (!first || !last) return [];
         const off = (first.box.center.y + last.box.center.y) / 2 - topic.box.center.y;
