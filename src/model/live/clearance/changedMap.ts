@@ -10,7 +10,7 @@ import { Branches, NOW, type TreeState } from './branches.ts';
 import { calloutsAtDefault } from './callouts.ts';
 import { isSideCentered, sidesOf } from './column.ts';
 import { Change, Footprint } from './footprint.ts';
-import { type Step, stepsOf } from './keepSteps.ts';
+import { type ColumnStep, stepsOf } from './keepSteps.ts';
 import type { Past } from './past.ts';
 import { SubtopicsAcross } from './subtopicsAcross.ts';
 
@@ -34,7 +34,7 @@ export interface ChangedMap {
 
 /** How subtopics and callouts stood before the change. */
 interface FormerLayout {
-  readonly steps: ReadonlyMap<Topic, Step>;
+  readonly steps: ReadonlyMap<Topic, ColumnStep>;
   /** Subtopics whose side was not centred on their topic. */
   readonly offCenter: ReadonlySet<Topic>;
   /** Callouts that were at their default places, with the small distance by which they were off. */
@@ -77,7 +77,7 @@ function readFormerLayout(
   branches: Branches,
 ): FormerLayout {
   const layout = {
-    steps: new Map<Topic, Step>(),
+    steps: new Map<Topic, ColumnStep>(),
     offCenter: new Set<Topic>(),
     defaultCallouts: new Map<Topic, number>(),
   };

@@ -14,26 +14,25 @@ export const DEFAULT_TOLERANCE = 3;
 /** Smaller distances are rounding errors. */
 export const NOISE = 0.001;
 
-type Direction = 'up' | 'down';
+type ColumnDirection = 'up' | 'down';
 
 /** How a branch stood in its column. */
-export interface Step {
-  /**
-   * By how many map units it was nearer to the middle branch than its default place; negative if it was further out. For the
-   * middle branch itself mostly `-Infinity`.
-   */
+export interface ColumnStep {
+  /** By how many map units it was nearer to the middle branch than its default place; negative if it was further out. */
   readonly nearer: number;
+  /** It was the middle branch, and had nothing above or below that decided on its place. */
+  readonly isMiddle: boolean;
   /** It kept its distance to the others. */
   readonly hadRoom: boolean;
 }
 
-export const DEFAULT_STEP: Step = { nearer: 0, hadRoom: true };
+export const DEFAULT_STEP: ColumnStep = { nearer: 0, isMiddle: false, hadRoom: true };
 
 /** A branch on one side of its parent. */
 interface ColumnEntry {
   readonly branch: Footprint;
   /** Undefined for a branch that is new there. */
-  readonly step: Step | undefined;
+  readonly step: ColumnStep | undefined;
 }
 
 /** What else stands there: the parent itself, and branches that reach round it from its other side. */
@@ -44,7 +43,7 @@ class Column {
   readonly #branches: PlaceIndex<Footprint>;
   /** The branch in the middle, from which both directions start. */
   #first: ColumnEntry | undefined;
-  readonly #last: Partial<Record<Direction, ColumnEntry>> = {};
+  readonly #last: Partial<Record<ColumnDirection, ColumnEntry>> = {};
 
   constructor(
     private readonly parent: Topic,
@@ -53,7 +52,7 @@ class Column {
     this.#branches = new PlaceIndex(others);
   }
 
-  add(entry: ColumnEntry, direction: Direction): void {
+  add(entry: ColumnEntry, direction: ColumnDirection): void {
     this.#branches.add(entry.branch);
     this.#first ??= entry;
     this.#last[direction] = entry;
@@ -65,8 +64,8 @@ class Column {
     return beside.some((other) => branch.isNear(other, 0));
   }
 
-  /** How far out the branch has to go to its default place after the last one there; negative when it is further out. */
-  distanceToDefault({ branch, step }: ColumnEntry, direction: Direction): number {
+  /** How far out the branch has to go to its default place after the last one there; negative when it is further out. The first one is right anywhere. */
+  distanceToDefault({ branch, step }: ColumnEntry, direction: ColumnDirection): number {
     const last = this.#last[direction] ?? this.#first;
     if (!last) return Number.NEGATIVE_INFINITY;
     const [box, inner] = [branch.mainBox, last.branch.mainBox];
@@ -77,7 +76,7 @@ class Column {
   }
 
   /** How far out it has to go to have room: at least as far as `start`. */
-  distanceBeyond(branch: Footprint, direction: Direction, start = 0): number {
+  distanceBeyond(branch: Footprint, direction: ColumnDirection, start = 0): number {
     const { top, bottom } = branch.bounds;
     const reach = (area: Rect) => (direction === 'up' ? bottom - area.top : area.bottom - top);
     const ahead = this.#branches.candidates((area) => reach(area) + MARGIN.branch > start);
@@ -86,10 +85,9 @@ class Column {
 }
 
 /** From the middle branch outwards, each with its direction from there. */
-function outwards<T extends ColumnEntry>(side: readonly T[]): (readonly [T, Direction])[] {
+function outwards<T extends ColumnEntry>(side: readonly T[]): (readonly [T, ColumnDirection])[] {
   const column = side.toSorted((a, b) => a.branch.mainBox.top - b.branch.mainBox.top);
-  // Only the branch that was the middle one before has this value, as it had no neighbour towards the middle.
-  const before = column.findIndex(({ step }) => step?.nearer === Number.NEGATIVE_INFINITY);
+  const before = column.findIndex(({ step }) => step?.isMiddle);
   const middle = before < 0 ? (column.length - 1) >> 1 : before;
   return column
     .map((each, index) => ({ each, out: index - middle }))
@@ -103,10 +101,10 @@ export function stepsOf(
   others: Others,
   side: readonly Topic[],
   branchOf: (topic: Topic) => Footprint,
-): Map<Topic, Step> {
+): Map<Topic, ColumnStep> {
   const column = new Column(parent, others);
   const entries = side.map((topic) => ({ topic, branch: branchOf(topic), step: DEFAULT_STEP }));
-  const steps = new Map<Topic, Step>();
+  const steps = new Map<Topic, ColumnStep>();
   for (const [each, direction] of outwards(entries)) {
     const { topic, branch } = each;
     const distance = column.distanceToDefault(each, direction);
@@ -119,14 +117,14 @@ export function stepsOf(
     const hadRoom = missingRoom <= NOISE;
     // A branch that covered others was not put there on purpose, so it counts as being at its default place.
     const nearer = !hadRoom && column.overlaps(branch) ? 0 : Math.max(distance, missingRoom);
-    steps.set(topic, { nearer, hadRoom });
+    steps.set(topic, { nearer, hadRoom, isMiddle: !Number.isFinite(nearer) });
     column.add(each, direction);
   }
   return steps;
 }
 
 /** How far out a branch has to go to stand as it did before the change. */
-function distanceBack(now: Column, entry: ColumnEntry, direction: Direction): number {
+function distanceBack(now: Column, entry: ColumnEntry, direction: ColumnDirection): number {
   const { branch, step } = entry;
   // New branches were placed by a command, and those further out than their default places by a user.
   const isPlaced = !step || step.nearer < -DEFAULT_TOLERANCE;
