@@ -9,7 +9,7 @@ import type { Replay } from './replay.ts';
 
 /** An unknown number or an unreadable value changes nothing. */
 export function changeCell(item: MapObject, change: ValueChange, replay: Replay): void {
-  const id = change.propertyName ?? 0;
+  const id = change.kind ?? 0;
   const cell = cellByNumber(item, id);
   const value = cell && readValue(cell.field.code, change.value);
   if (!cell || value === undefined) return;

@@ -20,7 +20,7 @@ export interface HistoryRecord {
 /** A changed property: its values as texts, and whether each followed the map's style. */
 export interface ValueChange extends HistoryRecord {
   trType: RecordType.trPropertyValue;
-  propertyName?: number | undefined;
+  kind?: number | undefined;
   propertyType?: number | undefined;
   oldIsAuto?: boolean | undefined;
   isAuto?: boolean | undefined;
@@ -38,8 +38,8 @@ interface ItemAction extends HistoryRecord {
 export interface MethodAction extends ItemAction {
   trType: RecordType.trMethod;
   methodType?: number | undefined;
-  /** What the method does: a `MethodId`. */
-  alias?: number | undefined;
+  /** What the method does: one of `MethodId`. */
+  kind?: number | undefined;
   values: string[];
   /** The `values` before they were made texts, with places that are not rounded. */
   exactValues?: readonly (string | Point)[] | undefined;
@@ -75,8 +75,7 @@ export interface EditRecord extends Stamped {
   gluedBackward?: boolean | undefined;
   /** Undone together with the record after it. */
   gluedForward?: boolean | undefined;
-  /** The kind of edit. */
-  mainName?: number | undefined;
+  kind?: number | undefined;
   actions: EditAction[];
 }
 
@@ -113,7 +112,7 @@ export function swap(change: ValueChange): void {
   Object.assign(change, { value: oldValue, isAuto: oldIsAuto, oldValue: value, oldIsAuto: isAuto });
 }
 
-export function newMain(mainName: number, user: MapUser): EditRecord {
+export function newMain(kind: number, user: MapUser): EditRecord {
   return {
     guid: Guid.create(),
     trType: RecordType.trMain,
@@ -123,7 +122,7 @@ export function newMain(mainName: number, user: MapUser): EditRecord {
     dateCreated: Date.now(),
     gluedBackward: false,
     gluedForward: false,
-    mainName,
+    kind,
     actions: [],
   };
 }
@@ -145,7 +144,7 @@ export function newMethod(
     itemGuid: target.id,
     itemType: target.itemType,
     methodType: methodTypeOf(kind),
-    alias: toMethodId(kind),
+    kind: toMethodId(kind),
     values: values.map(String),
     exactValues: values,
     exactPlace: isTopic(target) ? target.box.position : undefined,

@@ -14,8 +14,8 @@ test.each([
   [194, ['P', '4', '2', 'Q'], ['P;4 Q;2']],
   [195, ['1,2', '1', '3,4'], ['1,2;1 3,4;1']],
   [197, [], undefined],
-])('a method of kind %i is told in properties', (alias, values, expected) => {
-  const method: MethodAction = { trType: RecordType.trMethod, guid: Guid.create(), alias, values };
+])('a method of kind %i is told in properties', (kind, values, expected) => {
+  const method: MethodAction = { trType: RecordType.trMethod, guid: Guid.create(), kind, values };
   const told = tryConvert(method);
   expect(told?.map(({ value }) => `${value?.oldValue} ${value?.value}`)).toEqual(expected);
   if (told)

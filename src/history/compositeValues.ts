@@ -6,7 +6,7 @@
 import { readWhole } from '../foundation/geometry/coordinates.ts';
 import { Point } from '../foundation/geometry/point.ts';
 import { Guid } from '../foundation/guid.ts';
-import { MethodId, PropertyId } from '../model/properties/edits.ts';
+import { type EditKind, MethodId, PropertyId } from '../model/properties/edits.ts';
 import { ValueType } from '../model/properties/fieldKinds.ts';
 import { MoveType } from '../model/properties/viewEnums.ts';
 import { type MethodAction, newProperty, type PropertyAction } from './changeRecords.ts';
@@ -31,11 +31,11 @@ const POSITION = PropertyId.property_Change_Topic_Position;
 
 /** The properties that a re-parent, a detach or a move changes; undefined for other methods. */
 export function tryConvert(method: MethodAction): PropertyAction[] | undefined {
-  const change = (propertyName: number, oldValue: string, value: string): PropertyAction => ({
+  const change = (kind: EditKind, oldValue: string, value: string): PropertyAction => ({
     ...newProperty(
       { id: method.itemGuid ?? Guid.empty, itemType: method.itemType ?? 0 },
       {
-        propertyName,
+        kind,
         propertyType: ValueType.complex,
         oldValue,
         oldIsAuto: false,
@@ -49,7 +49,7 @@ export function tryConvert(method: MethodAction): PropertyAction[] | undefined {
   const mainChange = (...values: Parameters<typeof change>) => ({ ...change(...values), guid: method.guid });
 
   const [idType, posType] = [joinIdAndType, joinPositionAndMoveType];
-  switch (method.alias) {
+  switch (method.kind) {
     case MethodId.method_Switch_Topic_Parent:
     case MethodId.method_SwitchBack_Topic_Parent: {
       const [oldParent, oldType, oldPosition, position, type, parent] = method.values;

@@ -13,13 +13,13 @@ import {
 
 /** The record itself stays as it is. */
 export function inverseOf(record: EditRecord): EditRecord {
-  const mainName = record.mainName === undefined ? undefined : invertKind(record.mainName);
+  const kind = record.kind === undefined ? undefined : invertKind(record.kind);
   return {
     ...record,
-    mainName,
+    kind,
     gluedBackward: record.gluedForward,
     gluedForward: record.gluedBackward,
-    actions: inSpecialOrder(mainName, record.actions.map(invertAction).reverse()),
+    actions: inSpecialOrder(kind, record.actions.map(invertAction).reverse()),
   };
 }
 
@@ -37,7 +37,7 @@ function invertMethod(method: MethodAction): MethodAction {
   const { values, exactValues } = method;
   return {
     ...method,
-    alias: method.alias === undefined ? undefined : invertKind(method.alias),
+    kind: method.kind === undefined ? undefined : invertKind(method.kind),
     methodType,
     values: isExchange ? values.toReversed() : [...values],
     exactValues: isExchange ? exactValues?.toReversed() : exactValues,
@@ -68,7 +68,7 @@ const SPECIAL_ORDERS: Readonly<Record<number, SpecialOrder>> = {
 function inSpecialOrder(kind: number | undefined, actions: EditAction[]): EditAction[] {
   const order = kind === undefined ? undefined : SPECIAL_ORDERS[kind];
   if (!order) return actions;
-  const isMoved = (action: EditAction) => isProperty(action) && action.value?.propertyName === order.property;
+  const isMoved = (action: EditAction) => isProperty(action) && action.value?.kind === order.property;
   const moved = actions.filter(isMoved);
   const others = actions.filter((action) => !isMoved(action));
   return order.place === 'first' ? [...moved, ...others] : [...others, ...moved];

@@ -75,7 +75,7 @@ const RELATIONSHIP_CHANGES: Readonly<Record<number, Change<Relationship>>> = {
 
 /** Applies a changed property of any item but the map. */
 export function changeProperty(item: MapObject, change: ValueChange, replay: Replay): void {
-  const id = change.propertyName ?? 0;
+  const id = change.kind ?? 0;
   const isMove = id === PropertyId.property_Change_CustomProperty_index;
   const ofTopic = isTopic(item) && TOPIC_CHANGES[id];
   const ofRelationship = isRelationship(item) && RELATIONSHIP_CHANGES[id];

@@ -95,9 +95,9 @@ const DELETES_CUSTOM_PROPERTY: ReadonlySet<number> = new Set([
 ]);
 
 /** A method that does not fit the item does nothing, and so does one that creates an item which exists. */
-export function applyMethod(item: MapObject, alias: number, values: readonly string[], replay: Replay): void {
-  if (item instanceof CustomProperty && DELETES_CUSTOM_PROPERTY.has(alias)) item.delete();
-  else if (isMapItem(item) && DELETING_METHODS.has(alias)) removeItem(item);
-  else if (isTopic(item)) TOPIC_METHODS[alias]?.(item, values, replay);
-  else if (isBoundary(item) && SWITCHES_BOUNDARY.has(alias)) encloseOthers(item, values, replay);
+export function applyMethod(item: MapObject, kind: number, values: readonly string[], replay: Replay): void {
+  if (item instanceof CustomProperty && DELETES_CUSTOM_PROPERTY.has(kind)) item.delete();
+  else if (isMapItem(item) && DELETING_METHODS.has(kind)) removeItem(item);
+  else if (isTopic(item)) TOPIC_METHODS[kind]?.(item, values, replay);
+  else if (isBoundary(item) && SWITCHES_BOUNDARY.has(kind)) encloseOthers(item, values, replay);
 }

@@ -27,7 +27,7 @@ test('a changed property is one flat text, and comes back from it', () => {
       `"oldValue":null,"oldIsAuto":true}`,
   );
   const change = SingleChange.fromJSON(told ?? '');
-  expect(change && SingleChange.toTR(change)).toMatchObject(read);
+  expect(change && JSON.parse(writeJson(SingleChange.toTR(change)))).toMatchObject(read);
   expect(change && SingleChange.toJSON(change)).toBe(told);
   expect(['', '{', 'null', '{"value":5}'].map(SingleChange.fromJSON)).toEqual([null, null, null, null]);
 });

@@ -35,7 +35,7 @@ const REPLACEMENTS: Readonly<Record<number, Replacement>> = {
 };
 
 export function changeMap(map: MindMap, change: ValueChange, replay: Replay): void {
-  const replace = REPLACEMENTS[change.propertyName ?? 0];
+  const replace = REPLACEMENTS[change.kind ?? 0];
   if (replace) replace(map, change.value);
   else changeCell(map, change, replay);
 }
@@ -48,7 +48,7 @@ const VIEW_METHODS: Readonly<Record<number, typeof addViews>> = {
 };
 
 /** The value is a stored presentation with the views to add or remove. */
-export function applyMapMethod(map: MindMap, alias: number, [value]: readonly string[]): void {
+export function applyMapMethod(map: MindMap, kind: number, [value]: readonly string[]): void {
   const views = readStored(viewPresentationSchema, value);
-  if (views) VIEW_METHODS[alias]?.(map, views);
+  if (views) VIEW_METHODS[kind]?.(map, views);
 }

@@ -42,7 +42,7 @@ const PLACES: ReadonlySet<number> = new Set([
   PropertyId.property_Change_Topic_Parent,
 ]);
 const tellsPlace = (action: EditAction) =>
-  isProperty(action) && PLACES.has(action.value?.propertyName ?? NO_PROPERTY_ID);
+  isProperty(action) && PLACES.has(action.value?.kind ?? NO_PROPERTY_ID);
 
 /** Properties with several entries or lines, of which others may have changed some since the step. */
 const LISTS: ReadonlySet<number> = new Set([
@@ -97,9 +97,9 @@ export class Materializer {
   }
 
   /** Shows all that `work` applies as one change. Otherwise an undo of several records would be seen half done. */
-  showAsOne<T>(mode: HistoryMode, { mainName = 0 }: EditRecord, work: () => T): T {
-    const kind = mode === HistoryMode.undo ? invertKind(mainName) : mainName;
-    return this.map.journal.record(kind, CAUSES[mode], work);
+  showAsOne<T>(mode: HistoryMode, { kind = 0 }: EditRecord, work: () => T): T {
+    const shownKind = mode === HistoryMode.undo ? invertKind(kind) : kind;
+    return this.map.journal.record(shownKind, CAUSES[mode], work);
   }
 
   /**
@@ -122,19 +122,18 @@ export class Materializer {
     const id = action.itemGuid ?? Guid.empty;
     const item = this.#find(action.itemType, id);
     if (isMethod(action)) {
-      const { alias = 0, exactValues = action.values, exactPlace } = action;
+      const { kind = 0, exactValues = action.values, exactPlace } = action;
       const values = exactValues.map(exactText);
-      if (item === this.map) applyMapMethod(this.map, alias, values);
-      else if (item) applyMethod(item, alias, values, replay);
+      if (item === this.map) applyMapMethod(this.map, kind, values);
+      else if (item) applyMethod(item, kind, values, replay);
       else {
-        const made = CREATIONS[alias]?.(replay, values, id);
+        const made = CREATIONS[kind]?.(replay, values, id);
         if (exactPlace && isTopic(made)) made.box.setPosition(exactPlace);
         return made;
       }
     } else if (isProperty(action) && action.value && item) {
       if (item === this.map) changeMap(this.map, action.value, replay);
-      else if (LISTS.has(action.value.propertyName ?? 0))
-        this.#changeList(item, action, action.value, replay);
+      else if (LISTS.has(action.value.kind ?? 0)) this.#changeList(item, action, action.value, replay);
       else changeProperty(item, action.value, replay);
     }
     return item;
@@ -142,7 +141,7 @@ export class Materializer {
 
   /** Changes a list. Redo brings back what undo has removed, but nothing that others had changed before the undo. */
   #changeList(item: MapObject, { guid: id }: PropertyAction, change: ValueChange, replay: Replay): void {
-    const cell = cellByNumber(item, change.propertyName ?? 0);
+    const cell = cellByNumber(item, change.kind ?? 0);
     const found = String(cell?.getValue());
     const undone = replay.mode === HistoryMode.redo ? this.#undone.get(id) : undefined;
     changeProperty(item, { ...change, ...undone }, replay);
@@ -169,7 +168,7 @@ export class Materializer {
 }
 
 function deletionsIn({ actions }: EditRecord): Deletions {
-  const deletions = actions.filter(isMethod).filter(({ alias = 0 }) => DELETING_METHODS.has(alias));
+  const deletions = actions.filter(isMethod).filter(({ kind = 0 }) => DELETING_METHODS.has(kind));
   return new Map(deletions.map((deletion) => [deletion.itemGuid, deletion]));
 }
 

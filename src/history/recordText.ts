@@ -56,6 +56,15 @@ const identity = <T extends RecordType>(type: T) => {
   const trType: Member<T> = { initial: () => type, json: { write: () => type, read: () => type } };
   return { guid, trType };
 };
+
+/** What the kind of an edit is called in texts, by the class of the record. */
+const KIND_NAMES: Readonly<Record<number, string>> = {
+  [RecordType.trMain]: 'mainName',
+  [RecordType.trMethod]: 'alias',
+  [RecordType.trPropertyValue]: 'propertyName',
+};
+type InText<T, Name extends string> = Omit<T, 'kind'> & { [N in Name]?: number | undefined };
+
 const item = { itemGuid: guid, itemType: wholeNumber };
 const stamp = { userGuid: guid, userName: text, userColor: text, dateCreated: requiredDate };
 
@@ -69,7 +78,7 @@ const SCHEMAS: Readonly<Record<number, Schema<HistoryRecord>>> = {
     ...stamp,
     content: text,
   }),
-  [RecordType.trMain]: schemaOf<EditRecord>('', {
+  [RecordType.trMain]: schemaOf<InText<EditRecord, 'mainName'>>('', {
     ...identity(RecordType.trMain),
     ...stamp,
     gluedBackward: flag,
@@ -83,14 +92,14 @@ const SCHEMAS: Readonly<Record<number, Schema<HistoryRecord>>> = {
     ...item,
     value: propertyValue,
   }),
-  [RecordType.trMethod]: schemaOf<Omit<MethodAction, 'exactValues' | 'exactPlace'>>('', {
+  [RecordType.trMethod]: schemaOf<InText<Omit<MethodAction, 'exactValues' | 'exactPlace'>, 'alias'>>('', {
     ...identity(RecordType.trMethod),
     ...item,
     methodType: wholeNumber,
     alias: wholeNumber,
     values: textList,
   }),
-  [RecordType.trPropertyValue]: schemaOf<ValueChange>('', {
+  [RecordType.trPropertyValue]: schemaOf<InText<ValueChange, 'propertyName'>>('', {
     ...identity(RecordType.trPropertyValue),
     propertyName: wholeNumber,
     propertyType: wholeNumber,
@@ -101,15 +110,24 @@ const SCHEMAS: Readonly<Record<number, Schema<HistoryRecord>>> = {
   }),
 };
 
-const schemaFor = (type: number | undefined) => SCHEMAS[type ?? RecordType.trBase] ?? baseSchema;
+const schemaFor = (type: number) => SCHEMAS[type] ?? baseSchema;
 
-function jsonOf(record: HistoryRecord): object {
-  return toJson(schemaFor(record.trType), record);
+function jsonOf(record: HistoryRecord & { readonly kind?: number | undefined }): object {
+  const { trType = RecordType.trBase, kind } = record;
+  const name = KIND_NAMES[trType];
+  return toJson(schemaFor(trType), name ? { ...record, [name]: kind } : record);
 }
 
 function readRecord(json: unknown): HistoryRecord {
   const source = json ?? {};
-  return fromJson(schemaFor(fromJson(baseSchema, source).trType), source);
+  const { trType = RecordType.trBase } = fromJson(baseSchema, source);
+  const record = fromJson(schemaFor(trType), source);
+  const name = KIND_NAMES[trType];
+  if (name) {
+    Object.assign(record, { kind: Reflect.get(record, name) });
+    Reflect.deleteProperty(record, name);
+  }
+  return record;
 }
 
 export const writeJson = (record: HistoryRecord): string => JSON.stringify(jsonOf(record));

@@ -66,7 +66,7 @@ export class SiblingOrder {
 
   /** Notes the order before an edit; calling the result after it keeps what the edit's record needs. */
   watch(record: EditRecord): () => void {
-    const kind = record.mainName ?? 0;
+    const kind = record.kind ?? 0;
     if (MOVING.has(kind)) return this.#watchMove(record);
     if (kind === EditKind.method_Create_Topic) return () => this.#keepCreated(record);
     if (!REORDERING.has(kind)) return () => {};

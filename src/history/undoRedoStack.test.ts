@@ -1,7 +1,9 @@
 import { describe, expect, it, vi } from 'vitest';
 import { Guid } from '../foundation/guid.ts';
 import { MapObject } from '../model/live/item.ts';
+import type { EditKind } from '../model/properties/edits.ts';
 import { ValueType } from '../model/properties/fieldKinds.ts';
+import type { PropertyChange } from '../model/properties/property.ts';
 import type { EditRecord } from './changeRecords.ts';
 import { inverseOf } from './inversion.ts';
 import { HistoryMode, UndoRedoStack } from './undoRedoStack.ts';
@@ -11,8 +13,8 @@ class Item extends MapObject {
   readonly id = Guid.create();
 }
 
-const CHANGE = {
-  propertyName: 1001,
+const CHANGE: PropertyChange = {
+  kind: 1001,
   propertyType: ValueType.string,
   oldValue: 'a',
   oldIsAuto: false,
@@ -27,7 +29,7 @@ function history() {
   const channel = {
     isOngoing: true,
     send: (edit: EditRecord | readonly EditRecord[]) => {
-      sent.push('actions' in edit ? edit.mainName : edit.length);
+      sent.push('actions' in edit ? edit.kind : edit.length);
     },
   };
   const stack = new UndoRedoStack({
@@ -35,18 +37,18 @@ function history() {
     alert,
     watch: () => () => {},
     apply: (mode, record) => {
-      applied.push([mode, record.mainName]);
+      applied.push([mode, record.kind]);
       return mode === HistoryMode.undo ? inverseOf(record) : record;
     },
     showAsOne: (_mode, _earliest, work) => work(),
   });
   stack.channel = channel;
-  const begin = (kind: number) => {
+  const begin = (kind: EditKind) => {
     const step = stack.begin(kind);
     stack.addProperty(new Item(), CHANGE);
     return step;
   };
-  const edit = (...kinds: number[]) => {
+  const edit = (...kinds: EditKind[]) => {
     for (const kind of kinds) begin(kind).flush();
   };
   return { stack, begin, edit, sent, applied, alert };

@@ -85,15 +85,15 @@ export class UndoRedoStack implements EditStack, EditReceiver {
   }
 
   /** Closes the step that is still open, if any. */
-  begin(kind: number): OpenStep {
+  begin(kind: EditKind): OpenStep {
     this.#flush();
     const record = newMain(kind, this.parts.user());
     this.#open = { record, onClosed: this.parts.watch(record) };
     this.#undoState = undefined;
     this.#lastKind = kind;
     return {
-      addMethod: (item, values, alias = kind) => {
-        if (this.#isOpen(record)) this.#add(item, newMethod(item, alias, values));
+      addMethod: (item, values, methodKind = kind) => {
+        if (this.#isOpen(record)) this.#add(item, newMethod(item, methodKind, values));
       },
       addProperty: (item, change) => {
         if (this.#isOpen(record)) this.#add(item, newProperty(item, change));
@@ -228,8 +228,8 @@ export function noteLastUser(
   action: EditAction,
   channel: SharingChannel,
 ): void {
-  const kind = record.mainName ?? 0;
-  if (isMethod(action) && movesTopics(action.alias ?? 0) && !movesTopics(kind)) return;
+  const kind = record.kind ?? 0;
+  if (isMethod(action) && movesTopics(action.kind ?? 0) && !movesTopics(kind)) return;
   item.lastUser = record.userName;
   item.lastUserColor = record.userColor;
   if (channel.isOngoing) item.lastUserAction = actionWord(kind);

@@ -240,7 +240,7 @@ export class ImportingContext {
   }
 
   /** Changes a property of the map or of a current item, recorded as this kind of edit. An empty text changes nothing. */
-  change<T>(kind: number, select: (context: this) => Property<T> | undefined, value?: NoInfer<T>): this {
+  change<T>(kind: EditKind, select: (context: this) => Property<T> | undefined, value?: NoInfer<T>): this {
     const cell = select(this);
     if (!cell || value === undefined || value === '') return this;
     const { map, topic, currentRelationship } = this;
@@ -328,11 +328,11 @@ export class ImportingContext {
   }
 
   /** Makes no undo step when nothing changes. */
-  #replace(kind: number, cell: Property<string> | undefined, value: string | undefined): this {
+  #replace(kind: EditKind, cell: Property<string> | undefined, value: string | undefined): this {
     return value && value !== cell?.getValue() ? this.#write(kind, cell, value) : this;
   }
 
-  #write<T>(kind: number, cell: Property<T> | undefined, value: T): this {
+  #write<T>(kind: EditKind, cell: Property<T> | undefined, value: T): this {
     if (!cell) return this;
     edit(this.map, kind, () => cell.changeValue(value));
     return this;

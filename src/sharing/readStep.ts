@@ -81,8 +81,8 @@ const READ_NEW_PARENT: Readonly<Record<number, (values: readonly string[]) => re
 };
 
 /** Whether the method gives its topic another parent. Its first two values are the former parent and the topic's type there. */
-export const changesParent = ({ alias = 0, methodType }: MethodAction): boolean =>
-  alias in READ_NEW_PARENT && methodType === MethodType.switch;
+export const changesParent = ({ kind = 0, methodType }: MethodAction): boolean =>
+  kind in READ_NEW_PARENT && methodType === MethodType.switch;
 
 /** Whether a topic floats only because its parent was deleted. It still belongs there, so others get no new parent. */
 const hasLostParent = (topic: Topic, before: unknown) =>
@@ -143,8 +143,8 @@ class Drafts {
   }
 
   /** Others may have deleted the parent on which an undo hangs a topic. The topic belongs there, and floats until it is back. */
-  #addDeletedParent(topic: Topic, { alias = 0, values }: MethodAction): void {
-    const [host, type] = READ_NEW_PARENT[alias]?.(values) ?? [];
+  #addDeletedParent(topic: Topic, { kind = 0, values }: MethodAction): void {
+    const [host, type] = READ_NEW_PARENT[kind]?.(values) ?? [];
     const id = Guid.from(String(host ?? ''));
     if (topic.parent || Guid.isEmpty(id) || this.map.getItem(id)) return;
     this.waiting.add(topic);
@@ -166,25 +166,25 @@ class Drafts {
   /** Reads what an action names. It may have changed before the step began, as in a drag, or unnoticed by the journal. */
   addNamedBy(action: EditAction): void {
     const id = action.itemGuid ?? MAP_ID;
-    if (isProperty(action)) this.addProperty(id, action.value?.propertyName ?? 0);
+    if (isProperty(action)) this.addProperty(id, action.value?.kind ?? 0);
     else if (isMethod(action)) this.#addNamedByMethod(id, action);
   }
 
   #addNamedByMethod(id: Guid, method: MethodAction): void {
-    const { alias = 0, itemType, methodType, values } = method;
+    const { kind = 0, itemType, methodType, values } = method;
     const item = this.map.getItem(id);
     // Methods of the map itself are about recorded views, which `RecordedViews` reads.
     if (itemType === ItemType.map) return;
     if (itemType === ItemType.customProperty) this.#addNamedCustomProperty(id);
-    else if (ICON_METHODS.has(alias)) {
+    else if (ICON_METHODS.has(kind)) {
       if (isTopic(item)) this.#put(id, ASPECT.icons, { text: idsText(item.icons) });
     } else if (methodType !== MethodType.switch) {
       if (item) this.addItem(item);
       else this.#put(id, ASPECT.record, { itemType });
     } else if (isBoundary(item)) this.addEnclosed(item);
     else if (isTopic(item)) {
-      if (!POSITION_METHODS.has(alias)) this.addParent(item);
-      const moveType = POSITION_METHODS.has(alias) ? readWhole(values[1] ?? '') : MoveType.withCallouts;
+      if (!POSITION_METHODS.has(kind)) this.addParent(item);
+      const moveType = POSITION_METHODS.has(kind) ? readWhole(values[1] ?? '') : MoveType.withCallouts;
       for (const topic of movingWith(item, moveType)) this.moved.add(topic);
     }
     if (isTopic(item)) this.#addDeletedParent(item, method);

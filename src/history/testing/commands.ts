@@ -174,7 +174,7 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
 const PLACE = 400;
 
 /** Moves each topic alone, to a random place. */
-function moveTopics(topics: readonly Topic[], kind: number, draw: SeededRandom): void {
+function moveTopics(topics: readonly Topic[], kind: EditKind, draw: SeededRandom): void {
   const [first] = topics;
   if (!first) return;
   edit(first.map, kind, (step) => {
@@ -189,13 +189,13 @@ function moveTopics(topics: readonly Topic[], kind: number, draw: SeededRandom):
 }
 
 function moveControlPoint(relationship: Relationship, draw: SeededRandom): void {
-  const id = EditKind.property_Change_Relation_ControlPoint1;
+  const kind = EditKind.property_Change_Relation_ControlPoint1;
   const cell = relationship.control1polar;
-  edit(relationship.map, id, (step) => {
+  edit(relationship.map, kind, (step) => {
     const before = { oldValue: cell.getValue(), oldIsAuto: cell.isAutomatic() };
     relationship.setControlPoint(1, new Point(draw.below(PLACE), draw.below(PLACE)));
     relationship.setControlPointAutomatic(1, false);
     const after = { value: cell.getValue(), isAuto: false };
-    step.addProperty(relationship, { propertyName: id, propertyType: cell.field.code, ...before, ...after });
+    step.addProperty(relationship, { kind, propertyType: cell.field.code, ...before, ...after });
   });
 }

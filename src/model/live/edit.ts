@@ -5,7 +5,7 @@ import type { MindMap } from './map.ts';
 import type { OpenStep } from './ports.ts';
 
 /** Makes a change and closes the step at once, also when the work fails. */
-export function edit<T>(map: MindMap, kind: number, work: (step: OpenStep) => T): T {
+export function edit<T>(map: MindMap, kind: EditKind, work: (step: OpenStep) => T): T {
   const isPart = map.journal.isInEdit;
   recordDragFirst(map);
   return map.journal.record(kind, 'edit', () => {
@@ -32,7 +32,7 @@ export function recordThrow(map: MindMap, flight: Flight, work: () => void): voi
 }
 
 /** Joins all steps of the work into one undo, groups within it too. With a `kind`, listeners also see them as one such change. */
-export function group<T>(map: MindMap, work: () => T, kind?: number): T {
+export function group<T>(map: MindMap, work: () => T, kind?: EditKind): T {
   recordDragFirst(map);
   return kind === undefined ? join(map, work) : map.journal.record(kind, 'edit', () => join(map, work));
 }

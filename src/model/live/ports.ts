@@ -7,6 +7,7 @@ import type { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { SharingChannel } from '../../history/channel.ts';
 import type { PageEvents } from '../../ui/hooks.ts';
+import type { EditKind } from '../properties/edits.ts';
 import type { ChangeRecorder, PropertyChange } from '../properties/property.ts';
 import type { Surroundings } from '../properties/styleRules.ts';
 import type { MapObject } from './item.ts';
@@ -57,7 +58,7 @@ export interface MapUser {
 /** An undo step that is still being filled. Closing it twice does nothing, and so does filling a closed one. */
 export interface OpenStep {
   /** `kind` defaults to that of the step. Undo and redo restore places exactly only if they are passed as points. */
-  addMethod(item: MapObject, values: readonly (string | Point)[], kind?: number): void;
+  addMethod(item: MapObject, values: readonly (string | Point)[], kind?: EditKind): void;
   addProperty(item: MapObject, change: PropertyChange): void;
   flush(): void;
 }
@@ -70,7 +71,7 @@ export interface UndoState {
 
 /** The map's edit history. Only `edit.ts` opens steps; cells record into the open one. */
 export interface EditStack extends ChangeRecorder {
-  begin(kind: number): OpenStep;
+  begin(kind: EditKind): OpenStep;
   /** Joins the steps from here to `endGroup` into one undo, with `earlier` too if that is still the last step. */
   beginGroup(earlier?: object): void;
   /** Between `beginGroup` and `endGroup`. */

@@ -211,8 +211,9 @@ export const PropertyId = {
   property_Change_Boundary_Shape: property_Change_Boundary_shape,
   some: NO_PROPERTY_ID,
 } as const;
-/** The kind of a whole edit; a stored kind that is not listed is kept as it stands. */
+/** The kind of a whole edit. Records of other programs may have kinds that are not listed, and keep them. */
 export const EditKind = { ...MethodId, ...numbersOf(PROPERTIES) } as const;
+export type EditKind = (typeof EditKind)[keyof typeof EditKind] | typeof NO_PROPERTY_ID;
 
 const BY_KIND: ReadonlyMap<number, Edit<number>> = new Map(
   [...Object.values(METHODS), ...Object.values(PROPERTIES)].map((edit) => [edit.kind, edit]),
@@ -261,14 +262,14 @@ export function invertMethodType(type: MethodType): MethodType {
   return type === MethodType.delete ? MethodType.create : type;
 }
 
-const DELETE_KINDS: Partial<Record<ItemType, number>> = {
+const DELETE_KINDS: Partial<Record<ItemType, EditKind>> = {
   [ItemType.topic]: EditKind.method_Delete_Topic,
   [ItemType.relation]: EditKind.method_Delete_Relation,
   [ItemType.boundary]: EditKind.method_Delete_Boundary,
 };
 
 /** The kind of edit that deletes an item of a kind. */
-export function deletionKindOf(itemType: ItemType): number {
+export function deletionKindOf(itemType: ItemType): EditKind {
   const kind = DELETE_KINDS[itemType];
   if (kind === undefined) throw new Error("don't delete map");
   return kind;

@@ -2,6 +2,7 @@
  * The rows of the field tables: what a persistent field holds, where it lives, and under which number its changes are recorded.
  */
 import { Guid } from '../../foundation/guid.ts';
+import type { EditKind } from './edits.ts';
 
 /** What a value is; cells hold the kinds 0 to 5, change records know them all. */
 export enum ValueType {
@@ -28,7 +29,7 @@ type FieldPlace = 'both' | 'live' | 'stored';
 export interface Field<T, P extends FieldPlace = FieldPlace> {
   readonly code: ValueType;
   /** The number under which changes are recorded. Without one, `NO_PROPERTY_ID`, nobody may edit the field. */
-  readonly id: number;
+  readonly id: EditKind;
   readonly place: P;
   /** What a new cell holds, and what it falls back to when the map's style tells nothing. */
   readonly initial: T;
@@ -48,19 +49,20 @@ export type StoredNames<F extends FieldTable> = KeysIn<F, 'both' | 'stored'>;
 /** The members of the stored record; a missing one is automatic. */
 export type ValuesOf<F extends FieldTable> = { [K in StoredNames<F>]?: ValueOf<F[K]> | undefined };
 
-const field = <T>(code: ValueType, initial: T, id: number): Field<T, 'both'> => ({
+const field = <T>(code: ValueType, initial: T, id: EditKind): Field<T, 'both'> => ({
   code,
   id,
   place: 'both',
   initial,
 });
 
-export const textField = (id = NO_PROPERTY_ID) => field<string>(ValueType.string, '', id);
-export const flagField = (id = NO_PROPERTY_ID) => field<boolean>(ValueType.boolean, false, id);
-export const intField = (id = NO_PROPERTY_ID) => field<number>(ValueType.int32, 0, id);
+export const textField = (id: EditKind = NO_PROPERTY_ID) => field<string>(ValueType.string, '', id);
+export const flagField = (id: EditKind = NO_PROPERTY_ID) => field<boolean>(ValueType.boolean, false, id);
+export const intField = (id: EditKind = NO_PROPERTY_ID) => field<number>(ValueType.int32, 0, id);
 // Every enumeration of the model has a member 0.
-export const enumField = <E extends number>(id = NO_PROPERTY_ID) => field<E>(ValueType.enum, 0 as E, id);
-export const guidField = (id = NO_PROPERTY_ID) => field<Guid>(ValueType.guid, Guid.empty, id);
+export const enumField = <E extends number>(id: EditKind = NO_PROPERTY_ID) =>
+  field<E>(ValueType.enum, 0 as E, id);
+export const guidField = (id: EditKind = NO_PROPERTY_ID) => field<Guid>(ValueType.guid, Guid.empty, id);
 /** Milliseconds since 1970, UTC. */
 export const dateField = () => field<number>(ValueType.dateTime, 0, NO_PROPERTY_ID);
 

@@ -3,7 +3,7 @@
  * automatic values, undo's setters and copies derive from these rows: a new field is one row.
  */
 
-import { PropertyId } from './edits.ts';
+import { type EditKind, PropertyId } from './edits.ts';
 import type {
   Alignment,
   ApplicationId,
@@ -183,7 +183,7 @@ export const BOUNDARY_FIELDS = {
 } as const;
 
 /** The edits that change the fields of a font. Fields that are only kept for other programs have none. */
-const FONT_EDITS: { readonly [name: string]: number | undefined } = byFontFormat(
+const FONT_EDITS: { readonly [name: string]: EditKind | undefined } = byFontFormat(
   (name) => PropertyId[FONT_FORMATS[name].edit],
 );
 

@@ -78,9 +78,9 @@ test('an edit is recorded with the value that was shown', () => {
   item.tieWidth.changeUserValue(5);
   item.collapsed.changeUserValue(true);
   expect(item.recorded.map(([, change]) => change)).toEqual([
-    { propertyName: 1009, propertyType: 0, oldValue: 'red', oldIsAuto: true, value: 'green', isAuto: false },
-    { propertyName: 1010, propertyType: 3, oldValue: '0', oldIsAuto: true, value: '5', isAuto: false },
-    { propertyName: 1002, propertyType: 1, oldValue: 'false', oldIsAuto: true, value: 'true', isAuto: false },
+    { kind: 1009, propertyType: 0, oldValue: 'red', oldIsAuto: true, value: 'green', isAuto: false },
+    { kind: 1010, propertyType: 3, oldValue: '0', oldIsAuto: true, value: '5', isAuto: false },
+    { kind: 1002, propertyType: 1, oldValue: 'false', oldIsAuto: true, value: 'true', isAuto: false },
   ]);
   expect(item.told).toEqual(['fillColor', 'tieWidth', 'collapsed']);
 });
@@ -93,7 +93,7 @@ test('choosing the value already shown only makes it the user’s own', () => {
   // The change back to the automatic value is recorded every time, even if the value stays the same.
   item.fillColor.changeUserValue(undefined);
   expect(item.recorded.map(([, change]) => change)).toEqual([
-    { propertyName: 1009, propertyType: 0, oldValue: 'red', oldIsAuto: false, value: 'red', isAuto: true },
+    { kind: 1009, propertyType: 0, oldValue: 'red', oldIsAuto: false, value: 'red', isAuto: true },
   ]);
   expect(item.told).toEqual(['fillColor']);
 });

@@ -3,6 +3,7 @@
  * automatic value is computed at the first read and kept until its owner asks for a new one with `recompute`.
  */
 import type { ItemType } from './editEnums.ts';
+import type { EditKind } from './edits.ts';
 import {
   type CellNames,
   type Field,
@@ -15,7 +16,7 @@ import {
 
 /** What one edit did to one cell; values travel as texts. */
 export interface PropertyChange {
-  readonly propertyName: number;
+  readonly kind: EditKind;
   readonly propertyType: ValueType;
   readonly oldValue: string;
   readonly oldIsAuto: boolean;
@@ -190,7 +191,7 @@ export class Property<T> {
 
   #record(oldValue: T, oldIsAuto: boolean): void {
     this.owner.recorder?.addProperty(this.owner.recordOwner ?? this.owner, {
-      propertyName: this.field.id,
+      kind: this.field.id,
       propertyType: this.field.code,
       oldValue: String(oldValue),
       oldIsAuto,

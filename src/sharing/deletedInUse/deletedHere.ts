@@ -67,7 +67,7 @@ export class DeletedHere {
     const deletions = drafts.filter(isDeletion);
     if (deletions.length === 0) return;
     const actions = records.flatMap((record) => record.actions).filter(isMethod);
-    const recorded = actions.filter(({ alias = 0 }) => DELETIONS.has(alias));
+    const recorded = actions.filter(({ kind = 0 }) => DELETIONS.has(kind));
     const texts = new Map(recorded.map(({ itemGuid, values }) => [itemGuid, values[0]]));
     const deleted = new Set(deletions.map(({ id }) => id));
     for (const { id, content } of deletions) {

@@ -80,7 +80,7 @@ export class RecordedViews {
     const changes = methods.filter(({ itemType }) => itemType === ItemType.map);
     if (changes.length === 0) return drafts;
     const present = this.#present;
-    for (const { alias, methodType, values } of changes) {
+    for (const { kind, methodType, values } of changes) {
       const record = readStored(viewPresentationSchema, values[0]);
       for (const text of record ? textsOf(record) : []) {
         if (methodType === MethodType.delete) {
@@ -89,7 +89,7 @@ export class RecordedViews {
           this.#removed.push(view);
           drafts.push({ id: view.id, aspect: ASPECT.view, content: {} });
         } else {
-          const earlier = alias === MethodId.method_RestoreDeleted_Views && takeLast(this.#removed, text);
+          const earlier = kind === MethodId.method_RestoreDeleted_Views && takeLast(this.#removed, text);
           const id = earlier ? earlier.id : Guid.create();
           drafts.push({ id, aspect: ASPECT.view, content: { text } });
         }

@@ -133,12 +133,12 @@ function isReplaced(
   shared: SharedValue | undefined,
   page: string,
 ): boolean {
-  const { propertyName = 0, oldIsAuto, oldValue } = change;
-  const cell = cellByNumber(item, propertyName);
+  const { kind = 0, oldIsAuto, oldValue } = change;
+  const cell = cellByNumber(item, kind);
   // The last value is by this page, and was not restored by an undo.
   if (!cell || !shared || (shared.page === page && !shared.isBack)) return false;
   if (oldIsAuto || cell.isAutomatic()) return oldIsAuto !== cell.isAutomatic();
-  const isImage = propertyName === PropertyId.property_Change_Topic_image;
+  const isImage = kind === PropertyId.property_Change_Topic_image;
   return String(cell.getValue()) !== (isImage ? readStored(imageSchema, oldValue)?.guid : oldValue);
 }
 
@@ -175,7 +175,7 @@ export function isOthersWork(item: MapObject, action: EditAction, parts: UndoCon
   const { values, page } = parts;
   if (isProperty(action)) {
     const id = item.itemType === ItemType.map ? MAP_ID : item.id;
-    const valueKey = { id, aspect: String(action.value?.propertyName) };
+    const valueKey = { id, aspect: String(action.value?.kind) };
     // Of links and notes an undo removes only those of its step. Handles always differ, as others get a rounded place.
     if (!action.value || isList(valueKey) || isHandle(Number(valueKey.aspect))) return false;
     return isReplaced(item, action.value, values.get(valueKey), page);
@@ -185,7 +185,7 @@ export function isOthersWork(item: MapObject, action: EditAction, parts: UndoCon
     const then = readStored(customPropertySchema, action.values[1]) ?? {};
     return isChanged(item.id, item.toRecord(), then, CUSTOM_PROPERTY_FIELDS, values);
   }
-  if (!DELETING_METHODS.has(action.alias ?? 0) || !isMapItem(item)) return false;
+  if (!DELETING_METHODS.has(action.kind ?? 0) || !isMapItem(item)) return false;
   // The step has a record of how it made or deleted the item. For a new item, only the value that was sent has one.
   const shared = values.get({ id: item.id, aspect: ASPECT.record });
   // A value that was sent to bring the item back is of no use: its record includes the work of others.

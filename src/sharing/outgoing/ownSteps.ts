@@ -85,8 +85,7 @@ export class OwnSteps {
   leavesToOthers(item: MapObject, action: EditAction, deletions: Deletions): boolean {
     const isTheirs = isOthersWork(item, action, { values: this.values, page: this.session.page, deletions });
     const owner = item instanceof CustomProperty ? item.list.topic : item;
-    const mustBeSent =
-      isMethod(action) || (isProperty(action) && TEXTS.has(String(action.value?.propertyName)));
+    const mustBeSent = isMethod(action) || (isProperty(action) && TEXTS.has(String(action.value?.kind)));
     if (isTheirs && mustBeSent && isMapItem(owner)) this.#keptItems.add(owner);
     return isTheirs;
   }
@@ -100,7 +99,7 @@ export class OwnSteps {
     const kept = [...this.#keptItems];
     this.#keptItems.clear();
     // Of several edits in one step, the first gives the kind: later ones may only make room.
-    const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
+    const kind = changes[0]?.kind ?? records[0]?.kind ?? 0;
     const cause = changes.find((each) => each.cause !== 'edit')?.cause;
     const isUndoOrRedo = cause !== undefined;
 
@@ -278,7 +277,7 @@ function valuesBefore(records: readonly EditRecord[]): ReadonlyMap<string, strin
   };
   for (const action of records.flatMap(({ actions }) => actions)) {
     const { itemGuid: id = MAP_ID } = action;
-    if (isProperty(action)) note(id, String(action.value?.propertyName), action.value?.oldValue);
+    if (isProperty(action)) note(id, String(action.value?.kind), action.value?.oldValue);
     else if (isMethod(action) && changesParent(action))
       note(id, ASPECT.parent, action.values.slice(0, 2).join(';'));
   }

@@ -9,7 +9,7 @@ import type { OpenStep } from '../ports.ts';
 type ControlPoint = RelationshipHandle['controlPoint'];
 
 /** The kind of edit that moves each control point. */
-export const BEND_KINDS: Readonly<Record<ControlPoint, number>> = {
+export const BEND_KINDS: Readonly<Record<ControlPoint, EditKind>> = {
   1: EditKind.property_Change_Relation_ControlPoint1,
   2: EditKind.property_Change_Relation_ControlPoint2,
 };
@@ -37,7 +37,7 @@ export const handlesFixedWith = ({ relationship, controlPoint }: RelationshipHan
 /** Records in the step that a control point has moved. */
 export function recordBend(step: OpenStep, handle: RelationshipHandle, before: Bend): void {
   step.addProperty(handle.relationship, {
-    propertyName: BEND_KINDS[handle.controlPoint],
+    kind: BEND_KINDS[handle.controlPoint],
     propertyType: ValueType.complex,
     oldIsAuto: before.isAuto,
     oldValue: before.value,

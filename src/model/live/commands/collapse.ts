@@ -75,7 +75,7 @@ const stateOf = <T>(cell: Property<T>): State<T> => ({
 function recordChange<T>(step: OpenStep, topic: Topic, cell: Property<T>, before: State<T>): void {
   const now = stateOf(cell);
   step.addProperty(topic, {
-    propertyName: cell.field.id,
+    kind: cell.field.id,
     propertyType: cell.field.code,
     oldValue: String(before.value),
     oldIsAuto: before.isAutomatic,

@@ -67,7 +67,7 @@ test('a slider leaves one step, from where it stood at first', () => {
     .flatMap(({ actions }) => actions)
     .map((a) => ('property' in a ? a.property : a));
   expect(recorded).toMatchObject([
-    { propertyName: 6004, oldValue: '0', oldIsAuto: true, value: '40' },
-    { propertyName: 6004, oldValue: '40', oldIsAuto: false, value: '50' },
+    { kind: 6004, oldValue: '0', oldIsAuto: true, value: '40' },
+    { kind: 6004, oldValue: '40', oldIsAuto: false, value: '50' },
   ]);
 });

@@ -16,7 +16,7 @@ type MapPicture = BackgroundImage | ForegroundImage;
 
 interface Place {
   /** The kind of edit. */
-  readonly kind: number;
+  readonly kind: EditKind;
   readonly layer: number;
   readonly builtIn: BuiltIn<ImageResource>;
   current(map: MindMap): MapPicture;
@@ -63,7 +63,7 @@ const change =
       const before = place.current(map).toRecord();
       putPicture(map, place, image);
       const after = place.current(map).toRecord();
-      addReplacedPart(step, map, { id: place.kind, schema: backgroundImageSchema, before, after });
+      addReplacedPart(step, map, { kind: place.kind, schema: backgroundImageSchema, before, after });
     });
   };
 

@@ -15,8 +15,8 @@ const upload = (map: MindMap, name = 'upload') => new ImageResource(map, { guid:
 const recorded = ({ stack }: TestMap) =>
   stack.last?.actions.map((action) => {
     if (!('property' in action)) return action.kind;
-    const { propertyName, value, isAuto } = action.property;
-    return value.startsWith('{') ? propertyName : `${propertyName} ${isAuto ? 'automatic' : value}`;
+    const { kind, value, isAuto } = action.property;
+    return value.startsWith('{') ? kind : `${kind} ${isAuto ? 'automatic' : value}`;
   });
 
 test('the old image fades out while the new one loads, then that one fades in', async () => {

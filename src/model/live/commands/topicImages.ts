@@ -45,7 +45,7 @@ export function changeOneTopicImage(topic: Topic, image: ImageResource, step?: O
   const entry = map.mapImages.addImage(image);
   const isAuto = Guid.isEmpty(entry.id);
   imageId.setValue(entry.id, isAuto);
-  const part = { id: property_Change_Topic_image, schema: imageSchema, before, after: entry.toRecord() };
+  const part = { kind: property_Change_Topic_image, schema: imageSchema, before, after: entry.toRecord() };
   if (step) addReplacedPart(step, topic, { ...part, oldIsAuto, isAuto });
   showTopicImage(topic, entry);
   return entry;

@@ -1,4 +1,5 @@
 /** Changes one value of the selected items: one step for all of them. */
+import type { EditKind } from '../../properties/edits.ts';
 import type { Property } from '../../properties/property.ts';
 import { edit } from '../edit.ts';
 import { isRelationship, type MapItem } from '../item.ts';
@@ -9,7 +10,7 @@ import { updateDependentValues } from './dependentValues.ts';
 
 export interface Format<T, Item extends MapItem> {
   /** The kind of edit. */
-  readonly kind: number;
+  readonly kind: EditKind;
   /** The items that take the value, in the order in which they are recorded. */
   readonly items: (map: MindMap) => readonly Item[];
   readonly cell: (item: Item) => Property<T>;

@@ -11,7 +11,7 @@ export function chooseValue<T>(cell: Property<T>, value: T): void {
   if (isRecorded) return;
   const text = String(value);
   owner.recorder?.addProperty(owner.recordOwner ?? owner, {
-    propertyName: field.id,
+    kind: field.id,
     propertyType: field.code,
     oldValue: text,
     oldIsAuto: true,

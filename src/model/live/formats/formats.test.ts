@@ -71,7 +71,7 @@ test('each command leaves one step with the changes of all selected items', () =
   selectEverything(map);
   for (const [name, command, kind, properties] of COMMANDS) {
     command(map);
-    const recorded = stack.last?.actions.flatMap((a) => ('property' in a ? [a.property.propertyName] : []));
+    const recorded = stack.last?.actions.flatMap((a) => ('property' in a ? [a.property.kind] : []));
     expect([name, stack.last?.kind, ...new Set(recorded)]).toEqual([name, kind, ...properties]);
     frames.run(400);
   }

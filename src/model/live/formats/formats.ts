@@ -165,7 +165,7 @@ export const changeTieShape = formatted(0, {
 /** Changes all these topics in one edit. */
 function changeTopics(
   map: MindMap,
-  kind: number,
+  kind: EditKind,
   change: (topic: Topic) => void,
   changed: readonly Topic[] = topics(map),
 ): void {
@@ -200,7 +200,7 @@ export function changeImagePosition(map: MindMap, position?: ImagePosition): voi
 function changeOneTopic(
   map: MindMap,
   topic: Topic | null | undefined,
-  kind: number,
+  kind: EditKind,
   cell: (topic: Topic) => Property<string>,
   text: string,
 ): void {

@@ -23,7 +23,7 @@ test('another style shows in the middle of a fade, on everything that the user h
   expect(map.bgColor.getValue()).toBe(map.ports.styles.getStyle(3)?.bgColor);
 
   const { kind, actions } = stack.last ?? { actions: [] };
-  const recorded = actions.flatMap((action) => ('property' in action ? action.property.propertyName : []));
+  const recorded = actions.flatMap((action) => ('property' in action ? action.property.kind : []));
   expect([kind, recorded.at(-1), ...new Set(recorded.slice(0, -1))]).toEqual([6006, 6006, 1006]);
   for (const index of [-1, 28, Number.NaN]) changeMapStyle(map, index);
   expect(stack.steps).toHaveLength(1);
@@ -52,7 +52,7 @@ test('each change of the map is one step, also in quick succession', () => {
   frames.run(50);
   changeHasRainbowStyle(map, true);
   const recorded = stack.steps.map(({ actions }) =>
-    actions.map((a) => ('property' in a ? [a.property.propertyName, a.property.value] : [])),
+    actions.map((a) => ('property' in a ? [a.property.kind, a.property.value] : [])),
   );
   expect(recorded.slice(0, 2)).toEqual([
     [[6001, '0x112233']],

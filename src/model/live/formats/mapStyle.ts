@@ -8,17 +8,17 @@ import { MapStyle } from '../styles/styles.ts';
 import { allItems } from '../walks.ts';
 import { applyRainbowColors } from './rainbow.ts';
 
-const { property_Change_Map_mapStyles: id } = EditKind;
+const { property_Change_Map_mapStyles: kind } = EditKind;
 
 /** Takes over a built-in style by its number; one that does not exist changes nothing. */
 export function changeMapStyle(map: MindMap, index: number): void {
   const style = map.ports.styles.getStyle(index);
   if (!style) return;
-  edit(map, id, (step) => {
+  edit(map, kind, (step) => {
     const before = map.mapStyles.toRecord();
     setMapStyle(map, style);
     applyRainbowColors(map);
-    addReplacedPart(step, map, { id, schema: mapStyleSchema, before, after: style });
+    addReplacedPart(step, map, { kind, schema: mapStyleSchema, before, after: style });
   });
 }
 

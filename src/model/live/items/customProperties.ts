@@ -150,7 +150,7 @@ export class CustomPropertyList {
     );
   }
 
-  #change(id: Guid, kind: number, work: (property: CustomProperty) => void): boolean {
+  #change(id: Guid, kind: EditKind, work: (property: CustomProperty) => void): boolean {
     const property = this.#find(id);
     if (!property) return false;
     edit(this.topic.map, kind, () => work(property));
@@ -175,7 +175,7 @@ export class CustomPropertyList {
       const oldValue = this.#idBefore(id);
       this.#moveAfter(property, place);
       step.addProperty(property, {
-        propertyName: EditKind.property_Change_CustomProperty_index,
+        kind: EditKind.property_Change_CustomProperty_index,
         propertyType: ValueType.guid,
         oldValue,
         oldIsAuto: false,

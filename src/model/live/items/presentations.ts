@@ -78,7 +78,7 @@ export const removeViews = merging((now, removed, schema) => {
 });
 
 /** Runs one undoable step, which records the views that were added or removed. */
-function changeByUser(map: MindMap, kind: number, work: typeof addViews, views: Partial<RecordedViews>) {
+function changeByUser(map: MindMap, kind: EditKind, work: typeof addViews, views: Partial<RecordedViews>) {
   const changed = newRecord(viewPresentationSchema, views);
   edit(map, kind, (step) => {
     work(map, changed);

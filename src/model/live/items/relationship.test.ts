@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { type MapPoint, Point, PolarPoint } from '../../../foundation/geometry/point.ts';
 import { Guid } from '../../../foundation/guid.ts';
+import { EditKind } from '../../properties/edits.ts';
 import { RelationshipShape } from '../../properties/enums.ts';
 import { FONT_FORMAT_NAMES } from '../../properties/fontFormats.ts';
 import type { RelationshipRecord } from '../../records/lineRecords.ts';
@@ -71,7 +72,7 @@ test('automatic control points follow the shape; those that the user moved stay'
 
   const line = relate(A, B, { relationshipShape: straightLineShape, control2polar: '1000,90' });
   expect(texts(line)).toBe('0,75 1000,90');
-  stack.begin(0);
+  stack.begin(EditKind.method_Clear_Selected_Formats);
   line.clearFormats();
   expect(texts(line)).toBe('700,227 1000,90');
   expect(stack.last?.actions.length).toBe(7 + FONT_FORMAT_NAMES.length);

@@ -1,11 +1,11 @@
+import type { EditKind } from '../../properties/edits.ts';
 import { ValueType } from '../../properties/fieldKinds.ts';
 import { type Schema, toJsonText } from '../../records/schema.ts';
 import type { MapObject } from '../item.ts';
 import type { OpenStep } from '../ports.ts';
 
 interface ReplacedPart<T> {
-  /** The number of the property. */
-  id: number;
+  kind: EditKind;
   schema: Schema<T>;
   before: T;
   after: T;
@@ -15,9 +15,9 @@ interface ReplacedPart<T> {
 
 /** Records in the step that a part of an item was replaced. Its old and new state are recorded as JSON. */
 export function addReplacedPart<T>(step: OpenStep, item: MapObject, part: ReplacedPart<T>): void {
-  const { id, schema, before, after, oldIsAuto = false, isAuto = false } = part;
+  const { kind, schema, before, after, oldIsAuto = false, isAuto = false } = part;
   step.addProperty(item, {
-    propertyName: id,
+    kind,
     propertyType: ValueType.JSON,
     oldValue: toJsonText(schema, before),
     oldIsAuto,

@@ -93,8 +93,8 @@ test('changes of font and note are recorded for the topic', () => {
   C.font.size.changeValue(40);
   C.note.html.changeValue('<p>note</p>');
   expect(stack.last?.actions).toMatchObject([
-    { item: C, property: { propertyName: 1013, value: '40' } },
-    { item: C, property: { propertyName: 1019 } },
+    { item: C, property: { kind: 1013, value: '40' } },
+    { item: C, property: { kind: 1019 } },
   ]);
   expect(C.box.size.width).toBeGreaterThan(width + 16);
   C.link.changeValue('https://example.org');
@@ -132,8 +132,8 @@ test('a text that is handed to another item is recorded there, with its font', (
   node.text.changeValue('text');
   node.font.size.changeValue(40);
   expect(stack.last?.actions).toMatchObject([
-    { item: A, property: { propertyName: 1001 } },
-    { item: A, property: { propertyName: 1013 } },
+    { item: A, property: { kind: 1001 } },
+    { item: A, property: { kind: 1013 } },
   ]);
 });
 

@@ -5,6 +5,7 @@ import { Guid } from '../../../foundation/guid.ts';
 import { defined } from '../../../foundation/testing/defined.ts';
 import { SeededRandom } from '../../../history/testing/draw.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
+import { EditKind } from '../../properties/edits.ts';
 import { RelationshipShape, TopicType } from '../../properties/enums.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { bendSelected } from '../commands/bendRelationships.ts';
@@ -126,7 +127,7 @@ test.each([1, 2, 3])(
     const draw = new SeededRandom(seed);
     const ends = map.topics.filter(({ depth }) => depth === 2);
     for (let i = 0; i < 25; i++) {
-      edit(map, 0, () => {
+      edit(map, EditKind.method_Create_Relation, () => {
         const [from = topic('Plan'), to = from] = [draw.oneOf(ends), draw.oneOf(ends)];
         const line = new Relationship(map, from, to, Guid.from(`${seed} ${i}`));
         line.textNode.text.changeValue(`see ${i}`);
@@ -146,7 +147,7 @@ test('lines between topics that stand between whole units take the same routes w
   const { map } = columnsOfTopics();
   const draw = new SeededRandom(1);
   const ends = map.topics.filter(({ depth }) => depth === 2);
-  edit(map, 0, () => {
+  edit(map, EditKind.method_Create_Relation, () => {
     for (const { box } of map.topics)
       box.setPosition(box.position.plus(new Point(draw.below(10) / 10, draw.below(10) / 10)));
     for (const [i, from] of ends.entries()) {
@@ -274,7 +275,9 @@ test('a callout that comes along goes to the other side of its line only if no t
     const callout = new Topic(map, { topicType: TopicType.calloutElement }, line);
     callout.box.setCenter(line?.getPoint50().plus(new Point(50, 0)) ?? new Point());
     // As if the user had dragged it there, so that it does not make room for others.
-    edit(map, 0, () => topic('wide').box.setPosition(topic('c').box.rect.topRight.plus(new Point(10, 0))));
+    edit(map, EditKind.method_Create_Relation, () =>
+      topic('wide').box.setPosition(topic('c').box.rect.topRight.plus(new Point(10, 0))),
+    );
     return { center: callout.box.center, isOnText: callout.box.rect.isIntersecting(topic('F').box.rect) };
   };
   const { center } = goesTo(new Point(0, 2100));

@@ -22,8 +22,8 @@ export function select(map: MindMap, ...items: (string | MapItem)[]): void {
 export function lastStep({ last }: RecordingStack): unknown[] {
   const actions = last?.actions.map((action) => {
     if (!('property' in action)) return [action.kind, ...action.values];
-    const { propertyName, oldValue, value } = action.property;
-    return [propertyName, oldValue, value];
+    const { kind, oldValue, value } = action.property;
+    return [kind, oldValue, value];
   });
   return [last?.kind, ...(actions ?? [])];
 }

@@ -4,6 +4,7 @@ import { Matrix } from '../../../foundation/geometry/matrix.ts';
 import { type MapPoint, Point, Size } from '../../../foundation/geometry/point.ts';
 import { Guid } from '../../../foundation/guid.ts';
 import { notShared } from '../../../history/channel.ts';
+import type { EditKind } from '../../properties/edits.ts';
 import type { PropertyChange } from '../../properties/property.ts';
 import type { MapObject } from '../item.ts';
 import type {
@@ -90,14 +91,14 @@ export class FakeScreen implements MapScreen {
 }
 
 export type RecordedAction =
-  | { item: MapObject; kind: number; values: readonly string[] }
+  | { item: MapObject; kind: EditKind; values: readonly string[] }
   | { item: MapObject; property: PropertyChange };
 
 class RecordedStep implements OpenStep {
   readonly actions: RecordedAction[] = [];
   isOpen = true;
 
-  constructor(readonly kind: number) {}
+  constructor(readonly kind: EditKind) {}
 
   addMethod(item: MapObject, values: readonly (string | Point)[], kind = this.kind): void {
     if (this.isOpen) this.actions.push({ item, kind, values: values.map(String) });
@@ -126,7 +127,7 @@ export class RecordingStack implements EditStack {
   }
 
   /** Throws for an edit within another one, which would close the step of the outer edit too early. */
-  begin(kind: number): OpenStep {
+  begin(kind: EditKind): OpenStep {
     if (this.last?.isOpen) throw new Error(`Edit ${kind} begins within edit ${this.last.kind}`);
     const step = new RecordedStep(kind);
     this.steps.push(step);
@@ -135,7 +136,7 @@ export class RecordingStack implements EditStack {
 
   /** Throws for a change that belongs to no step: the command under test has not opened one. */
   addProperty(item: MapObject, change: PropertyChange): void {
-    if (!this.last?.isOpen) throw new Error(`Property ${change.propertyName} changed outside any step`);
+    if (!this.last?.isOpen) throw new Error(`Property ${change.kind} changed outside any step`);
     this.last.addProperty(item, change);
   }
 
