@@ -1,4 +1,4 @@
-import { Timers } from './timers.ts';
+import { afterThisEvent } from './timers.ts';
 
 /** Tells its listeners that something may have changed, so that they can look then and need no polling. */
 export class ChangeSignal {
@@ -10,7 +10,7 @@ export class ChangeSignal {
 
   /** Like `notify`, but after the current event has been handled, since listeners may change a lot. */
   notifySoon(): void {
-    Timers.afterThisEvent(() => this.notify());
+    afterThisEvent(() => this.notify());
   }
 
   /** Adds a listener. The returned function removes it. */

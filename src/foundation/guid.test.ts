@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { Guid } from './guid.ts';
+import { Guid, newSessionId } from './guid.ts';
 
 const CANONICAL = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
 
@@ -59,4 +59,8 @@ describe('Guid', () => {
     const id = Guid.create();
     expect(Guid.parseNGuids(`${id},`)).toEqual([id, Guid.empty]);
   });
+});
+
+it('numbers items from 1', () => {
+  expect([newSessionId(), newSessionId()]).toEqual([1, 2]);
 });

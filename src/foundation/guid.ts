@@ -101,3 +101,11 @@ function hash(text: string): Uint8Array {
   for (const [i, lane] of lanes.entries()) bytes.setUint32(4 * i, lane);
   return new Uint8Array(bytes.buffer);
 }
+
+let lastSessionId = 0;
+
+/** A number for an item while the page lives; never stored or sent. */
+export function newSessionId(): number {
+  lastSessionId += 1;
+  return lastSessionId;
+}

@@ -1,14 +1,14 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { maybeInvoke, Timers, Uid } from './timers.ts';
+import { afterThisEvent, delay, isDue, later, maybeInvoke, NEVER } from './timers.ts';
 
 afterEach(() => vi.useRealTimers());
 
 it('runs 0 ms at once and everything else in a later turn', () => {
   vi.useFakeTimers();
   const done: string[] = [];
-  Timers.afterThisEvent(() => done.push('async'));
-  Timers.later(50, () => done.push('later'));
-  Timers.later(0, () => done.push('now'));
+  afterThisEvent(() => done.push('async'));
+  later(50, () => done.push('later'));
+  later(0, () => done.push('now'));
   expect(done).toEqual(['now']);
   vi.advanceTimersByTime(49);
   expect(done).toEqual(['now', 'async']);
@@ -18,19 +18,19 @@ it('runs 0 ms at once and everything else in a later turn', () => {
 
 it('resolves a delay with its length', async () => {
   vi.useFakeTimers();
-  const delay = Timers.delay(200);
+  const waiting = delay(200);
   vi.advanceTimersByTime(200);
-  expect(await delay).toBe(200);
-  expect(await Timers.delay(0)).toBe(0);
+  expect(await waiting).toBe(200);
+  expect(await delay(0)).toBe(0);
 });
 
 it('lets a repeated call through once in a while', () => {
-  let last = Timers.never();
+  let last = NEVER;
   const at = (time: number) => {
     const setLast = (now: number) => {
       last = now;
     };
-    return Timers.isDue(last, setLast, 100, { now: () => time });
+    return isDue(last, setLast, 100, { now: () => time });
   };
   expect([0, 50, 100, 101, 201, 202].map(at)).toEqual([true, false, false, true, false, true]);
 });
@@ -49,8 +49,4 @@ it('runs what has a key once in a while, whether it succeeds or not', () => {
   };
   expect(() => maybeInvoke('c', 500, fail, { now: () => 0 })).toThrow();
   expect(at(1, 'c')).toBe(false);
-});
-
-it('numbers items from 1', () => {
-  expect([Uid.newUid(), Uid.newUid()]).toEqual([1, 2]);
 });

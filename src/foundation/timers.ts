@@ -5,36 +5,39 @@ export interface Clock {
 
 export const pageClock: Clock = { now: () => performance.now() };
 
-/** Delayed calls. They can't be cancelled: a caller that may need that sets a flag, and checks it in the action. */
-export const Timers = {
-  /** 0 ms runs the action at once, before this returns. */
-  later(ms: number, action: () => void): void {
-    if (ms === 0) action();
-    else setTimeout(action, ms);
-  },
+/**
+ * 0 ms runs the action at once, before this returns. It can't be cancelled: a caller that may need that sets a flag, and checks it in
+ * the action.
+ */
+export function later(ms: number, action: () => void): void {
+  if (ms === 0) action();
+  else setTimeout(action, ms);
+}
 
-  /** Runs the action when the present event has been dealt with. */
-  afterThisEvent(action: () => void): void {
-    Timers.later(1, action);
-  },
+/** Runs the action when the present event has been dealt with. */
+export function afterThisEvent(action: () => void): void {
+  later(1, action);
+}
 
-  delay(ms: number): Promise<number> {
-    return new Promise((resolve) => Timers.later(ms, () => resolve(ms)));
-  },
+export function delay(ms: number): Promise<number> {
+  return new Promise((resolve) => later(ms, () => resolve(ms)));
+}
 
-  /** A time before any call, so that the first one is let through. */
-  never(): number {
-    return Number.NEGATIVE_INFINITY;
-  },
+/** A time before any call, so that `isDue` lets the first one through. */
+export const NEVER = Number.NEGATIVE_INFINITY;
 
-  /** Lets a repeated call through, and notes its time, only when the last one is more than `ms` ago. */
-  isDue(last: number, setLast: (now: number) => void, ms: number, clock: Clock = pageClock): boolean {
-    const now = clock.now();
-    if (last >= now - ms) return false;
-    setLast(now);
-    return true;
-  },
-};
+/** Lets a repeated call through, and notes its time, only when the last one is more than `ms` ago. */
+export function isDue(
+  last: number,
+  setLast: (now: number) => void,
+  ms: number,
+  clock: Clock = pageClock,
+): boolean {
+  const now = clock.now();
+  if (last >= now - ms) return false;
+  setLast(now);
+  return true;
+}
 
 const lastRuns = new Map<string, number>();
 
@@ -48,9 +51,9 @@ export function maybeInvoke(
   action: () => void,
   clock: Clock = pageClock,
 ): boolean {
-  const last = lastRuns.get(key) ?? Timers.never();
+  const last = lastRuns.get(key) ?? NEVER;
   // The time is stored first, since an action that throws has run too.
-  const runs = Timers.isDue(last, (now) => lastRuns.set(key, now), interval, clock);
+  const runs = isDue(last, (now) => lastRuns.set(key, now), interval, clock);
   if (runs) action();
   return runs;
 }
@@ -61,16 +64,3 @@ export const whenIdle = (): Promise<unknown> =>
     if ('requestIdleCallback' in window) requestIdleCallback(resolve);
     else setTimeout(resolve, 1000);
   });
-
-let lastUid = 0;
-
-/** Numbers for items while the page lives; never stored or sent. */
-export const Uid = {
-  /** Stands for no item. */
-  invalid: -1,
-
-  newUid(): number {
-    lastUid += 1;
-    return lastUid;
-  },
-};

@@ -1,5 +1,5 @@
 /** The formats that imported items can have, and the kind of edit by which each is recorded. */
-import { HexColor } from '../foundation/colours/colors.ts';
+import { fromWebColor } from '../foundation/colours/colors.ts';
 import type { Boundary } from '../model/live/items/boundary.ts';
 import type { Relationship } from '../model/live/items/relationship.ts';
 import type { Font } from '../model/live/items/textParts.ts';
@@ -60,5 +60,5 @@ export type FormatValues<P extends keyof Formatted> = {
 export function readWebColor<T>(value: T): T | string {
   if (typeof value !== 'string' || !/^#[\da-f]{3,8}$/i.test(value)) return value;
   const digits = value.length < 6 ? value.slice(1).replace(/./g, '$&$&') : value.slice(1);
-  return HexColor.fromWeb(`#${digits}`);
+  return fromWebColor(`#${digits}`);
 }

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { MathUtils } from '../foundation/geometry/numbers.ts';
+import { degToRad } from '../foundation/geometry/numbers.ts';
 import { Point, Size } from '../foundation/geometry/point.ts';
 import { Rect } from '../foundation/geometry/rect.ts';
 import { pathText, pointsText } from '../foundation/testing/pathText.ts';
@@ -87,7 +87,7 @@ describe('TopicOutline', () => {
     [TopicShape.dot, 100, 40, 90, '0,20'],
     [TopicShape.dot, 100, 40, 270, '0,19'],
   ])('shape %i of %i by %i has its edge at %i degrees at %s', (shape, width, height, degrees, point) => {
-    const found = sized(shape, width, height).getClosestPoint(origin, MathUtils.degToRad(degrees));
+    const found = sized(shape, width, height).getClosestPoint(origin, degToRad(degrees));
     expect(pointsText([found])).toBe(point);
   });
 
@@ -95,9 +95,7 @@ describe('TopicOutline', () => {
     const oval = new TopicOutline(TopicShape.ovalShape, new Size(98, 50), 1);
     const [r1, r2] = [(Math.SQRT2 * 100) / 2, (Math.SQRT2 * 50) / 2];
     const center = new Point(7, 9);
-    const found = [0, 90, 180, -90].map((d) =>
-      oval.getClosestPoint(center, MathUtils.degToRad(d)).minus(center),
-    );
+    const found = [0, 90, 180, -90].map((d) => oval.getClosestPoint(center, degToRad(d)).minus(center));
     expect(pointsText(found)).toBe(
       pointsText([new Point(r1, 0), new Point(0, r2), new Point(-r1, 0), new Point(0, -r2)]),
     );
@@ -112,11 +110,8 @@ describe('TopicOutline', () => {
     [359.9, 357],
   ])('takes %d degrees for %i', (asked, taken) => {
     const circle = new TopicOutline(TopicShape.circleShape, new Size(98, 0), 1);
-    const found = circle.getClosestPoint(origin, MathUtils.degToRad(asked));
-    const expected = new Point(
-      50 * Math.cos(MathUtils.degToRad(taken)),
-      50 * Math.sin(MathUtils.degToRad(taken)),
-    );
+    const found = circle.getClosestPoint(origin, degToRad(asked));
+    const expected = new Point(50 * Math.cos(degToRad(taken)), 50 * Math.sin(degToRad(taken)));
     expect(pointsText([found])).toBe(pointsText([expected]));
   });
 

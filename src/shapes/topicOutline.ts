@@ -1,5 +1,5 @@
 import { GRID, toGrid } from '../foundation/geometry/coordinates.ts';
-import { MathUtils } from '../foundation/geometry/numbers.ts';
+import { degToRad, radToDeg } from '../foundation/geometry/numbers.ts';
 import { Point, Size } from '../foundation/geometry/point.ts';
 import { Rect } from '../foundation/geometry/rect.ts';
 import type { Thickness } from '../foundation/geometry/thickness.ts';
@@ -65,12 +65,12 @@ export class TopicOutline {
 
   /** The point of the outline in a direction (radians), to within 3 degrees. */
   getClosestPoint(center: Point, angle: number): Point {
-    const degrees = Math.trunc(MathUtils.radToDeg(angle)) % 360;
+    const degrees = Math.trunc(radToDeg(angle)) % 360;
     const step = Math.trunc((degrees < 0 ? degrees + 360 : degrees) / STEP);
     let point = this.#edgePoints[step];
     if (!point) {
       this.#edge ??= this.shape.edge(this.#rect, this.inner);
-      point = this.#edge(MathUtils.degToRad(step * STEP));
+      point = this.#edge(degToRad(step * STEP));
       this.#edgePoints[step] = point;
     }
     return center.plus(point);

@@ -1,7 +1,7 @@
 /** Everything the shape of a topic decides about its geometry, one row a shape. */
 
 import { findClosestPoint } from '../foundation/geometry/hull.ts';
-import { MathUtils } from '../foundation/geometry/numbers.ts';
+import { pointOnEllipse } from '../foundation/geometry/numbers.ts';
 import { Point, type Size } from '../foundation/geometry/point.ts';
 import type { Rect } from '../foundation/geometry/rect.ts';
 import { Thickness } from '../foundation/geometry/thickness.ts';
@@ -109,7 +109,7 @@ const oval: ShapeGeometry = {
   figure: (_rect, inner) => ellipsePath(0, 0, ...ovalRadii(inner)),
   edge: (_rect, inner) => {
     const [r1, r2] = ovalRadii(inner);
-    return (angle) => MathUtils.pointOnEllipse(r1, r2, angle);
+    return (angle) => pointOnEllipse(r1, r2, angle);
   },
   menuTop: (inner) => ovalRadii(inner)[1],
 };

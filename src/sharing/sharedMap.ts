@@ -4,7 +4,7 @@
  */
 
 import type { Guid } from '../foundation/guid.ts';
-import { Timers } from '../foundation/timers.ts';
+import { later } from '../foundation/timers.ts';
 import type { EditAction, EditRecord } from '../history/changeRecords.ts';
 import type { Deletions, SharingChannel } from '../history/channel.ts';
 import { isTopic, type MapObject } from '../model/live/item.ts';
@@ -223,7 +223,7 @@ export class SharedMap implements SharingChannel {
     const { recordDrag } = this.map;
     // A drag needs no limit: it ends when the pointer is released.
     if (!recordDrag || this.activity.isBusy()) return;
-    Timers.later(TIME_TO_ANSWER, () => {
+    later(TIME_TO_ANSWER, () => {
       if (this.map.recordDrag === recordDrag) recordDrag();
     });
   }

@@ -1,6 +1,6 @@
 import type { ChangeSignal } from '../foundation/changeSignal.ts';
 import type { Settings } from '../foundation/settings.ts';
-import { Timers } from '../foundation/timers.ts';
+import { delay } from '../foundation/timers.ts';
 import type { WebCloud, WebCloudParts } from '../importExport/web/webCloud.ts';
 import type { StateMachineParts } from '../interaction/machine/parts.ts';
 import type { PageHooks } from '../ui/hooks.ts';
@@ -65,7 +65,7 @@ export function createWebCloud({
     },
     async whenIdle() {
       for (let left = REST; left > 0; left = lastKey + REST - performance.now()) {
-        await Timers.delay(left);
+        await delay(left);
         await activitySignal.waitUntil(isFree);
       }
     },

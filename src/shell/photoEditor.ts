@@ -1,4 +1,5 @@
-import { Timers, Uid } from '../foundation/timers.ts';
+import { newSessionId } from '../foundation/guid.ts';
+import { delay } from '../foundation/timers.ts';
 import type { EditedPicture, SaveAnswer, SavePicture } from '../importExport/photoEditing.ts';
 import type { ErrorHook } from './errorHook.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
@@ -34,7 +35,7 @@ async function putIntoPage(id: string, source: string): Promise<HTMLImageElement
     picture.onload = picture.onerror = resolve;
   });
   picture.src = source;
-  await Promise.race([loaded, Timers.delay(TIMEOUT)]);
+  await Promise.race([loaded, delay(TIMEOUT)]);
   return picture;
 }
 
@@ -50,7 +51,7 @@ export class PhotoEditor {
     block();
     errors.errorIsAlert = false;
     let isOpen = true;
-    const id = `aviary_image_${Uid.newUid()}`;
+    const id = `aviary_image_${newSessionId()}`;
     const picture = await putIntoPage(id, source);
     const close = () => {
       if (!isOpen) return;

@@ -3,7 +3,7 @@ import { fileName, saveAs } from '../foundation/browser/saveAs.ts';
 import { Guid } from '../foundation/guid.ts';
 import { base64 } from '../foundation/texts/codecs.ts';
 import { parseAddress } from '../foundation/texts/parseAddress.ts';
-import { Timers } from '../foundation/timers.ts';
+import { delay } from '../foundation/timers.ts';
 import type { DrawThumbnail } from '../importExport/viewerPages/embeddedMap.ts';
 import type { ShareAddresses } from '../importExport/viewerPages/htmlExporter.ts';
 import { PageMode } from '../importExport/viewerPages/modes.ts';
@@ -160,7 +160,7 @@ export class ViewerPages {
       frontEnd.onProgressFinishing('export', true);
     };
     try {
-      await Timers.delay(DELAY);
+      await delay(DELAY);
       const result = await work();
       end();
       return result;

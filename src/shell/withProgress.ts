@@ -1,4 +1,4 @@
-import { Timers } from '../foundation/timers.ts';
+import { delay } from '../foundation/timers.ts';
 import { TooMuch } from '../importExport/amounts.ts';
 import type { PageHooks, ProgressKind } from '../ui/hooks.ts';
 
@@ -12,7 +12,7 @@ export async function withProgress(
   work: () => void,
 ): Promise<void> {
   frontEnd.onProgressStarting(kind, false);
-  await Timers.delay(DELAY);
+  await delay(DELAY);
   try {
     work();
     frontEnd.onProgressFinishing(kind, false);

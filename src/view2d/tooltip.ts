@@ -1,5 +1,5 @@
 import type { MapPoint, SurfacePoint } from '../foundation/geometry/point.ts';
-import { Timers } from '../foundation/timers.ts';
+import { later } from '../foundation/timers.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { LookupMenuAction, ReaderMenuAction } from '../model/properties/viewEnums.ts';
 import { labelOfReParentMenu } from './menus/reParentMenu.ts';
@@ -44,7 +44,7 @@ export class ToolTip {
 
   blockedForTime(milliseconds: number): void {
     this.block = true;
-    Timers.later(milliseconds, () => {
+    later(milliseconds, () => {
       this.block = false;
       this.changed();
     });

@@ -1,6 +1,6 @@
 /** Keeps a hidden element in the page for each topic of the map, for screen readers and for scripts. */
 import { differenceOf } from '../foundation/difference.ts';
-import { Timers } from '../foundation/timers.ts';
+import { later } from '../foundation/timers.ts';
 import { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { type PlaceInTree, placesInTree } from '../model/live/placeInTree.ts';
@@ -67,7 +67,7 @@ export class TopicElements {
     }
     if (this.#isWaiting) return;
     this.#isWaiting = true;
-    Timers.later(DELAY, () => {
+    later(DELAY, () => {
       this.#isWaiting = false;
       if (this.#map) this.#show(this.#map);
     });

@@ -1,5 +1,5 @@
 /** A small map in each built-in style, drawn from the style's own values and the editor's outlines. */
-import { HexColor } from '../../src/foundation/colours/colors.ts';
+import { getAlpha, nextRainbowColor } from '../../src/foundation/colours/colors.ts';
 import { Point, Size } from '../../src/foundation/geometry/point.ts';
 import { PenWidth, TieShape, TopicShape, TopicType } from '../../src/model/properties/enums.ts';
 import type { StoredMapStyle } from '../../src/model/properties/styles/palette.ts';
@@ -75,12 +75,12 @@ function dataOf(path: OutlinePath, at = new Point()): string {
 
 /** A colour text as fill or stroke. */
 function paint(kind: 'fill' | 'stroke', color: string): string {
-  const opacity = HexColor.getAlpha(color) ?? 1;
+  const opacity = getAlpha(color) ?? 1;
   return `${kind}="#${color.slice(2, 8)}"${opacity < 1 ? ` ${kind}-opacity="${opacity.toFixed(2)}"` : ''}`;
 }
 
 // The colours of the branches in the order in which a new map hands them out.
-const branchColors = Array.from({ length: 3 }, () => HexColor.nextRainbowColor());
+const branchColors = Array.from({ length: 3 }, () => nextRainbowColor());
 
 type Look = StoredMapStyle['topicStyles'][number];
 

@@ -1,6 +1,17 @@
 import { describe, expect, it } from 'vitest';
 import { random } from '../random.ts';
-import { HexColor, HSLColor, RGBColor } from './colors.ts';
+import {
+  fromWebColor,
+  getAlpha,
+  HSLColor,
+  multiplyAlpha,
+  nextRainbowColor,
+  RGBColor,
+  randomColor,
+  toWebColor,
+  withAlpha,
+  writeColorByte,
+} from './colors.ts';
 
 describe('colour texts', () => {
   it.each([
@@ -11,7 +22,7 @@ describe('colour texts', () => {
     ['0xff8800ff', Number.NaN, '0xff880000'],
     ['0xff8800ff7', 0.5, '0xff880080'],
   ])('%s with alpha times %d is %s', (color, factor, result) => {
-    expect(HexColor.multiplyAlpha(color, factor)).toBe(result);
+    expect(multiplyAlpha(color, factor)).toBe(result);
   });
 
   it.each([
@@ -22,18 +33,18 @@ describe('colour texts', () => {
     ['', '#ffffff', '0xffffffff'],
     ['#ff0000', '#ff0000', '#ff0000fff'],
   ])('%j is drawn %s and completed to %s', (color, web, full) => {
-    expect(HexColor.toWeb(color)).toBe(web);
-    expect(HexColor.withAlpha(color)).toBe(full);
+    expect(toWebColor(color)).toBe(web);
+    expect(withAlpha(color)).toBe(full);
   });
 
   it('reads the alpha of full texts only', () => {
-    expect(HexColor.getAlpha('0xff000080')).toBe(128 / 255);
-    expect(HexColor.getAlpha('0xff0000')).toBeUndefined();
-    expect(HexColor.getAlpha('0xff0000801')).toBeUndefined();
+    expect(getAlpha('0xff000080')).toBe(128 / 255);
+    expect(getAlpha('0xff0000')).toBeUndefined();
+    expect(getAlpha('0xff0000801')).toBeUndefined();
   });
 
   it('takes web colours as they are', () => {
-    expect(HexColor.fromWeb('#FF0000')).toBe('0xFF0000');
+    expect(fromWebColor('#FF0000')).toBe('0xFF0000');
   });
 
   it.each([
@@ -44,15 +55,15 @@ describe('colour texts', () => {
     [4335, 'ff'],
     [-5, '0f'],
   ])('writes %d as %s', (value, text) => {
-    expect(HexColor.writeByte(value)).toBe(text);
+    expect(writeColorByte(value)).toBe(text);
   });
 
   it('hands out the rainbow round and round, and random colours', () => {
-    const colors = Array.from({ length: 11 }, HexColor.nextRainbowColor);
+    const colors = Array.from({ length: 11 }, nextRainbowColor);
     expect([colors[0], colors[9], colors[10]]).toEqual(['0xe66665', '0x993366', '0xe66665']);
     const real = random.next;
     random.next = () => 0.9999;
-    expect(HexColor.random()).toBe('0xffffff');
+    expect(randomColor()).toBe('0xffffff');
     random.next = real;
   });
 });

@@ -1,4 +1,4 @@
-import { MathUtils, roundToEven } from '../geometry/numbers.ts';
+import { randomUpTo, roundToEven } from '../geometry/numbers.ts';
 
 /**
  * Maps hold colours as texts: "0x" and hex digit pairs for red, green, blue and, optionally, alpha. Without
@@ -34,53 +34,51 @@ function writeDigit(value: number): string {
   return '0123456789abcdef'[value] ?? 'f';
 }
 
-export const HexColor = {
-  readByte(text: string, position: number): number {
-    return 16 * readDigit(text, position) + readDigit(text, position + 1);
-  },
+export function readColorByte(text: string, position: number): number {
+  return 16 * readDigit(text, position) + readDigit(text, position + 1);
+}
 
-  writeByte(value: number): string {
-    return writeDigit(Math.trunc(value / 16)) + writeDigit(value % 16);
-  },
+export function writeColorByte(value: number): string {
+  return writeDigit(Math.trunc(value / 16)) + writeDigit(value % 16);
+}
 
-  /** From 0 to 1; undefined when the text has no alpha. */
-  getAlpha(color: string): number | undefined {
-    return color.length === FULL_LENGTH ? HexColor.readByte(color, 8) / 255 : undefined;
-  },
+/** From 0 to 1; undefined when the text has no alpha. */
+export function getAlpha(color: string): number | undefined {
+  return color.length === FULL_LENGTH ? readColorByte(color, 8) / 255 : undefined;
+}
 
-  multiplyAlpha(color: string, factor: number): string {
-    const full = HexColor.withAlpha(color);
-    const alpha = roundToEven(factor * HexColor.readByte(full, 8)) || 0;
-    return full.slice(0, 8) + HexColor.writeByte(Math.min(Math.max(alpha, 0), 255));
-  },
+export function multiplyAlpha(color: string, factor: number): string {
+  const full = withAlpha(color);
+  const alpha = roundToEven(factor * readColorByte(full, 8)) || 0;
+  return full.slice(0, 8) + writeColorByte(Math.min(Math.max(alpha, 0), 255));
+}
 
-  /** The text with its alpha pair: cut, or filled up with f. */
-  withAlpha(color: string): string {
-    return color.length < 2 ? '0xffffffff' : color.slice(0, FULL_LENGTH).padEnd(FULL_LENGTH, 'f');
-  },
+/** The text with its alpha pair: cut, or filled up with f. */
+export function withAlpha(color: string): string {
+  return color.length < 2 ? '0xffffffff' : color.slice(0, FULL_LENGTH).padEnd(FULL_LENGTH, 'f');
+}
 
-  /** "#" and six digits, for drawing. The alpha pair falls away: see `getAlpha`. */
-  toWeb(color: string): string {
-    const web = color.replace('0x', '#');
-    return web.length < 2 ? '#ffffff' : web.slice(0, 7).padEnd(7, 'f');
-  },
+/** "#" and six digits, for drawing. The alpha pair falls away: see `getAlpha`. */
+export function toWebColor(color: string): string {
+  const web = color.replace('0x', '#');
+  return web.length < 2 ? '#ffffff' : web.slice(0, 7).padEnd(7, 'f');
+}
 
-  /** Takes six digits; widen short web colours ("#f00") first. */
-  fromWeb(color: string): string {
-    return color.replace('#', '0x');
-  },
+/** Takes six digits; widen short web colours ("#f00") first. */
+export function fromWebColor(color: string): string {
+  return color.replace('#', '0x');
+}
 
-  random(): string {
-    const channel = () => HexColor.writeByte(MathUtils.randomUpTo(255));
-    return `0x${channel()}${channel()}${channel()}`;
-  },
+export function randomColor(): string {
+  const channel = () => writeColorByte(randomUpTo(255));
+  return `0x${channel()}${channel()}${channel()}`;
+}
 
-  /** The next colour of the cycle that colours branches; all maps of a page share one cycle. */
-  nextRainbowColor(): string {
-    rainbowIndex = (rainbowIndex + 1) % RAINBOW.length;
-    return RAINBOW[rainbowIndex] ?? RAINBOW[0];
-  },
-};
+/** The next colour of the cycle that colours branches; all maps of a page share one cycle. */
+export function nextRainbowColor(): string {
+  rainbowIndex = (rainbowIndex + 1) % RAINBOW.length;
+  return RAINBOW[rainbowIndex] ?? RAINBOW[0];
+}
 
 /** Whole numbers from 0 to 255. */
 export class RGBColor {
@@ -93,15 +91,15 @@ export class RGBColor {
 
   static fromHex(color: string): RGBColor {
     return new RGBColor(
-      color.length > 3 ? HexColor.readByte(color, 2) : 0,
-      color.length > 5 ? HexColor.readByte(color, 4) : 0,
-      color.length > 7 ? HexColor.readByte(color, 6) : 0,
-      color.length === FULL_LENGTH ? HexColor.readByte(color, 8) : 255,
+      color.length > 3 ? readColorByte(color, 2) : 0,
+      color.length > 5 ? readColorByte(color, 4) : 0,
+      color.length > 7 ? readColorByte(color, 6) : 0,
+      color.length === FULL_LENGTH ? readColorByte(color, 8) : 255,
     );
   }
 
   toHex(): string {
-    return `0x${[this.r, this.g, this.b, this.a].map(HexColor.writeByte).join('')}`;
+    return `0x${[this.r, this.g, this.b, this.a].map(writeColorByte).join('')}`;
   }
 
   toCss(): string {

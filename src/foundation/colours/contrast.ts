@@ -1,17 +1,17 @@
-import { HexColor } from './colors.ts';
+import { getAlpha, readColorByte } from './colors.ts';
 
 /** Red, green and blue, from 0 to 255. */
 export type Rgb = readonly [r: number, g: number, b: number];
 
 export const rgbOf = (color: string): Rgb => [
-  HexColor.readByte(color, 2),
-  HexColor.readByte(color, 4),
-  HexColor.readByte(color, 6),
+  readColorByte(color, 2),
+  readColorByte(color, 4),
+  readColorByte(color, 6),
 ];
 
 /** The colour that is seen where one colour lies over another. */
 export function blendOver(top: string, [r, g, b]: Rgb): Rgb {
-  const alpha = HexColor.getAlpha(top) ?? 1;
+  const alpha = getAlpha(top) ?? 1;
   const [topR, topG, topB] = rgbOf(top);
   const mix = (above: number, below: number) => above * alpha + below * (1 - alpha);
   return [mix(topR, r), mix(topG, g), mix(topB, b)];

@@ -1,67 +1,62 @@
 import { random } from '../random.ts';
-import { fuzzyCompare, readWhole } from './coordinates.ts';
+import { readWhole } from './coordinates.ts';
 import { Point, PolarPoint } from './point.ts';
 
 let isFirstOnCircle = true;
 
-/** Angles, random numbers and random places. */
-export const MathUtils = {
-  fuzzyCompare,
+export function degToRad(degrees: number): number {
+  return (degrees / 180) * Math.PI;
+}
 
-  degToRad(degrees: number): number {
-    return (degrees / 180) * Math.PI;
-  },
+export function radToDeg(radians: number): number {
+  return (radians / Math.PI) * 180;
+}
 
-  radToDeg(radians: number): number {
-    return (radians / Math.PI) * 180;
-  },
+/** A whole number from 0 to `max`. */
+export function randomUpTo(max: number): number {
+  return Math.floor(random.next() * (max + 1));
+}
 
-  /** A whole number from 0 to `max`. */
-  randomUpTo(max: number): number {
-    return Math.floor(random.next() * (max + 1));
-  },
+/** A whole number from 0 to `max` - 1: an index into a list of that length. */
+export function randomBelow(max: number): number {
+  return Math.floor(random.next() * max);
+}
 
-  /** A whole number from 0 to `max` - 1: an index into a list of that length. */
-  randomBelow(max: number): number {
-    return Math.floor(random.next() * max);
-  },
+/** A whole number from `min` to `max`. */
+export function randomBetween(min: number, max: number): number {
+  return min + Math.floor(random.next() * (max + 1 - min));
+}
 
-  /** A whole number from `min` to `max`. */
-  randomBetween(min: number, max: number): number {
-    return min + Math.floor(random.next() * (max + 1 - min));
-  },
+export function randomBool(): boolean {
+  return random.next() > 0.5;
+}
 
-  randomBool(): boolean {
-    return random.next() > 0.5;
-  },
+/** A point of the square of that side around the origin; without a side, of a rectangle of 4000 by 3000. */
+export function randomPoint(side?: number): Point {
+  const width = side ?? 4000;
+  const height = side ?? 3000;
+  return new Point(random.next() * width - width / 2, random.next() * height - height / 2);
+}
 
-  /** A point of the square of that side around the origin; without a side, of a rectangle of 4000 by 3000. */
-  randomPoint(side?: number): Point {
-    const width = side ?? 4000;
-    const height = side ?? 3000;
-    return new Point(random.next() * width - width / 2, random.next() * height - height / 2);
-  },
+/** At a whole number of degrees. */
+export function randomPointOnCircle(center: Point, radius: number): Point {
+  return center.plus(new PolarPoint(degToRad(randomUpTo(360)), radius).toPoint());
+}
 
-  /** At a whole number of degrees. */
-  randomPointOnCircle(center: Point, radius: number): Point {
-    return center.plus(new PolarPoint(MathUtils.degToRad(MathUtils.randomUpTo(360)), radius).toPoint());
-  },
+/** As `randomPointOnCircle`, but the first one of the program run lies left of the centre. */
+export function randomPointLeftFirst(center: Point, radius: number): Point {
+  if (!isFirstOnCircle) return randomPointOnCircle(center, radius);
+  isFirstOnCircle = false;
+  return center.plus(new PolarPoint(Math.PI, radius).toPoint());
+}
 
-  /** As `randomPointOnCircle`, but the first one of the program run lies left of the centre. */
-  randomPointLeftFirst(center: Point, radius: number): Point {
-    if (!isFirstOnCircle) return MathUtils.randomPointOnCircle(center, radius);
-    isFirstOnCircle = false;
-    return center.plus(new PolarPoint(Math.PI, radius).toPoint());
-  },
-
-  /** Where the ray from the centre at `angle` leaves the ellipse with half-axes `a` (along x) and `b`. */
-  pointOnEllipse(a: number, b: number, angle: number): Point {
-    const cos = Math.cos(angle);
-    const sin = Math.sin(angle);
-    const distance = (a * b) / Math.sqrt(b * b * cos * cos + a * a * sin * sin);
-    return new Point(distance * cos, distance * sin);
-  },
-};
+/** Where the ray from the centre at `angle` leaves the ellipse with half-axes `a` (along x) and `b`. */
+export function pointOnEllipse(a: number, b: number, angle: number): Point {
+  const cos = Math.cos(angle);
+  const sin = Math.sin(angle);
+  const distance = (a * b) / Math.sqrt(b * b * cos * cos + a * a * sin * sin);
+  return new Point(distance * cos, distance * sin);
+}
 
 /** The value, or the limit that it goes beyond; `min` when there is no room between the two. */
 export const clamp = (value: number, min: number, max: number): number => Math.max(min, Math.min(value, max));

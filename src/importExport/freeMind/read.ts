@@ -1,4 +1,4 @@
-import { HexColor } from '../../foundation/colours/colors.ts';
+import { fromWebColor } from '../../foundation/colours/colors.ts';
 import { pushReversed } from '../../model/live/walks.ts';
 import { BoundaryShape, PenPattern } from '../../model/properties/enums.ts';
 import { elementIn, elementsIn, type XmlElement } from '../../model/records/xml.ts';
@@ -61,7 +61,7 @@ const attribute = (element: XmlElement | undefined, name: string) =>
 
 function colorOf(element: XmlElement | undefined, name: string): string | undefined {
   const color = attribute(element, name);
-  return color && /^#([\da-f]{2}){3,4}$/i.test(color) ? HexColor.fromWeb(color) : undefined;
+  return color && /^#([\da-f]{2}){3,4}$/i.test(color) ? fromWebColor(color) : undefined;
 }
 
 const isTrue = (element: XmlElement | undefined, name: string) => attribute(element, name) === 'true';

@@ -1,4 +1,4 @@
-import { HexColor, RGBColor } from '../../foundation/colours/colors.ts';
+import { getAlpha, RGBColor, toWebColor } from '../../foundation/colours/colors.ts';
 import { blendOver, contrast, type Rgb, rgbOf } from '../../foundation/colours/contrast.ts';
 import { type Connectable, isTopic } from '../../model/live/item.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
@@ -49,10 +49,10 @@ const whenTrue = (flag: boolean) => (flag ? 'true' : undefined);
 /** The colour as it looks on the map's background, since files know no transparency. Undefined if it is invisible. */
 function webColor(cell: Property<string>, { bgColor }: MindMap): string | undefined {
   const color = cell.getValue();
-  if (color === '' || HexColor.getAlpha(color) === 0) return undefined;
+  if (color === '' || getAlpha(color) === 0) return undefined;
   const [r, g, b] = blendOver(color, rgbOf(bgColor.getValue()));
   const seen = new RGBColor(Math.round(r), Math.round(g), Math.round(b));
-  return HexColor.toWeb(seen.toHex());
+  return toWebColor(seen.toHex());
 }
 
 const WHITE: Rgb = [255, 255, 255];

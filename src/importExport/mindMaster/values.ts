@@ -1,5 +1,5 @@
 /** Converts MindMaster's numbers and colours to the values of a map. */
-import { HexColor } from '../../foundation/colours/colors.ts';
+import { multiplyAlpha } from '../../foundation/colours/colors.ts';
 import { approximateLineWidth } from '../../model/live/measures/penWidths.ts';
 import { BoundaryShape, PenPattern, type PenWidth, TopicShape } from '../../model/properties/enums.ts';
 import type { FormatValues } from '../itemFormats.ts';
@@ -12,7 +12,7 @@ export const colorOf = (digits = ''): string | undefined =>
 function withOpacity(digits: string | undefined, opacity: string | undefined): string | undefined {
   const color = colorOf(digits);
   const factor = Number(opacity || 1);
-  return color && HexColor.multiplyAlpha(color, Number.isNaN(factor) ? 1 : factor);
+  return color && multiplyAlpha(color, Number.isNaN(factor) ? 1 : factor);
 }
 
 export const shapeOf = (boxStyle?: number): TopicShape =>

@@ -2,7 +2,7 @@
  * Collects the pictures for an exported page: those that the map shows now, on its topics, in the background and in notes. They
  * are fetched only for the export, and the open map does not change.
  */
-import { Timers } from '../../foundation/timers.ts';
+import { delay } from '../../foundation/timers.ts';
 import type { PictureResource } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { getImageDataUrl } from '../../model/live/pictures/loadPicture.ts';
@@ -54,7 +54,7 @@ export async function collectPictures(map: MindMap, ofHost?: DownloadOfHost): Pr
     let data = fetched.get(image.getUrl());
     if (!isPictureData(data)) {
       // Some native apps let the page show a picture but not fetch it. Then its data can be read from a canvas.
-      const tooLate = Timers.delay(TIMEOUT).then(() => undefined);
+      const tooLate = delay(TIMEOUT).then(() => undefined);
       data = await Promise.race([getImageDataUrl(image, type), tooLate]);
     }
     if (data) found.set(image, data);

@@ -1,7 +1,7 @@
 /** Looks up the topics of a map at the graph service, and adds the answer to the map. */
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
-import { Timers } from '../../foundation/timers.ts';
+import { delay } from '../../foundation/timers.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
@@ -142,8 +142,8 @@ export class WebCloud {
       isAnnounced = true;
       const request = createLayoutRequest(parts.requestMetaData(), prepareSpiderGraph(map));
       const arranging = parts.service.layout(request);
-      await unlessStopped(Timers.delay(APPEARING));
-      const soon = await unlessStopped(Promise.race([arranging, Timers.delay(SHORT_WAIT)]));
+      await unlessStopped(delay(APPEARING));
+      const soon = await unlessStopped(Promise.race([arranging, delay(SHORT_WAIT)]));
       const [first] = newTopics(map, brought);
       // The layout is late or has failed. The new topics may be outside the window, so the view moves there.
       const isSeen = typeof soon === 'object' && 'result' in soon;

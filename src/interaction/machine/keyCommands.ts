@@ -1,5 +1,5 @@
 import { Point } from '../../foundation/geometry/point.ts';
-import { pageClock, Timers } from '../../foundation/timers.ts';
+import { isDue, NEVER, pageClock } from '../../foundation/timers.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { bendSelected } from '../../model/live/commands/bendRelationships.ts';
 import { toggleCollapsedSelected } from '../../model/live/commands/collapse.ts';
@@ -46,7 +46,7 @@ export type KeyCommands = Readonly<
 
 export function createKeyCommands(machine: StateMachine): KeyCommands {
   const { view } = machine.parts;
-  let lastCreation = Timers.never();
+  let lastCreation = NEVER;
   let lastCreated: Topic | null = null;
 
   /** Creates the first topic of an empty map, or a topic at the place that a click on the canvas has marked. Else null. */
@@ -69,8 +69,8 @@ export function createKeyCommands(machine: StateMachine): KeyCommands {
         lastCreation = now;
       };
       // The pause only counts while the topic created last is still selected.
-      if (map.lastSelected !== lastCreated) lastCreation = Timers.never();
-      if (!Timers.isDue(lastCreation, note, CREATION_PAUSE, { now: () => pressTime })) return;
+      if (map.lastSelected !== lastCreated) lastCreation = NEVER;
+      if (!isDue(lastCreation, note, CREATION_PAUSE, { now: () => pressTime })) return;
       const marked = createAtMark(map);
       // With nothing selected, continue from the topic that was selected last.
       if (!marked && !map.lastSelected) selectOnly(map, lastTopic(map));
@@ -106,7 +106,7 @@ export function createKeyCommands(machine: StateMachine): KeyCommands {
     addRelationship: () => view.startRelation(),
     addBoundary,
     write(map, letters) {
-      lastCreation = Timers.never();
+      lastCreation = NEVER;
       selectLastAgain(map);
       const before = map.lastSelected;
       const topic = createAtMark(map) ?? createForText(map);

@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
-import { MathUtils } from '../../foundation/geometry/numbers.ts';
+import * as numbers from '../../foundation/geometry/numbers.ts';
 import { Point } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
 import { coversOthers } from '../../model/live/clearance/offsetToFreePlace.ts';
@@ -62,7 +62,7 @@ describe('a button of the quick menu', () => {
   it('makes that topic beside others, not on them', () => {
     const hands = createHands({}, `${OUTLINE}\nF`);
     const { machine, map, topic } = hands;
-    vi.spyOn(MathUtils, 'randomPointLeftFirst').mockReturnValueOnce(topic('F').box.center);
+    vi.spyOn(numbers, 'randomPointLeftFirst').mockReturnValueOnce(topic('F').box.center);
     selectOnly(map, topic('A'));
     machine.go('QuickMenuInteractionState', createRelationshipByDrag, topic('A'), PRESS);
     click(hands);

@@ -1,5 +1,5 @@
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
-import { pageClock, Timers } from '../../foundation/timers.ts';
+import { afterThisEvent, pageClock } from '../../foundation/timers.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { completeAddress } from '../../model/live/pictures/addresses.ts';
@@ -142,7 +142,7 @@ export abstract class IdleBaseState extends InteractionState {
     if (part === IndicatorType.link) this.openLink(topic);
     else if (part === IndicatorType.note) {
       selectOnly(this.map, topic);
-      Timers.afterThisEvent(() => page.triggerStartNotes());
+      afterThisEvent(() => page.triggerStartNotes());
     } else if (part === IndicatorType.customProperty) this.showProperties(topic);
     else return false;
     return true;

@@ -1,6 +1,6 @@
-import { MathUtils } from '../../foundation/geometry/numbers.ts';
+import { randomPointLeftFirst } from '../../foundation/geometry/numbers.ts';
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
-import { Timers } from '../../foundation/timers.ts';
+import { afterThisEvent } from '../../foundation/timers.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { group } from '../../model/live/edit.ts';
 import { isTopic, type MapItem, type TopicHost } from '../../model/live/item.ts';
@@ -83,9 +83,7 @@ export class QuickMenuInteractionState extends InteractionState {
     if (!isTopic(start) && !isTopic(item)) return null;
     if (start === item) {
       const end = group(this.map, () => {
-        const floating = this.view.createFloatingNear(
-          MathUtils.randomPointLeftFirst(this.press, NEW_TOPIC_DISTANCE),
-        );
+        const floating = this.view.createFloatingNear(randomPointLeftFirst(this.press, NEW_TOPIC_DISTANCE));
         createRelationship(this.map, item, floating);
         return floating;
       });
@@ -103,7 +101,7 @@ export class QuickMenuInteractionState extends InteractionState {
     const { page } = this.machine.parts;
     if (!this.settings.isInWebView) {
       this.goIdle();
-      Timers.afterThisEvent(() => page.triggerStartNotes());
+      afterThisEvent(() => page.triggerStartNotes());
     } else if (isTopic(item)) {
       this.goIdle(item);
       this.machine.process('needsToEditTextOnTopic', args);

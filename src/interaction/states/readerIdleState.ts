@@ -1,4 +1,4 @@
-import { Timers } from '../../foundation/timers.ts';
+import { afterThisEvent } from '../../foundation/timers.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
@@ -37,7 +37,7 @@ export class ReaderIdleState extends IdleBaseState {
     const count = super.openLink(topic);
     if (count > 1) {
       selectOnly(this.map, topic);
-      Timers.afterThisEvent(() => this.machine.parts.page.triggerStartLinks());
+      afterThisEvent(() => this.machine.parts.page.triggerStartLinks());
     }
     return count;
   }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { Timers } from '../../foundation/timers.ts';
+import { delay } from '../../foundation/timers.ts';
 import { addRequestedTopics } from '../../importExport/hostTopics.ts';
 import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
@@ -149,7 +149,7 @@ it('tells those who wait for the hand whenever it may have let go', async () => 
   const isFreeAfter = async (work: () => void) => {
     const heard = activitySignal.waitUntil(isFree, 1000);
     // Lets earlier notices arrive first.
-    await Timers.delay(5);
+    await delay(5);
     expect(isFree()).toBe(false);
     work();
     return heard;

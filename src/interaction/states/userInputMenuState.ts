@@ -1,6 +1,6 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
-import { Timers } from '../../foundation/timers.ts';
+import { later } from '../../foundation/timers.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { edit, groupAfter } from '../../model/live/edit.ts';
 import { isAlive, isTopic, type MapObject } from '../../model/live/item.ts';
@@ -93,7 +93,7 @@ export class UserInputMenuState extends InteractionState {
       const hasMovedOn = !isAlive(item) || (item.map.lastSelected ?? item) !== item;
       if (!hasMovedOn && !settings.actionDown && machine.isInState('IdleState')) this.#showWritten();
     };
-    if (this.#isPressed) Timers.later(TWO_TAPS, afterPress);
+    if (this.#isPressed) later(TWO_TAPS, afterPress);
     else this.#showWritten();
   }
 

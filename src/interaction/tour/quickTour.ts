@@ -1,4 +1,4 @@
-import { Timers } from '../../foundation/timers.ts';
+import { later } from '../../foundation/timers.ts';
 import { selectionClear } from '../../model/live/selection.ts';
 import { isTimer, type TourStep } from './step.ts';
 import { type TourControl, TourStepState } from './stepGate.ts';
@@ -21,7 +21,7 @@ export class QuickTour {
 
   /** Called for a new map: starts the tour if the previous page has asked for it. */
   beginIfWanted(): void {
-    if (this.parts.memory.asksForTour()) Timers.later(DELAY, () => this.toggle(true));
+    if (this.parts.memory.asksForTour()) later(DELAY, () => this.toggle(true));
   }
 
   /** Remembers that the tour shall not be offered again. */
@@ -68,7 +68,7 @@ export class QuickTour {
   #stopNow(withQuestion: boolean): void {
     this.toggle(false);
     if (!withQuestion) return;
-    Timers.later(DELAY, async () => {
+    later(DELAY, async () => {
       if (await this.parts.page.askWhetherToEnd()) this.onEndedByUser();
     });
   }

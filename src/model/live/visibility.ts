@@ -1,5 +1,5 @@
 /** Decides which items are visible: topics hide with their parent, or when it is collapsed; all others with what they hang on. */
-import { Timers } from '../../foundation/timers.ts';
+import { later } from '../../foundation/timers.ts';
 import { EditKind } from '../properties/edits.ts';
 import { isAlive, isBoundary, isTopic, type MapItem } from './item.ts';
 import type { Topic } from './items/topic.ts';
@@ -45,7 +45,7 @@ function keepUnfolded(topic: Topic): void {
   const { selectionListeners, unfoldedHere } = topic.map;
   if (unfoldedHere.size === 0) {
     // Commands may select several things one after the other.
-    const foldLater = () => Timers.later(0, foldUnused);
+    const foldLater = () => later(0, foldUnused);
     const foldUnused = () => {
       const inUse = workedOn(topic.map);
       // With nothing selected, the user may be about to continue there.

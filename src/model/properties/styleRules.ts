@@ -2,7 +2,7 @@
  * How topics and boundaries take their look from the map's style, and from each other. A rule may read other cells
  * and so compute them first; that chain always runs up the tree or to the map's style, never back down.
  */
-import { HexColor } from '../../foundation/colours/colors.ts';
+import { multiplyAlpha } from '../../foundation/colours/colors.ts';
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import { Guid } from '../../foundation/guid.ts';
 import { PenWidth, type TieShape, TopicType } from './enums.ts';
@@ -166,5 +166,5 @@ export function automaticBoundaryFill(boundary: StyledBoundary): string {
   const style = boundary.map.mapStyles.boundaryStyle.fillColor;
   const first = boundary.enclosed[0];
   if (!first || !style.isAutomatic()) return style.getValue();
-  return HexColor.multiplyAlpha(first.fillColor.getValue(), 0.3);
+  return multiplyAlpha(first.fillColor.getValue(), 0.3);
 }

@@ -3,7 +3,7 @@ import { type MapPoint, Point, type SurfacePoint } from '../../foundation/geomet
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
-import { Timers } from '../../foundation/timers.ts';
+import { later } from '../../foundation/timers.ts';
 import { TWO_TAPS } from '../../interaction/input/gesture.ts';
 import { areaOf, collapseSignOnPage, firstTopic, itemOnPage } from '../../interaction/screenPlaces.ts';
 import { itemAt } from '../../interaction/states/itemAt.ts';
@@ -87,7 +87,7 @@ const QUERIES = {
       if (!settings.actionDown && machine.isInState('IdleState')) moveBack();
     };
     // The press that closed the panel may begin a double tap: the map must not move before the second one.
-    if (settings.actionDown) Timers.later(TWO_TAPS, afterPress);
+    if (settings.actionDown) later(TWO_TAPS, afterPress);
     else moveBack();
     return {};
   },

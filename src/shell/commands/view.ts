@@ -1,5 +1,5 @@
 /** The view of the map, its style and drawing, the state of the interaction, and presentations. */
-import { MathUtils } from '../../foundation/geometry/numbers.ts';
+import { degToRad } from '../../foundation/geometry/numbers.ts';
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
 import { clearViews, recordView } from '../../model/live/items/presentations.ts';
 import type { Editor } from '../editor.ts';
@@ -15,7 +15,7 @@ export const viewCommands = ({ hands, ports: { frames }, space, view }: Editor) 
     },
     viewResetSkewRotate: (map) => view.viewportOf(map).resetMatrixSkewRotate(),
     viewRotate(map, degrees) {
-      if (degrees) view.viewportOf(map).rotateMap(MathUtils.degToRad(degrees));
+      if (degrees) view.viewportOf(map).rotateMap(degToRad(degrees));
     },
     /** In thousandths. */
     viewSkewX(map, value) {

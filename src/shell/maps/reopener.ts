@@ -3,7 +3,7 @@
  * map, the service refuses what was written here, or the page is from before an update. In each case, the user can go on working.
  */
 import { isForReading } from '../../foundation/settings.ts';
-import { Timers } from '../../foundation/timers.ts';
+import { delay } from '../../foundation/timers.ts';
 import type { EditingState } from './handover.ts';
 import { storeForNextPage } from './nextPage.ts';
 import { type PageInFrame, stopRequests } from './pageInFrame.ts';
@@ -83,7 +83,7 @@ export class Reopener {
     const { mapKey } = controller.identity;
     frontEnd.onBackendEvent('onWorkingAlone', 'outdated');
     const next = await this.#loadNext(mapKey);
-    for (; !isSettled(session.sharingState.policy); await Timers.delay(MOMENT)) {
+    for (; !isSettled(session.sharingState.policy); await delay(MOMENT)) {
       if (!this.#isUserIdle()) continue;
       const address = await this.#nextAddress(mapKey);
       if (!address) continue;

@@ -1,7 +1,7 @@
 /** Stores the open map at the hosting service, and tells the service when this window has closed it. */
 import type { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
-import { Timers } from '../../foundation/timers.ts';
+import { delay } from '../../foundation/timers.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { SHARING_VERSION as version } from '../../sharing/version.ts';
 import type { PageHooks, ProgressKind } from '../../ui/hooks.ts';
@@ -128,7 +128,7 @@ export class SavedMaps {
     if (await unstored.write()) navigator.showNewMapAddress(unstored.key, map.name.getValue());
     if (unstored.isWaiting) return;
     unstored.isWaiting = true;
-    await Timers.delay(DELAY);
+    await delay(DELAY);
     unstored.isWaiting = false;
     await this.#storeSilently(map);
   }
@@ -235,7 +235,7 @@ export class SavedMaps {
   async #saveLater(): Promise<void> {
     const { controller, sharing } = this.parts;
     for (let pause = FIRST_DELAY; this.isSaveWaiting; pause = DELAY) {
-      await Timers.delay(pause);
+      await delay(pause);
       await sharing.sessionOf(controller.activeMap)?.sharingState.until(isReached);
       await this.#inTurn(async () => {
         const map = controller.activeMap;

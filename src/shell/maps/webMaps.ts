@@ -3,7 +3,7 @@
 import type { ChangeSignal } from '../../foundation/changeSignal.ts';
 import { Guid } from '../../foundation/guid.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
-import { Timers } from '../../foundation/timers.ts';
+import { delay } from '../../foundation/timers.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { SHARING_VERSION as version } from '../../sharing/version.ts';
 import type { PageHooks } from '../../ui/hooks.ts';
@@ -145,7 +145,7 @@ export class WebMaps {
     const left = takeFromLastPage(controller.identity.mapKey);
     let reply = await this.requestMap(false);
     // After an update the user may already be typing on this page, so it tries again until the service answers.
-    for (; left && canRetry(reply); reply = await this.requestMap(false)) await Timers.delay(DELAY_UNREACHED);
+    for (; left && canRetry(reply); reply = await this.requestMap(false)) await delay(DELAY_UNREACHED);
     if (reply.kind !== 'done') {
       // `handleFailedLoad` may lead to one more page, which takes this over.
       if (left) storeForNextPage(left);
@@ -223,7 +223,7 @@ export class WebMaps {
     page.name = controller.identity.mapInstanceId;
     if (settings.glassen === 1) return;
     frontEnd.onProgressStarting('saving', false);
-    await Timers.delay(DELAY);
+    await delay(DELAY);
     await this.parts.savedMaps.webSaveMap(false);
   }
 

@@ -1,4 +1,4 @@
-import { Timers } from '../../foundation/timers.ts';
+import { later } from '../../foundation/timers.ts';
 import type { MapItem, MapObject } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { additionWords, changeWords } from './changeWords.ts';
@@ -44,7 +44,7 @@ export class Speaker {
     map.selectionListeners.add(tellSelection);
     const stopListening = map.journal.onChange((changes) => {
       if (changes.cause === 'others' && changes.created.size > 0) {
-        if (added.size === 0) Timers.later(DELAY_OF_OTHERS, tellAdded);
+        if (added.size === 0) later(DELAY_OF_OTHERS, tellAdded);
         for (const item of changes.created) added.add(item);
       }
       const words = changeWords(changes);
@@ -63,7 +63,7 @@ export class Speaker {
   #speakSoon(map: MindMap): void {
     if (this.#isWaiting) return;
     this.#isWaiting = true;
-    Timers.later(DELAY, async () => {
+    later(DELAY, async () => {
       const hasIcons = map.lastSelectedTopic?.icons.length;
       this.#speakSelection(map, hasIcons ? await loadIconWords() : undefined);
     });

@@ -1,4 +1,4 @@
-import { HexColor } from '../../foundation/colours/colors.ts';
+import { getAlpha, toWebColor } from '../../foundation/colours/colors.ts';
 
 /** A map colour as the drawing surface wants it. */
 export interface Ink {
@@ -17,7 +17,7 @@ export function inkOf(color: string): Ink {
   const known = inks.get(color);
   if (known) return known;
   if (inks.size >= MAX_INKS) inks.clear();
-  const ink = { web: HexColor.toWeb(color), alpha: HexColor.getAlpha(color) ?? 1 };
+  const ink = { web: toWebColor(color), alpha: getAlpha(color) ?? 1 };
   inks.set(color, ink);
   return ink;
 }

@@ -1,5 +1,5 @@
 /** What lies over the map for a moment: previews of drags, the rubber band, the focus lens, the tooltip. */
-import { HexColor, HSLColor, RGBColor } from '../../foundation/colours/colors.ts';
+import { HSLColor, RGBColor, toWebColor } from '../../foundation/colours/colors.ts';
 import { Bezier } from '../../foundation/geometry/bezier.ts';
 import { convexHull } from '../../foundation/geometry/hull.ts';
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
@@ -56,7 +56,7 @@ export function drawSelectionRectangle(pen: CanvasPen, map: MindMap): void {
 
 /** The inverse of the background colour, for shadows and for the handle of the lens. */
 export const contrastColor = (map: MindMap): string =>
-  HexColor.toWeb(HSLColor.fromHex(map.bgColor.getValue()).invert().toHex());
+  toWebColor(HSLColor.fromHex(map.bgColor.getValue()).invert().toHex());
 
 /** How strong the veil is, and over which distance it grows from nothing, in map units. */
 const VEIL = { opacity: 0.6, growth: 200 };

@@ -1,5 +1,5 @@
 import { ITEM_LAYER } from '../../animation/fades.ts';
-import { MathUtils } from '../../foundation/geometry/numbers.ts';
+import { degToRad } from '../../foundation/geometry/numbers.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
 import type { TopicOutline } from '../../shapes/topicOutline.ts';
@@ -17,7 +17,7 @@ const SOLID = 0.5;
 
 /** Draws everything but the tie, from the bottom up. The fill covers the inner half of the line. */
 export function drawTopic(pen: Pen, topic: Topic): void {
-  const angle = MathUtils.degToRad(topic.rotation.getValue());
+  const angle = degToRad(topic.rotation.getValue());
   const isTurned = Math.abs(angle) > 0.001;
   if (isTurned) {
     const { x, y } = topic.box.center;

@@ -1,5 +1,5 @@
 /** The round menu at a topic's corner: draw out a relationship, draw out a topic, or see the topic's options. */
-import { MathUtils } from '../../foundation/geometry/numbers.ts';
+import { radToDeg } from '../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { topicAt } from '../../model/live/hitTests.ts';
@@ -38,7 +38,7 @@ const SECTORS: Record<'right' | 'left', readonly Sector[]> = {
 export function hitTestQuickMenu(map: MindMap, point: MapPoint): QuickMenuAction {
   const { quickMenu: center, quickMenuRight } = map.overlays;
   if (!center || center.distanceTo(point) > radiusOf(map)) return none;
-  const angle = MathUtils.radToDeg(point.angle(center));
+  const angle = radToDeg(point.angle(center));
   const sectors = SECTORS[quickMenuRight ? 'right' : 'left'];
   const sector = sectors.find(([, from, to]) => angle > from && angle <= to);
   return sector ? sector[0] : createTopicByDrag;

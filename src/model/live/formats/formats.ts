@@ -2,7 +2,7 @@
  * The commands that change how the selected items look: mostly a row each, with the kind of edit, what it takes when
  * no value is given, and the items in their order. How a change is animated is in the table of edits (`properties/edits.ts`).
  */
-import { HexColor } from '../../../foundation/colours/colors.ts';
+import { randomColor } from '../../../foundation/colours/colors.ts';
 import type { Size } from '../../../foundation/geometry/point.ts';
 import { EditKind } from '../../properties/edits.ts';
 import type { ImagePosition } from '../../properties/enums.ts';
@@ -42,7 +42,7 @@ type Command<T> = (map: MindMap, value?: T) => void;
 
 const colored =
   <Item extends MapItem>(format: Format<string, Item>): Command<string> =>
-  (map, color = HexColor.random()) =>
+  (map, color = randomColor()) =>
     changeFormat(map, format, color);
 
 const formatted =

@@ -1,5 +1,5 @@
 /** The commands that change how the map itself looks. */
-import { HexColor } from '../../../foundation/colours/colors.ts';
+import { randomColor } from '../../../foundation/colours/colors.ts';
 import type { Property } from '../../properties/property.ts';
 import { edit } from '../edit.ts';
 import type { MindMap } from '../map.ts';
@@ -19,7 +19,7 @@ export const changeBgIsTransformable = changeCell((map) => map.bgIsTransformable
 export const changeFgImageTransform = changeCell((map) => map.fgImageTransform, 0);
 export const changeFgIsTransformable = changeCell((map) => map.fgIsTransformable, false);
 
-export function changeBgColor(map: MindMap, color = HexColor.random()): void {
+export function changeBgColor(map: MindMap, color = randomColor()): void {
   edit(map, map.bgColor.field.id, () => chooseValue(map.bgColor, color));
 }
 

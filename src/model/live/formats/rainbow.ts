@@ -1,5 +1,5 @@
 /** On a rainbow map every branch that starts at a main topic has a line colour of its own. */
-import { HexColor, RAINBOW } from '../../../foundation/colours/colors.ts';
+import { nextRainbowColor, RAINBOW } from '../../../foundation/colours/colors.ts';
 import { TopicType } from '../../properties/enums.ts';
 import { isTopic } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
@@ -18,10 +18,10 @@ function freshColor(topic: Topic): string {
   const { parent } = topic;
   const others = parent && isTopic(parent) ? parent.children.filter((other) => other !== topic) : [];
   for (let tries = 0; tries < RAINBOW.length; tries++) {
-    const color = HexColor.nextRainbowColor();
+    const color = nextRainbowColor();
     if (!others.some(({ lineColor }) => lineColor.getValue() === color)) return color;
   }
-  return HexColor.nextRainbowColor();
+  return nextRainbowColor();
 }
 
 /** Recorded in the open step. */

@@ -1,4 +1,4 @@
-import { HexColor } from '../../../foundation/colours/colors.ts';
+import { getAlpha, multiplyAlpha } from '../../../foundation/colours/colors.ts';
 import { blendOver, type Rgb, rgbOf } from '../../../foundation/colours/contrast.ts';
 import { BackgroundPlacement } from '../../properties/enums.ts';
 import type { MindMap } from '../map.ts';
@@ -12,13 +12,10 @@ function mapColor({ bgColor, backgroundImage, bgImagePlacement, bgimageTranspare
   const coversMap = bgImagePlacement.getValue() !== BackgroundPlacement.centerBackground;
   const above = picture && coversMap ? ports.pictures.colorOf(picture) : undefined;
   if (!above) return color;
-  return blendOver(
-    HexColor.multiplyAlpha(above, opacityOfTransparency(bgimageTransparency.getValue())),
-    color,
-  );
+  return blendOver(multiplyAlpha(above, opacityOfTransparency(bgimageTransparency.getValue())), color);
 }
 
-const alphaOf = (fill: { getValue(): string }) => HexColor.getAlpha(fill.getValue()) ?? 1;
+const alphaOf = (fill: { getValue(): string }) => getAlpha(fill.getValue()) ?? 1;
 
 /**
  * The colour behind a topic's text, mixed from the topic's fill, the boundaries around it and the map. Returns undefined

@@ -1,4 +1,4 @@
-import { Timers } from '../../../foundation/timers.ts';
+import { later } from '../../../foundation/timers.ts';
 import type { Topic } from './topic.ts';
 
 /** How long the notice of another user's change stays. */
@@ -16,7 +16,7 @@ export class Notices {
   #endTogether(): void {
     const topics = this.#latest;
     this.#latest = [];
-    Timers.later(NOTICE_MS, () => {
+    later(NOTICE_MS, () => {
       for (const topic of topics) topic.changeNotes?.box(topic);
     });
   }

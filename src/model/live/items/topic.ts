@@ -1,8 +1,7 @@
 import type { Opacity } from '../../../animation/fades.ts';
 import { readableOn } from '../../../foundation/colours/contrast.ts';
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
-import { Guid } from '../../../foundation/guid.ts';
-import { Uid } from '../../../foundation/timers.ts';
+import { Guid, newSessionId } from '../../../foundation/guid.ts';
 import { automaticValue, TOPIC_DEFAULTS } from '../../properties/defaults.ts';
 import { ItemType } from '../../properties/editEnums.ts';
 import { PropertyId } from '../../properties/edits.ts';
@@ -32,7 +31,7 @@ import { attach, leaveParent } from './topicTree.ts';
 
 /** A central topic, subtopic, floating topic or callout. */
 export class Topic extends TopicNode implements TopicHost {
-  readonly sessionId = Uid.newUid();
+  readonly sessionId = newSessionId();
   readonly opacities: Opacity[] = newOpacities();
   readonly extraOpacities: Opacity[] = [null];
   /** The position among its siblings that other programs store. This one keeps it, but goes by the order of the list. */

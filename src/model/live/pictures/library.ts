@@ -1,5 +1,5 @@
 /** The built-in pictures: five sets that every map may use, handed in by the page as plain objects. */
-import { MathUtils } from '../../../foundation/geometry/numbers.ts';
+import { randomBelow } from '../../../foundation/geometry/numbers.ts';
 import { Guid } from '../../../foundation/guid.ts';
 import type { Settings } from '../../../foundation/settings.ts';
 import { ImageType } from '../../properties/enums.ts';
@@ -79,7 +79,7 @@ class PictureSet<R extends PictureRecord> {
   }
 }
 
-const randomOf = <T>(all: readonly T[]): T | undefined => all[MathUtils.randomBelow(all.length)];
+const randomOf = <T>(all: readonly T[]): T | undefined => all[randomBelow(all.length)];
 
 const idOf = ({ guid = Guid.empty }: PictureRecord) => guid;
 

@@ -1,5 +1,5 @@
 /** Gives topics their places where the editor has to choose. */
-import { MathUtils } from '../../../foundation/geometry/numbers.ts';
+import { randomUpTo } from '../../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { Branches } from '../clearance/branches.ts';
@@ -274,7 +274,7 @@ export function placePasted(
     keepEdges(root, formerBoxes);
   } else if (hasTarget) {
     // These hang on a pasted line, and follow it. A random step aside keeps them from covering the originals.
-    moveBy(topics, new Point(MathUtils.randomUpTo(PASTED.aside), 0));
+    moveBy(topics, new Point(randomUpTo(PASTED.aside), 0));
   }
 }
 

@@ -1,4 +1,4 @@
-import { MathUtils } from '../../../foundation/geometry/numbers.ts';
+import { randomBelow } from '../../../foundation/geometry/numbers.ts';
 import { Guid } from '../../../foundation/guid.ts';
 import type { Settings } from '../../../foundation/settings.ts';
 import { copyOf, fromJson, newRecord } from '../../records/schema.ts';
@@ -51,7 +51,7 @@ export class GlobalStyleLibrary {
 
   /** For hosts and other programs. */
   randomStyle(): MapStyleRecord | undefined {
-    return this.getStyle(MathUtils.randomBelow(this.#styles.length));
+    return this.getStyle(randomBelow(this.#styles.length));
   }
 
   /** The style of new maps. If the settings have a number that no style has, it is corrected there, too. */

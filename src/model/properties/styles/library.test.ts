@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { HexColor } from '../../../foundation/colours/colors.ts';
+import { multiplyAlpha } from '../../../foundation/colours/colors.ts';
 import { blendOver, contrast, READABLE, rgbOf } from '../../../foundation/colours/contrast.ts';
 import { Guid } from '../../../foundation/guid.ts';
 import { readableGrey } from '../defaults.ts';
@@ -15,7 +15,7 @@ function* textsOf(style: StoredMapStyle) {
   const ground = rgbOf(style.bgColor ?? '');
   const boundaries = [
     CLEAR,
-    ...style.topicStyles.map((topic) => HexColor.multiplyAlpha(topic.fillColor ?? CLEAR, 0.3)),
+    ...style.topicStyles.map((topic) => multiplyAlpha(topic.fillColor ?? CLEAR, 0.3)),
   ];
   for (const topic of style.topicStyles) {
     for (const boundary of boundaries) {

@@ -4,7 +4,7 @@
  */
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import { personColors } from '../../../foundation/colours/personColor.ts';
-import { Timers } from '../../../foundation/timers.ts';
+import { afterThisEvent } from '../../../foundation/timers.ts';
 import { notShared } from '../../../history/channel.ts';
 import type { MindMap } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
@@ -118,7 +118,7 @@ export class SharingSession implements Session {
     const { settings } = map.ports;
     this.#document.onGrowth((bytes) => {
       settings.debugs[2] = String(bytes);
-      Timers.afterThisEvent(() => settings.debugOnTitle());
+      afterThisEvent(() => settings.debugOnTitle());
     });
     this.#document.onArrival((values, rivalsOf) => {
       this.#isChangedByOthers = true;

@@ -1,4 +1,4 @@
-import { HexColor } from '../../../foundation/colours/colors.ts';
+import { fromWebColor } from '../../../foundation/colours/colors.ts';
 import { contrast, type Rgb, rgbOf } from '../../../foundation/colours/contrast.ts';
 
 /** Least contrast of a colour that is copied: with less, a text can't be read. */
@@ -19,7 +19,7 @@ function readableColour(colour: string, beside: Rgb): string {
   const { fillStyle } = pen;
   // The canvas writes translucent colours in another way.
   if (!fillStyle.startsWith('#')) return '';
-  const rgb = rgbOf(HexColor.fromWeb(fillStyle));
+  const rgb = rgbOf(fromWebColor(fillStyle));
   const isColourful = Math.max(...rgb) - Math.min(...rgb) >= MIN_DIFFERENCE;
   return isColourful && contrast(rgb, beside) >= MIN_CONTRAST ? fillStyle : '';
 }
