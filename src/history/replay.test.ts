@@ -41,10 +41,10 @@ test('every recorded value of every kind of item can be undone and redone, and r
       for (const [name, { id, code }] of Object.entries(fields)) {
         const cell = cellOf(part, name);
         if (!cell || id === NO_PROPERTY_ID || SPECIAL.includes(id)) continue;
-        const change = () => cell.changeValue(OTHER_VALUES[code]?.(cell.getValue()));
+        const change = () => cell.editValue(OTHER_VALUES[code]?.(cell.getValue()));
         const changes = check.run(`${item?.constructor.name} ${name}`, () => edit(map, id, change));
         expect(changes, name).not.toEqual([]);
-        check.run(`automatic ${name}`, () => edit(map, id, () => cell.changeToAutomatic()));
+        check.run(`automatic ${name}`, () => edit(map, id, () => cell.editToAutomatic()));
       }
     }
   }
@@ -116,7 +116,7 @@ test('after an error in the middle of a change the map can be changed, and what 
   const before = stateOf(map);
   const write = (text: string, andThen = () => {}) =>
     edit(map, PropertyId.property_Change_Topic_Text, () => {
-      map.topics[1]?.text.changeValue(text);
+      map.topics[1]?.text.editValue(text);
       andThen();
     });
   const fail = () => {

@@ -246,7 +246,7 @@ export class ImportingContext {
     const { map, topic, currentRelationship } = this;
     const item = [map, topic, currentRelationship].find((each) => each === cell.owner);
     edit(map, kind, () => {
-      cell.changeValue(value);
+      cell.editValue(value);
       if (item) updateDependentValues(item, cell.field.id);
     });
     return this;
@@ -334,7 +334,7 @@ export class ImportingContext {
 
   #write<T>(kind: EditKind, cell: Property<T> | undefined, value: T): this {
     if (!cell) return this;
-    edit(this.map, kind, () => cell.changeValue(value));
+    edit(this.map, kind, () => cell.editValue(value));
     return this;
   }
 }

@@ -438,7 +438,7 @@ test('a branch that was cut and pasted goes home with all that others have put t
 function relatedMap(): MapRecord {
   const { map, topic } = openWithHistory(mapOf('C\n  A\n  B\n  P\n  Q'));
   const line = createRelationship(map, topic('A'), topic('B'));
-  edit(map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.changeValue('label'));
+  edit(map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.editValue('label'));
   return mapRecord(map);
 }
 

@@ -237,7 +237,7 @@ test.each([true, false])(
     const { map, topic } = ada.opened;
     const line = createRelationship(map, topic('A1'), topic('B'));
     const write = () =>
-      edit(map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
+      edit(map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.editValue('by Ada'));
     if (isUnheard) write();
     else party.settle();
     if (line) ada.inHand = line;
@@ -271,7 +271,7 @@ test.each(['known', 'unheard', 'heard too late'])(
       ada.work.clear();
     }
     edit(ada.opened.map, EditKind.property_Change_Relation_Text, () =>
-      line?.textNode.text.changeValue('by Ada'),
+      line?.textNode.text.editValue('by Ada'),
     );
     select(ben.opened.map, 'A');
     deleteSelected(ben.opened.map);

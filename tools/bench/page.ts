@@ -125,7 +125,7 @@ export async function measure(count: number): Promise<Record<string, number>> {
   });
   const near = viewOf(map, Math.sqrt(10));
   const editing = await timeOf((run) => {
-    edit(map, PropertyId.property_Change_Topic_Text, () => topic.text.changeValue(`text ${run}`));
+    edit(map, PropertyId.property_Change_Topic_Text, () => topic.text.editValue(`text ${run}`));
     drawMap(surface.pen, map, near);
     map.stack.undo();
     ports.frames.animation.stop();

@@ -189,6 +189,6 @@ export function changeTopicText(
     if (isFirst) webCloud.tryAutomaticLookUp(item);
   } else {
     const kind = EditKind.property_Change_Relation_Text;
-    edit(item.map, kind, () => item.textNode.text.changeValue(text));
+    edit(item.map, kind, () => item.textNode.text.editValue(text));
   }
 }

@@ -74,9 +74,9 @@ test('silent writes tell the owner of a new value and record nothing', () => {
 
 test('an edit is recorded with the value that was shown', () => {
   const item = newItem();
-  item.fillColor.changeValue('green');
-  item.tieWidth.changeUserValue(5);
-  item.collapsed.changeUserValue(true);
+  item.fillColor.editValue('green');
+  item.tieWidth.editUserValue(5);
+  item.collapsed.editUserValue(true);
   expect(item.recorded.map(([, change]) => change)).toEqual([
     { kind: 1009, propertyType: 0, oldValue: 'red', oldIsAuto: true, value: 'green', isAuto: false },
     { kind: 1010, propertyType: 3, oldValue: '0', oldIsAuto: true, value: '5', isAuto: false },
@@ -87,11 +87,11 @@ test('an edit is recorded with the value that was shown', () => {
 
 test('choosing the value already shown only makes it the user’s own', () => {
   const item = newItem();
-  item.fillColor.changeValue('red');
+  item.fillColor.editValue('red');
   expect([item.recorded, item.told, item.fillColor.isAutomatic()]).toEqual([[], [], false]);
 
   // The change back to the automatic value is recorded every time, even if the value stays the same.
-  item.fillColor.changeUserValue(undefined);
+  item.fillColor.editUserValue(undefined);
   expect(item.recorded.map(([, change]) => change)).toEqual([
     { kind: 1009, propertyType: 0, oldValue: 'red', oldIsAuto: false, value: 'red', isAuto: true },
   ]);
@@ -101,7 +101,7 @@ test('choosing the value already shown only makes it the user’s own', () => {
 test('changes of a part are recorded for the item that it belongs to', () => {
   const topic = newItem();
   const font = newItem(topic);
-  font.fillColor.changeValue('green');
+  font.fillColor.editValue('green');
   expect(font.recorded[0]?.[0]).toBe(topic);
 });
 
@@ -124,6 +124,6 @@ test('cells are made when first used, and records take what the user set', () =>
 
 test('a field without a number cannot be edited, since undo would not find it', () => {
   const { styleId } = newItem();
-  expect(() => styleId.changeValue(Guid.create())).toThrow('styleId');
+  expect(() => styleId.editValue(Guid.create())).toThrow('styleId');
   expect(styleId.isAutomatic()).toBe(true);
 });

@@ -116,7 +116,7 @@ export class Property<T> {
     if (emitNotification) this.#notify();
   }
 
-  /** Like `setValue`, but undefined makes the cell automatic, without a call of `propertyChanged`. */
+  /** Writes without a trace in the history; undefined makes the cell automatic, without a call of `propertyChanged`. */
   setUserValue(value: T | undefined): void {
     if (value === undefined) this.setAutomatic(true);
     else this.setValue(value);
@@ -143,8 +143,8 @@ export class Property<T> {
     this.#blocked = block;
   }
 
-  /** A user's edit: recorded in the open step. A value that the cell shows already leaves no record. */
-  changeValue(value: T, isAutomatic = false, emitNotification = true): void {
+  /** For edits by the user: recorded in the open step. A value that the cell shows already leaves no record. */
+  editValue(value: T, isAutomatic = false, emitNotification = true): void {
     this.#checkNumber();
     const oldValue = this.getValue();
     const oldIsAuto = this.#automatic;
@@ -156,8 +156,8 @@ export class Property<T> {
     if (emitNotification) this.#notify();
   }
 
-  /** A user's edit back to the style's value; recorded every time. */
-  changeToAutomatic(emitNotification = true): void {
+  /** Lets the cell follow the style again, as an edit by the user; recorded every time. */
+  editToAutomatic(emitNotification = true): void {
     this.#checkNumber();
     const oldValue = this.getValue();
     const oldIsAuto = this.#automatic;
@@ -167,10 +167,10 @@ export class Property<T> {
     if (emitNotification) this.#notify();
   }
 
-  /** Like `changeValue`, but undefined makes the cell automatic. */
-  changeUserValue(value: T | undefined): void {
-    if (value === undefined) this.changeToAutomatic();
-    else this.changeValue(value);
+  /** As an edit by the user, recorded in the open step; undefined makes the cell automatic. */
+  editUserValue(value: T | undefined): void {
+    if (value === undefined) this.editToAutomatic();
+    else this.editValue(value);
   }
 
   #takeFlag(isAutomatic: boolean): void {
@@ -213,7 +213,7 @@ type CellHolder = CellOwner & { [CELLS]?: Property<unknown>[] };
  * many fields that a map only carries cost an item nothing.
  */
 export function defineCells(prototype: CellOwner, fields: FieldTable): void {
-  // An item keeps its cells in a list, which stays short when the fields that maps use come first.
+  // An item keeps its cells in a list. They are numbered when a field is first used, which keeps the lists short.
   let used = 0;
   for (const [name, field] of Object.entries(fields)) {
     if (field.place === 'stored') continue;
@@ -236,7 +236,8 @@ function addCell(item: CellHolder, index: number, name: string, field: Field<unk
 
 /** The cells that an item has used so far; all others are automatic and were never read. */
 export function cellsOf(item: CellOwner): Property<unknown>[] {
-  return ((item as CellHolder)[CELLS] ?? []).filter(() => true); // leaves out the holes
+  // Leaves out the holes.
+  return Object.values((item as CellHolder)[CELLS] ?? []);
 }
 
 /** An item's cell by name, if it has one. */

@@ -488,7 +488,7 @@ test('whoever has deleted what somebody else still writes on hears that it is ba
     const item = id && ben.map.getItem(id);
     if (item) selectOnly(ben.map, item);
     deleteSelected(ben.map);
-    const name = () => line?.textNode.text.changeValue('by Ada');
+    const name = () => line?.textNode.text.editValue('by Ada');
     if (id === line?.id) edit(ada.map, EditKind.property_Change_Relation_Text, name);
     else WRITINGS.note(ada.opened.topic('A'));
     party.settle();
@@ -610,7 +610,7 @@ test.each([
   ({ line, deletion, isSaved }) => {
     const { party, ada, ben, cara } = meet();
     const named = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
-    const name = () => named?.textNode.text.changeValue('by Ada');
+    const name = () => named?.textNode.text.editValue('by Ada');
     edit(ada.map, EditKind.property_Change_Relation_Text, name);
     remove(ben, 'B');
     for (const [{ document }, how] of [
@@ -641,7 +641,7 @@ test('the new name of a line stays when it arrives after the room has ended, alt
   const { party, ada, ben, cara } = meet();
   const named = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   const name = (text: string) =>
-    edit(ada.map, EditKind.property_Change_Relation_Text, () => named?.textNode.text.changeValue(text));
+    edit(ada.map, EditKind.property_Change_Relation_Text, () => named?.textNode.text.editValue(text));
   name('draft');
   party.settle();
   for (const each of [ada, ben]) each.breakLine();
@@ -660,7 +660,7 @@ test('a line that somebody has renamed stays when another one has deleted it wit
   const { party, ada, ben, cara } = meet();
   const line = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   party.settle();
-  const name = () => line?.textNode.text.changeValue('by Ada');
+  const name = () => line?.textNode.text.editValue('by Ada');
   edit(ada.map, EditKind.property_Change_Relation_Text, name);
   remove(ben, 'B');
   for (const { document } of [ada, ben]) party.room.apply(document.since(party.room.state));

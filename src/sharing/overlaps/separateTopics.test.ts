@@ -865,7 +865,7 @@ test.each([
   // In this case, all pages have seen before how the gap was closed.
   if (!isDrag) party.settle();
   const colour = (itemOf(map, removed) as Topic).fillColor;
-  edit(map, EditKind.property_Change_Topic_fillColor, () => colour.changeValue('0xffcc00'));
+  edit(map, EditKind.property_Change_Topic_fillColor, () => colour.editValue('0xffcc00'));
   party.settle();
   expectTidy(party, 5);
 });

@@ -99,7 +99,7 @@ test('a label that has not reached the others comes back although its line is go
   const ada = open(asStored(mapOf('C\n  A\n  B')), 'ada 1', HOUR);
   const line = createRelationship(ada.map, ada.topic('A'), ada.topic('B'));
   ada.sent.clear();
-  edit(ada.map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
+  edit(ada.map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.editValue('by Ada'));
   const later = open(asStored(mapOf('C\n  B')), 'ada 2', 2 * HOUR);
   later.shared.earlierWork.resendFromCopy(ada.shared.earlierWork, ada.sent);
   expect(later.map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);

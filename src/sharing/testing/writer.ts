@@ -111,7 +111,7 @@ const ACTS = {
   nameLine({ map }, writer, draw) {
     const line =
       draw.oneOf(map.relationships) ?? createRelationship(map, map.topics[0], draw.oneOf(map.topics));
-    const name = () => line?.textNode.text.changeValue(writer.newWord());
+    const name = () => line?.textNode.text.editValue(writer.newWord());
     edit(map, EditKind.property_Change_Relation_Text, name);
   },
   fold: (topic) => toggleCollapsed(topic),

@@ -108,7 +108,7 @@ function endSliding(map: MindMap, cell: Property<number>, percent: number): void
   beforeSliding.delete(cell);
   edit(map, cell.field.id, () => {
     if (before) cell.setValue(before.value, before.isAutomatic);
-    cell.changeValue(percent);
+    cell.editValue(percent);
   });
 }
 

@@ -63,8 +63,8 @@ export function showTopicImage(topic: Topic, image: ImageResource): void {
 function recordSize({ imageSize }: Topic, image: ImageResource): void {
   if (Guid.isEmpty(image.id)) return;
   const size = optimalTopicImageSize(image);
-  if (size) imageSize.changeValue(String(size));
-  else imageSize.changeToAutomatic();
+  if (size) imageSize.editValue(String(size));
+  else imageSize.editToAutomatic();
 }
 
 async function showLate(topic: Topic, image: ImageResource): Promise<void> {

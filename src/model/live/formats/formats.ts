@@ -174,7 +174,7 @@ function changeTopics(
 
 /** Sets the whole list of links of the selected topics, or of others. Called without links, it takes theirs away. */
 export function changeLinks(map: MindMap, links = '', of?: readonly Topic[]): void {
-  changeTopics(map, property_Change_Topic_link, ({ link }) => link.changeValue(links, links === ''), of);
+  changeTopics(map, property_Change_Topic_link, ({ link }) => link.editValue(links, links === ''), of);
 }
 
 /** For hosts that know one link for each topic: to the web, to a file or to a mail address. */
@@ -185,14 +185,14 @@ export function changeLink(map: MindMap, link = ''): void {
 /** Called without a side, it goes back to the one that the map's style says. */
 export function changeIconPosition(map: MindMap, position?: ImagePosition): void {
   changeTopics(map, property_Change_Topic_iconPosition, (topic) =>
-    topic.iconPosition.changeUserValue(position),
+    topic.iconPosition.editUserValue(position),
   );
 }
 
 /** Called without a side, it goes back to the one that the map's style says. */
 export function changeImagePosition(map: MindMap, position?: ImagePosition): void {
   changeTopics(map, property_Change_Topic_imagePosition, (topic) =>
-    topic.imagePosition.changeUserValue(position),
+    topic.imagePosition.editUserValue(position),
   );
 }
 
@@ -205,7 +205,7 @@ function changeOneTopic(
   text: string,
 ): void {
   if (!topic) return;
-  edit(map, kind, () => cell(topic).changeValue(text));
+  edit(map, kind, () => cell(topic).editValue(text));
 }
 
 /** The image of the topic that was selected last, or of another one. */

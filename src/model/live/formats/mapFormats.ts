@@ -11,7 +11,7 @@ const changeCell =
   <T>(cellOf: (map: MindMap) => Property<T>, usual: NoInfer<T>) =>
   (map: MindMap, value = usual): void => {
     const cell = cellOf(map);
-    edit(map, cell.field.id, () => cell.changeValue(value));
+    edit(map, cell.field.id, () => cell.editValue(value));
   };
 
 export const changeBgImagePlacement = changeCell((map) => map.bgImagePlacement, 0);

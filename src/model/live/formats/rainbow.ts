@@ -31,8 +31,8 @@ export function applyRainbowColor(topic: Topic): void {
 
 /** Without a colour the topic goes back to that of its style. */
 function changeLineColor(topic: Topic, color: string | false): void {
-  if (color) topic.lineColor.changeValue(color);
-  else topic.lineColor.changeToAutomatic();
+  if (color) topic.lineColor.editValue(color);
+  else topic.lineColor.editToAutomatic();
   for (const below of branchOf(topic)) below.lineColor.recompute();
 }
 

@@ -128,7 +128,7 @@ export class Boundary extends CalloutHost implements TopicHost {
   }
 
   clearFormats(): void {
-    for (const cell of this.#lookCells) cell.changeToAutomatic();
+    for (const cell of this.#lookCells) cell.editToAutomatic();
   }
 
   /** Takes over the look of a new map style, as far as the user has not set it. */

@@ -134,19 +134,19 @@ export class CustomPropertyList {
 
   changeName(id: Guid, name: string): boolean {
     return this.#change(id, EditKind.property_Change_CustomProperty_name, (property) =>
-      property.name.changeValue(name),
+      property.name.editValue(name),
     );
   }
 
   changeType(id: Guid, type: CustomPropertyType): boolean {
     return this.#change(id, EditKind.property_Change_CustomProperty_type, (property) =>
-      property.type.changeValue(type),
+      property.type.editValue(type),
     );
   }
 
   changeValue(id: Guid, value: string | null): boolean {
     return this.#change(id, EditKind.property_Change_CustomProperty_data, (property) =>
-      property.data.changeValue(base64.encode(value ?? '')),
+      property.data.editValue(base64.encode(value ?? '')),
     );
   }
 

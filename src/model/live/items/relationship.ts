@@ -137,7 +137,7 @@ export class Relationship extends RelationshipGeometry implements TopicHost {
   }
 
   clearOtherFormats(): void {
-    for (const cell of this.#lookCells) cell.changeToAutomatic();
+    for (const cell of this.#lookCells) cell.editToAutomatic();
     // The shape may have changed from straight to curved, which has its control points elsewhere.
     this.refreshAutomaticControlPoints();
   }

@@ -52,8 +52,8 @@ interface FormattedText {
 
 /** The user resets the look of a text to that of the map's style. */
 export function clearTextFormats({ fontColor, font }: FormattedText): void {
-  fontColor.changeToAutomatic();
-  for (const name of FONT_FORMAT_NAMES) font[name].changeToAutomatic();
+  fontColor.editToAutomatic();
+  for (const name of FONT_FORMAT_NAMES) font[name].editToAutomatic();
 }
 
 /** The rich text that a topic carries along. An empty one counts as no note. */

@@ -90,15 +90,15 @@ test('changes of font and note are recorded for the topic', () => {
   const C = topic('C');
   const { width } = C.box.size;
   map.stack.begin(1013);
-  C.font.size.changeValue(40);
-  C.note.html.changeValue('<p>note</p>');
+  C.font.size.editValue(40);
+  C.note.html.editValue('<p>note</p>');
   expect(stack.last?.actions).toMatchObject([
     { item: C, property: { kind: 1013, value: '40' } },
     { item: C, property: { kind: 1019 } },
   ]);
   expect(C.box.size.width).toBeGreaterThan(width + 16);
-  C.link.changeValue('https://example.org');
-  C.link.changeValue('https://example.org');
+  C.link.editValue('https://example.org');
+  C.link.editValue('https://example.org');
   expect(page.events).toEqual([{ name: 'onChangedLinks', value: 'https://example.org' }]);
 });
 
@@ -129,8 +129,8 @@ test('a text that is handed to another item is recorded there, with its font', (
   const node = new TextNode(map, C, undefined, false);
   node.recordOwner = A;
   map.stack.begin(1001);
-  node.text.changeValue('text');
-  node.font.size.changeValue(40);
+  node.text.editValue('text');
+  node.font.size.editValue(40);
   expect(stack.last?.actions).toMatchObject([
     { item: A, property: { kind: 1001 } },
     { item: A, property: { kind: 1013 } },

@@ -228,7 +228,7 @@ export class Topic extends TopicNode implements TopicHost {
   clearOtherFormats(): void {
     const { shape, lineColor, linePattern, lineWidth, fillColor, tieShape, tieWidth } = this;
     for (const cell of [shape, lineColor, linePattern, lineWidth, fillColor, tieShape, tieWidth]) {
-      cell.changeToAutomatic();
+      cell.editToAutomatic();
     }
   }
 

@@ -23,7 +23,7 @@ import { selectOnly } from '../selection.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 
 const write = (line: Relationship, text: string) =>
-  edit(line.map, EditKind.property_Change_Relation_Text, () => line.textNode.text.changeValue(text));
+  edit(line.map, EditKind.property_Change_Relation_Text, () => line.textNode.text.editValue(text));
 
 /** The texts that the label lies on. */
 function covered({ map, label }: Relationship): string[] {

@@ -130,7 +130,7 @@ test.each([1, 2, 3])(
       edit(map, EditKind.method_Create_Relation, () => {
         const [from = topic('Plan'), to = from] = [draw.oneOf(ends), draw.oneOf(ends)];
         const line = new Relationship(map, from, to, Guid.from(`${seed} ${i}`));
-        line.textNode.text.changeValue(`see ${i}`);
+        line.textNode.text.editValue(`see ${i}`);
       });
       const changed = draw.oneOf(ends);
       if (changed) changeText(changed, 'text '.repeat(1 + draw.below(4)));
@@ -152,7 +152,7 @@ test('lines between topics that stand between whole units take the same routes w
       box.setPosition(box.position.plus(new Point(draw.below(10) / 10, draw.below(10) / 10)));
     for (const [i, from] of ends.entries()) {
       const to = ends[(i + 7) % ends.length] ?? from;
-      new Relationship(map, from, to, Guid.from(`line ${i}`)).textNode.text.changeValue('see also');
+      new Relationship(map, from, to, Guid.from(`line ${i}`)).textNode.text.editValue('see also');
     }
   });
   const routesOf = ({ relationships }: MindMap) => new Map(relationships.map(({ id, route }) => [id, route]));
