@@ -54,7 +54,7 @@ export class Clearance {
     for (const item of changes.created) if (isTopic(item) && !past.changes.has(item)) past.addNew(item);
     noteReparented(past, changes);
     noteEnclosed(past, changes);
-    for (const item of changes.revealed) if (isTopic(item)) past.noteHidden(item);
+    for (const item of changes.revealed) if (isTopic(item)) past.noteRevealed(item);
     noteImages(past, changes);
     noteSizes(past, changes);
   }

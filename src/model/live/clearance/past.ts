@@ -42,7 +42,7 @@ export class Past implements TreeState {
     this.note(topic, Change.none);
   }
 
-  noteHidden(topic: Topic): void {
+  noteRevealed(topic: Topic): void {
     this.#wasHidden.add(topic);
     this.note(topic, Change.shown);
   }
