@@ -104,14 +104,14 @@ export class MindMap extends MapObject {
   /** Replaced whole when the map gets another picture. */
   backgroundImage: BackgroundImage;
   foregroundImage: ForegroundImage;
-  readonly _metaobj_: MetaObject;
+  readonly metaObject: MetaObject;
   readonly attachments: readonly Attachment[];
   /** Recordings go to the first one; there always is one. */
   readonly viewPresentations: readonly Presentation[];
   /** The look of the next new relationship. */
   readonly nextRelationshipStyle = new NextRelationshipStyle(this);
   /** What the hosting service noted about the map, as it came. */
-  readonly _metadata_: string | undefined;
+  readonly metadata: string | undefined;
   readonly stack: EditStack;
   readonly screen: MapScreen;
 
@@ -127,11 +127,11 @@ export class MindMap extends MapObject {
     this.mapImages = new MapImages(this, record.mapImages);
     this.backgroundImage = new BackgroundImage(this, record.backgroundImage);
     this.foregroundImage = new ForegroundImage(this, record.foregroundImage);
-    this._metaobj_ = new MetaObject(this, record._metaobj_);
+    this.metaObject = new MetaObject(this, record._metaobj_);
     this.attachments = record.attachments.map((attachment) => new Attachment(this, attachment));
     const presentations = record.viewPresentations.map((view) => new Presentation(this, view));
     this.viewPresentations = presentations.length > 0 ? presentations : [new Presentation(this)];
-    this._metadata_ = record._metadata_;
+    this.metadata = record._metadata_;
     // Last, since they may look at the map.
     const { stack, screen } = ports.partsFor(this);
     this.stack = stack;
