@@ -25,11 +25,6 @@ export enum HistoryMode {
   replay = 3,
 }
 
-/** Takes edits that were made elsewhere. */
-export interface EditReceiver {
-  replay(record: HistoryRecord): boolean;
-}
-
 interface HistoryParts {
   user(): MapUser;
   /** Shows a plain message. */
@@ -43,7 +38,7 @@ interface HistoryParts {
 }
 
 /** The edit history of one map: the records in effect, and after them those that redo can bring back. */
-export class UndoRedoStack implements EditStack, EditReceiver {
+export class UndoRedoStack implements EditStack {
   channel: SharingChannel = notShared;
   readonly #records: EditRecord[] = [];
   /** How many records are in effect. */

@@ -37,11 +37,3 @@ export interface Changes {
   readonly hidden: ReadonlySet<MapItem>;
   readonly revealed: ReadonlySet<MapItem>;
 }
-
-/** Records changes while an edit runs or a change record is applied, but not while a map is opened. */
-export interface Journal {
-  /** What the edit under way has changed so far; of cells only those that say how much room a topic takes. */
-  readonly changesSoFar: Changes | undefined;
-  /** Calls the listener after each complete change. Returns a function that removes it. */
-  onChange(listener: (changes: Changes) => void): () => void;
-}

@@ -3,7 +3,7 @@ import type { Property } from '../properties/property.ts';
 import { ChangeNotes } from './changeNotes.ts';
 import { type MapItem, MapObject, type TopicHost } from './item.ts';
 import type { Topic } from './items/topic.ts';
-import type { CellBefore, Changes, Flight, Journal } from './journal.ts';
+import type { CellBefore, Changes, Flight } from './journal.ts';
 import { isMapItem } from './walks.ts';
 
 type Cause = Changes['cause'];
@@ -16,8 +16,11 @@ export interface NotedChanges extends Changes {
 /** How many changes are kept for the next `takeLatest`. */
 const MAX_KEPT = 100;
 
-/** Records all changes of a map, and requests a new frame after each, so that no other code has to. */
-export class MapJournal implements Journal {
+/**
+ * Records all changes of a map, and requests a new frame after each, so that no other code has to. Nothing is
+ * recorded while a map is opened.
+ */
+export class MapJournal {
   /** The notes of the edit under way. */
   #notes: ChangeNotes | undefined;
   /** Changes outside edits, as during a drag. Undefined while nobody calls `takeLatest`. */
@@ -61,18 +64,20 @@ export class MapJournal implements Journal {
     this.#outsideEdits = undefined;
   }
 
+  /** What the edit under way has changed so far; of cells only those that say how much room a topic takes. */
   get changesSoFar(): NotedChanges | undefined {
     if (!this.#notes || !this.#current) return undefined;
     const { kind, cause } = this.#current;
     return changesOf(this.#notes, kind, cause, ({ name }) => TAKES_ROOM.has(name));
   }
 
+  /** Calls the listener after each complete change. Returns a function that removes it. */
   onChange(listener: (changes: NotedChanges) => void): () => void {
     this.#listeners.add(listener);
     return () => this.#listeners.delete(listener);
   }
 
-  /** As `onChange`, for listeners that have to be called after all others. */
+  /** Calls the listener after each complete change, when all those of `onChange` have been called. */
   onChangeLast(listener: (changes: NotedChanges) => void): () => void {
     this.#lastListeners.add(listener);
     return () => this.#lastListeners.delete(listener);
