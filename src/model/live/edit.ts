@@ -37,7 +37,7 @@ export function group<T>(map: MindMap, work: () => T, kind?: EditKind): T {
   return kind === undefined ? join(map, work) : map.journal.record(kind, 'edit', () => join(map, work));
 }
 
-/** As `group`, after a wait: the work is also undone together with the earlier step, unless another step has come since. */
+/** Joins all steps of the work and an earlier step into one undo, unless another step has come since: for work after a wait. */
 export function groupAfter<T>(map: MindMap, earlier: object | undefined, work: () => T): T {
   recordDragFirst(map);
   return join(map, work, earlier);
@@ -53,7 +53,10 @@ function join<T>(map: MindMap, work: () => T, earlier?: object): T {
   }
 }
 
-/** For many edits at once, such as an import: neighbours go aside when all of it is there. */
+/**
+ * For many edits at once, such as an import: neighbours go aside when all of it is there. That is a step of its own,
+ * recorded as if the user had moved these topics together.
+ */
 export function makeRoomOnce<T>(map: MindMap, work: () => T): T {
   return map.clearance.makeRoomOnce(work, (make) =>
     edit(map, EditKind.method_Switch_Selected_Position, make),
