@@ -313,7 +313,7 @@ export class Viewport implements MapScreen {
     const [first, ...others] = topics;
     if (!first) return;
     const area = first.box.rect.getCopy();
-    for (const { box } of others) area.union(box.rect);
+    for (const { box } of others) area.include(box.rect);
     const to = isWithin(boxOnPage(from, area), sight) ? from : matrixInto(from, area, sight);
     this.#viewBeforeStyles = { from, topics, sight, to };
     if (!to.equals(view)) this.#glideTo(() => to, GLIDE.short);
@@ -325,7 +325,7 @@ export class Viewport implements MapScreen {
     const topics = this.#map.topics.filter((topic) => {
       const seen = this.#seen(boxes.get(topic) ?? topic.box.rect);
       const isSeen = topic.isVisible && isWithin(seen, free);
-      if (isSeen) sight.union(seen);
+      if (isSeen) sight.include(seen);
       return isSeen;
     });
     return { topics, sight };

@@ -34,16 +34,16 @@ describe('Rect', () => {
     expect(ten().contains(new Point(10, 5))).toBe(true);
     expect(ten().isIntersecting(touching)).toBe(true);
     expect(ten().isIntersecting(new Rect(10.1, 0, 1, 1))).toBe(false);
-    touching.intersect(ten());
+    touching.clipTo(ten());
     expect(touching).toEqual(new Rect(10, 0, 0, 10));
-    touching.intersect(new Rect(20, 20, 10, 10));
+    touching.clipTo(new Rect(20, 20, 10, 10));
     expect(touching).toEqual(new Rect());
   });
 
   it('grows to hold points and rectangles', () => {
     const rect = Rect.empty;
-    rect.union(new Point(10, -5));
-    rect.union(new Rect(-1, 0, 2, 20));
+    rect.include(new Point(10, -5));
+    rect.include(new Rect(-1, 0, 2, 20));
     expect(rect).toEqual(Rect.ofEdges(-1, -5, 10, 20));
     expect(new Rect(5, 5).isEmpty).toBe(false);
   });

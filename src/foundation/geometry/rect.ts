@@ -34,7 +34,7 @@ export class Rect {
   /** The smallest rectangle around the given points, in any order. */
   static around(...[first = new Point(), ...others]: readonly Point[]): Rect {
     const rect = Rect.ofEdges(first.x, first.y, first.x, first.y);
-    for (const p of others) rect.union(p);
+    for (const p of others) rect.include(p);
     return rect;
   }
 
@@ -162,8 +162,8 @@ export class Rect {
     return !(other.x1 > this.x2 || other.x2 < this.x1 || other.y1 > this.y2 || other.y2 < this.y1);
   }
 
-  /** In place: becomes the common part, or empty at the origin when there is none. */
-  intersect(other: Rect): void {
+  /** Becomes the part that both share, or empty at the origin when there is none. */
+  clipTo(other: Rect): void {
     this.x1 = Math.max(this.x1, other.x1);
     this.y1 = Math.max(this.y1, other.y1);
     this.x2 = Math.min(this.x2, other.x2);
@@ -171,8 +171,8 @@ export class Rect {
     if (this.x2 < this.x1 || this.y2 < this.y1) this.x1 = this.y1 = this.x2 = this.y2 = 0;
   }
 
-  /** In place: grows to hold the point or the rectangle too. */
-  union(other: Point | Rect): void {
+  /** Grows to hold the point or the rectangle too. */
+  include(other: Point | Rect): void {
     if (other instanceof Rect) {
       this.x1 = Math.min(this.x1, other.x1);
       this.y1 = Math.min(this.y1, other.y1);

@@ -152,7 +152,7 @@ function boxAndLine(topic: Topic): Rect[] {
 
 function areaAround(places: ReadonlyMap<Topic, MapPoint>): Rect {
   const [first = Rect.empty, ...others] = Array.from(places, ([{ box }, place]) => Rect.at(place, box.size));
-  for (const other of others) first.union(other);
+  for (const other of others) first.include(other);
   return first;
 }
 

@@ -48,7 +48,7 @@ function existingTopics({ map }: ImportingContext, trees: readonly Tree[]): Topi
 
 function areaOf([first, ...others]: readonly Topic[]): Rect {
   const area = first?.box.rect.getCopy() ?? new Rect();
-  for (const { box } of others) area.union(box.rect);
+  for (const { box } of others) area.include(box.rect);
   return area;
 }
 

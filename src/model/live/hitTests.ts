@@ -139,17 +139,17 @@ export function mapExtent(map: MindMap): { rect: Rect; count: number } {
     return { rect: new Rect(-width / 2, -height / 2, width, height), count: 0 };
   }
   const rect = first.getAnchorRect();
-  for (const { box } of others) rect.union(box.rect);
+  for (const { box } of others) rect.include(box.rect);
   // Outlines and lines may be out of date until the next frame.
   updateOutlines(map);
   updateRelationships(map);
   for (const { outline, isVisible } of map.boundaries) {
-    if (isVisible) for (const corner of outline.outer) rect.union(corner);
+    if (isVisible) for (const corner of outline.outer) rect.include(corner);
   }
   for (const relationship of map.relationships) {
     if (!relationship.isVisible) continue;
-    for (const point of relationship.getPolyLine()) rect.union(point);
-    if (relationship.hasText) for (const corner of relationship.label.area()) rect.union(corner);
+    for (const point of relationship.getPolyLine()) rect.include(point);
+    if (relationship.hasText) for (const corner of relationship.label.area()) rect.include(corner);
   }
   return { rect, count: visible.length };
 }

@@ -325,7 +325,7 @@ function addPart(parts: Rect[], added: Rect): void {
   for (let i = 0; i < parts.length; i++) {
     const other = parts[i] as Rect;
     const both = other.getCopy();
-    both.union(part);
+    both.include(part);
     const [size, otherSize] = [sizeOf(part), sizeOf(other)];
     // Compared with the larger part, the pieces along a slanting line would all merge, up to the box around the whole line.
     if (sizeOf(both) > size + otherSize + MAX_GROWTH * Math.min(size, otherSize)) continue;

@@ -16,7 +16,7 @@ export class Group {
 
   /** Called when one of the parts has a new area. */
   growTo(area: Rect): void {
-    this.#area?.union(area);
+    this.#area?.include(area);
   }
 
   partsIn(area: Rect): readonly Part[] {
@@ -28,7 +28,7 @@ export class Group {
 
 function areaAround(parts: readonly Part[]): Rect | undefined {
   const area = parts[0]?.area.getCopy();
-  for (const part of parts) area?.union(part.area);
+  for (const part of parts) area?.include(part.area);
   return area;
 }
 

@@ -51,7 +51,7 @@ export const areasAlong = (drawing: TieDrawing | null): Rect[] =>
 export const tieLook: Look<Topic> = {
   area(topic) {
     const area = topic.box.rect.grownBy(MARGIN);
-    if (topic.parent) area.union(topic.parent.getAnchorRect());
+    if (topic.parent) area.include(topic.parent.getAnchorRect());
     return area;
   },
   areas: (topic, drawn) => areasAlong((drawn as TieDrawing | null | undefined) ?? tieDrawing(topic)),
@@ -66,7 +66,7 @@ export const topicLook: Look<Topic> = {
     if (topic.rotation.getValue() !== 0) {
       const { x, y } = rect.getCenter();
       const reach = Math.hypot(rect.width, rect.height) / 2 + MARGIN;
-      area.union(new Rect(x - reach, y - reach, 2 * reach, 2 * reach));
+      area.include(new Rect(x - reach, y - reach, 2 * reach, 2 * reach));
     }
     return area;
   },
@@ -89,8 +89,8 @@ export const relationshipLook: Look<Relationship> = {
       ref1.getHeightRatio(),
       ref2.getHeightRatio(),
     );
-    for (const corner of corners ?? []) area.union(corner);
-    if (relationship.hasText) for (const corner of relationship.label.area()) area.union(corner);
+    for (const corner of corners ?? []) area.include(corner);
+    if (relationship.hasText) for (const corner of relationship.label.area()) area.include(corner);
     return area.grownBy(MARGIN + (LINE_END_MARGIN / 2) * lineWidth(relationship.lineWidth.getValue()));
   },
   draw: drawRelationship,

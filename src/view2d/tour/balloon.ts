@@ -93,7 +93,7 @@ export function placeBalloon(
   const frame = frameOf(hole);
   if (!frame) return null;
   // If the hole extends beyond the window, the arrow points at its visible part.
-  if (frame.isIntersecting(page)) frame.intersect(page);
+  if (frame.isIntersecting(page)) frame.clipTo(page);
   const told = isSide(direction) ? direction : 'up';
   const tries = OTHERS[told].map((side) =>
     movedInto(at(edge(frame, frame.getCenter(), DIRECTIONS[side]), side, text), page),

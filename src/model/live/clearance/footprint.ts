@@ -81,7 +81,7 @@ export class Footprint {
     const area = this.mainBox.grownBy(TIE_INSET);
     const waiting = [...this.#parts];
     for (let each = waiting.pop(); each; each = waiting.pop()) {
-      area.union(each.lazyBranch ? each.bounds : each.mainBox.grownBy(TIE_INSET));
+      area.include(each.lazyBranch ? each.bounds : each.mainBox.grownBy(TIE_INSET));
       if (!each.lazyBranch) for (const part of each.#parts) waiting.push(part);
     }
     const filled = footprintWithoutText(area.grownBy(-TIE_INSET), this.change);
@@ -125,7 +125,7 @@ export class Footprint {
 
   #extendBounds(box: Rect): void {
     if (this.bounds === this.mainBox) this.bounds = this.mainBox.getCopy();
-    this.bounds.union(box);
+    this.bounds.include(box);
   }
 
   /** The other one is part of this one from now on, and moves along. */

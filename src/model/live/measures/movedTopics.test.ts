@@ -21,7 +21,7 @@ test.each([0, 1, 2])(
           await letTimePass(opened, 100);
           for (const topic of map.topics) {
             const around = boxOf(topic);
-            for (const below of branchWithCallouts(topic)) around.union(boxOf(below));
+            for (const below of branchWithCallouts(topic)) around.include(boxOf(below));
             expect(topic.box.branchArea(boxOf)).toEqual(around);
           }
           routeRelationships(map);

@@ -29,7 +29,7 @@ export class PlaceIndex<T extends Placed> {
     const last = this.#runs.at(-1);
     if (last && last.members.length < RUN_LENGTH) {
       last.members.push(member);
-      last.bounds.union(member.bounds);
+      last.bounds.include(member.bounds);
     } else this.#runs.push({ bounds: member.bounds.getCopy(), members: [member] });
   }
 

@@ -73,7 +73,7 @@ export class TopicArea {
     for (const { box, children, callouts } of uncached.reverse()) {
       const bounds = boxOf(box.topic).getCopy();
       for (const below of [children, callouts])
-        for (const { box: other } of below) if (other.#branchBox) bounds.union(other.#branchBox);
+        for (const { box: other } of below) if (other.#branchBox) bounds.include(other.#branchBox);
       box.#branchBox = bounds;
     }
     return this.#branchBox ?? this.rect;

@@ -156,6 +156,6 @@ function arrangeCalloutsOfLines(map: MindMap): void {
 
 function areaOf(topic: Topic): Rect {
   const area = topic.getAnchorRect();
-  for (const { box } of branchWithCallouts(topic)) area.union(box.rect);
+  for (const { box } of branchWithCallouts(topic)) area.include(box.rect);
   return area;
 }

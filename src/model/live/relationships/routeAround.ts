@@ -93,7 +93,7 @@ export function routeInputsOf(line: Ends, shape: RelationshipShape, labelWidth: 
   const start = Rect.around(ref1.getOutgoingPoint(0), ...SIDES.map((side) => ref1.getOutgoingPoint(side)));
   const end = Rect.around(ref2.getIncomingPoint(0), ...SIDES.map((side) => ref2.getIncomingPoint(side)));
   const near = start.grownBy(REACH);
-  near.union(end.grownBy(REACH));
+  near.include(end.grownBy(REACH));
   return { ends, shape, labelWidth, endBoxes: [start, end], near };
 }
 

@@ -14,7 +14,7 @@ interface Placed {
 /** Returns a level for each area. Areas that overlap never have the same one: each lies above those before it that it covers. */
 export function levelsOf(areas: readonly Rect[]): number[] {
   const whole = new Rect();
-  for (const area of areas) whole.union(area);
+  for (const area of areas) whole.include(area);
   const size = Math.max(FIELD_SIZE, whole.width / MAX_FIELDS, whole.height / MAX_FIELDS);
   const fields = new Map<string, Placed[]>();
   return areas.map((area) => {
