@@ -7,7 +7,7 @@ import type { Boundary } from '../model/live/items/boundary.ts';
 import { CustomProperty } from '../model/live/items/customProperties.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import { setParent } from '../model/live/items/topicTree.ts';
-import { move, moveTo, offsetsFromRoot } from '../model/live/placement/moveBranch.ts';
+import { moveTo, moveWithOffsets, offsetsFromRoot } from '../model/live/placement/moveBranch.ts';
 import { refreshVisibility } from '../model/live/visibility.ts';
 import { isMapItem } from '../model/live/walks.ts';
 import { MethodId } from '../model/properties/edits.ts';
@@ -38,7 +38,7 @@ const reparent: MethodOf<Topic> = (topic, [, , oldCenter, center, type = '', par
   // Topics may change their sizes with their look, but their centres keep their distances.
   const deltas = offsetsFromRoot(topic);
   hang(topic, Guid.from(parent), readWhole(type), replay);
-  move(topic, place, MoveType.withCallouts, deltas);
+  moveWithOffsets(topic, place, MoveType.withCallouts, deltas);
 };
 
 const reattach: MethodOf<Topic> = (topic, [, , type = '', parent = ''], replay) =>

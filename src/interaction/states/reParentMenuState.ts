@@ -2,7 +2,12 @@ import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
 import { isAlive, type MapObject } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
-import { type BranchMove, move, movingWith, offsetFromDrop } from '../../model/live/placement/moveBranch.ts';
+import {
+  type BranchMove,
+  moveWithOffsets,
+  movingWith,
+  offsetFromDrop,
+} from '../../model/live/placement/moveBranch.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs } from '../machine/events.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
@@ -68,7 +73,7 @@ export class ReParentMenuState extends TopicMoveState {
     const { root: topic, moveType, offsets } = this.branchMove;
     if (isAlive(topic)) {
       const center = topic.box.center.plus(offsetFromDrop(this.branchMove));
-      move(topic, center, moveType, offsets);
+      moveWithOffsets(topic, center, moveType, offsets);
     }
     super.record();
   }
@@ -85,7 +90,7 @@ export class ReParentMenuState extends TopicMoveState {
   /** Moves the topic back to where the drag began. */
   kb_esc_down(): void {
     const { root, oldCenter, moveType, offsets } = this.branchMove;
-    move(root, oldCenter, moveType, offsets);
+    moveWithOffsets(root, oldCenter, moveType, offsets);
     this.forgetMove();
     this.goToIdle();
   }

@@ -45,7 +45,12 @@ export function movingWith(root: Topic, moveType: MoveType): Topic[] {
 }
 
 /** Brings the root's centre to the point, and along with it the topics that the type of move covers. */
-export function move(root: Topic, point: MapPoint, moveType: MoveType, offsets: BranchOffsets): void {
+export function moveWithOffsets(
+  root: Topic,
+  point: MapPoint,
+  moveType: MoveType,
+  offsets: BranchOffsets,
+): void {
   for (const topic of movingWith(root, moveType))
     topic.box.setCenter(point.plus(offsets.get(topic) ?? Point.empty));
 }
@@ -53,11 +58,11 @@ export function move(root: Topic, point: MapPoint, moveType: MoveType, offsets: 
 /** Brings a topic with everything below it to its place under the parent that it has just got. */
 export function positionUnderNewParent(topic: Topic, offsets: BranchOffsets, formerBoxes: FormerBoxes): void {
   // Parts of the branch may have stayed behind while the topic was dragged.
-  move(topic, topic.box.center, MoveType.withCallouts, offsets);
+  moveWithOffsets(topic, topic.box.center, MoveType.withCallouts, offsets);
   placeBranch(topic, formerBoxes);
 }
 
-/** As `move`, when no offsets were taken before. */
+/** Moves a topic, with what the type of move covers, as far as brings its centre to the point. */
 export function moveTo(root: Topic, point: MapPoint, moveType: MoveType): void {
   moveBy(movingWith(root, moveType), point.minus(root.box.center));
 }
@@ -75,8 +80,8 @@ export function moveAndRecord(
 }
 
 /**
- * As `moveAndRecord`, for many branches, of which the outer ones have to come first. Those inside others also move along with
- * them, but each topic is moved only once. Returns how far each topic has moved.
+ * Moves many branches, and records that. The outer ones have to come first: those inside others also move along with them, but each
+ * topic is moved only once. Returns how far each topic has moved.
  */
 export function moveAllAndRecord(step: OpenStep, branches: ReadonlyMap<Topic, Point>): Map<Topic, Point> {
   const offsets = new Map<Topic, Point>();
@@ -136,7 +141,7 @@ export function mirrorSubtopics(step: OpenStep, topic: Topic, moving = branchWit
   for (const [each, center] of centers) recordOwnMove(step, each, center);
 }
 
-/** As `moveAndRecord`, for moves by keyboard, which also mirror the branch when it changes sides. */
+/** Moves a topic as the arrow keys do, which also mirrors its branch when it changes sides, and records that. */
 export function shiftByKeyboard(step: OpenStep, topic: Topic, offset: Point, moveType: MoveType): void {
   const oldCenter = topic.box.center;
   moveAndRecord(step, topic, offset, moveType);

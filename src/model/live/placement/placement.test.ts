@@ -10,7 +10,7 @@ import { selectOnly } from '../selection.ts';
 import { fakePorts, openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
 import { coveredTopics, crossedTexts } from '../testing/tidiness.ts';
-import { move, offsetsFromRoot } from './moveBranch.ts';
+import { moveWithOffsets, offsetsFromRoot } from './moveBranch.ts';
 
 const { child, callout } = NewTopicKind;
 
@@ -126,7 +126,7 @@ test.each([
   const { map, topic } = openTestMap('C\n  A\n    A1\n    (K)\n      K1');
   const before = new Map(map.topics.map((each) => [each, each.box.center]));
   const to = topic('A').box.center.plus(new Point(30, -20));
-  move(topic('A'), to, type, offsetsFromRoot(topic('A')));
+  moveWithOffsets(topic('A'), to, type, offsetsFromRoot(topic('A')));
   const moved = map.topics.filter((each) => !each.box.center.equals(before.get(each) ?? to));
   expect(moved.map((each) => each.text.getValue()).join(' ')).toBe(moving);
   for (const each of moved) expect(each.box.center.minus(before.get(each) ?? to)).toEqual(new Point(30, -20));
