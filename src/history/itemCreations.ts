@@ -33,7 +33,7 @@ export const CREATIONS: Readonly<Record<number, Creation>> = {
   [MethodId.method_Create_Topic]: (replay, [parent = '', type = '', , position], id) => {
     const record = { guid: id, topicType: readWhole(type) };
     const topic = new Topic(replay.map, record, replay.map.getItem(Guid.from(parent)));
-    topic.box.setPosition(readPlace(position) ?? Point.empty);
+    topic.box.setPosition(readPlace(position) ?? new Point());
     return withVisibility(topic);
   },
 

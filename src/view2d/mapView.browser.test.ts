@@ -111,5 +111,5 @@ it('rests a picture with parallax behind the middle of a new map, also beside th
   map.fgimageTransparency.setValue(0);
   map.needsRender();
   frames.run(16);
-  expect(colorAt(map, Point.empty)).toBe('0,0,0');
+  expect(colorAt(map, new Point())).toBe('0,0,0');
 });

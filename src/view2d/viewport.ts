@@ -99,9 +99,9 @@ export class Viewport implements MapScreen {
     this.#map = map;
     this.#pane = pane;
     this.#restingOrigin = this.freeMiddle;
-    this.#matrix = resetAt(this.#restingOrigin, Point.empty);
+    this.#matrix = resetAt(this.#restingOrigin, new Point());
     this.#values = valuesOf(this.#matrix);
-    this.#pinch = { matrix: this.#matrix, scale: 1, center: Point.empty };
+    this.#pinch = { matrix: this.#matrix, scale: 1, center: new Point() };
   }
 
   get matrix(): Readonly<Matrix> {
@@ -146,13 +146,13 @@ export class Viewport implements MapScreen {
   }
 
   get #free(): Rect {
-    return this.freeArea() ?? Rect.at(Point.empty, this.windowSize);
+    return this.freeArea() ?? Rect.at(new Point(), this.windowSize);
   }
 
   /** The area of the page where something is clearly visible: not under the page's tools, nor at the very edge. */
   get #sight(): Rect {
     return (
-      this.freeArea()?.shrunkBy(FREE_MARGIN) ?? Rect.at(Point.empty, this.windowSize).shrunkBy(SIGHT_MARGIN)
+      this.freeArea()?.shrunkBy(FREE_MARGIN) ?? Rect.at(new Point(), this.windowSize).shrunkBy(SIGHT_MARGIN)
     );
   }
 
@@ -279,7 +279,7 @@ export class Viewport implements MapScreen {
     const away = this.#viewBeforePanel;
     this.#viewBeforePanel = undefined;
     if (!away?.to.equals(this.#goal ?? this.#matrix) || away.from.equals(away.to)) return false;
-    if (!Rect.at(Point.empty, this.windowSize).contains(away.from.transform(seen))) return false;
+    if (!Rect.at(new Point(), this.windowSize).contains(away.from.transform(seen))) return false;
     this.#glideTo(() => away.from, GLIDE.short);
     return true;
   }
@@ -386,7 +386,7 @@ export class Viewport implements MapScreen {
   }
 
   resetMatrix(): void {
-    this.#glideTo(() => resetAt(this.freeMiddle, Point.empty), GLIDE.long);
+    this.#glideTo(() => resetAt(this.freeMiddle, new Point()), GLIDE.long);
   }
 
   /** Sets the view upright, and keeps its place and scale. */
@@ -404,7 +404,7 @@ export class Viewport implements MapScreen {
   /** The view that shows the whole map, clear of the page's tools. An empty map has its natural size. */
   get #matrixToWhole(): Matrix {
     const { rect, count } = mapExtent(this.#map);
-    if (count === 0) return resetAt(this.freeMiddle, Point.empty);
+    if (count === 0) return resetAt(this.freeMiddle, new Point());
     const fitted = matrixToFit(this.#map, this.#free, this.freeMiddle);
     const [seen, sight] = [boxOnPage(fitted, rect), this.#sight];
     const scale = Math.min(1, sight.width / seen.width, sight.height / seen.height);

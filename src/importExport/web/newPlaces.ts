@@ -69,7 +69,7 @@ function inRows(trees: readonly Tree[], map: Rect): [Topic, MapPoint][] {
   }
   const block = new Point(map.right + BESIDE, map.getCenter().y - (y + height) / 2);
   return trees.flatMap(({ topics, area }, index) => {
-    const offset = block.plus(corners[index] ?? Point.empty).minus(area.topLeft);
+    const offset = block.plus(corners[index] ?? new Point()).minus(area.topLeft);
     return topics.map((topic): [Topic, MapPoint] => [topic, topic.box.position.plus(offset)]);
   });
 }

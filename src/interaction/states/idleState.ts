@@ -17,7 +17,7 @@ export class IdleState extends IdleBaseState {
   /** The item whose quick menu is shown. */
   #menuItem: TopicHost | null = null;
   /** Where that item was when a touch opened the menu. */
-  #menuCenter = Point.empty;
+  #menuCenter = new Point();
   /** When hovering opened the menu. */
   #menuTime = 0;
   /** The topic whose tie shows a dot. A click on the dot detaches the topic. */

@@ -68,7 +68,7 @@ export class ResizeImageState extends InteractionState {
   override touch(args: GestureArgs): void {
     super.touch(args);
     // Stops the view if it is still moving.
-    this.view.panMap(Point.empty);
+    this.view.panMap(new Point());
     const isOnEdge = this.view.hitTestResizeImageMenu(args.center);
     this.#grab = isOnEdge
       ? { place: this.view.inverseTransform(args.center), scale: this.#scale, size: this.#size }

@@ -241,7 +241,7 @@ export class TourStepState extends InteractionState implements Gate {
       return;
     }
     // A key event has no position: the middle of the frame is used.
-    const framed = holeOf(step, guide)?.rect?.getCenter() ?? Point.empty;
+    const framed = holeOf(step, guide)?.rect?.getCenter() ?? new Point();
     const at = 'center' in args ? this.#onPage(args as Placed) : framed;
     const event = commandName === 'pickcolor' ? 'click' : (ELEMENT_EVENTS[commandName] ?? commandName);
     if (guide.page.dispatchEvent(commandSelector, event, at)) this.#finish();

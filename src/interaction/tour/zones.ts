@@ -46,7 +46,7 @@ const AREAS: Readonly<Record<string, 1 | -1>> = { right_screen: 1, left_screen: 
 export const itemOf = ({ zoneType = '', zoneSelector }: TourStep, map: MindMap) =>
   ITEMS[zoneType]?.(map, zoneSelector) ?? null;
 
-const pageArea = ({ screen }: MindMap): Rect => Rect.at(Point.empty, screen.windowSize);
+const pageArea = ({ screen }: MindMap): Rect => Rect.at(new Point(), screen.windowSize);
 
 /** The hole that the veil gets for a step. Returns null while the step's target is missing. */
 export function holeOf(step: TourStep, parts: ZoneParts): Hole | null {

@@ -28,7 +28,7 @@ export function loadPosition(
 ): MapPoint {
   const { layout, balanceTheBalancedImproved, hangsOnLine } = into;
   const useDesired = layout === LayoutType.freeLayoutType && !balanceTheBalancedImproved && !hangsOnLine;
-  const point = Point.parseOptional(useDesired ? posDesired : posReal) ?? Point.empty;
+  const point = Point.parseOptional(useDesired ? posDesired : posReal) ?? new Point();
   return new Point(readable(point.x), readable(point.y));
 }
 
@@ -61,5 +61,5 @@ export function storedHandle(
   if (polar) return { polar };
   const fromCentre = Point.parseOptional(offsetText);
   if (!fromCentre || !Number.isFinite(fromCentre.x + fromCentre.y)) return undefined;
-  return fromCentre.equals(Point.empty) ? undefined : { fromCentre };
+  return fromCentre.equals(new Point()) ? undefined : { fromCentre };
 }

@@ -496,7 +496,7 @@ test.each([true, false])(
     if (hasLeft) party.guests.pop();
     party.settle();
     const { box } = itemOf(ada.opened.map, made.id) as Topic;
-    expect(box.center.distanceTo(below?.box.center ?? Point.empty)).toBeLessThan(100);
+    expect(box.center.distanceTo(below?.box.center ?? new Point())).toBeLessThan(100);
     expectTidy(party, 6);
   },
 );
@@ -582,7 +582,7 @@ test.each<{ name: string; below: number; apart(hall: Topic, ben: Guest): Topic }
       for (const guest of [ben, ada]) guest.comeBack();
       party.settle();
       const made = itemOf(ada.opened.map, id) as Topic;
-      const way = made.box.center.minus(made.parentTopic?.box.center ?? Point.empty);
+      const way = made.box.center.minus(made.parentTopic?.box.center ?? new Point());
       if (hall.box.center.x > 0 || way.x > 0 || way.length > 200) torn.push(`${first} ${others}: ${way}`);
     }
   }

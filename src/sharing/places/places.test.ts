@@ -67,7 +67,7 @@ const OUTLINE = 'C\n  A\n    A1\n      A11\n  B\n    B1';
 /** A topic's distance from its parent, or its place on the map if it has none. */
 function wayOf({ topic }: MapWithHistory, name: string): Point {
   const { box, parentTopic } = topic(name);
-  return box.center.minus(parentTopic?.box.center ?? Point.empty);
+  return box.center.minus(parentTopic?.box.center ?? new Point());
 }
 
 const move = ({ opened: { map } }: Guest, name: string, way: Point) => {
@@ -330,7 +330,7 @@ test('a topic with a picture stands where others have turned it, also where the 
   const late = party.join();
   await late.opened.pictures.arrive();
   const [here, there] = [ada, late].map(({ opened }) => opened.topic('A1').box.position);
-  expect(there?.distanceTo(here ?? Point.empty)).toBeLessThan(1);
+  expect(there?.distanceTo(here ?? new Point())).toBeLessThan(1);
 });
 
 test('subtopics on both sides of a topic are listed alike while its picture is still on its way', async () => {

@@ -127,7 +127,7 @@ test('what has gone aside for a long text on a shared map comes back when that i
   const { right, top } = named(ada, 'B').box.rect;
   for (const [i, loose] of [remark, named(ada, 'F')].entries()) {
     selectOnly(map, loose);
-    shiftSelected(map, new Point(right + 30.3, top + i * 60.3).minus(loose?.box.position ?? Point.empty));
+    shiftSelected(map, new Point(right + 30.3, top + i * 60.3).minus(loose?.box.position ?? new Point()));
   }
   const before = placesOn(ada);
   const between = named(ada, 'B');

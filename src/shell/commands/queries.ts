@@ -38,7 +38,7 @@ function placeOf({ viewCommands }: Guide, point: MapPoint): { x: number; y: numb
 
 /** Reads the text of two numbers, a point on the page. */
 const surfacePoint = (text: string, { ratio }: Guide): SurfacePoint =>
-  (Point.parseOptional(text) ?? Point.empty).times(ratio);
+  (Point.parseOptional(text) ?? new Point()).times(ratio);
 
 /** Menus are larger after an action by finger. */
 const menuLength = (length: number, { settings }: Guide) =>

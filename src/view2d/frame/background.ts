@@ -37,7 +37,7 @@ function drawAround({ pen, picture }: Ground, center: Point): void {
 
 const onMap: Placement = (ground) => {
   ground.pen.inMapBy(ground.matrix);
-  drawAround(ground, Point.empty);
+  drawAround(ground, new Point());
 };
 
 /** Moves slower than the map. */
@@ -66,7 +66,7 @@ const onScreenScaled =
   (choose: (a: number, b: number) => number): Placement =>
   ({ pen, picture, pane }) => {
     const size = sizeOf(picture);
-    const rect = Rect.at(Point.empty, size.times(choose(pane.width / size.width, pane.height / size.height)));
+    const rect = Rect.at(new Point(), size.times(choose(pane.width / size.width, pane.height / size.height)));
     rect.setCenter(new Point(pane.width / 2, pane.height / 2));
     pen.inPage();
     pen.image(picture, rect);

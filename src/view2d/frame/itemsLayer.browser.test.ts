@@ -257,7 +257,7 @@ test('a zoomed view shows the scaled picture at once, and the sharp one after so
     expect(loop.isUnfinished).toBe(false);
     expectSound(map);
   }
-  viewport.zoomMap(3, Point.empty);
+  viewport.zoomMap(3, new Point());
   frames.run(16);
   fillColor.setValue('0x00ff00ff');
   frames.run(16);

@@ -8,7 +8,7 @@ import { MARGIN, marginOf } from './branches.ts';
 import { Change, type Direction, Footprint } from './footprint.ts';
 
 /** Whether a topic or its branch covers other visible topics, or would do so after moving by `offset`. */
-export function coversOthers(topic: Topic, offset = Point.empty): boolean {
+export function coversOthers(topic: Topic, offset = new Point()): boolean {
   const branch = new Set(branchWithCallouts(topic));
   const boxes = [...branch]
     .filter(({ isVisible }) => isVisible)

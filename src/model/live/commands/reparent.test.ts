@@ -98,7 +98,7 @@ test('a topic goes to the next place of its new parent, and brings its branch al
   reparentInPlace(topic('A'), F);
   expect(Math.abs(topic('A').box.rect.left - B.box.rect.left)).toBeLessThan(1);
   const [moved, movedBelow] = ['A', 'A1'].map((name, i) =>
-    topic(name).box.center.minus(places[i + 1] ?? Point.empty),
+    topic(name).box.center.minus(places[i + 1] ?? new Point()),
   );
   // Its texts have another size there.
   expect(movedBelow && moved?.distanceTo(movedBelow)).toBeLessThan(2);

@@ -52,7 +52,7 @@ export function moveWithOffsets(
   offsets: BranchOffsets,
 ): void {
   for (const topic of movingWith(root, moveType))
-    topic.box.setCenter(point.plus(offsets.get(topic) ?? Point.empty));
+    topic.box.setCenter(point.plus(offsets.get(topic) ?? new Point()));
 }
 
 /** Brings a topic with everything below it to its place under the parent that it has just got. */
@@ -88,7 +88,7 @@ export function moveAllAndRecord(step: OpenStep, branches: ReadonlyMap<Topic, Po
   for (const branch of branches.keys()) {
     if (offsets.has(branch)) continue;
     for (const topic of branchWithCallouts(branch)) {
-      const fromParent = (topic.parentTopic && offsets.get(topic.parentTopic)) ?? Point.empty;
+      const fromParent = (topic.parentTopic && offsets.get(topic.parentTopic)) ?? new Point();
       const own = branches.get(topic);
       const offset = own ? fromParent.plus(own) : fromParent;
       const start = topic.box.center.plus(fromParent);

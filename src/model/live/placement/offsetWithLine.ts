@@ -18,7 +18,7 @@ export function offsetWithLine(line: MapItem, callout: Topic, before: FormerCent
     .flatMap((end) => (isBoundary(end) ? end.enclosed : end))
     .filter(isTopic);
   // A boundary does not follow subtopics that were only moved inside it.
-  if (!ends.some((end) => before.has(end))) return Point.empty;
+  if (!ends.some((end) => before.has(end))) return new Point();
   const formerOf = (topic: Topic) => before.get(topic) ?? topic.box.center;
   const [from, to] = [middleOf(ends.map(formerOf)), middleOf(ends.map(({ box }) => box.center))];
   const offset = to.minus(from);
@@ -30,4 +30,4 @@ export function offsetWithLine(line: MapItem, callout: Topic, before: FormerCent
 }
 
 const middleOf = (points: readonly Point[]): Point =>
-  points.reduce((sum, point) => sum.plus(point), Point.empty).times(1 / Math.max(1, points.length));
+  points.reduce((sum, point) => sum.plus(point), new Point()).times(1 / Math.max(1, points.length));

@@ -117,7 +117,7 @@ export function mirrorAwayFromParent(root: Topic): void {
 /** Gives a topic a first place, without checking its siblings. Fast enough for thousands of topics that are arranged later. */
 export function placeRoughly(topic: Topic): void {
   const { parent, parentTopic, box } = topic;
-  if (topic.isCentral) box.setCenter(Point.empty);
+  if (topic.isCentral) box.setCenter(new Point());
   else if (topic.isCallout && parent) placeCallout(topic, parent);
   else if (parentTopic)
     box.setCenter(isRoot(parentTopic) ? mainTopicPlace(parentTopic) : subtopicPlace(parentTopic));
@@ -245,7 +245,7 @@ export function positionFloating(topic: Topic, point?: MapPoint | null): void {
 }
 
 /** To the middle of the map; it goes aside when something stands there. */
-export const positionInMiddle = ({ box }: Topic): void => box.setCenter(Point.empty);
+export const positionInMiddle = ({ box }: Topic): void => box.setCenter(new Point());
 
 /** Topics that are pasted together, in the order in which they come. */
 export interface PastedGroup {

@@ -66,6 +66,6 @@ export function newMap(ports: MapPorts, name: string): MindMap {
       topics: ports.settings.defaultMapWithCentral ? [central] : [],
     }),
   );
-  map.central?.box.setCenter(Point.empty);
+  map.central?.box.setCenter(new Point());
   return map;
 }

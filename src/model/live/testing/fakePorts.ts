@@ -76,7 +76,7 @@ export class FakePictures implements PictureLoader {
 export class FakeScreen implements MapScreen {
   windowSize = new Size(1000, 800);
   scale = 1;
-  restingOrigin = Point.empty;
+  restingOrigin = new Point();
   matrix = Matrix.identity;
   /** The next "random" point. */
   point: MapPoint = new Point(300, 200);
