@@ -156,9 +156,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     this.changeNotes?.fields<RelationshipGeometry>(this, { route, labelSpot });
   }
 
-  /**
-   * Like `recalculate`, but updates the lines and boundaries at its ends first, instead of waiting for the next frame to do so.
-   */
+  /** Computes the line anew, after the lines and boundaries at its ends, instead of waiting for the next frame to do so. */
   #recalculateFromEnds(): void {
     const lines = new Set<RelationshipGeometry>([this]);
     // Iterating over a set also visits the items that are added meanwhile.
@@ -189,10 +187,10 @@ export abstract class RelationshipGeometry extends CalloutHost {
   }
 
   /** Sets a control point's offset; without one it goes to its default place. */
-  setControlOffset(cp: number, offset?: PolarPoint | null): void {
+  setControlOffset(cp: 1 | 2, offset?: PolarPoint | null): void {
     this.#noteOffsets();
-    if (!this.bezier.setOffset(cp, offset ?? this.#automaticOffsets()[cp - 1])) return;
-    this.#isPointAutomatic[cp === 1 ? 1 : 2] = !offset;
+    this.bezier.setOffset(cp, offset ?? this.#automaticOffsets()[cp - 1]);
+    this.#isPointAutomatic[cp] = !offset;
     this.#storeOffset(cp);
   }
 
@@ -204,18 +202,18 @@ export abstract class RelationshipGeometry extends CalloutHost {
   }
 
   /** An automatic control point is not stored, and follows the ends and the shape. */
-  setControlPointAutomatic(cp: number, isAutomatic: boolean): void {
+  setControlPointAutomatic(cp: 1 | 2, isAutomatic: boolean): void {
     if (isAutomatic) this.setControlOffset(cp);
     this.#storeOffset(cp, isAutomatic);
   }
 
   refreshAutomaticControlPoints(): void {
-    for (const cp of [1, 2]) if (this.#offsetCell(cp).isAutomatic()) this.setControlOffset(cp);
+    for (const cp of [1, 2] as const) if (this.#offsetCell(cp).isAutomatic()) this.setControlOffset(cp);
   }
 
   /** The line along which a control point moves from one offset to another. The relationship itself is left unchanged. */
-  getControlPointPath(cp: number, from: PolarPoint | null, to: PolarPoint | null): Line {
-    const kept = this.#isPointAutomatic[cp === 1 ? 1 : 2] ? null : this.bezier.getOffset(cp);
+  getControlPointPath(cp: 1 | 2, from: PolarPoint | null, to: PolarPoint | null): Line {
+    const kept = this.#isPointAutomatic[cp] ? null : this.bezier.getOffset(cp);
     const pointAt = (offset: PolarPoint | null) => {
       this.setControlOffset(cp, offset);
       this.recalculate();
@@ -282,7 +280,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     this.#loadControlPoint(2, this.control2polar, this.control2, this.ref2.getIncomingCenter());
   }
 
-  #loadControlPoint(cp: number, polar: Property<string>, offset: Property<string>, center: MapPoint): void {
+  #loadControlPoint(cp: 1 | 2, polar: Property<string>, offset: Property<string>, center: MapPoint): void {
     const stored = storedHandle(polar.getUserValue(), offset.getUserValue());
     if (stored && 'fromCentre' in stored) this.setControlPoint(cp, center.plus(stored.fromCentre));
     else if (stored) this.setControlOffset(cp, stored.polar);
@@ -301,11 +299,11 @@ export abstract class RelationshipGeometry extends CalloutHost {
     };
   }
 
-  #endOf(cp: number): Connectable {
+  #endOf(cp: 1 | 2): Connectable {
     return cp === 1 ? this.ref1 : this.ref2;
   }
 
-  #offsetCell(cp: number): Property<string> {
+  #offsetCell(cp: 1 | 2): Property<string> {
     return cp === 1 ? this.control1polar : this.control2polar;
   }
 
@@ -313,7 +311,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
    * Offsets change only in `setControlPoint` and `setControlOffset`, so their text is kept up to date here and not in every
    * frame.
    */
-  #storeOffset(cp: number, isAutomatic = this.#offsetCell(cp).isAutomatic()): void {
+  #storeOffset(cp: 1 | 2, isAutomatic = this.#offsetCell(cp).isAutomatic()): void {
     this.map.changedSinceRouting.add(this);
     this.#offsetCell(cp).setValue(this.bezier.getOffset(cp).toString(), isAutomatic, false);
   }

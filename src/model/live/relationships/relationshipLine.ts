@@ -50,7 +50,7 @@ function flattened(from: Point, to: Point, corner: Point): Point {
 
 /**
  * The corners of the line; undefined for a curve. Lines of level and upright pieces leave an end on a side that depends on
- * its slope: height by width.
+ * its height ratio.
  */
 export function cornersOf(
   shape: RelationshipShape,

@@ -46,7 +46,7 @@ export const pointAhead = ({ x, y }: Point, side: number, distance: number): Poi
   new Point(x + distance * Math.cos(side), y + distance * Math.sin(side));
 
 /** Where a curve is sampled, from 0 to 1. The points near both ends give the direction in which it leaves them. */
-const PARTS = [0, 0.01, ...Array.from({ length: 11 }, (_, i) => (i + 1) / 12), 0.99, 1];
+const SAMPLES = [0, 0.01, ...Array.from({ length: 11 }, (_, i) => (i + 1) / 12), 0.99, 1];
 
 /** Returns a function that computes the line's points. Its arguments add to the distances by which the line leaves its ends. */
 export function linesOn(
@@ -60,13 +60,16 @@ export function linesOn(
   const [start1, start2] = [offset1.distance, offset2.distance];
   const angle = lineAngle(ref1.getOutgoingCenter(), ref2.getIncomingCenter(), shape);
   placeAtOutlines(bezier, ends, angle);
-  const [slope1, slope2] = [ref1.getHeightRatio(), ref2.getHeightRatio()];
+  const [heightRatio1, heightRatio2] = [ref1.getHeightRatio(), ref2.getHeightRatio()];
   return (further1 = 0, further2 = 0) => {
     offset1.distance = start1 + further1;
     offset2.distance = start2 + further2;
     bezier.recalculate(angle);
     if (shape === RelationshipShape.elbowLineShape) flattenElbow(bezier);
-    return cornersOf(shape, bezier, slope1, slope2) ?? PARTS.map((part) => bezier.pointOnBezier(part));
+    return (
+      cornersOf(shape, bezier, heightRatio1, heightRatio2) ??
+      SAMPLES.map((part) => bezier.pointOnBezier(part))
+    );
   };
 }
 
