@@ -109,6 +109,37 @@ interface RouteResult {
   readonly affectedArea: Rect;
 }
 
+/** The penalties of lines for the texts and labels that they meet. */
+class LineCosts {
+  constructor(
+    private readonly inputs: RouteInputs,
+    /** Reordered by each search. */
+    private readonly texts: Rect[],
+    private readonly labels: readonly Rect[],
+  ) {}
+
+  /** Stops as soon as the cost reaches `limit`, which that of many lines does at the first text. */
+  of(line: readonly MapPoint[], clearance: number, limit = Number.POSITIVE_INFINITY): number {
+    const { texts } = this;
+    const { labelWidth, near } = this.inputs;
+    const bounds = boundsOf(line)?.grownBy(labelWidth > 0 ? LABEL_CLEARANCE : clearance) ?? near;
+    const middle = labelWidth > 0 ? middleOf(line, labelWidth) : [];
+    let cost = 0;
+    for (const [i, text] of texts.entries()) {
+      if (!bounds.isIntersecting(text)) continue;
+      cost +=
+        costAt(line, text, clearance) +
+        (passesThrough(middle, text, LABEL_CLEARANCE) ? PENALTY.labelOnText : 0);
+      if (cost < limit) continue;
+      // The next line that is tried often runs through the same text.
+      [texts[0], texts[i]] = [text, texts[0] ?? text];
+      return cost;
+    }
+    const crossed = this.labels.filter((label) => bounds.isIntersecting(label) && passesThrough(line, label));
+    return cost + PENALTY.throughLabel * crossed.length;
+  }
+}
+
 /** `labels` holds those of other lines, as rows of boxes. Each box that is crossed counts, so lines don't run along a label. */
 export function routeAround(
   inputs: RouteInputs,
@@ -121,28 +152,10 @@ export function routeAround(
   if (ref1 === ref2 || shape === RelationshipShape.straightLineShape || distance > MAX_END_DISTANCE)
     return { route: null, affectedArea: Rect.empty };
   const others = texts.filter((text) => !endBoxes.some((box) => box.contains(text.getCenter())));
-  /** The penalties of a line for texts and labels. Stops as soon as they reach `limit`, which many lines do at the first text. */
-  const costOf = (line: readonly MapPoint[], clearance: number, limit = Number.POSITIVE_INFINITY) => {
-    const bounds = boundsOf(line)?.grownBy(labelWidth > 0 ? LABEL_CLEARANCE : clearance) ?? near;
-    const middle = labelWidth > 0 ? middleOf(line, labelWidth) : [];
-    let cost = 0;
-    for (const [i, text] of others.entries()) {
-      if (!bounds.isIntersecting(text)) continue;
-      cost +=
-        costAt(line, text, clearance) +
-        (passesThrough(middle, text, LABEL_CLEARANCE) ? PENALTY.labelOnText : 0);
-      if (cost < limit) continue;
-      // The next line that is tried often runs through the same text.
-      [others[0], others[i]] = [text, others[0] ?? text];
-      return cost;
-    }
-    const crossed = labels.filter((label) => bounds.isIntersecting(label) && passesThrough(line, label));
-    return cost + PENALTY.throughLabel * crossed.length;
-  };
-
+  const costs = new LineCosts(inputs, others, labels);
   const direct = linesOn(null, ends, shape)();
   const isShort = lengthOf(direct) < Math.max(MIN_VISIBLE_LENGTH, labelWidth);
-  const directCost = costOf(direct, MIN_CLEARANCE) + (isShort ? PENALTY.tooShort : 0);
+  const directCost = costs.of(direct, MIN_CLEARANCE) + (isShort ? PENALTY.tooShort : 0);
   if (directCost === 0)
     return { route: null, affectedArea: boundsOf(direct)?.grownBy(LABEL_CLEARANCE) ?? near };
 
@@ -158,7 +171,7 @@ export function routeAround(
         const length = lengthOf(line);
         if (length > maxLength || length + cost >= lowest) break;
         // The tests that fail most often come first.
-        const total = length + cost + costOf(line, CLEARANCE, lowest - length - cost);
+        const total = length + cost + costs.of(line, CLEARANCE, lowest - length - cost);
         if (total > lowest - TOLERANCE || turnsBack(line, shape)) continue;
         if (!line.every((point) => near.contains(point))) continue;
         if (inside.some((box) => passesThrough(line, box))) continue;
