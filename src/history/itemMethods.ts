@@ -2,14 +2,13 @@
 import { readWhole } from '../foundation/geometry/coordinates.ts';
 import { Guid } from '../foundation/guid.ts';
 import { canHangOn } from '../model/live/commands/reparent.ts';
-import { isBoundary, isTopic, type MapObject } from '../model/live/item.ts';
+import { isBoundary, isMapItem, isTopic, type MapObject } from '../model/live/item.ts';
 import type { Boundary } from '../model/live/items/boundary.ts';
 import { CustomProperty } from '../model/live/items/customProperties.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import { setParent } from '../model/live/items/topicTree.ts';
 import { moveTo, moveWithOffsets, offsetsFromRoot } from '../model/live/placement/moveBranch.ts';
 import { refreshVisibility } from '../model/live/visibility.ts';
-import { isMapItem } from '../model/live/walks.ts';
 import { MethodId } from '../model/properties/edits.ts';
 import { MoveType } from '../model/properties/viewEnums.ts';
 import { topicSchema } from '../model/records/topicRecord.ts';

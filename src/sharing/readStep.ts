@@ -11,14 +11,13 @@ import {
 import { cellByNumber } from '../history/propertyCells.ts';
 import { readStored } from '../history/readStored.ts';
 import { jsonOf, recordOf } from '../model/live/commands/itemRecords.ts';
-import { isAlive, isBoundary, isTopic, type MapItem, MapObject } from '../model/live/item.ts';
+import { isAlive, isBoundary, isMapItem, isTopic, type MapItem, MapObject } from '../model/live/item.ts';
 import type { Boundary } from '../model/live/items/boundary.ts';
 import { CustomProperty } from '../model/live/items/customProperties.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { Changes } from '../model/live/journal.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { movingWith } from '../model/live/placement/moveBranch.ts';
-import { isMapItem } from '../model/live/walks.ts';
 import { ItemType, MethodType } from '../model/properties/editEnums.ts';
 import { MethodId, PropertyId } from '../model/properties/edits.ts';
 import { NO_PROPERTY_ID } from '../model/properties/fieldKinds.ts';

@@ -1,8 +1,8 @@
 import type { States } from '../interaction/machine/statesByName.ts';
 import { createRelationship } from '../model/live/commands/createLines.ts';
+import { isMapItem } from '../model/live/item.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { ensureTopicSelected, selectOnly } from '../model/live/selection.ts';
-import { isMapItem } from '../model/live/walks.ts';
 import type { Replays } from '../presentation/replays/replays.ts';
 
 /** The ways of working with a map that a command can begin; each is an interaction state. */

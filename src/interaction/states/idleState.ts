@@ -1,10 +1,9 @@
 import { Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
 import { pageClock } from '../../foundation/timers.ts';
-import { isAlive, type MapItem, type TopicHost } from '../../model/live/item.ts';
+import { isAlive, isMapItem, type MapItem, type TopicHost } from '../../model/live/item.ts';
 import { Relationship } from '../../model/live/items/relationship.ts';
 import { Topic } from '../../model/live/items/topic.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
-import { isMapItem } from '../../model/live/walks.ts';
 import { IndicatorType, LookupMenuAction, QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, HoverArgs, KeyArgs, ShortcutArgs } from '../machine/events.ts';
 import { IdleBaseState, type Press } from './idleBaseState.ts';

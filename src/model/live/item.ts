@@ -131,6 +131,8 @@ export const isRelationship = (item: MapObject | null | undefined): item is Rela
   item?.itemType === ItemType.relation;
 export const isBoundary = (item: MapObject | null | undefined): item is Boundary =>
   item?.itemType === ItemType.boundary;
+export const isMapItem = (item: MapObject | null): item is MapItem =>
+  isTopic(item) || isRelationship(item) || isBoundary(item);
 
 /** False for an item that was deleted while somebody still held it. */
 export const isAlive = (item: MapItem): boolean => item.map.getItem(item.id) === item;

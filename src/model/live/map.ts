@@ -12,6 +12,7 @@ import { Clearance } from './clearance/clearance.ts';
 import {
   type Connectable,
   isBoundary,
+  isMapItem,
   isRelationship,
   isTopic,
   type MapItem,
@@ -38,7 +39,6 @@ import type { EditStack, MapPorts, MapScreen } from './ports.ts';
 import { routeRelationships } from './relationships/routeRelationships.ts';
 import { NextRelationshipStyle } from './styles/nextRelationshipStyle.ts';
 import { MapStyle } from './styles/styles.ts';
-import { isMapItem } from './walks.ts';
 
 export interface MindMap extends CellsOf<typeof MAP_FIELDS> {}
 

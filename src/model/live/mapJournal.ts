@@ -1,10 +1,9 @@
 import { Rect } from '../../foundation/geometry/rect.ts';
 import type { Property } from '../properties/property.ts';
 import { ChangeNotes } from './changeNotes.ts';
-import { type MapItem, MapObject, type TopicHost } from './item.ts';
+import { isMapItem, type MapItem, MapObject, type TopicHost } from './item.ts';
 import type { Topic } from './items/topic.ts';
 import type { CellBefore, Changes, Flight } from './journal.ts';
-import { isMapItem } from './walks.ts';
 
 type Cause = Changes['cause'];
 

@@ -1,10 +1,10 @@
 /** Decides which items are visible: topics hide with their parent, or when it is collapsed; all others with what they hang on. */
 import { later } from '../../foundation/timers.ts';
 import { EditKind } from '../properties/edits.ts';
-import { isAlive, isBoundary, isTopic, type MapItem } from './item.ts';
+import { isAlive, isBoundary, isMapItem, isTopic, type MapItem } from './item.ts';
 import type { Topic } from './items/topic.ts';
 import type { MindMap } from './map.ts';
-import { dependenciesOf, isMapItem, itemsBelow, withDependencies } from './walks.ts';
+import { dependenciesOf, itemsBelow, withDependencies } from './walks.ts';
 
 const isShown = (item: MapItem) => item.isVisible;
 

@@ -1,13 +1,20 @@
 /**
  * All ways of going over the map's items. No walk is recursive, since maps may be deeper than calls can nest. Each returns a
  * list, so that callers can move or delete the items while they go through it.
+ *
+ *   branchOf             a topic and its subtopics at every depth
+ *   calloutsBelow        a topic, its callouts, their callouts and so on
+ *   branchWithCallouts   both together; `branchesWithCallouts` for several topics
+ *   topicsFromBottom     the visible topics as they are drawn; `branchFromBottom` for one branch
+ *   topicsFromTop        the visible topics as a pointer meets them; `branchFromTop` for one branch
+ *   itemsReached         all that hangs on some items, also lines and boundaries
+ *   itemsBelow           the same, each after all that it hangs on; `allItems` for the whole map
+ *   inDeletionOrder      the same, each before what it hangs on
+ *   withDependencies     some items and all that they hang on
  */
-import { isBoundary, isRelationship, isTopic, type MapItem, type MapObject } from './item.ts';
+import { isBoundary, isMapItem, isRelationship, isTopic, type MapItem } from './item.ts';
 import type { Topic } from './items/topic.ts';
 import type { MindMap } from './map.ts';
-
-export const isMapItem = (item: MapObject | null): item is MapItem =>
-  isTopic(item) || isRelationship(item) || isBoundary(item);
 
 /** What an item cannot be without: a topic's parent, the topics inside a boundary, the ends of a relationship. */
 export function dependenciesOf(item: MapItem): readonly MapItem[] {
@@ -109,9 +116,7 @@ export const calloutsBelow = (topic: Topic) => preOrder([topic], ({ callouts }) 
 /** A topic with all subtopics and callouts below it, the subtopics of each first. */
 export const branchWithCallouts = (topic: Topic) => branchesWithCallouts([topic]);
 
-/**
- * As `branchWithCallouts`, for several topics. `enters` is called for each before those below it; false skips its whole branch.
- */
+/** These topics with all below them. `enters` is called for each before those below it; false skips its whole branch. */
 export const branchesWithCallouts = (topics: readonly Topic[], enters?: Enters<Topic>) =>
   preOrder(topics, directlyBelow, enters);
 
@@ -154,7 +159,7 @@ export function topicsFromBottom(map: MindMap): Topic[] {
   return trees.reverse().flat();
 }
 
-/** As `topicsFromBottom`, for one branch, with what hangs on its lines: for hosts and other programs that show it alone. */
+/** A branch in drawing order, with what hangs on its lines: for hosts and other programs that show it alone. */
 export const branchFromBottom = (topic: Topic): Topic[] => drawnIn(topic, visibleOnce(new Set()));
 
 function topmostFirst(item: MapItem): readonly MapItem[] {
@@ -167,7 +172,7 @@ function topmostFirst(item: MapItem): readonly MapItem[] {
 const seenIn = (branches: readonly Topic[]): Topic[] =>
   postOrder<MapItem>(branches, topmostFirst, visibleOnce(new Set())).filter(isTopic);
 
-/** As `branchFromBottom`, but from the topmost topic down, as a pointer meets them. */
+/** The visible topics of a branch from the topmost one down, as a pointer meets them. */
 export const branchFromTop = (topic: Topic): Topic[] => seenIn([topic]);
 
 /** The visible topics of the map from the topmost one down; with `among`, only those of them. */
@@ -234,7 +239,7 @@ export function itemsReached(
   return everythingBelow(starts, walk, (item, passed) => firsts.has(item) || isEnclosed(item, passed));
 }
 
-/** As `itemsReached`, but each item comes after all that it hangs on, as far as the walk gets there. */
+/** The items and everything that hangs on them, each after all that it hangs on, as far as the walk gets there. */
 export function itemsBelow(
   starts: readonly MapItem[],
   walk: DeepWalk = { entersCollapsed: true },

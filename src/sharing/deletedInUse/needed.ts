@@ -1,11 +1,11 @@
 /** Finds what has to stay, or to come back, when somebody works on an item. */
 import type { Guid } from '../../foundation/guid.ts';
 import { readStored } from '../../history/readStored.ts';
-import { isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
+import { isMapItem, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
 import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { dependenciesOf, isMapItem } from '../../model/live/walks.ts';
+import { dependenciesOf } from '../../model/live/walks.ts';
 import { ItemType } from '../../model/properties/editEnums.ts';
 import { boundarySchema } from '../../model/records/lineRecords.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';

@@ -6,13 +6,12 @@
 import { Point } from '../../foundation/geometry/point.ts';
 import type { Guid } from '../../foundation/guid.ts';
 import { readStored } from '../../history/readStored.ts';
-import { isBoundary, isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
+import { isBoundary, isMapItem, isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
 import type { Boundary } from '../../model/live/items/boundary.ts';
 import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { initVisibility } from '../../model/live/visibility.ts';
-import { isMapItem } from '../../model/live/walks.ts';
 import { ItemType } from '../../model/properties/editEnums.ts';
 import { LayoutType } from '../../model/properties/enums.ts';
 import { loadOrder } from '../../model/records/loadOrder.ts';

@@ -8,11 +8,10 @@
  * when room is made between the work of several people.
  */
 import type { Guid } from '../../foundation/guid.ts';
-import { isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
+import { isAlive, isMapItem, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { inVisualOrder } from '../../model/live/placement/siblingOrder.ts';
-import { isMapItem } from '../../model/live/walks.ts';
 import type { Draft } from '../readStep.ts';
 import { ASPECT, idsText, type SharedValues, type ValueKey } from '../values.ts';
 import type { Beginning } from './beginning.ts';

@@ -2,9 +2,10 @@
  * When the room of a map has ended while a page was away, the page opens the stored map again. This finds what it has to bring
  * along from the copy that it had open before.
  */
+
 import type { Guid } from '../../foundation/guid.ts';
+import { isMapItem } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { isMapItem } from '../../model/live/walks.ts';
 import { readPresent, type UnsentValue, type UnsentValues } from '../conflicts/replaced.ts';
 import { isWords, LINKS } from '../conflicts/words.ts';
 import { extendedKnownWords } from '../conflicts/work.ts';

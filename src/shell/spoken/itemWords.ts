@@ -1,8 +1,7 @@
-import { isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
+import { isBoundary, isMapItem, isRelationship, isTopic } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { siblingsOf } from '../../model/live/placeInTree.ts';
-import { isMapItem } from '../../model/live/walks.ts';
 import { IndicatorType } from '../../model/properties/viewEnums.ts';
 import type { iconsInWords } from '../../model/records/pictureWords.ts';
 import { isShared } from '../../view2d/items/notice.ts';

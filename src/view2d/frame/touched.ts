@@ -1,8 +1,7 @@
 import type { ChangeNotes } from '../../model/live/changeNotes.ts';
-import { isBoundary, type MapItem, MapObject } from '../../model/live/item.ts';
+import { isBoundary, isMapItem, type MapItem, MapObject } from '../../model/live/item.ts';
 import type { Boundary } from '../../model/live/items/boundary.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { isMapItem } from '../../model/live/walks.ts';
 import type { CellOwner } from '../../model/properties/property.ts';
 
 /** Names of the map's properties that don't change how its items look. */

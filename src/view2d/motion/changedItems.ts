@@ -1,6 +1,5 @@
-import { type MapItem, MapObject } from '../../model/live/item.ts';
+import { isMapItem, type MapItem, MapObject } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
-import { isMapItem } from '../../model/live/walks.ts';
 
 /** The items with a changed property, including those of their fonts and labels. */
 export function changedItems({ cells }: Changes): Set<MapItem> {

@@ -2,11 +2,10 @@
 
 import { interpolatedPolar } from '../../animation/tweens.ts';
 import type { PolarPoint } from '../../foundation/geometry/point.ts';
-import { isAlive, isRelationship, type MapItem, MapObject } from '../../model/live/item.ts';
+import { isAlive, isMapItem, isRelationship, type MapItem, MapObject } from '../../model/live/item.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { offsetsOn } from '../../model/live/relationships/relationshipRoute.ts';
-import { isMapItem } from '../../model/live/walks.ts';
 import { nearestTurn } from './gliding.ts';
 import type { Transition } from './makingRoom.ts';
 

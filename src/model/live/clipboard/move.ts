@@ -5,9 +5,9 @@
 import { Guid } from '../../../foundation/guid.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import { recordOf } from '../commands/itemRecords.ts';
-import type { MapItem } from '../item.ts';
+import { isMapItem, type MapItem } from '../item.ts';
 import type { MindMap } from '../map.ts';
-import { isMapItem, itemsBelow } from '../walks.ts';
+import { itemsBelow } from '../walks.ts';
 import { type ClipboardData, clipboard, type DataItems } from './clipboard.ts';
 
 interface Move {

@@ -7,7 +7,7 @@ import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { offsetClearOfTopics } from '../clearance/offsetToFreePlace.ts';
 import { edit } from '../edit.ts';
 import { updateRainbowColor } from '../formats/rainbow.ts';
-import { isTopic, type MapItem, type TopicHost } from '../item.ts';
+import { isMapItem, isTopic, type MapItem, type TopicHost } from '../item.ts';
 import { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { hasNextSibling, placeBelow } from '../placement/placeBelow.ts';
@@ -20,7 +20,6 @@ import {
 } from '../placement/placement.ts';
 import type { OpenStep } from '../ports.ts';
 import { initVisibility } from '../visibility.ts';
-import { isMapItem } from '../walks.ts';
 import { changeCollapsed } from './collapse.ts';
 import { idOfParent } from './reparent.ts';
 

@@ -5,7 +5,7 @@ import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { Branches } from '../clearance/branches.ts';
 import { FROM_PARENT, isRoot, middleYBelow, STEP, sideOffset } from '../clearance/column.ts';
 import { coversOthers } from '../clearance/offsetToFreePlace.ts';
-import { isBoundary, isRelationship, isTopic, type TopicHost } from '../item.ts';
+import { isBoundary, isMapItem, isRelationship, isTopic, type TopicHost } from '../item.ts';
 import type { Boundary } from '../items/boundary.ts';
 import type { Relationship } from '../items/relationship.ts';
 import type { Topic } from '../items/topic.ts';
@@ -14,7 +14,7 @@ import { boundaryBox } from '../measures/boundaryBox.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { tieBox } from '../measures/tieBox.ts';
 import { getPastePoint } from '../overlays.ts';
-import { branchWithCallouts, isMapItem } from '../walks.ts';
+import { branchWithCallouts } from '../walks.ts';
 import { centersOf, offsetWithLine } from './offsetWithLine.ts';
 
 /** Main topics stand three to the right and three to the left of their parent, then three further down, and so on. */

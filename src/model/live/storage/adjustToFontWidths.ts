@@ -4,11 +4,11 @@
  */
 import { Point } from '../../../foundation/geometry/point.ts';
 import { messageOfOthers, storedWidth } from '../../records/storedWidth.ts';
-import { isTopic } from '../item.ts';
+import { isMapItem, isTopic } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { contentHash, drawnWidth } from '../measures/drawnWidth.ts';
-import { dependenciesOf, isMapItem } from '../walks.ts';
+import { dependenciesOf } from '../walks.ts';
 
 /** Where a topic's edges were stored, and how much further to the right each of them belongs here. */
 interface Edges {
