@@ -355,4 +355,4 @@ function linksWithout(links: string, addresses: readonly string[]): string {
 export const onlyLink = (address: string): string => linksWith('', address);
 
 const linksWith = (links: string, address: string) =>
-  LinkTarget.addOneLinkAtBegining(links, completeAddress(address));
+  LinkTarget.addOneLinkAtBeginning(links, completeAddress(address));

@@ -36,12 +36,12 @@ describe('a link list', () => {
   });
 
   it('takes a new link at its beginning, once', () => {
-    expect(LinkTarget.addOneLinkAtBegining('', 'http://a')).toBe('http://a');
-    expect(LinkTarget.addOneLinkAtBegining(`http://b;topic:${ID}`, 'http://a')).toBe(
+    expect(LinkTarget.addOneLinkAtBeginning('', 'http://a')).toBe('http://a');
+    expect(LinkTarget.addOneLinkAtBeginning(`http://b;topic:${ID}`, 'http://a')).toBe(
       `http://a;http://b;${TOPIC}`,
     );
-    expect(LinkTarget.addOneLinkAtBegining('http://b;http://a', 'http://a')).toBe('http://b;http://a');
-    expect(LinkTarget.addOneLinkAtBegining('file://a', 'file://a')).toBe('file://a;file://a;');
+    expect(LinkTarget.addOneLinkAtBeginning('http://b;http://a', 'http://a')).toBe('http://b;http://a');
+    expect(LinkTarget.addOneLinkAtBeginning('file://a', 'file://a')).toBe('file://a;file://a;');
   });
 
   it('goes to programs that know web links only, and comes back from them', () => {
@@ -71,9 +71,9 @@ describe('a link list', () => {
   it('keeps an address whole that holds the separator', () => {
     const address = 'http://a/?x=1;y=2%3B3';
     for (const list of ['', 'http://b', 'file://f']) {
-      const links = LinkTarget.addOneLinkAtBegining(list, address);
+      const links = LinkTarget.addOneLinkAtBeginning(list, address);
       expect(LinkTarget.oneWithoutDescription(links)).toBe('http://a/?x=1%3by=2%3b3');
-      expect(LinkTarget.addOneLinkAtBegining(links, address)).toBe(links);
+      expect(LinkTarget.addOneLinkAtBeginning(links, address)).toBe(links);
     }
   });
 });

@@ -109,7 +109,7 @@ export class LinkTarget {
   }
 
   /** Returns the list as it is if it has this web link already. */
-  static addOneLinkAtBegining(links: string, linkToAdd: string): string {
+  static addOneLinkAtBeginning(links: string, linkToAdd: string): string {
     if (!linkToAdd) return links;
     const added = keepWhole(linkToAdd);
     if (!links) return added;
