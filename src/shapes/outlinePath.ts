@@ -44,7 +44,7 @@ const MAX_PIECES = 100_000;
  * It is built with the methods of a canvas path, and can then be drawn at any place, as often as needed.
  */
 export class OutlinePath implements PathTarget {
-  close = false;
+  isClosed = false;
   readonly #steps: Step[] = [];
 
   /** All steps have the same members in the same order, so that engines replay thousands of them in a frame fast enough. */
@@ -75,7 +75,7 @@ export class OutlinePath implements PathTarget {
   }
 
   closePath(): this {
-    this.close = true;
+    this.isClosed = true;
     return this;
   }
 
@@ -87,7 +87,7 @@ export class OutlinePath implements PathTarget {
       Math.hypot(a.x1 - b.x1, a.y1 - b.y1) <= distance &&
       Math.hypot(a.x2 - b.x2, a.y2 - b.y2) <= distance;
     return (
-      other.close === this.close &&
+      other.isClosed === this.isClosed &&
       other.#steps.length === this.#steps.length &&
       other.#steps.every((step, i) => isNear(step, this.#steps[i]))
     );
@@ -114,7 +114,7 @@ export class OutlinePath implements PathTarget {
   /** Replays the path, shifted by an offset. The caller begins a new path before, and fills or strokes it after. */
   draw(target: PathTarget, dx = 0, dy = 0): void {
     for (const step of this.#steps) drawStep(target, step, dx, dy);
-    if (this.close) target.closePath();
+    if (this.isClosed) target.closePath();
   }
 
   /**
@@ -131,7 +131,7 @@ export class OutlinePath implements PathTarget {
       if (step.kind === MOVE) start = step;
       from = step;
     }
-    if (!this.close) return;
+    if (!this.isClosed) return;
     if (from && start) drawPieces(cutting, from, { ...start, kind: LINE });
     target.closePath();
   }

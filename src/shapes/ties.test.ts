@@ -81,8 +81,8 @@ describe('wide ties', () => {
   });
 
   it('stroke a rounded elbow, but fill a nearly level one', () => {
-    expect(tieBand(TieShape.roundedElbowTieShape, tie(100, 40), 4)?.close).toBe(false);
-    expect(tieBand(TieShape.roundedElbowTieShape, tie(100, 5), 4)?.close).toBe(true);
+    expect(tieBand(TieShape.roundedElbowTieShape, tie(100, 40), 4)?.isClosed).toBe(false);
+    expect(tieBand(TieShape.roundedElbowTieShape, tie(100, 5), 4)?.isClosed).toBe(true);
   });
 
   it('do not pinch when an elbow runs level to the left', () => {

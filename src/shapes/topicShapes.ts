@@ -12,6 +12,7 @@ import {
   polygonPath,
   rectPath,
   roundedRectPath,
+  type Side,
 } from './outlinePath.ts';
 import * as figures from './topicFigures.ts';
 import { TopicShape } from './topicShapeNumbers.ts';
@@ -21,8 +22,6 @@ export interface OverStroke {
   path: OutlinePath;
   width: number;
 }
-
-export type Side = 'left' | 'right' | 'top' | 'bottom';
 
 /** All figures stand around (0, 0), the centre of the shape rectangle. */
 export interface ShapeGeometry {

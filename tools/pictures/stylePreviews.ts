@@ -174,7 +174,7 @@ function tieTo(parent: Topic, child: Topic): string {
   const width = penOf(child.look.tieWidth);
   const path = tiePath(parent.look.tieShape ?? TieShape.curveTieShape, tie, width);
   if (!path) return '';
-  const ink = path.close
+  const ink = path.isClosed
     ? paint('fill', child.line)
     : `${paint('stroke', child.line)} stroke-width="${width}"`;
   return `<path ${ink} d="${dataOf(path)}"/>`;

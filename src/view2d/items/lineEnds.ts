@@ -83,7 +83,7 @@ export function drawLineEnd(
   const path = figureOf(shape, width);
   if (!path) return;
   pen.turnAt(x, y, Math.atan2(towards.y - y, towards.x - x));
-  if (path.close) pen.drawPath(path, color, color, 1, x, y);
+  if (path.isClosed) pen.drawPath(path, color, color, 1, x, y);
   else pen.strokePath(path, color, width, x, y);
   pen.inMap();
 }

@@ -70,7 +70,7 @@ export function fillTie(target: FigureTarget, topic: Topic, color: string): void
   const { tie } = topic.box;
   const width = lineWidth(topic.tieWidth.getValue());
   const path = tie && pathOf(topic, tie, width);
-  if (path?.close) target.fillPath(path, color);
+  if (path?.isClosed) target.fillPath(path, color);
   else if (path) target.strokePath(path, color, width);
 }
 

@@ -78,7 +78,7 @@ export function markTopic(target: FigureTarget, topic: Topic, color: string): vo
   const marks = outline.shape.overStroke ? marksOf(topic, outline) : null;
   if (!marks) return;
   const { path, width } = marks;
-  if (path.close) target.fillPath(path, color, center.x, center.y);
+  if (path.isClosed) target.fillPath(path, color, center.x, center.y);
   target.strokePath(path, color, width, center.x, center.y);
 }
 

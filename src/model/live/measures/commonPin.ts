@@ -1,5 +1,6 @@
 import { type MapPoint, Point, type Size } from '../../../foundation/geometry/point.ts';
-import { type Side, topicShape } from '../../../shapes/topicShapes.ts';
+import type { Side } from '../../../shapes/outlinePath.ts';
+import { topicShape } from '../../../shapes/topicShapes.ts';
 import type { Topic } from '../items/topic.ts';
 
 /** The side of a topic on which ties leave it. */

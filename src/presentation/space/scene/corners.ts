@@ -69,7 +69,7 @@ class CornerTaker implements PathTarget {
 export function cornersOf(path: OutlinePath, dx = 0, dy = 0): Corner[][] {
   const taker = new CornerTaker();
   path.draw(taker, dx, dy);
-  return taker.outlines.map((corners) => (path.close ? withoutLastTwin(corners) : corners));
+  return taker.outlines.map((corners) => (path.isClosed ? withoutLastTwin(corners) : corners));
 }
 
 /** An outline that comes back to its start needs that corner only once. */

@@ -28,7 +28,7 @@ export const figureTaker = ({ figure, line }: Takers): FigureTarget => ({
   },
   strokePath(path: OutlinePath, _color, width, dx, dy) {
     // A closed path is also filled, and in space the edge of that figure stands for its line.
-    if (path.close) return;
+    if (path.isClosed) return;
     for (const corners of cornersOf(path, dx, dy)) if (corners.length > 1) line?.(corners, width);
   },
 });
