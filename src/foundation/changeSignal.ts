@@ -8,7 +8,7 @@ export class ChangeSignal {
     for (const listener of this.#followers) listener();
   }
 
-  /** Like `notify`, but after the current event has been handled, since listeners may change a lot. */
+  /** Calls the listeners when the current event has been handled, since they may change a lot. */
   notifySoon(): void {
     afterThisEvent(() => this.notify());
   }

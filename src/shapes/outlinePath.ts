@@ -118,7 +118,7 @@ export class OutlinePath implements PathTarget {
   }
 
   /**
-   * Like `draw`, but in straight pieces, too short to be noticed at `scale` pixels per unit. Browsers draw a long line a little
+   * Draws the path in straight pieces, too short to be noticed at `scale` pixels per unit. Browsers draw a long line a little
    * differently depending on where an edge cuts it off, and then parts of a picture would not fit together.
    */
   drawInPieces(scale: number, target: PathTarget, dx = 0, dy = 0): void {

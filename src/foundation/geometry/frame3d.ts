@@ -118,7 +118,7 @@ export class QuaternionF {
     return a.clone().slerp(b, share);
   }
 
-  /** Like `interpolate`, but computed by the 3D library. */
+  /** Between this rotation and another one, computed by the 3D library. */
   interpolateSlow<Q extends SceneQuaternion>(
     b: QuaternionF,
     share: number,

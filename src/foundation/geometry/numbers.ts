@@ -43,7 +43,7 @@ export function randomPointOnCircle(center: Point, radius: number): Point {
   return center.plus(new PolarPoint(degToRad(randomUpTo(360)), radius).toPoint());
 }
 
-/** As `randomPointOnCircle`, but the first one of the program run lies left of the centre. */
+/** At a whole number of degrees, but the first one of the program run lies left of the centre. */
 export function randomPointLeftFirst(center: Point, radius: number): Point {
   if (!isFirstOnCircle) return randomPointOnCircle(center, radius);
   isFirstOnCircle = false;

@@ -15,7 +15,7 @@ export function topicAt(map: MindMap, point: MapPoint): Topic | null {
   return topmostAt(map, point, null);
 }
 
-/** As `topicAt`, without this topic, which is being dragged: finds what it is dropped on. */
+/** The topmost topic at the point besides this one, which is being dragged: finds what it is dropped on. */
 export function topicBeneath(topic: Topic, point: MapPoint): Topic | null {
   return topmostAt(topic.map, point, topic);
 }

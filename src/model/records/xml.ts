@@ -107,11 +107,11 @@ export function* elementsIn(parent: XmlElement, ...names: string[]): Generator<X
   for (const node of nodesIn(parent)) if (isElement(node) && names.includes(node.nodeName)) yield node;
 }
 
-/** As `elementsIn`, for the names without the prefix that all share. */
+/** The direct children with one of these names, which lack the prefix that all share. */
 export const childrenOf = (parent: XmlElement, ...names: string[]): Generator<XmlElement> =>
   elementsIn(parent, ...names.map((name) => PREFIX + name));
 
-/** The first of `elementsIn`. */
+/** The first direct child with one of these full names. */
 export function elementIn(parent: XmlElement, ...names: string[]): XmlElement | undefined {
   for (const element of elementsIn(parent, ...names)) return element;
   return undefined;

@@ -37,7 +37,10 @@ export function offsetToFreePlace(
   return piece.shortestOffsetToClear(others, directions);
 }
 
-/** As `offsetToFreePlace`, for a single topic that may stand on lines: between the topics of a branch there is much free room. */
+/**
+ * How far a single topic has to move to the nearest place without topics. It may stand on lines: between the topics of a branch
+ * there is much free room.
+ */
 export function offsetClearOfTopics(topic: Topic): Point {
   const others = topic.map.topics.filter((other) => other.isVisible && other !== topic);
   const piece = new Footprint(boxOf(topic), Change.none, MARGIN.topic);

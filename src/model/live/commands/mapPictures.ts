@@ -70,9 +70,9 @@ const change =
 export const changeBgImage = change(BACKGROUND);
 export const changeFgImage = change(FOREGROUND);
 
-/** As `changeBgImage`, without a trace in the history. */
+/** Changes the background picture without a trace in the history. */
 export const replaceBgImage = (map: MindMap, image: ImageResource) => putPicture(map, BACKGROUND, image);
-/** As `changeFgImage`, without a trace in the history. */
+/** Changes the foreground picture without a trace in the history. */
 export const replaceFgImage = (map: MindMap, image: ImageResource) => putPicture(map, FOREGROUND, image);
 
 function putPicture(map: MindMap, place: Place, image: ImageResource): void {

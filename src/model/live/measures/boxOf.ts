@@ -13,7 +13,7 @@ export function boxOf(topic: Topic): Rect {
   return withComingImage(topic, topic.box.rect);
 }
 
-/** As `boxOf`, for a former box of the topic. */
+/** A copy of a present or former box of the topic, with the room for an image that is still on its way. */
 export function withComingImage(topic: Topic, rect: Rect): Rect {
   const box = rect.getCopy();
   if (!isImageComing(topic)) return box;

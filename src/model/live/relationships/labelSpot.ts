@@ -41,7 +41,7 @@ const SIDES = [
 ] as const;
 /** How much further from its line a label may stand in order not to cover another line, in map units. */
 const CROSSING_COST = { tie: 40, relationship: 15 };
-/** As `CROSSING_COST`, in order not to stand behind a text, where the label would seem to belong to something else. */
+/** How much further it may stand in order not to be behind a text, where it would seem to belong to something else. */
 const BEHIND_TEXT_COST = 60;
 /** Number of boxes that stand for the tie to a topic. */
 const BOXES_PER_TIE = 8;
