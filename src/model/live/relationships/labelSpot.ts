@@ -29,8 +29,8 @@ export const isSameSpot = (a: LabelSpot | null, b: LabelSpot | null): boolean =>
   [b?.isOnOtherSide, b?.along, b?.hasBackground, String(b?.beside)].join();
 
 /** Places to try along a line, from its middle outwards: for a text on a curve, and for one that stands beside the line. */
-const ALONG = [0, -0.4, 0.4, -0.8, 0.8];
-const PARTS = [0.5, 0.35, 0.65, 0.2, 0.8];
+const PLACES_ON_CURVE = [0, -0.4, 0.4, -0.8, 0.8];
+const PLACES_BESIDE_LINE = [0.5, 0.35, 0.65, 0.2, 0.8];
 /** From the line to a text that stands beside it, in map units. */
 const GAPS = [5, 14, 28, 46];
 const SIDES = [
@@ -144,7 +144,7 @@ function crossesItself(
 
 /** The places on the line in the order in which they are tried; null is the usual one, on the middle. */
 const spotsOnLine = ({ isCurved }: RelationshipLabel): (LabelSpot | null)[] =>
-  (isCurved ? ALONG : [0]).flatMap((along) =>
+  (isCurved ? PLACES_ON_CURVE : [0]).flatMap((along) =>
     [false, true].map((isOnOtherSide) => (along !== 0 || isOnOtherSide ? { along, isOnOtherSide } : null)),
   );
 
@@ -193,7 +193,7 @@ function* placesBeside(
   const { width, height } = relationship.label.measure();
   const middle = relationship.getPoint50();
   for (const gap of GAPS) {
-    for (const part of PARTS) {
+    for (const part of PLACES_BESIDE_LINE) {
       const from = pointAlong(line, part);
       const at = from.minus(middle);
       for (const [x, y] of SIDES) {
