@@ -2,7 +2,7 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { STYLE_LIBRARY_FIELDS } from '../src/model/properties/fields.ts';
 import { pictureLibraries } from '../src/model/properties/library/libraries.ts';
-import { styleLibrary } from '../src/model/properties/styles/library.ts';
+import { styleLibrary } from '../src/model/properties/styles/builtInStyles.ts';
 import { listOf, membersOf } from '../src/model/records/members.ts';
 import { iconLibrarySchema, imageLibrarySchema } from '../src/model/records/pictureRecords.ts';
 import { fromJson, type Schema, schemaOf, toXml, toXmlText } from '../src/model/records/schema.ts';

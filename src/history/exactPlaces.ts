@@ -3,7 +3,7 @@
  * bring items back exactly.
  */
 import { Point } from '../foundation/geometry/point.ts';
-import { isOnMap } from '../model/records/placement.ts';
+import { isOnMap } from '../model/records/positions.ts';
 
 export const exactText = (value: string | Point): string =>
   value instanceof Point ? `${value.x},${value.y}` : value;

@@ -13,14 +13,14 @@ import { moveTo } from '../model/live/placement/moveBranch.ts';
 import { setIsCollapsed } from '../model/live/visibility.ts';
 import { PropertyId } from '../model/properties/edits.ts';
 import { imageSchema } from '../model/records/pictureRecords.ts';
-import { isOnMap, readHandle } from '../model/records/placement.ts';
+import { isOnMap, readHandle } from '../model/records/positions.ts';
 import { changeCell } from './cellChanges.ts';
 import type { ValueChange } from './changeRecords.ts';
 import { splitIdAndType, splitPositionAndMoveType } from './compositeValues.ts';
 import { hang } from './itemMethods.ts';
-import { applyListChange, LINK_LIST } from './lists.ts';
 import { readStored } from './readStored.ts';
 import type { Replay } from './replay.ts';
+import { applyListChange, LINK_LIST } from './storedLists.ts';
 
 type Change<Item> = (item: Item, change: ValueChange, replay: Replay) => void;
 

@@ -14,10 +14,10 @@ import { MoveType } from '../model/properties/viewEnums.ts';
 import { topicSchema } from '../model/records/topicRecord.ts';
 import { readPlace } from './exactPlaces.ts';
 import { ICON_METHODS } from './iconMethods.ts';
-import { applyListChange, ID_LIST } from './lists.ts';
 import { readStored } from './readStored.ts';
 import { removeItem } from './removeItem.ts';
 import type { Replay } from './replay.ts';
+import { applyListChange, ID_LIST } from './storedLists.ts';
 
 export type MethodOf<Item> = (item: Item, values: readonly string[], replay: Replay) => void;
 

@@ -25,8 +25,8 @@ import { CREATIONS } from './itemCreations.ts';
 import { applyMethod, DELETING_METHODS } from './itemMethods.ts';
 import { applyMapMethod, changeMap } from './mapChanges.ts';
 import { cellByNumber } from './propertyCells.ts';
+import type { RememberedOrder } from './rememberedOrder.ts';
 import { Replay } from './replay.ts';
-import type { SiblingOrder } from './siblingOrder.ts';
 import { HistoryMode, noteLastUser } from './undoRedoStack.ts';
 
 const CAUSES: Readonly<Record<HistoryMode, Changes['cause']>> = {
@@ -57,7 +57,7 @@ export class Materializer {
 
   constructor(
     private readonly map: MindMap,
-    private readonly order: SiblingOrder,
+    private readonly order: RememberedOrder,
     private readonly channel: () => SharingChannel,
   ) {}
 

@@ -5,7 +5,7 @@ import { Rect } from '../foundation/geometry/rect.ts';
 import { pageClock } from '../foundation/timers.ts';
 import { createHistory } from '../history/history.ts';
 import type { MindMap } from '../model/live/map.ts';
-import { GlobalLibrary } from '../model/live/pictures/library.ts';
+import { GlobalLibrary } from '../model/live/pictures/pictureLibrary.ts';
 import type { MapPorts, UndoState } from '../model/live/ports.ts';
 import { GlobalStyleLibrary } from '../model/live/styles/styleLibrary.ts';
 import { PictureStore } from '../view2d/canvas/pictureStore.ts';

@@ -2,7 +2,7 @@
 import type { Importer, TextExporter } from '../importExport/foreignFormats.ts';
 import { textFiles } from '../importExport/outlines/textFiles.ts';
 import type { MindMap } from '../model/live/map.ts';
-import type { GlobalLibrary } from '../model/live/pictures/library.ts';
+import type { GlobalLibrary } from '../model/live/pictures/pictureLibrary.ts';
 import type { PageHooks } from '../ui/hooks.ts';
 
 type Foreign = typeof import('../importExport/foreignFormats.ts');

@@ -2,7 +2,7 @@
  * Typed access to the core's global entry points. Names and arguments come from the core's own table; this file adds the types
  * of the answers that the page uses. Each function is looked up when it is called, since the core replaces them as it starts.
  */
-import type { PictureGroup } from '../model/live/pictures/library.ts';
+import type { PictureGroup } from '../model/live/pictures/pictureLibrary.ts';
 import type { ArgumentKind } from '../shell/commands/arguments.ts';
 import type { ENTRY_POINTS, EntryPointName } from '../shell/commands/entryPoints.ts';
 import type { Queries } from '../shell/commands/queries.ts';

@@ -7,7 +7,7 @@ import { createService } from '../../server/service.ts';
 import { readSettings } from '../../server/settings.ts';
 import { createSettings } from '../../src/foundation/settings.ts';
 import { GlobalStyleLibrary } from '../../src/model/live/styles/styleLibrary.ts';
-import { styleLibrary } from '../../src/model/properties/styles/library.ts';
+import { styleLibrary } from '../../src/model/properties/styles/builtInStyles.ts';
 import { mapSchema } from '../../src/model/records/mapDocument.ts';
 import { toJson } from '../../src/model/records/schema.ts';
 import { buildAll } from '../build.ts';

@@ -1,7 +1,7 @@
 /** Every picture that the built-in libraries and the 3D view promise: its address below the resource root, and how it is made. */
 import { readdirSync, readFileSync } from 'node:fs';
 import { type PictureLibraries, pictureLibraries } from '../../src/model/properties/library/libraries.ts';
-import { styleLibrary } from '../../src/model/properties/styles/library.ts';
+import { styleLibrary } from '../../src/model/properties/styles/builtInStyles.ts';
 import { CANVAS_SPRITES } from '../../src/ui/pictures/canvasSprites.ts';
 import { background } from './backgrounds.ts';
 import { firstSetIcon, secondSetIcon, thirdSetIcon } from './iconPictures.ts';

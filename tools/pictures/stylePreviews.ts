@@ -2,7 +2,7 @@
 import { getAlpha, nextRainbowColor } from '../../src/foundation/colours/colors.ts';
 import { Point, Size } from '../../src/foundation/geometry/point.ts';
 import { PenWidth, TieShape, TopicShape, TopicType } from '../../src/model/properties/enums.ts';
-import type { StoredMapStyle } from '../../src/model/properties/styles/palette.ts';
+import type { StoredMapStyle } from '../../src/model/properties/styles/styleForm.ts';
 import type { OutlinePath, PathTarget } from '../../src/shapes/outlinePath.ts';
 import { tiePath } from '../../src/shapes/ties.ts';
 import { TopicOutline } from '../../src/shapes/topicOutline.ts';

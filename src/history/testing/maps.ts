@@ -1,7 +1,7 @@
 import { createSettings } from '../../foundation/settings.ts';
 import { GlobalStyleLibrary } from '../../model/live/styles/styleLibrary.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
-import { styleLibrary } from '../../model/properties/styles/library.ts';
+import { styleLibrary } from '../../model/properties/styles/builtInStyles.ts';
 import type { MapRecord } from '../../model/records/mapDocument.ts';
 import { fullMap, idOf } from '../../model/records/testing/fullMap.ts';
 

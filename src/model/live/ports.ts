@@ -12,7 +12,7 @@ import type { ChangeRecorder, PropertyChange } from '../properties/property.ts';
 import type { Surroundings } from '../properties/styleRules.ts';
 import type { MapObject } from './item.ts';
 import type { MindMap } from './map.ts';
-import type { GlobalLibrary } from './pictures/library.ts';
+import type { GlobalLibrary } from './pictures/pictureLibrary.ts';
 import type { GlobalStyleLibrary } from './styles/styleLibrary.ts';
 
 export interface Measurer {

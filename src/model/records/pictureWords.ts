@@ -1,5 +1,5 @@
 /** Describes the built-in pictures for people who can't see them, as the library only has file names and numbers. */
-import type { PictureGroup } from '../live/pictures/library.ts';
+import type { PictureGroup } from '../live/pictures/pictureLibrary.ts';
 
 const list = (words: string): readonly string[] => words.split(',').map((word) => word.trim());
 const counted = (word: string, first: number, last: number): readonly string[] =>

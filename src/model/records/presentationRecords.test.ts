@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../foundation/geometry/frame3d.ts';
 import { Matrix } from '../../foundation/geometry/matrix.ts';
-import { fromObject3DFrame, toObject3DFrame } from './cameraFrames.ts';
+import { fromObject3DFrame, toObject3DFrame } from './cameraPoses.ts';
 import { fromMatrix, toMatrix } from './presentationRecords.ts';
 
 describe('recorded views', () => {

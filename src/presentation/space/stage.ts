@@ -7,7 +7,7 @@ import { recordedCameraFrames } from '../../model/live/items/cameraFrames.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { topicsFromBottom } from '../../model/live/walks.ts';
 import { changesOnlyViews } from '../../model/properties/edits.ts';
-import { fromObject3DFrame } from '../../model/records/cameraFrames.ts';
+import { fromObject3DFrame } from '../../model/records/cameraPoses.ts';
 import type { CameraFrameRecord } from '../../model/records/presentationRecords.ts';
 import { baselineOf } from '../../view2d/canvas/baseline.ts';
 import type { Chain } from '../replays/chain.ts';

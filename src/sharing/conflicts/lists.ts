@@ -10,7 +10,7 @@ import {
   LINK_LIST,
   type ListForm,
   withEntriesOf,
-} from '../../history/lists.ts';
+} from '../../history/storedLists.ts';
 import { PropertyId } from '../../model/properties/edits.ts';
 import type { Draft } from '../readStep.ts';
 import { ASPECT, type SharedValue, type ValueKey } from '../values.ts';

@@ -18,7 +18,7 @@ import { PropertyId } from '../../model/properties/edits.ts';
 import { cellOf, type Property } from '../../model/properties/property.ts';
 import { readValue } from '../../model/properties/valueText.ts';
 import { imageSchema } from '../../model/records/pictureRecords.ts';
-import { readHandle } from '../../model/records/placement.ts';
+import { readHandle } from '../../model/records/positions.ts';
 import { mapStyleSchema } from '../../model/records/styleRecords.ts';
 import { CONTROL_POINTS, type SharedValue } from '../values.ts';
 

@@ -1,4 +1,4 @@
-import { styleLibrary } from '../../model/properties/styles/library.ts';
+import { styleLibrary } from '../../model/properties/styles/builtInStyles.ts';
 import { orvella } from '../hostPage.ts';
 
 orvella().ovglobal_StyleLibrary = styleLibrary();

@@ -1,4 +1,4 @@
-import type { PictureGroup } from '../../model/live/pictures/library.ts';
+import type { PictureGroup } from '../../model/live/pictures/pictureLibrary.ts';
 import { pictureInWords } from '../../model/records/pictureWords.ts';
 import { byId, make } from '../dom.ts';
 import { isSeen } from '../keys/focus.ts';

@@ -1,5 +1,5 @@
 import type { Object3DFrame } from '../../../foundation/geometry/frame3d.ts';
-import { toObject3DFrame } from '../../records/cameraFrames.ts';
+import { toObject3DFrame } from '../../records/cameraPoses.ts';
 import type { MindMap } from '../map.ts';
 import { isReadable } from './presentations.ts';
 

@@ -3,7 +3,7 @@ import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../../foundatio
 import { Matrix } from '../../../foundation/geometry/matrix.ts';
 import { Size } from '../../../foundation/geometry/point.ts';
 import { defined } from '../../../foundation/testing/defined.ts';
-import { fromObject3DFrame } from '../../records/cameraFrames.ts';
+import { fromObject3DFrame } from '../../records/cameraPoses.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { recordedCameraFrames } from './cameraFrames.ts';
 import {

@@ -10,7 +10,7 @@ import type { Field } from '../../properties/fieldKinds.ts';
 import { TOPIC_FIELDS } from '../../properties/fields.ts';
 import { cellsOf, setUserValues, userValues } from '../../properties/property.ts';
 import { styleEntryOf } from '../../properties/styleRules.ts';
-import { loadPosition, storedPositions } from '../../records/placement.ts';
+import { loadPosition, storedPositions } from '../../records/positions.ts';
 import { type FontRecord, htmlOfNote, type NoteRecord } from '../../records/smallRecords.ts';
 import type { TopicRecord } from '../../records/topicRecord.ts';
 import { newOpacities, type TopicHost } from '../item.ts';

@@ -4,8 +4,8 @@ import { createSettings } from '../../../foundation/settings.ts';
 import { laterPictures } from '../../properties/library/laterPictures.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { GlobalLibrary } from './library.ts';
 import { getImageDataUrl, pictureOf } from './loadPicture.ts';
+import { GlobalLibrary } from './pictureLibrary.ts';
 import { BackgroundImage, ForegroundImage, ImageResource, noImage } from './resources.ts';
 
 test('the data of a picture is read from the map if it is stored there, else from the loaded picture', async () => {

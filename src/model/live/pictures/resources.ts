@@ -11,7 +11,7 @@ import {
   MAP_IMAGE_FIELDS,
   META_OBJECT_FIELDS,
 } from '../../properties/fields.ts';
-import { iconPaths, imagePaths, linkIcons, linkImages, type PathOf } from '../../records/libraries.ts';
+import { iconPaths, imagePaths, linkIcons, linkImages, type PathOf } from '../../records/libraryPaths.ts';
 import type {
   BackgroundImageRecord,
   IconLibraryRecord,

@@ -7,7 +7,7 @@ import { drawnRunEnd, firstRunEnd, orthogonalMiddle } from '../../../shapes/conn
 import { RelationshipShape } from '../../properties/enums.ts';
 import { RELATIONSHIP_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells, type Property } from '../../properties/property.ts';
-import { storedHandle } from '../../records/placement.ts';
+import { storedHandle } from '../../records/positions.ts';
 import { CalloutHost } from '../calloutHost.ts';
 import { type Connectable, isBoundary } from '../item.ts';
 import type { MindMap } from '../map.ts';

@@ -3,7 +3,7 @@ import { Guid } from '../../../foundation/guid.ts';
 import { random } from '../../../foundation/random.ts';
 import { createSettings } from '../../../foundation/settings.ts';
 import { BoundaryShape, TopicType } from '../../properties/enums.ts';
-import { styleLibrary } from '../../properties/styles/library.ts';
+import { styleLibrary } from '../../properties/styles/builtInStyles.ts';
 import { fullMap } from '../../records/testing/fullMap.ts';
 import { GlobalStyleLibrary } from './styleLibrary.ts';
 import { MapStyle } from './styles.ts';

@@ -1,4 +1,4 @@
-import type { StylePalette } from './palette.ts';
+import type { StylePalette } from './styleForm.ts';
 
 /** Styles 1 to 18: a coloured ground, filled topics, fine outlines. */
 export const CLASSIC_STYLES: readonly StylePalette[] = [

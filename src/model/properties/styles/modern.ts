@@ -1,4 +1,4 @@
-import type { StylePalette } from './palette.ts';
+import type { StylePalette } from './styleForm.ts';
 
 /** Styles 19 to 28. The last one is the style of every new map. */
 export const MODERN_STYLES: readonly StylePalette[] = [

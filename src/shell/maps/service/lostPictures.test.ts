@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { Guid } from '../../../foundation/guid.ts';
-import { GlobalLibrary } from '../../../model/live/pictures/library.ts';
+import { GlobalLibrary } from '../../../model/live/pictures/pictureLibrary.ts';
 import { openMap } from '../../../model/live/storage/loadMap.ts';
 import { fakePorts } from '../../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../../model/live/testing/outline.ts';

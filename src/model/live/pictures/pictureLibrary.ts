@@ -6,7 +6,7 @@ import { ImageType } from '../../properties/enums.ts';
 import type { LaterPictures } from '../../properties/library/laterPictures.ts';
 import type { PictureLibraries } from '../../properties/library/libraries.ts';
 import { imageExtension } from '../../properties/pictureTypes.ts';
-import { iconPaths, imagePaths, linkIcons, linkImages, type PathOf } from '../../records/libraries.ts';
+import { iconPaths, imagePaths, linkIcons, linkImages, type PathOf } from '../../records/libraryPaths.ts';
 import {
   type IconLibraryRecord,
   type IconRecord,

@@ -3,7 +3,7 @@ import { random } from '../../../foundation/random.ts';
 import { createSettings } from '../../../foundation/settings.ts';
 import { ImageType } from '../../properties/enums.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { GlobalLibrary, type PictureGroup } from './library.ts';
+import { GlobalLibrary, type PictureGroup } from './pictureLibrary.ts';
 
 test('the pickers list each built-in picture once, with its thumbnail', () => {
   const { library } = openTestMap().map.ports;

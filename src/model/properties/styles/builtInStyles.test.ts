@@ -4,8 +4,8 @@ import { blendOver, contrast, READABLE, rgbOf } from '../../../foundation/colour
 import { Guid } from '../../../foundation/guid.ts';
 import { readableGrey } from '../defaults.ts';
 import { TopicType } from '../enums.ts';
-import { styleLibrary } from './library.ts';
-import type { StoredMapStyle } from './palette.ts';
+import { styleLibrary } from './builtInStyles.ts';
+import type { StoredMapStyle } from './styleForm.ts';
 
 const { mapStyles } = styleLibrary();
 const CLEAR = '0xffffff00';

@@ -1,7 +1,7 @@
 import { Guid } from '../../../foundation/guid.ts';
 import { CLASSIC_STYLES } from './classic.ts';
 import { MODERN_STYLES } from './modern.ts';
-import { type StoredMapStyle, toMapStyle } from './palette.ts';
+import { type StoredMapStyle, toMapStyle } from './styleForm.ts';
 
 interface StoredStyleLibrary {
   defaultStyleId: Guid;

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { Guid } from '../../foundation/guid.ts';
-import { iconPaths, imagePaths, linkIcons, linkImages } from './libraries.ts';
+import { iconPaths, imagePaths, linkIcons, linkImages } from './libraryPaths.ts';
 import { fullMap, idOf } from './testing/fullMap.ts';
 
 describe('libraries', () => {

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { Point, PolarPoint } from '../../foundation/geometry/point.ts';
 import { LayoutType } from '../properties/enums.ts';
-import { loadPosition, storedHandle, storedPositions } from './placement.ts';
+import { loadPosition, storedHandle, storedPositions } from './positions.ts';
 import { newRecord } from './schema.ts';
 import { type TopicRecord, topicSchema } from './topicRecord.ts';
 

@@ -59,7 +59,7 @@ interface Watched {
   readonly before: readonly Listed[];
 }
 
-export class SiblingOrder {
+export class RememberedOrder {
   readonly #kept = new WeakMap<EditRecord, Readonly<Record<'undo' | 'redo', readonly Places[]>>>();
 
   constructor(private readonly map: MindMap) {}
