@@ -15,8 +15,8 @@ import { isAlive, isBoundary, isMapItem, isTopic, type MapItem, MapObject } from
 import type { Boundary } from '../model/live/items/boundary.ts';
 import { CustomProperty } from '../model/live/items/customProperties.ts';
 import type { Topic } from '../model/live/items/topic.ts';
-import type { Changes } from '../model/live/journal.ts';
 import type { MindMap } from '../model/live/map.ts';
+import type { NotedChanges } from '../model/live/mapJournal.ts';
 import { movingWith } from '../model/live/placement/moveBranch.ts';
 import { ItemType, MethodType } from '../model/properties/editEnums.ts';
 import { MethodId, PropertyId } from '../model/properties/edits.ts';
@@ -32,7 +32,7 @@ import { ASPECT, idsText, MAP_ID, type SharedValue, textOfKey, type ValueKey } f
 
 /** The steps made on this page since they were last read, as the journal and the history have noted them. */
 export interface NotedSteps {
-  readonly changes: readonly Changes[];
+  readonly changes: readonly NotedChanges[];
   readonly records: readonly EditRecord[];
 }
 

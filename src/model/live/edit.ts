@@ -1,7 +1,7 @@
 /** The one way to edit a map: everything that the work changes and records is one undo step, complete on return. */
 import { EditKind } from '../properties/edits.ts';
-import type { Flight } from './journal.ts';
 import type { MindMap } from './map.ts';
+import type { Flight } from './mapJournal.ts';
 import type { OpenStep } from './ports.ts';
 
 /** Makes a change and closes the step at once, also when the work fails. */
