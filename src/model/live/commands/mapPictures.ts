@@ -14,7 +14,7 @@ import { type BuiltIn, chosenPicture } from './chosenPicture.ts';
 
 type MapPicture = BackgroundImage | ForegroundImage;
 
-interface Place {
+interface PictureSlot {
   /** The kind of edit. */
   readonly kind: EditKind;
   readonly layer: number;
@@ -23,7 +23,7 @@ interface Place {
   put(map: MindMap, record: BackgroundImageRecord): void;
 }
 
-const BACKGROUND: Place = {
+const BACKGROUND: PictureSlot = {
   kind: EditKind.property_Change_Map_backgroundImage,
   layer: MAP_LAYER.background,
   builtIn: {
@@ -39,7 +39,7 @@ const BACKGROUND: Place = {
   },
 };
 
-const FOREGROUND: Place = {
+const FOREGROUND: PictureSlot = {
   kind: EditKind.property_Change_Map_foregroundImage,
   layer: MAP_LAYER.foreground,
   // The same pictures as for topics.
@@ -55,15 +55,15 @@ const FOREGROUND: Place = {
 };
 
 const change =
-  (place: Place) =>
+  (slot: PictureSlot) =>
   (map: MindMap, choice: Guid | ImageResource): void => {
-    const image = chosenPicture(map, choice, place.builtIn);
+    const image = chosenPicture(map, choice, slot.builtIn);
     if (!image) return;
-    edit(map, place.kind, (step) => {
-      const before = place.current(map).toRecord();
-      putPicture(map, place, image);
-      const after = place.current(map).toRecord();
-      addReplacedPart(step, map, { kind: place.kind, schema: backgroundImageSchema, before, after });
+    edit(map, slot.kind, (step) => {
+      const before = slot.current(map).toRecord();
+      putPicture(map, slot, image);
+      const after = slot.current(map).toRecord();
+      addReplacedPart(step, map, { kind: slot.kind, schema: backgroundImageSchema, before, after });
     });
   };
 
@@ -75,12 +75,12 @@ export const replaceBgImage = (map: MindMap, image: ImageResource) => putPicture
 /** Changes the foreground picture without a trace in the history. */
 export const replaceFgImage = (map: MindMap, image: ImageResource) => putPicture(map, FOREGROUND, image);
 
-function putPicture(map: MindMap, place: Place, image: ImageResource): void {
+function putPicture(map: MindMap, slot: PictureSlot, image: ImageResource): void {
   map.noteFields();
-  place.put(map, map.mapImages.addImage(image).toRecord());
-  const next = place.current(map);
+  slot.put(map, map.mapImages.addImage(image).toRecord());
+  const next = slot.current(map);
   void loadMapPicture(next).then(() => {
-    if (next.picture && place.current(map) === next) map.notifyPictureLoaded(map, place.layer);
+    if (next.picture && slot.current(map) === next) map.notifyPictureLoaded(map, slot.layer);
   });
 }
 
