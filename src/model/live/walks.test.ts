@@ -81,7 +81,7 @@ test('what is deleted with an item is deleted before it', () => {
   expect(namesOf(walks.inDeletionOrder([A, A1]))).toBe('K S R A1 A2 A');
 });
 
-test('maps deeper than calls can nest', () => {
+test('walks reach the end of maps that are deeper than calls can nest', () => {
   const { map, T } = tree();
   let last = T;
   for (let i = 0; i < 20_000; i++) {

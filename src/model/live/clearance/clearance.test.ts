@@ -260,7 +260,7 @@ test('a boundary that grows sends away floating topics beside it, but none that 
   expect(floats.filter((_, i) => after[i] === before[i])).toEqual(['inside']);
 });
 
-test('a new or larger boundary sends away floating topics that were not inside, but none that only gets another text, or that its line does not reach', () => {
+test('a new or larger boundary encloses no floating topic, and one in its corner stays until the line reaches it', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\ninside\ncorner');
   for (const [name, x, y] of [
     ['A', 200, 0],

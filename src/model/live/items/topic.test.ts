@@ -72,7 +72,7 @@ test('old notes of plain text become rich ones', () => {
   expect(topic('C').toRecord().note).not.toHaveProperty('text');
 });
 
-test('pictures come late, and only to topics that still want them', async () => {
+test('a picture that loads late only shows on topics that still have it', async () => {
   const { map, topic, pictures } = openTestMap(fullMap());
   const [A, B] = [topic('A'), topic('B')];
   expect(A.image).toBeNull();

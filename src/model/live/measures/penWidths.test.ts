@@ -6,7 +6,7 @@ test('a line gets the next wider pen', () => {
   expect(lineWidth(approximateLineWidth(13))).toBe(1);
 });
 
-test('stored numbers that no pen has', () => {
+test('a stored number that no pen has gives a usual line', () => {
   const unknown: number = 99;
   expect([lineWidth(unknown), lineDash(unknown)]).toEqual([1, []]);
   expect([-5, 25, 150].map(opacityOfTransparency)).toEqual([1, 0.75, 0]);

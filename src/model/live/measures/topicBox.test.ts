@@ -167,7 +167,7 @@ test('the collapse sign shows on folded topics and near the user, and is hit at 
   expect(offsetBeside(b, new Size(20, 20))).toMatchObject({ x: -10, y: -5 });
 });
 
-test('ties of trees deeper than calls can nest', () => {
+test('ties are found in trees that are deeper than calls can nest', () => {
   const { map, M } = sample(TieShape.curveTieShape);
   let last = M;
   for (let i = 0; i < 20_000; i++) {

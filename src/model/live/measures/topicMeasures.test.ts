@@ -137,7 +137,7 @@ test('a topic whose size is frozen keeps it', () => {
   expect(T.box.size.width).toBeGreaterThan(width);
 });
 
-test('a coming image takes its room until something changes', () => {
+test('a topic has room for an image that is still loading, until something changes', () => {
   const { T } = subtopic();
   const { width } = T.box.size;
   expect(T.box.measureWithImage(new Size(16, 16)).width).toBeCloseTo(width + 104);

@@ -133,7 +133,7 @@ describe('places', () => {
   });
 });
 
-test('20,000 topics in one long chain, where each follows the one above', () => {
+test('a map opens whose 20,000 topics hang on each other in one chain', () => {
   const stored = mapOf('C', { mapStyles: fakePorts().ports.styles.startStyle() });
   for (let i = 0; i < 20_000; i++) {
     const guid = idOf(`topic ${i}`);
