@@ -22,7 +22,7 @@ export function valuesOf({ m11, m12, m21, m22, offsetX, offsetY }: Matrix): Matr
   };
 }
 
-/** The same place and (horizontal) scale, upright. */
+/** A matrix with the place and the horizontal scale of these values, which does not turn the map. */
 export function scaledAndMoved({ translation, scaleX }: MatrixValues): Matrix {
   return new Matrix(scaleX, 0, 0, scaleX, translation.x, translation.y);
 }

@@ -35,10 +35,11 @@ export interface ShapeGeometry {
   tiesMeet?: 'bottomCorners' | 'bottomMiddle';
   /** From the middle of a side of the rectangle to where the figure begins there, for straight ties that leave together. */
   insets?: { readonly [S in Side]?: Point };
-  /** The quick menu opens at the highest point of round shapes and diamonds, this far above the centre ... */
+  /** For round shapes and diamonds: how far their highest point is above the centre. The quick menu opens there. */
   menuTop?(inner: Size): number;
-  /** ... and else at a top corner, moved by this where the figure leaves the corner empty. */
+  /** Where the figure leaves its top left corner empty: how far from there the quick menu opens. */
   menuAtLeft?: Point;
+  /** Where the figure leaves its top right corner empty: how far from there the quick menu opens. */
   menuAtRight?: Point;
   /** The figure is only filled: the topic has no line around it. */
   unlined?: true;

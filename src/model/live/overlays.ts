@@ -50,7 +50,7 @@ export class MapOverlays {
   focusLensSize: Size | null = null;
 }
 
-/** These change how the map's items are drawn; all else lies over them. */
+/** The overlays that change how the map's items are drawn. All others lie over the items. */
 const IN_ITEMS: ReadonlySet<PropertyKey> = new Set<keyof MapOverlays>([
   'hoveredTopic',
   'draggedTopics',

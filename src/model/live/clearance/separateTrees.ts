@@ -60,7 +60,7 @@ function spotsOf(root: Topic, past: Past, spotsByTree: SpotsByTree): TreeSpots {
 }
 
 class Trees {
-  /** Those that have their places already. */
+  /** The trees that have their places already. */
   readonly #placed = new PlaceIndex<Footprint>();
   #searches = 0;
   readonly #wasInBoundary: (root: Topic) => boolean;

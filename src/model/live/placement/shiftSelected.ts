@@ -9,7 +9,7 @@ import { moveCalloutsAlong } from './moveCalloutsAlong.ts';
 import { centersOf } from './offsetWithLine.ts';
 import { updateSiblingOrder } from './siblingOrder.ts';
 
-/** Moves the selected topics by keyboard. As in a drag, a single one takes its branch along. */
+/** Moves the selected topics by keyboard. A single one takes its branch along, as when it is dragged. */
 export function shiftSelected(map: MindMap, offset: Point): void {
   const topics = map.selectedTopics;
   if (topics.length === 0) return;
