@@ -31,7 +31,7 @@ export class KeptSelection {
   }
 
   /** Selects again what is back. */
-  settle(): void {
+  selectReturned(): void {
     if (this.#chosen.length === 0) return;
     // As nothing was selected, a panel may be open for the map itself.
     if (!this.#isUntouched || this.isInHand(this.map)) {

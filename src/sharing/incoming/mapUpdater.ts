@@ -157,17 +157,17 @@ export class MapUpdater {
 
     const pictures = changes.of(ASPECT.icon, ASPECT.image);
     this.#takePictures(pictures);
-    if (changes.of(ASPECT.view, ASPECT.views).length > 0) this.views.settle();
+    if (changes.of(ASPECT.view, ASPECT.views).length > 0) this.views.showViews();
     const made = this.#makeAndRemoveItems(changes);
-    if (pictures.length > 0) this.#siblings.settlePictures();
+    if (pictures.length > 0) this.#siblings.sortPictures();
     for (const id of made) changes.add(this.values.aspectsOf(id));
     this.#writeValues(changes);
     const placed = changes.places.map(({ id }) => this.map.getTopic(id)).filter(isTopic);
     // Includes topics whose size has changed because of others.
     const others = new Set([...(this.map.changeNotes?.boxes.keys() ?? []), ...moved]);
     this.places.place([...placed, ...this.#parentLinks.orphans], others);
-    this.#settleOrders(changes, new Set([...lists, ...columnsOf(placed), ...columnsOf(others)]));
-    this.selection.settle();
+    this.#sortSiblings(changes, new Set([...lists, ...columnsOf(placed), ...columnsOf(others)]));
+    this.selection.selectReturned();
   }
 
   /** Sorts subtopics in the order that people have given them, wherever they stand now. */
@@ -204,7 +204,7 @@ export class MapUpdater {
     for (const line of this.map.relationships) {
       roundHandles(line, (property) => isUntouched(line.id, String(property)));
     }
-    this.#siblings.settleAll();
+    this.#siblings.sortAll();
   }
 
   /** Adds pictures to the map's libraries, where topics find them. */
@@ -219,7 +219,7 @@ export class MapUpdater {
   }
 
   /** Sorts siblings. The order of subtopics follows from where they stand, so this comes after `places.place`. */
-  #settleOrders(changes: ChangedValues, lists: ReadonlySet<unknown>): void {
+  #sortSiblings(changes: ChangedValues, lists: ReadonlySet<unknown>): void {
     const { map } = this;
     const reordered = changes.of(ASPECT.subtopics).map(({ id }) => map.getTopic(id)?.children);
     for (const { id } of changes.of(ASPECT.siblingsAbove))
@@ -227,7 +227,7 @@ export class MapUpdater {
     // The value may give another age to an item that was here already.
     const aged = new Set(changes.of(ASPECT.record).map(({ id }) => this.find(id)));
     const listed = [...aged].flatMap(listsWith);
-    this.#siblings.settle(
+    this.#siblings.sortLists(
       new Set([...lists, ...reordered, ...listed, ...(map.changeNotes?.lists.keys() ?? [])]),
       aged,
     );
@@ -256,20 +256,20 @@ export class MapUpdater {
     made.push(...topics.map(({ id }) => id));
 
     const rehung = changes.of(ASPECT.parent).map(({ id }) => map.getTopic(id));
-    const reparented = this.#parentLinks.settle([...topics, ...rehung.filter(isTopic)]);
+    const reparented = this.#parentLinks.hangTopics([...topics, ...rehung.filter(isTopic)]);
     const regrouped = changes.of(ASPECT.enclosed).map(({ id }) => map.getBoundary(id));
     const boundaries: Boundary[] = [
       ...regrouped.filter(isBoundary),
       ...reparented.flatMap((t) => t.boundaries),
     ];
-    const lines = this.#lifecycle.settleLines(boundaries);
+    const lines = this.#lifecycle.makeWaitingLines(boundaries);
     // Callouts can hang on lines, so they come after them. A boundary may also enclose its own callouts by now.
-    const callouts = this.#parentLinks.settle(boundaries.flatMap((boundary) => boundary.callouts));
+    const callouts = this.#parentLinks.hangTopics(boundaries.flatMap((boundary) => boundary.callouts));
     // Boundaries enclose siblings only, and these callouts have got their parents just now.
-    lines.push(...this.#lifecycle.settleLines(callouts.flatMap((topic) => topic.boundaries)));
+    lines.push(...this.#lifecycle.makeWaitingLines(callouts.flatMap((topic) => topic.boundaries)));
     made.push(...lines.map(({ id }) => id));
 
-    for (const topic of new Set(this.#ownersOf(changes))) made.push(...this.#settleProperties(topic));
+    for (const topic of new Set(this.#ownersOf(changes))) made.push(...this.#updateCustomProperties(topic));
     return made;
   }
 
@@ -314,7 +314,7 @@ export class MapUpdater {
     return [...items, ...reordered].map((id) => this.map.getTopic(id)).filter(isTopic);
   }
 
-  #settleProperties(topic: Topic): Guid[] {
+  #updateCustomProperties(topic: Topic): Guid[] {
     const made: Guid[] = [];
     const present = topic.customProperties.map(({ id }) => id);
     const known = new Set([...present, ...this.values.propertiesOf(topic.id)]);
@@ -328,7 +328,7 @@ export class MapUpdater {
         if (record && topic.propertyList.restore({ ...record, guid: id })) made.push(id);
       }
     }
-    this.#siblings.settleProperties(topic);
+    this.#siblings.sortProperties(topic);
     return made;
   }
 
@@ -338,7 +338,7 @@ export class MapUpdater {
       const item = this.find(id);
       if (item) writer.write(item, Number(aspect), value);
     }
-    writer.settle();
+    writer.updateDependents();
     for (const { id, value } of changes.of(ASPECT.icons)) {
       const topic = this.map.getTopic(id);
       if (topic) showIcons(topic, value.text);

@@ -103,7 +103,7 @@ export class RecordedViews {
     return this.#beginning !== undefined && textsOf(this.#beginning).includes(text);
   }
 
-  settle(): void {
+  showViews(): void {
     const records = this.#present.flatMap(({ text }) => readStored(viewPresentationSchema, text) ?? []);
     this.map.viewPresentations[0]?.replaceViews({
       matrices: records.flatMap(({ matrices }) => matrices),

@@ -1,4 +1,4 @@
-/** Writes one shared property into the live map; `settle` then computes what follows from all of them. */
+/** Writes shared properties into the live map, one by one; `updateDependents` then computes what follows from all of them. */
 import { parseBool } from '../../foundation/geometry/numbers.ts';
 import { Guid } from '../../foundation/guid.ts';
 import { cellByNumber } from '../../history/propertyCells.ts';
@@ -68,7 +68,7 @@ export class PropertyWriter {
     this.#written.push({ item, id, cell });
   }
 
-  settle(): void {
+  updateDependents(): void {
     for (const { item, id, cell } of this.#written) {
       // If the value is automatic, what it is computed from may have changed as well.
       cell.recompute();

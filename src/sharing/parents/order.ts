@@ -34,7 +34,7 @@ interface MadeBetween {
 
 export class SiblingSorter {
   /** The lists of all topics and all lines, as they were when they were last in order. */
-  readonly #settled = new Map<readonly Listed[], readonly Listed[]>();
+  readonly #sorted = new Map<readonly Listed[], readonly Listed[]>();
 
   constructor(
     private readonly map: MindMap,
@@ -45,7 +45,7 @@ export class SiblingSorter {
   /**
    * Sorts these lists, after items have come or topics have got another parent. `aged` are items whose age may have changed.
    */
-  settle(lists: Iterable<unknown>, aged: ReadonlySet<unknown> = new Set()): void {
+  sortLists(lists: Iterable<unknown>, aged: ReadonlySet<unknown> = new Set()): void {
     const { topics, relationships, boundaries } = this.map;
     const whole: readonly unknown[] = [topics, relationships, boundaries];
     for (const list of lists) {
@@ -56,24 +56,24 @@ export class SiblingSorter {
     }
   }
 
-  settleAll(): void {
+  sortAll(): void {
     const { topics, floats, relationships, boundaries } = this.map;
-    this.#settled.clear();
-    this.settle([topics, floats, relationships, boundaries]);
+    this.#sorted.clear();
+    this.sortLists([topics, floats, relationships, boundaries]);
     for (const item of [...topics, ...relationships, ...boundaries]) {
-      this.settle([item.callouts, item.relationships]);
+      this.sortLists([item.callouts, item.relationships]);
     }
-    for (const topic of topics) this.settle([topic.children, topic.boundaries]);
+    for (const topic of topics) this.sortLists([topic.children, topic.boundaries]);
   }
 
   /** Sorts the icons and images in the map's libraries. */
-  settlePictures(): void {
+  sortPictures(): void {
     this.#sort(this.map.mapIcons.icons);
     this.#sort(this.map.mapImages.images);
   }
 
   /** Custom properties keep the order that somebody has given them; later ones follow. */
-  settleProperties({ id, propertyList }: Topic): void {
+  sortProperties({ id, propertyList }: Topic): void {
     const { items } = propertyList;
     this.#sort(items, this.#orderOf({ id, aspect: ASPECT.properties }));
     if (items.some(({ orderIndex }, index) => orderIndex.getValue() !== index)) {
@@ -158,9 +158,9 @@ export class SiblingSorter {
 
   /** Sorts a list of the whole map. Checks only what has changed since the last time, as there may be thousands of items. */
   #sortWhole(list: MapItem[], aged: ReadonlySet<unknown>): void {
-    const before = this.#settled.get(list) ?? [];
+    const before = this.#sorted.get(list) ?? [];
     if (!isSorted(changedPart(list, before, aged), this.#byAge)) this.#sort(list);
-    this.#settled.set(list, [...list]);
+    this.#sorted.set(list, [...list]);
   }
 
   /** Most lists are in order already. */
