@@ -26,7 +26,7 @@ import { type SendingParts, sendStep } from './outgoing/sendStep.ts';
 import { OverlapResolver } from './overlaps/overlapResolver.ts';
 import { idsOf, placedBy } from './overlaps/placed.ts';
 import { StepPlaces } from './places/stepPlaces.ts';
-import type { Draft } from './readStep.ts';
+import type { ValueDraft } from './readStep.ts';
 import { EarlierWork } from './recovery/earlierWork.ts';
 import { FormerWords } from './recovery/formerWords.ts';
 import { NO_ACTIVITY, type Session, type UserActivity } from './thisPage.ts';
@@ -174,9 +174,9 @@ export class SharedMap implements SharingChannel {
     this.#overlapResolver.forgetTouched();
   }
 
-  #resendChosen(all: readonly Draft[]): void {
+  #resendChosen(all: readonly ValueDraft[]): void {
     // A new value on an item that was deleted here meanwhile would bring the item back.
-    const isGone = (draft: Draft) =>
+    const isGone = (draft: ValueDraft) =>
       this.#values.concernedBy(draft, draft.content).some((id) => this.#deletedHere.has(id));
     const chosen = all.filter((draft) => !isGone(draft));
     this.#outgoing.write(chosen, NOT_BY_USER);
@@ -269,7 +269,7 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Values that bring back deleted topics which no page has any more. If urgent, doesn't wait for other pages to do it. */
-  #recordsForLostTopics(isUrgent: boolean): Draft[] {
+  #recordsForLostTopics(isUrgent: boolean): ValueDraft[] {
     const { page } = this.session;
     const participants = isUrgent ? { page, whoIs: () => undefined } : this.session;
     const all = () => Array.from(this.#values.all(ASPECT.record), ([id]) => ({ id, aspect: ASPECT.record }));

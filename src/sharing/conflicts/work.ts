@@ -4,7 +4,7 @@
  */
 import { Guid } from '../../foundation/guid.ts';
 import { EditKind, PropertyId } from '../../model/properties/edits.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import {
   ASPECT,
   deletionKnew,
@@ -115,7 +115,7 @@ export function mergedDeletion(
   page: string,
   valueKey: ValueKey,
   rivals: () => readonly (SharedValue | undefined)[],
-): Draft | undefined {
+): ValueDraft | undefined {
   const now = valueKey.aspect === ASPECT.record ? values.get(valueKey) : undefined;
   if (!now || now.text !== undefined) return undefined;
   const deletions = [now, ...rivals()].filter((value) => value !== undefined && value.text === undefined);
@@ -142,7 +142,7 @@ export function broughtBack(
   values: SharedValues,
   { id, aspect }: ValueKey,
   rivals: () => readonly (SharedValue | undefined)[],
-): Draft | undefined {
+): ValueDraft | undefined {
   const now = values.get({ id, aspect });
   if (!now || !isMergedDeletion({ id, aspect }, now)) return undefined;
   const back = rivals().find((value) => value?.text !== undefined);

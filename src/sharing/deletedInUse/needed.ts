@@ -10,7 +10,7 @@ import { ItemType } from '../../model/properties/editEnums.ts';
 import { boundarySchema } from '../../model/records/lineRecords.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';
 import { lastWordsOn } from '../conflicts/words.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import type { Participants } from '../thisPage.ts';
 import { ASPECT, endsOf, isPlace, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 
@@ -39,7 +39,7 @@ export const isDeletedByUndo = (values: SharedValues, id: Guid): boolean =>
   values.get({ id, aspect: ASPECT.record })?.isCareful === true;
 
 /** What a deleted item hung on or enclosed, by its record. */
-export function formerHostsOf({ itemType, text, owner }: Draft['content']): readonly Guid[] {
+export function formerHostsOf({ itemType, text, owner }: ValueDraft['content']): readonly Guid[] {
   if (owner) return [owner];
   if (itemType === ItemType.boundary) return readStored(boundarySchema, text)?.parents ?? [];
   const { refId } = readStored(topicSchema, text) ?? {};

@@ -27,7 +27,7 @@ import { Beginning } from '../parents/beginning.ts';
 import { SiblingSorter } from '../parents/order.ts';
 import { ParentLinks } from '../parents/parentLinks.ts';
 import { ShownPlaces } from '../places/shownPlaces.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import type { IsInHand } from '../thisPage.ts';
 import { ASPECT, isPlace, MAP_ID, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 import { ItemLifecycle } from './itemLifecycle.ts';
@@ -176,7 +176,7 @@ export class MapUpdater {
   }
 
   /** Of these lists, the orders of subtopics that others don't know yet. */
-  unsentOrders(changed: ReadonlySet<unknown>): Draft[] {
+  unsentOrders(changed: ReadonlySet<unknown>): ValueDraft[] {
     return this.#siblings.unsentOrders(changed);
   }
 

@@ -23,12 +23,12 @@ import type { PlaceDraft } from '../places/shownPlaces.ts';
 import type { PlaceChange, PlaceToRestore, StepPlaces } from '../places/stepPlaces.ts';
 import {
   changesParent,
-  type Draft,
   isDeletion,
   readItems,
   readPictures,
   readProperties,
-  readSteps,
+  readStep,
+  type ValueDraft,
 } from '../readStep.ts';
 import type { Session } from '../thisPage.ts';
 import { ASPECT, MAP_ID, NOT_BY_USER, type SharedValue, type SharedValues, textOfKey } from '../values.ts';
@@ -41,9 +41,9 @@ export interface OwnStep {
   readonly changes: readonly NotedChanges[];
   readonly records: readonly EditRecord[];
   /** What is sent to the others. */
-  readonly fresh: readonly Draft[];
+  readonly fresh: readonly ValueDraft[];
   /** What others have changed since: the step is not sent there, and the map has to show their values again. */
-  readonly stale: readonly Draft[];
+  readonly stale: readonly ValueDraft[];
   /** Topics that may have moved. */
   readonly moved: ReadonlySet<Topic>;
   /** Topics that have got another parent. */
@@ -107,10 +107,10 @@ export class OwnSteps {
     const made = changes.flatMap((each) => [...each.created]);
     const created = made.filter(isTopic);
     const hung = changes.flatMap(({ parents }) => [...parents.keys()]);
-    const { drafts, moved, waiting } = readSteps(this.map, { changes, records });
+    const { drafts, moved, waiting } = readStep(this.map, { changes, records });
     const placed = idsOf([...created, ...hung, ...waiting]);
     // A topic that floats only because its parent is deleted still belongs there, so no new parent is sent.
-    const isToBeSent = ({ id, aspect }: Draft) => aspect !== ASPECT.parent || placed.has(id);
+    const isToBeSent = ({ id, aspect }: ValueDraft) => aspect !== ASPECT.parent || placed.has(id);
     const returning = this.#revivedBy(drafts.filter(isToBeSent), returned);
     const all = [
       ...drafts,
@@ -128,7 +128,7 @@ export class OwnSteps {
 
     const before = valuesBefore(isUndoOrRedo ? records : []);
     const madeIds = new Set(made.map(({ id }) => id));
-    const isLeftOut = (draft: Draft) =>
+    const isLeftOut = (draft: ValueDraft) =>
       this.#needsNoRecord(draft, madeIds) ||
       this.#isDeletedByOthers(draft, madeIds) ||
       this.#isOthersValue(draft, before, madeIds);
@@ -167,7 +167,7 @@ export class OwnSteps {
     kind: number,
     edits: readonly EditRecord[] | undefined,
     made: ReadonlySet<Guid>,
-  ): Draft[] {
+  ): ValueDraft[] {
     const places = this.updater.places.readUnsent(moved);
     if (edits) this.stepPlaces.note(edits, this.#placeChanges(places, made));
     return places.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: NOT_BY_USER }));
@@ -189,12 +189,12 @@ export class OwnSteps {
   }
 
   /** Applies what a step has added to lists and removed from them to the shared lists, which the map may not show yet. */
-  #applyToLists(fresh: readonly Draft[], changes: readonly NotedChanges[]): readonly Draft[] {
+  #applyToLists(fresh: readonly ValueDraft[], changes: readonly NotedChanges[]): readonly ValueDraft[] {
     const lists = fresh.filter(isList);
     if (lists.length === 0) return fresh;
     const before = readReplaced(this.map, changes, lists);
     const time = this.values.nextTime(this.session.now());
-    const listBefore = (draft: Draft) => listOfReplaced(before.get(textOfKey(draft)));
+    const listBefore = (draft: ValueDraft) => listOfReplaced(before.get(textOfKey(draft)));
     return fresh.map((draft) =>
       applyStepToList(draft, this.values.get(draft), listBefore(draft), time, (versions) =>
         this.session.news.onLineConflicts([{ topic: draft.id, versions }]),
@@ -203,7 +203,7 @@ export class OwnSteps {
   }
 
   /** The deleted items that have to come back: those that were worked on here, those in `returned`, and all that these need. */
-  #revivedBy(drafts: readonly Draft[], returned: readonly Guid[]): Guid[] {
+  #revivedBy(drafts: readonly ValueDraft[], returned: readonly Guid[]): Guid[] {
     const worked = new Set(drafts.filter(needsItem).map(({ id }) => id));
     // Items that the step itself creates or deletes have been read already.
     for (const { id, aspect } of drafts) if (aspect === ASPECT.record) worked.delete(id);
@@ -219,7 +219,7 @@ export class OwnSteps {
    * added; but a list that comes back with its item lacks that.
    */
   #isOthersValue(
-    draft: Draft,
+    draft: ValueDraft,
     before: ReadonlyMap<string, string | undefined>,
     made: ReadonlySet<Guid>,
   ): boolean {
@@ -236,13 +236,13 @@ export class OwnSteps {
   }
 
   /** Others have deleted an item that the undo has made again, so it goes at once. Its record must not replace newer words. */
-  #isDeletedByOthers({ id }: Draft, made: ReadonlySet<Guid>): boolean {
+  #isDeletedByOthers({ id }: ValueDraft, made: ReadonlySet<Guid>): boolean {
     const shared = this.values.get({ id, aspect: ASPECT.record });
     return shared !== undefined && shared.text === undefined && made.has(id) && this.#isOthers(shared);
   }
 
   /** An item that an undo or redo was to bring back, but that is still there: it needs no new record. */
-  #needsNoRecord({ id, aspect, content }: Draft, made: ReadonlySet<Guid>): boolean {
+  #needsNoRecord({ id, aspect, content }: ValueDraft, made: ReadonlySet<Guid>): boolean {
     const isBack = aspect === ASPECT.record && content.text !== undefined;
     return isBack && !made.has(id) && !this.values.isDeleted(id) && this.map.getItem(id) !== null;
   }
@@ -258,7 +258,7 @@ export class OwnSteps {
   }
 
   /** Whether the user has put the topic there. Other topics may only have made room, or have moved with their parent. */
-  #isChosen({ id }: Draft, kind: number): boolean {
+  #isChosen({ id }: ValueDraft, kind: number): boolean {
     const { draggedTopics } = this.map.overlays;
     const topic = this.map.getTopic(id);
     if (!movesOrReparents(kind) || !topic) return true;

@@ -8,7 +8,7 @@ import type { DeletedHere } from '../deletedInUse/deletedHere.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import type { OverlapResolver } from '../overlaps/overlapResolver.ts';
 import { idsOf, placedBy } from '../overlaps/placed.ts';
-import { type Draft, isDeletion } from '../readStep.ts';
+import { isDeletion, type ValueDraft } from '../readStep.ts';
 import type { Session, UserActivity } from '../thisPage.ts';
 import { ASPECT, isHandle, MAP_ID, NOT_BY_USER, type SharedValues, type ValueKey } from '../values.ts';
 import type { Outgoing } from './outgoing.ts';
@@ -65,7 +65,7 @@ export function sendStep(step: OwnStep, parts: SendingParts): void {
 }
 
 /** A text that was typed here replaces one that arrived while the text box was open. Both writers are told. */
-function withUnseenText(draft: Draft, { updater, activity, session, values }: SendingParts): Draft {
+function withUnseenText(draft: ValueDraft, { updater, activity, session, values }: SendingParts): ValueDraft {
   const item = TEXTS.has(draft.aspect) && updater.find(draft.id);
   const unseen = item && unseenText(values, session.page, draft, activity.seenText?.(item));
   if (!unseen) return draft;
@@ -74,29 +74,33 @@ function withUnseenText(draft: Draft, { updater, activity, session, values }: Se
 }
 
 /** Adds the deleted parent to a topic's deletion: somebody may be taking the topic out of that branch at the same time. */
-function withHost(draft: Draft, updater: MapUpdater): Draft {
+function withHost(draft: ValueDraft, updater: MapUpdater): ValueDraft {
   const host = isDeletion(draft) ? updater.hostOf(draft.id) : MAP_ID;
   return updater.find(host) ? draft : { ...draft, content: { ...draft.content, goneWith: host } };
 }
 
 /** Reports words that were deleted here just after they were written, if their writer has left and can't be told. */
-function reportUnread(fresh: readonly Draft[], { session, values }: SendingParts): void {
+function reportUnread(fresh: readonly ValueDraft[], { session, values }: SendingParts): void {
   // An undo also names items that others had deleted before.
-  const isDeletedHere = (draft: Draft) => isDeletion(draft) && values.get(draft)?.page === session.page;
+  const isDeletedHere = (draft: ValueDraft) => isDeletion(draft) && values.get(draft)?.page === session.page;
   const deleted = fresh.filter(isDeletedHere).map(({ id }) => id);
   const unread = unreadWords(values, session, deleted);
   if (unread.size > 0) session.news.onDeletedUnread(unread, false);
 }
 
 /** Where deleted branches stood: topics that others hang on them at the same time will float there. */
-function whereDeletedStood(changes: readonly NotedChanges[], updater: MapUpdater): Draft[] {
+function whereDeletedStood(changes: readonly NotedChanges[], updater: MapUpdater): ValueDraft[] {
   const deleted = idsOf(changes.flatMap((each) => [...each.deleted]).filter(isTopic));
   const topmost = [...deleted].filter((id) => !deleted.has(updater.hostOf(id)));
   return updater.places.readWhereStood(topmost);
 }
 
 /** What may look different here after the step than on other pages. */
-const changedHere = (fresh: readonly Draft[], made: ReadonlySet<Guid>, values: SharedValues): ValueKey[] => [
+const changedHere = (
+  fresh: readonly ValueDraft[],
+  made: ReadonlySet<Guid>,
+  values: SharedValues,
+): ValueKey[] => [
   ...fresh.filter((draft) => !isFinalOnceSet(draft)),
   ...[...made].flatMap((id) => values.aspectsOf(id)),
 ];

@@ -13,7 +13,7 @@ import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { inVisualOrder } from '../../model/live/placement/siblingOrder.ts';
 import { isMapItem } from '../../model/live/walks.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import { ASPECT, idsText, type SharedValues, type ValueKey } from '../values.ts';
 import type { Beginning } from './beginning.ts';
 
@@ -82,8 +82,8 @@ export class SiblingSorter {
   }
 
   /** The orders of subtopics in these lists that other pages would not find by themselves. */
-  unsentOrders(changed: Iterable<unknown>): Draft[] {
-    const drafts: Draft[] = [];
+  unsentOrders(changed: Iterable<unknown>): ValueDraft[] {
+    const drafts: ValueDraft[] = [];
     for (const list of changed) {
       const parent = isOfMapItems(list) && parentOfAll(list);
       if (!parent) continue;

@@ -7,7 +7,7 @@ import type { MindMap } from '../../model/live/map.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { movesOrReparents } from '../../model/properties/edits.ts';
 import type { OwnStep } from '../outgoing/ownSteps.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import {
   NOT_BY_USER,
   placeBeside,
@@ -33,7 +33,7 @@ export function restoredPlaces(
   parts: Parts,
 ): Pick<OwnStep, 'fresh' | 'stale'> {
   const { map, values, page } = parts;
-  const [fresh, stale]: [Draft[], Draft[]] = [[], []];
+  const [fresh, stale]: [ValueDraft[], ValueDraft[]] = [[], []];
   const restored = new Set(places.map(({ to }) => textOfKey(to)));
   // Inside a branch with a new parent, places change only because texts have other sizes there. Where others have added topics to
   // a column, its places are shifted instead of restored, so that it stays level.
@@ -69,7 +69,7 @@ export function restoredPlaces(
 function homesAround(
   { records, moved }: Pick<OwnStep, 'records' | 'moved'>,
   { values, steps }: Parts,
-): Draft[] {
+): ValueDraft[] {
   const around = new Set<Topic>();
   for (const topic of moved)
     for (let each = topic.parentTopic; each && !around.has(each); each = each.parentTopic) around.add(each);

@@ -4,7 +4,7 @@
  */
 import type { Guid } from '../../foundation/guid.ts';
 import type { EditRecord } from '../../history/changeRecords.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import {
   type ArrivedValue,
   type SharedValue,
@@ -26,7 +26,7 @@ export interface PlaceChange {
 
 /** Where the undo or redo of a step brings a topic. */
 export interface PlaceToRestore {
-  readonly to: Draft;
+  readonly to: ValueDraft;
   /** Where the step had left it, as a text, if that is known. */
   readonly from: string | undefined;
 }

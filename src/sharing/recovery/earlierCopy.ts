@@ -10,7 +10,7 @@ import { isWords, LINKS } from '../conflicts/words.ts';
 import { extendedKnownWords } from '../conflicts/work.ts';
 import { neededFor, needsItem } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
-import { type Draft, readItems, readPictures } from '../readStep.ts';
+import { readItems, readPictures, type ValueDraft } from '../readStep.ts';
 import { ASPECT, readKey, readValue, type SharedValues, textOfKey, textOfValue } from '../values.ts';
 import { type FormerWords, presentWordsOn } from './formerWords.ts';
 import { isWrittenDeletion } from './leftWork.ts';
@@ -59,7 +59,7 @@ export function workFrom(
 }
 
 /** Words, pictures and recorded views that the stored map may lack, except where somebody has changed them since. */
-function missingValues({ map, updater }: Copy, current: Copy): Draft[] {
+function missingValues({ map, updater }: Copy, current: Copy): ValueDraft[] {
   const present = map.allMapItems.filter(({ id }) => current.updater.find(id));
   const pictures = readPictures(map, (id) => current.updater.isKnown(id));
   const all = [...present.flatMap(presentWordsOn), ...pictures, ...updater.views.all];

@@ -12,7 +12,7 @@ import { isWordsOrList, mergeWords } from '../conflicts/words.ts';
 import { extendedKnownWords, isMergedDeletion, unknownWorkOn } from '../conflicts/work.ts';
 import { hasUnknownLine } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import {
   ASPECT,
   isPlace,
@@ -39,7 +39,7 @@ interface SortedWork {
   /** Values that had arrived. The page closed before it knew of that, and of what others did in the meantime. */
   readonly arrived: Map<Guid, SharedValue>;
   /** Notes and lists that hold both what was written then and what others have written. */
-  readonly joined: Draft[];
+  readonly joined: ValueDraft[];
   readonly ownTextsReplaced: string[];
   /** Topics in whose notes others have changed the same lines. */
   readonly lineConflicts: LineConflict[];
