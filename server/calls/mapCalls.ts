@@ -67,7 +67,7 @@ async function openShared({ person, service }: Call, key: string) {
   const { maps, rooms, windows } = service;
   if (!(await rooms.find(key)) && (await windows.isHeld(key))) return undefined;
   await windows.release(key);
-  const room = await rooms.enter(key);
+  const room = await rooms.findOrOpen(key);
   const saved = await rooms.savedState(key, room);
   return {
     id: room.id,
@@ -75,7 +75,7 @@ async function openShared({ person, service }: Call, key: string) {
     saved: textOfState(saved),
     now: Date.now(),
     rooms: savedRooms(await maps.head(key)),
-    told: rooms.newsFor(person.id, key),
+    told: rooms.newsFor(key, person.id),
   };
 }
 

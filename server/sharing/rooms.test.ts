@@ -737,7 +737,7 @@ test('the room of a map that was closed unsaved waits on the disk, not in the me
   const key = await maps.create(readMapText(JSON.stringify(someMap())));
   const turns = new KeyedQueue();
   const rooms = new Rooms(maps, turns);
-  const find = () => turns.run(key, () => rooms.enter(key));
+  const find = () => turns.run(key, () => rooms.findOrOpen(key));
   const room = await find();
   const member = { page: ADA, readOnly: false, send() {}, expel() {}, dismiss() {} };
   await rooms.letIn(key, room.id, member);
