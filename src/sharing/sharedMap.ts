@@ -185,7 +185,7 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Whether changes of others are still to be shown, as somebody here works on the same items. */
-  get hasUnshownChanges(): boolean {
+  get #hasUnshownChanges(): boolean {
     return (
       this.#arrived.length > 0 ||
       this.#updater.pendingDeletions.length > 0 ||
@@ -212,10 +212,13 @@ export class SharedMap implements SharingChannel {
     return inHand.size > 0 && this.#arrived.some(isConcerned);
   }
 
-  /** Shows what others have changed. Has to be called again later while `hasUnshownChanges` is true. */
+  /**
+   * Shows what others have changed, unless that has to wait. To be called whenever the user may have finished something, or
+   * somebody has left.
+   */
   showArrived(): void {
     if (this.session.isOngoing) this.#limitQuestion();
-    if (!this.#hasToWait && this.hasUnshownChanges) this.#outgoing.asOne(() => this.#showArrived());
+    if (!this.#hasToWait && this.#hasUnshownChanges) this.#outgoing.asOne(() => this.#showArrived());
   }
 
   /** Closes the rings after a while: until then the drop is not sent, and changes of others may have to wait. */
