@@ -70,10 +70,10 @@ export class Reopener {
     await activitySignal.waitUntil(() => handover.canReload(saved.isSaveWaiting));
     if (isSettled(session.sharingState.policy)) return;
     // No event can come between `suspend` and `resume`, as all awaited promises resolve at once: so no letter is lost.
-    const inHand = handover.suspend();
+    const editing = handover.suspend();
     this.reopening = this.maps.openShared(reply, session);
     await this.reopening;
-    handover.resume(inHand);
+    handover.resume(editing);
     await this.maps.recoverUnsent();
   }
 
@@ -111,10 +111,10 @@ export class Reopener {
     return address ? this.parts.loadPageInFrame(address) : undefined;
   }
 
-  #storeForNextPage(inHand: EditingState | undefined, mayLackKeys = false): void {
+  #storeForNextPage(editing: EditingState | undefined, mayLackKeys = false): void {
     const { controller, savedMaps: saved } = this.parts;
     const { mapKey } = controller.identity;
-    storeForNextPage({ mapKey, inHand, mayLackKeys, isSaveWaiting: saved.isSaveWaiting });
+    storeForNextPage({ mapKey, inHand: editing, mayLackKeys, isSaveWaiting: saved.isSaveWaiting });
   }
 
   /** Hands over to the new page in the frame. It gets the focus before anything is awaited, so that no key is lost. */
@@ -143,13 +143,13 @@ export class Reopener {
   /** Goes to the address. Resolves only if the user goes on before the new page has loaded: then this page stays. */
   #goTo(address: string): Promise<void> {
     const { handover, navigator } = this.parts;
-    const inHand = handover.suspend();
-    this.#storeForNextPage(inHand, true);
+    const editing = handover.suspend();
+    this.#storeForNextPage(editing, true);
     navigator.goToAddress(address);
     return new Promise((resolve) => {
       handover.onNextInput(() => {
         navigator.cancelLeaving();
-        handover.resume(inHand);
+        handover.resume(editing);
         resolve();
       });
     });
