@@ -29,7 +29,7 @@ import { StepPlaces } from './places/stepPlaces.ts';
 import type { ValueDraft } from './readStep.ts';
 import { EarlierWork } from './recovery/earlierWork.ts';
 import { FormerWords } from './recovery/formerWords.ts';
-import { NO_ACTIVITY, type Session, type UserActivity } from './thisPage.ts';
+import { NO_ACTIVITY, type Session, type UserActivity } from './sharingPorts.ts';
 import type { RivalsOf } from './transport/sharedDocument.ts';
 import {
   ASPECT,

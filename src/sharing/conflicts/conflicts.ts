@@ -3,7 +3,7 @@
  * chance. All rules that want something else are applied here, to each value that arrives.
  */
 import type { ValueDraft } from '../readStep.ts';
-import type { Participants } from '../thisPage.ts';
+import type { Participants } from '../sharingPorts.ts';
 import type { ArrivedValue, SharedValue, SharedValues } from '../values.ts';
 import { chosenHere } from './chosen.ts';
 import type { LineConflict } from './notes.ts';

@@ -3,7 +3,7 @@ import type { Guid } from '../../foundation/guid.ts';
 import { PropertyId } from '../../model/properties/edits.ts';
 import { splitLinks } from '../../model/records/links.ts';
 import type { ValueDraft } from '../readStep.ts';
-import type { Participants } from '../thisPage.ts';
+import type { Participants } from '../sharingPorts.ts';
 import { ASPECT, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 import { isList, mergeLists, type TextWithChanges } from './lists.ts';
 import { joinNotes, type LineConflict, NOTE } from './notes.ts';

@@ -9,7 +9,7 @@ import { MethodId } from '../../model/properties/edits.ts';
 import { wordsOn } from '../conflicts/words.ts';
 import { unknownWorkOn } from '../conflicts/work.ts';
 import { isDeletion, type ValueDraft } from '../readStep.ts';
-import type { Participants } from '../thisPage.ts';
+import type { Participants } from '../sharingPorts.ts';
 import { ASPECT, endsOf, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 import { formerHostsOf, isDeletedByUndo } from './needed.ts';
 

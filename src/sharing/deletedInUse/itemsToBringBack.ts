@@ -10,7 +10,7 @@ import { NOTE } from '../conflicts/notes.ts';
 import { LINKS, TEXT } from '../conflicts/words.ts';
 import { unknownWorkOn } from '../conflicts/work.ts';
 import type { ValueDraft } from '../readStep.ts';
-import type { Participants } from '../thisPage.ts';
+import type { Participants } from '../sharingPorts.ts';
 import { ASPECT, type SharedValues, type ValueKey } from '../values.ts';
 import { endsCutOff, isDeletedByUndo, linesCutOff } from './needed.ts';
 

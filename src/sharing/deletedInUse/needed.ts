@@ -11,7 +11,7 @@ import { boundarySchema } from '../../model/records/lineRecords.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';
 import { lastWordsOn } from '../conflicts/words.ts';
 import type { ValueDraft } from '../readStep.ts';
-import type { Participants } from '../thisPage.ts';
+import type { Participants } from '../sharingPorts.ts';
 import { ASPECT, endsOf, isPlace, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 
 /** Whether this is work for which the item has to exist: not its place, and not its own creation or deletion. */

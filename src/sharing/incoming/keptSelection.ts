@@ -2,7 +2,7 @@ import type { Guid } from '../../foundation/guid.ts';
 import type { MapItem, MapObject } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { selectionRemove, selectThese } from '../../model/live/selection.ts';
-import type { IsInHand } from '../thisPage.ts';
+import type { IsInHand } from '../sharingPorts.ts';
 
 /**
  * Selected items that others delete are selected again when they come back, as after a cut and paste or an undo, unless the user

@@ -28,7 +28,7 @@ import { SiblingSorter } from '../parents/order.ts';
 import { ParentLinks } from '../parents/parentLinks.ts';
 import { ShownPlaces } from '../places/shownPlaces.ts';
 import type { ValueDraft } from '../readStep.ts';
-import type { IsInHand } from '../thisPage.ts';
+import type { IsInHand } from '../sharingPorts.ts';
 import { ASPECT, isPlace, MAP_ID, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 import { ItemLifecycle } from './itemLifecycle.ts';
 import { KeptSelection } from './keptSelection.ts';

@@ -4,7 +4,7 @@ import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { type Replaced, readReplaced } from '../conflicts/replaced.ts';
 import { timesOfWork } from '../conflicts/work.ts';
 import { isDeletion, type ValueDraft } from '../readStep.ts';
-import type { Writer } from '../thisPage.ts';
+import type { Writer } from '../sharingPorts.ts';
 import {
   ASPECT,
   type SharedValue,

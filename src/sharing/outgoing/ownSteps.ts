@@ -30,7 +30,7 @@ import {
   readStep,
   type ValueDraft,
 } from '../readStep.ts';
-import type { Session } from '../thisPage.ts';
+import type { Session } from '../sharingPorts.ts';
 import { ASPECT, MAP_ID, NOT_BY_USER, type SharedValue, type SharedValues, textOfKey } from '../values.ts';
 import { isOthersWork } from './keptByUndo.ts';
 

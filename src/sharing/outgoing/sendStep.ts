@@ -9,7 +9,7 @@ import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import type { OverlapResolver } from '../overlaps/overlapResolver.ts';
 import { idsOf, placedBy } from '../overlaps/placed.ts';
 import { isDeletion, type ValueDraft } from '../readStep.ts';
-import type { Session, UserActivity } from '../thisPage.ts';
+import type { Session, UserActivity } from '../sharingPorts.ts';
 import { ASPECT, isHandle, MAP_ID, NOT_BY_USER, type SharedValues, type ValueKey } from '../values.ts';
 import type { Outgoing } from './outgoing.ts';
 import type { OwnStep } from './ownSteps.ts';

@@ -11,7 +11,7 @@ import { movesTopics } from '../../model/properties/edits.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import type { Outgoing } from '../outgoing/outgoing.ts';
 import type { StepPlaces } from '../places/stepPlaces.ts';
-import type { IsInHand, Session } from '../thisPage.ts';
+import type { IsInHand, Session } from '../sharingPorts.ts';
 import {
   ASPECT,
   NOT_BY_USER,

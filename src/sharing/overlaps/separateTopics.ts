@@ -16,7 +16,7 @@ import { boundaryCorners } from '../../model/live/measures/boundaryBox.ts';
 import { boxOf } from '../../model/live/measures/boxOf.ts';
 import { moveBy } from '../../model/live/placement/placement.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import type { IsInHand } from '../thisPage.ts';
+import type { IsInHand } from '../sharingPorts.ts';
 import { columnsOf, gapIn, isCentered } from './columns.ts';
 import { idsOf } from './placed.ts';
 

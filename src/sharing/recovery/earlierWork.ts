@@ -11,7 +11,7 @@ import type { Outgoing } from '../outgoing/outgoing.ts';
 import type { OverlapResolver } from '../overlaps/overlapResolver.ts';
 import { idsOf } from '../overlaps/placed.ts';
 import { readItems } from '../readStep.ts';
-import type { Session } from '../thisPage.ts';
+import type { Session } from '../sharingPorts.ts';
 import { ASPECT, NOT_BY_USER, readKey, readValue, textOfKey, type ValueKey } from '../values.ts';
 import { type Copy, workFrom } from './earlierCopy.ts';
 import { withOffsets } from './formerPlaces.ts';

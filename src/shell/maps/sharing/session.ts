@@ -13,7 +13,7 @@ import type { Replaced, UnsentValues } from '../../../sharing/conflicts/replaced
 import { personOn } from '../../../sharing/conflicts/words.ts';
 import { type KnownRoom, Unsent } from '../../../sharing/recovery/unsent.ts';
 import { SharedMap } from '../../../sharing/sharedMap.ts';
-import type { Session } from '../../../sharing/thisPage.ts';
+import type { Session } from '../../../sharing/sharingPorts.ts';
 import {
   EMPTY_STATE,
   knows,
