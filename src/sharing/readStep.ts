@@ -214,7 +214,7 @@ class Drafts {
 interface StepValues {
   /** New items come first, in the order in which they were made. */
   readonly drafts: ValueDraft[];
-  /** Topics that may have moved. `ShownPlaces` reads their new places. */
+  /** Topics that may have moved. `TopicPlaces` reads their new places. */
   readonly moved: ReadonlySet<Topic>;
   /** Topics that float until their deleted parent is back. */
   readonly waiting: ReadonlySet<Topic>;

@@ -25,7 +25,7 @@ import { OwnSteps } from './outgoing/ownSteps.ts';
 import { type SendingParts, sendStep } from './outgoing/sendStep.ts';
 import { OverlapResolver } from './overlaps/overlapResolver.ts';
 import { idsOf, placedBy } from './overlaps/placed.ts';
-import { StepPlaces } from './places/stepPlaces.ts';
+import { PlaceHistory } from './places/placeHistory.ts';
 import type { ValueDraft } from './readStep.ts';
 import { EarlierWork } from './recovery/earlierWork.ts';
 import { FormerWords } from './recovery/formerWords.ts';
@@ -47,7 +47,7 @@ const TIME_TO_ANSWER = 30_000;
 
 export class SharedMap implements SharingChannel {
   readonly #values = new SharedValues();
-  readonly #stepPlaces = new StepPlaces(this.#values);
+  readonly #placeHistory = new PlaceHistory(this.#values);
   readonly #updater: MapUpdater;
   readonly #outgoing: Outgoing;
   readonly #ownSteps: OwnSteps;
@@ -70,7 +70,7 @@ export class SharedMap implements SharingChannel {
     const isInHand = (item: MapObject) => this.activity.holds(item);
     this.#updater = new MapUpdater(map, values, isInHand);
     this.#outgoing = new Outgoing(map, values, session);
-    this.#ownSteps = new OwnSteps(map, values, this.#updater, session, this.#stepPlaces);
+    this.#ownSteps = new OwnSteps(map, values, this.#updater, session, this.#placeHistory);
     this.#overlapResolver = new OverlapResolver({
       map,
       values,
@@ -78,7 +78,7 @@ export class SharedMap implements SharingChannel {
       outgoing: this.#outgoing,
       session,
       isInHand,
-      stepPlaces: this.#stepPlaces,
+      placeHistory: this.#placeHistory,
     });
     this.#deletedHere = new DeletedHere(values, session);
     const shared = {
@@ -149,7 +149,7 @@ export class SharedMap implements SharingChannel {
       this.#arrived.push(valueKey);
       this.#overlapResolver.noteTouched(valueKey.id);
       this.#deletedHere.noteOthersValue(valueKey);
-      if (isPlace(valueKey)) this.#stepPlaces.noteMovedByOthers(valueKey, () => rivalsOf(key).length > 0);
+      if (isPlace(valueKey)) this.#placeHistory.noteMovedByOthers(valueKey, () => rivalsOf(key).length > 0);
       conflicts.push(
         resolveConflict(this.#values, this.session, valueKey, () => rivalsOf(key).map(readValue)),
       );

@@ -26,7 +26,7 @@ import { placedBy } from '../overlaps/placed.ts';
 import { Beginning } from '../parents/beginning.ts';
 import { SiblingSorter } from '../parents/order.ts';
 import { ParentLinks } from '../parents/parentLinks.ts';
-import { ShownPlaces } from '../places/shownPlaces.ts';
+import { TopicPlaces } from '../places/topicPlaces.ts';
 import type { ValueDraft } from '../readStep.ts';
 import type { IsInHand } from '../sharingPorts.ts';
 import { ASPECT, isPlace, MAP_ID, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
@@ -85,7 +85,7 @@ export interface LocalChanges {
 export class MapUpdater {
   readonly beginning: Beginning;
   readonly views: RecordedViews;
-  readonly places: ShownPlaces;
+  readonly places: TopicPlaces;
   readonly selection: KeptSelection;
   readonly #parentLinks: ParentLinks;
   readonly #lifecycle: ItemLifecycle;
@@ -101,7 +101,7 @@ export class MapUpdater {
     this.beginning = new Beginning(map);
     this.views = new RecordedViews(map, values);
     this.#parentLinks = new ParentLinks(map, values, this.beginning);
-    this.places = new ShownPlaces(map, values, this.#parentLinks);
+    this.places = new TopicPlaces(map, values, this.#parentLinks);
     this.selection = new KeptSelection(map, isInHand);
     this.#lifecycle = new ItemLifecycle(map, values, this.beginning, this.#parentLinks, this.selection);
     this.#siblings = new SiblingSorter(map, values, this.beginning);

@@ -18,9 +18,9 @@ import { TEXTS } from '../conflicts/words.ts';
 import { neededFor, needsItem } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import { idsOf } from '../overlaps/placed.ts';
-import { restoredPlaces } from '../places/restoredPlaces.ts';
-import type { PlaceDraft } from '../places/shownPlaces.ts';
-import type { PlaceChange, PlaceToRestore, StepPlaces } from '../places/stepPlaces.ts';
+import type { PlaceChange, PlaceHistory, PlaceToRestore } from '../places/placeHistory.ts';
+import { placesAfterUndo } from '../places/placesAfterUndo.ts';
+import type { PlaceDraft } from '../places/topicPlaces.ts';
 import {
   changesParent,
   isDeletion,
@@ -66,7 +66,7 @@ export class OwnSteps {
     private readonly values: SharedValues,
     private readonly updater: MapUpdater,
     private readonly session: Pick<Session, 'page' | 'now' | 'news'>,
-    private readonly stepPlaces: StepPlaces,
+    private readonly placeHistory: PlaceHistory,
   ) {}
 
   /** The journal and the history report each step one after the other. Returns false while the second report is missing. */
@@ -141,7 +141,7 @@ export class OwnSteps {
       .filter((draft) => !leftOut.has(draft))
       .map((draft) => ({ ...draft, content: { ...draft.content, isBack } }));
 
-    const restored = isUndoOrRedo && this.stepPlaces.placesToRestore(records, cause === 'undo');
+    const restored = isUndoOrRedo && this.placeHistory.placesToRestore(records, cause === 'undo');
     const places = restored
       ? this.#restorePlaces(restored, { records, changes, moved })
       : { fresh: this.#readPlaces(moved, kind, isUndoOrRedo ? undefined : records, madeIds), stale: [] };
@@ -169,7 +169,7 @@ export class OwnSteps {
     made: ReadonlySet<Guid>,
   ): ValueDraft[] {
     const places = this.updater.places.readUnsent(moved);
-    if (edits) this.stepPlaces.note(edits, this.#placeChanges(places, made));
+    if (edits) this.placeHistory.note(edits, this.#placeChanges(places, made));
     return places.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: NOT_BY_USER }));
   }
 
@@ -179,8 +179,8 @@ export class OwnSteps {
     step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
   ): Pick<OwnStep, 'fresh' | 'stale'> {
     const { map, values } = this;
-    const parts = { map, values, page: this.session.page, steps: this.stepPlaces };
-    const { fresh, stale } = restoredPlaces(restored, step, parts);
+    const parts = { map, values, page: this.session.page, placeHistory: this.placeHistory };
+    const { fresh, stale } = placesAfterUndo(restored, step, parts);
     // A topic that floated only because its parent was deleted may come back floating, at a place that others don't know.
     const unknown = [...step.moved].filter(
       (topic) => isAlive(topic) && !this.updater.places.isKnownToOthers(topic),

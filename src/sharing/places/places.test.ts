@@ -27,7 +27,7 @@ import { pictureLibraries } from '../../model/properties/library/libraries.ts';
 import { MoveType, NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
 import { ASPECT, isPlace, placeBeside, readKey, textOfKey, textOfValue } from '../values.ts';
-import { cornerAt, ORIGIN, offsetBetween, readCorner, readOffset, spotAt, textOfOffset } from './places.ts';
+import { cornerAt, ORIGIN, offsetBetween, readCorner, readOffset, spotAt, textOfOffset } from './offsets.ts';
 
 const RIGHT = { x: 100, y: 20, isLeft: false, isRightEdge: false, reach: 60 };
 const LEFT = { x: -100, y: 20, isLeft: true, isRightEdge: true, reach: 60 };

@@ -16,18 +16,18 @@ import {
   textOfKey,
   type ValueKey,
 } from '../values.ts';
-import { shiftedPlace } from './places.ts';
-import type { PlaceToRestore, StepPlaces } from './stepPlaces.ts';
+import { shiftedPlace } from './offsets.ts';
+import type { PlaceHistory, PlaceToRestore } from './placeHistory.ts';
 
 interface Parts {
   readonly map: MindMap;
   readonly values: SharedValues;
   readonly page: string;
-  readonly steps: StepPlaces;
+  readonly placeHistory: PlaceHistory;
 }
 
 /** Returns the places to send as `fresh`, and those that others have chosen since as `stale`. */
-export function restoredPlaces(
+export function placesAfterUndo(
   places: readonly PlaceToRestore[],
   step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
   parts: Parts,
@@ -56,29 +56,29 @@ export function restoredPlaces(
       fresh.push({ ...to, content: { text: shiftedPlace(value.text, from, to.content.text) ?? value.text } });
     else fresh.push(to);
   }
-  const homes = homesAround(step, parts).filter(
-    (home) => !restored.has(textOfKey(home)) && !staysCentered(home),
+  const around = placesWithoutRoom(step, parts).filter(
+    (place) => !restored.has(textOfKey(place)) && !staysCentered(place),
   );
-  return { fresh: [...fresh, ...homes].map((draft) => ({ ...draft, kind: NOT_BY_USER })), stale };
+  return { fresh: [...fresh, ...around].map((draft) => ({ ...draft, kind: NOT_BY_USER })), stale };
 }
 
 /**
  * Returns the places that topics in the columns around the step had before room was made there after it. Where the room is still
  * needed, it is made again later.
  */
-function homesAround(
+function placesWithoutRoom(
   { records, moved }: Pick<OwnStep, 'records' | 'moved'>,
-  { values, steps }: Parts,
+  { values, placeHistory }: Parts,
 ): ValueDraft[] {
   const around = new Set<Topic>();
   for (const topic of moved)
     for (let each = topic.parentTopic; each && !around.has(each); each = each.parentTopic) around.add(each);
-  const columns = [...around].filter(({ id }) => steps.hasRoomBeenMadeSince(placeBeside(id), records));
+  const columns = [...around].filter(({ id }) => placeHistory.hasRoomBeenMadeSince(placeBeside(id), records));
   return columns.flatMap(({ children }) =>
     children.flatMap((child) => {
       const place = placeKeyOf(child);
-      const home = values.get(place)?.home;
-      return home === undefined ? [] : [{ ...place, content: { text: home } }];
+      const text = values.get(place)?.home;
+      return text === undefined ? [] : [{ ...place, content: { text } }];
     }),
   );
 }

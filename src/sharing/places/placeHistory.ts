@@ -12,7 +12,7 @@ import {
   textOfKey,
   type ValueKey,
 } from '../values.ts';
-import { shiftedPlace } from './places.ts';
+import { shiftedPlace } from './offsets.ts';
 
 /** A place that a step of this page has changed. */
 export interface PlaceChange {
@@ -37,9 +37,9 @@ interface Step {
 }
 
 /** Where a topic would stand without the room that was made there. */
-const homeIn = (value: SharedValue | undefined) => value?.home ?? value?.text;
+const placeWithoutRoom = (value: SharedValue | undefined) => value?.home ?? value?.text;
 
-export class StepPlaces {
+export class PlaceHistory {
   readonly #steps = new Map<Guid | undefined, Step>();
   readonly #byTopic = new Map<Guid, PlaceChange[]>();
   /** By column, how many steps there were when room was last made in it. */
@@ -75,7 +75,8 @@ export class StepPlaces {
     const placeChanges = this.#byTopic.get(place.id)?.filter((each) => each.place.aspect === place.aspect);
     if (!placeChanges?.length) return;
     const areContested = hasRivals();
-    const shift = (text: string | undefined) => shiftedPlace(text, homeIn(place.before), homeIn(now)) ?? text;
+    const shift = (text: string | undefined) =>
+      shiftedPlace(text, placeWithoutRoom(place.before), placeWithoutRoom(now)) ?? text;
     for (const placeChange of placeChanges) {
       placeChange.isContested ||= areContested;
       if (!placeChange.isContested)

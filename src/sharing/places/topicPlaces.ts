@@ -22,7 +22,7 @@ import {
   type Spot,
   spotAt,
   textOfOffset,
-} from './places.ts';
+} from './offsets.ts';
 
 /** A topic's offset from what it hangs on; from the origin of the map when that is no topic. */
 interface ShownPlace {
@@ -40,7 +40,7 @@ export interface PlaceDraft extends ValueDraft {
 /** Smaller distances between two places are only rounding errors, in map units. */
 const ROUNDING_ERROR = 1 / 32;
 
-export class ShownPlaces {
+export class TopicPlaces {
   /** Only of topics that have been placed since the map was opened. */
   readonly #placed = new Map<Guid, ShownPlace>();
   /** Where the topics stood when the map was opened. */
