@@ -3,7 +3,7 @@
  * this browser that opens the map sends them.
  */
 import type { Replaced, UnsentValue, UnsentValues } from '../../../sharing/conflicts/replaced.ts';
-import { type KnownRoom, Unsent } from '../../../sharing/recovery/unsent.ts';
+import { type KnownRoom, UnsentBuffer } from '../../../sharing/recovery/unsentBuffer.ts';
 import { timeOf } from '../../../sharing/values.ts';
 import { type Browser, unsentPrefix } from './browser.ts';
 import { DelayedWrite } from './delayedWrite.ts';
@@ -18,7 +18,7 @@ const lastTimeIn = (work: UnsentValues) => Math.max(...Array.from(work.values(),
 
 /** The unsent changes of one page. */
 export class UnsentChanges {
-  readonly #unsent = new Unsent();
+  readonly #unsent = new UnsentBuffer();
   /** The text in the text box that is not on the map yet. */
   #typed = new Map<string, UnsentValue>();
   readonly #prefix: string;
