@@ -26,20 +26,20 @@ export interface SendingParts {
 
 export function sendStep(step: OwnStep, parts: SendingParts): void {
   const { updater, deletedHere, outgoing, overlapResolver, session } = parts;
-  const { kind, changes, moved, returning } = step;
-  const own = step.fresh.map((draft) => withHost(withUnseenText(draft, parts), updater));
-  const fresh = [...own, ...deletedHere.waitingLines(own)];
+  const { kind, changes, moved, revived } = step;
+  const own = step.toSend.map((draft) => withHost(withUnseenText(draft, parts), updater));
+  const drafts = [...own, ...deletedHere.waitingLines(own)];
   const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
   // Includes dragged topics, which had moved before the step began. Where items return, others may have closed the gap.
-  overlapResolver.notePlaced(new Set([...idsOf(moved), ...returning]));
+  overlapResolver.notePlaced(new Set([...idsOf(moved), ...revived]));
   // Comes before `write`, as it needs the items' values from before the deletion.
-  deletedHere.note(fresh, step.records);
+  deletedHere.note(drafts, step.records);
 
-  outgoing.write(fresh, kind, changes);
-  reportUnread(fresh, parts);
+  outgoing.write(drafts, kind, changes);
+  reportUnread(drafts, parts);
   const kept = new Set(step.keptItems.map(({ id }) => id));
-  // Includes `stale` items, which others had brought back before.
-  const present = [...fresh, ...step.stale].filter(
+  // Includes items that are left to others, who had brought them back before.
+  const present = [...drafts, ...step.leftToOthers].filter(
     ({ id, aspect, content }) => aspect === ASPECT.record && content.text && !kept.has(id),
   );
   if (step.isUndoOrRedo) session.news.onUndeleted(present.map(({ id }) => id));
@@ -48,19 +48,19 @@ export function sendStep(step: OwnStep, parts: SendingParts): void {
   // These places count only if they are later than the deletion.
   outgoing.write(whereDeletedStood(changes, updater), NOT_BY_USER);
 
-  const made = new Set(fresh.filter(({ aspect }) => aspect === ASPECT.record).map(({ id }) => id));
+  const made = new Set(drafts.filter(({ aspect }) => aspect === ASPECT.record).map(({ id }) => id));
   // Others see the map as the values say. Where the step has left it differently here, this map follows the values, too.
-  const differing = [...step.stale, ...changedHere(fresh, made, parts.values)];
+  const differing = [...step.leftToOthers, ...changedHere(drafts, made, parts.values)];
   const shown = updater.update(kind, differing, { ...step, lists });
   // `update` may have changed the order after an undo: subtopics are listed as they stand, and others may have moved some.
   outgoing.write(updater.unsentOrders(lists), kind);
   // `update` has decided what these hang on: of topics that would hang on each other in a circle, one floats.
-  const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
+  const rehung = drafts.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
   outgoing.write(updater.places.readWhereStood(rehung.map(({ id }) => id)), NOT_BY_USER);
 
   // What comes back may lie on topics that others have put there meanwhile.
   const placed = step.isUndoOrRedo ? [...changes.flatMap((each) => [...placedBy(each)]), ...shown] : [];
-  overlapResolver.afterUndoOrRedo(new Set([...placed, ...returning]));
+  overlapResolver.afterUndoOrRedo(new Set([...placed, ...revived]));
   if (step.keptItems.length > 0) session.news.onKept(step.keptItems);
 }
 
@@ -80,10 +80,10 @@ function withHost(draft: ValueDraft, updater: MapUpdater): ValueDraft {
 }
 
 /** Reports words that were deleted here just after they were written, if their writer has left and can't be told. */
-function reportUnread(fresh: readonly ValueDraft[], { session, values }: SendingParts): void {
+function reportUnread(drafts: readonly ValueDraft[], { session, values }: SendingParts): void {
   // An undo also names items that others had deleted before.
   const isDeletedHere = (draft: ValueDraft) => isDeletion(draft) && values.get(draft)?.page === session.page;
-  const deleted = fresh.filter(isDeletedHere).map(({ id }) => id);
+  const deleted = drafts.filter(isDeletedHere).map(({ id }) => id);
   const unread = unreadWords(values, session, deleted);
   if (unread.size > 0) session.news.onDeletedUnread(unread, false);
 }
@@ -97,11 +97,11 @@ function whereDeletedStood(changes: readonly NotedChanges[], updater: MapUpdater
 
 /** What may look different here after the step than on other pages. */
 const changedHere = (
-  fresh: readonly ValueDraft[],
+  drafts: readonly ValueDraft[],
   made: ReadonlySet<Guid>,
   values: SharedValues,
 ): ValueKey[] => [
-  ...fresh.filter((draft) => !isFinalOnceSet(draft)),
+  ...drafts.filter((draft) => !isFinalOnceSet(draft)),
   ...[...made].flatMap((id) => values.aspectsOf(id)),
 ];
 

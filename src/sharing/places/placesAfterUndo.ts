@@ -26,14 +26,14 @@ interface Parts {
   readonly placeHistory: PlaceHistory;
 }
 
-/** Returns the places to send as `fresh`, and those that others have chosen since as `stale`. */
+/** Returns the places to send, and apart from them those that others have chosen since. */
 export function placesAfterUndo(
   places: readonly PlaceToRestore[],
   step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
   parts: Parts,
-): Pick<OwnStep, 'fresh' | 'stale'> {
+): Pick<OwnStep, 'toSend' | 'leftToOthers'> {
   const { map, values, page } = parts;
-  const [fresh, stale]: [ValueDraft[], ValueDraft[]] = [[], []];
+  const [toSend, leftToOthers]: [ValueDraft[], ValueDraft[]] = [[], []];
   const restored = new Set(places.map(({ to }) => textOfKey(to)));
   // Inside a branch with a new parent, places change only because texts have other sizes there. Where others have added topics to
   // a column, its places are shifted instead of restored, so that it stays level.
@@ -50,16 +50,19 @@ export function placesAfterUndo(
   for (const { to, from } of places) {
     const value = values.get(to);
     const isUnchanged = !value || (value.page === page && (from === undefined || value.text === from));
-    if (isUnchanged) fresh.push(to);
-    else if (movesOrReparents(value.kind)) stale.push(to);
+    if (isUnchanged) toSend.push(to);
+    else if (movesOrReparents(value.kind)) leftToOthers.push(to);
     else if (staysCentered(to))
-      fresh.push({ ...to, content: { text: shiftedPlace(value.text, from, to.content.text) ?? value.text } });
-    else fresh.push(to);
+      toSend.push({
+        ...to,
+        content: { text: shiftedPlace(value.text, from, to.content.text) ?? value.text },
+      });
+    else toSend.push(to);
   }
   const around = placesWithoutRoom(step, parts).filter(
     (place) => !restored.has(textOfKey(place)) && !staysCentered(place),
   );
-  return { fresh: [...fresh, ...around].map((draft) => ({ ...draft, kind: NOT_BY_USER })), stale };
+  return { toSend: [...toSend, ...around].map((draft) => ({ ...draft, kind: NOT_BY_USER })), leftToOthers };
 }
 
 /**
