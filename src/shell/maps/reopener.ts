@@ -9,18 +9,16 @@ import { storeForNextPage } from './nextPage.ts';
 import { type PageInFrame, stopRequests } from './pageInFrame.ts';
 import { CREATION_ID } from './route.ts';
 import type { Done } from './service/client.ts';
+import { MapError } from './service/errorNumbers.ts';
 import type { SharingSession } from './sharing/session.ts';
 import type { SharingState } from './sharing/sharingState.ts';
 import type { WebMaps, WebMapsParts } from './webMaps.ts';
 
-const NOT_THERE = 2;
 /** Before the service is asked once more, in milliseconds. */
 const FIRST_DELAY = 1000;
 const MAX_DELAY = 15_000;
 /** How long a save waits for a map that comes back, in milliseconds. */
 const TIMEOUT = 10_000;
-/** The page is from before an update, and would misread what others change now. */
-const OUTDATED = 4;
 /** How long the user must have done nothing before the page reloads, in milliseconds. Writers also pause to think. */
 const REST = { whileSaving: 1000, onMap: 3000, whileWriting: 10_000 };
 /** How often that is checked, in milliseconds. */
@@ -51,9 +49,9 @@ export class Reopener {
       const hasWork = session.unsent.size > 0 || handover.typed !== undefined;
       const reply = await this.maps.requestMap(hasWork, session);
       if (isSettled(sharingState.policy)) return;
-      const isDeletedAgain = hasWork && reply.kind === 'error' && reply.error === NOT_THERE;
+      const isDeletedAgain = hasWork && reply.kind === 'error' && reply.error === MapError.notThere;
       if (reply.kind === 'done') await this.#continueWith(session, reply);
-      else if (reply.kind === 'error' && reply.error === OUTDATED) return this.#reload(session);
+      else if (reply.kind === 'error' && reply.error === MapError.outdated) return this.#reload(session);
       else if (reply.kind !== 'failed' && !isDeletedAgain) return this.maps.handleFailedLoad(reply);
       if (await sharingState.until(isSettled, pause)) return;
     }

@@ -12,6 +12,7 @@ import type { AppNavigator } from './navigator.ts';
 import { CREATION_ID } from './route.ts';
 import { type Answers, NO_ADDRESS, NOT_SAVED } from './service/answers.ts';
 import { canRetry, type Reply, type ServiceClient, tellClosed } from './service/client.ts';
+import { MapError } from './service/errorNumbers.ts';
 import type { Browser } from './sharing/browser.ts';
 import type { Sharing } from './sharing/sharing.ts';
 import type { SharingState } from './sharing/sharingState.ts';
@@ -323,7 +324,7 @@ export class SavedMaps {
     sharing.leave();
     await this.#unstored?.forget();
     if (room) await session?.forgetUnsent();
-    navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
+    navigator.goTo(reply.kind === 'error' && reply.error === MapError.loggedOut ? 'landing' : 'userSpace');
   }
 
   /** For a page that may stay open after all. If another window opened the map then, this one might not be able to save. */
