@@ -124,10 +124,10 @@ class Drafts {
       this.addParent(item);
       this.moved.add(item);
       for (const property of item.customProperties) this.addCustomProperty(property);
-    } else if (isBoundary(item)) this.addEnclosed(item);
+    } else if (isBoundary(item)) this.#addEnclosed(item);
   }
 
-  addEnclosed({ id, enclosed }: Boundary): void {
+  #addEnclosed({ id, enclosed }: Boundary): void {
     this.#put(id, ASPECT.enclosed, { text: idsText(enclosed) });
   }
 
@@ -181,7 +181,7 @@ class Drafts {
     } else if (methodType !== MethodType.switch) {
       if (item) this.addItem(item);
       else this.#put(id, ASPECT.record, { itemType });
-    } else if (isBoundary(item)) this.addEnclosed(item);
+    } else if (isBoundary(item)) this.#addEnclosed(item);
     else if (isTopic(item)) {
       if (!POSITION_METHODS.has(alias)) this.addParent(item);
       const moveType = POSITION_METHODS.has(alias) ? readWhole(values[1] ?? '') : MoveType.withCallouts;

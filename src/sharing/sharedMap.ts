@@ -99,7 +99,7 @@ export class SharedMap implements SharingChannel {
     this.#former.note(changes);
     if (changes.cause === 'others') return;
     this.#overlapResolver.notePlaced(placedBy(changes));
-    if (this.#ownSteps.addChanges(changes)) this.sendStep();
+    if (this.#ownSteps.addChanges(changes)) this.#sendStep();
   }
 
   get isOngoing(): boolean {
@@ -112,11 +112,11 @@ export class SharedMap implements SharingChannel {
 
   /** The history has closed a step, or a group of steps. */
   send(edits: EditRecord | readonly EditRecord[]): void {
-    if (this.#ownSteps.addRecords('actions' in edits ? [edits] : edits)) this.sendStep();
+    if (this.#ownSteps.addRecords('actions' in edits ? [edits] : edits)) this.#sendStep();
   }
 
   /** Sends what has changed here, and everything about the items in `back`, which brings them back for the others. */
-  sendStep(back: readonly Guid[] = []): void {
+  #sendStep(back: readonly Guid[] = []): void {
     this.#outgoing.asOne(() => sendStep(this.#ownSteps.takeStep(back), this.#sending));
     // Items that others deleted while the user worked on them are removed at the end of the step.
     this.#reportSelectionDeleted();
@@ -240,7 +240,7 @@ export class SharedMap implements SharingChannel {
     // Another page was to bring these items back, but it may have left since.
     const late = this.#updater.pendingDeletions.map((id) => ({ id, aspect: ASPECT.record }));
     const missed = itemsToBringBack(this.map, this.#values, this.session, [...arrived, ...late]);
-    if (missed.length > 0) this.sendStep(missed);
+    if (missed.length > 0) this.#sendStep(missed);
     const broughtBack = back.map(({ id, content }) => content.owner ?? id);
     const returned = new Set([...broughtBack, ...this.#deletedHere.takeReturned()]);
 
@@ -304,7 +304,7 @@ export class SharedMap implements SharingChannel {
   prepareToStore(): void {
     if (!this.#hasToWait) this.#outgoing.asOne(() => this.#showArrived(true));
     // Items that others have deleted while somebody works on them here are kept, for everybody.
-    this.sendStep(this.#updater.pendingDeletions);
+    this.#sendStep(this.#updater.pendingDeletions);
     this.map.journal.record(0, 'others', () => this.#updater.placeTopics());
   }
 

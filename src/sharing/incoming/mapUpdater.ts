@@ -83,7 +83,7 @@ export interface LocalChanges {
 }
 
 export class MapUpdater {
-  readonly beginning: Beginning;
+  readonly #beginning: Beginning;
   readonly views: RecordedViews;
   readonly places: TopicPlaces;
   readonly selection: KeptSelection;
@@ -98,13 +98,13 @@ export class MapUpdater {
     private readonly values: SharedValues,
     private readonly isInHand: IsInHand = () => false,
   ) {
-    this.beginning = new Beginning(map);
+    this.#beginning = new Beginning(map);
     this.views = new RecordedViews(map, values);
-    this.#parentLinks = new ParentLinks(map, values, this.beginning);
+    this.#parentLinks = new ParentLinks(map, values, this.#beginning);
     this.places = new TopicPlaces(map, values, this.#parentLinks);
     this.selection = new KeptSelection(map, isInHand);
-    this.#lifecycle = new ItemLifecycle(map, values, this.beginning, this.#parentLinks, this.selection);
-    this.#siblings = new SiblingSorter(map, values, this.beginning);
+    this.#lifecycle = new ItemLifecycle(map, values, this.#beginning, this.#parentLinks, this.selection);
+    this.#siblings = new SiblingSorter(map, values, this.#beginning);
   }
 
   /** The items that others have deleted, and that are still here. */
@@ -131,7 +131,7 @@ export class MapUpdater {
   /** Whether everybody has this picture. */
   isKnown(picture: Guid): boolean {
     const isShared = (aspect: string) => this.values.get({ id: picture, aspect }) !== undefined;
-    return this.beginning.rankOf(picture) !== undefined || isShared(ASPECT.icon) || isShared(ASPECT.image);
+    return this.#beginning.rankOf(picture) !== undefined || isShared(ASPECT.icon) || isShared(ASPECT.image);
   }
 
   /** Returns the topics that have moved, grown or become visible. */
@@ -192,7 +192,7 @@ export class MapUpdater {
   adoptStored(stored: MapRecord): void {
     const isUntouched = (id: Guid, aspect: string) => !this.values.get({ id, aspect });
     const { items } = loadOrder(stored);
-    this.beginning.reorder(items.map(({ record }) => record.guid ?? MAP_ID));
+    this.#beginning.reorder(items.map(({ record }) => record.guid ?? MAP_ID));
     const firstTopic = items.find((item) => item.kind === 'topic')?.record;
     this.map.layout.setUserValue(determineMapLayout(stored, firstTopic));
     for (const { id, box, layout } of this.map.topics) {
