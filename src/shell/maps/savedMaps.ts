@@ -57,8 +57,8 @@ export class SavedMaps {
   #waitingKey: string | undefined;
   #savingLater: Promise<void> | undefined;
 
-  /** When the user asked to save and close the map, by `performance.now()`; NaN if the last save was to keep it open. */
-  #closedAt = Number.NaN;
+  /** When the user asked to save and close the map, by `performance.now()`; undefined if the last save was to keep it open. */
+  #closedAt: number | undefined;
 
   constructor(private readonly parts: SavedMapsParts) {}
 
@@ -69,7 +69,7 @@ export class SavedMaps {
 
   /** Stores the open map; `close` then leaves for the list of maps. */
   webSaveMap(close: boolean): Promise<void> {
-    this.#closedAt = close ? performance.now() : Number.NaN;
+    this.#closedAt = close ? performance.now() : undefined;
     return this.#inTurn(() => this.#save(close));
   }
 
@@ -250,8 +250,8 @@ export class SavedMaps {
   /** After a delayed save: closes the map if the user had asked for that and has done nothing since. */
   #maybeClose(): void {
     const { controller, handover, navigator } = this.parts;
-    const isUntouched = handover.idleTime >= performance.now() - this.#closedAt;
-    if (isUntouched && !this.isSaveWaiting && !controller.hasChanges) navigator.goTo('userSpace');
+    if (this.#closedAt === undefined || this.isSaveWaiting || controller.hasChanges) return;
+    if (handover.idleTime >= performance.now() - this.#closedAt) navigator.goTo('userSpace');
   }
 
   /** Saves the open map over the stored one. Returns a fault if a later try may succeed; the user knows of any other. */
