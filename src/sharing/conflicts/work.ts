@@ -1,6 +1,7 @@
 /**
  * The work that people have done on an item, by the shared values. A deletion takes all of it along, except words that its writer
- * did not know. An undo or redo takes back only the user's own work.
+ * did not know. An undo or redo takes back only the user's own work. What several people have deleted stays gone, unless one of
+ * them has brought it back before hearing of the others.
  */
 import { Guid } from '../../foundation/guid.ts';
 import { EditKind, PropertyId } from '../../model/properties/edits.ts';
