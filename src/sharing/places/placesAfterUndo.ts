@@ -59,24 +59,24 @@ export function placesAfterUndo(
       });
     else toSend.push(to);
   }
-  const around = placesWithoutRoom(step, parts).filter(
+  const around = unmovedPlaces(step, parts).filter(
     (place) => !restored.has(textOfKey(place)) && !staysCentered(place),
   );
   return { toSend: [...toSend, ...around].map((draft) => ({ ...draft, kind: NOT_BY_USER })), leftToOthers };
 }
 
 /**
- * Returns the places that topics in the columns around the step had before room was made there after it. Where the room is still
- * needed, it is made again later.
+ * The places that topics in the columns around the step had before they were moved aside after it. Those that are still in the
+ * way are moved aside again later.
  */
-function placesWithoutRoom(
+function unmovedPlaces(
   { records, moved }: Pick<OwnStep, 'records' | 'moved'>,
   { values, placeHistory }: Parts,
 ): ValueDraft[] {
   const around = new Set<Topic>();
   for (const topic of moved)
     for (let each = topic.parentTopic; each && !around.has(each); each = each.parentTopic) around.add(each);
-  const columns = [...around].filter(({ id }) => placeHistory.hasRoomBeenMadeSince(placeBeside(id), records));
+  const columns = [...around].filter(({ id }) => placeHistory.wereMovedAsideSince(placeBeside(id), records));
   return columns.flatMap(({ children }) =>
     children.flatMap((child) => {
       const place = placeKeyOf(child);
