@@ -12,7 +12,7 @@ import type { ErrorHook } from './errorHook.ts';
 import { FileFormats } from './fileFormats.ts';
 import { frontEnd } from './frontEnd.ts';
 import { createHands, type Hands } from './hands.ts';
-import type { ExternalNotifier } from './hostNotifier.ts';
+import type { HostNotifier } from './hostNotifier.ts';
 import { embeddedMap, orvella } from './hostPage.ts';
 import { lateParts, lazyUploads } from './lazy.ts';
 import { createHandover } from './maps/handover.ts';
@@ -37,7 +37,7 @@ import { Speaker } from './spoken/speaker.ts';
 
 export interface EditorParts {
   readonly settings: Settings;
-  readonly host: ExternalNotifier;
+  readonly host: HostNotifier;
   readonly errors: ErrorHook;
 }
 

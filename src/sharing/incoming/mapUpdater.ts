@@ -24,17 +24,17 @@ import { unknownWorkOn } from '../conflicts/work.ts';
 import { neededFor } from '../deletedInUse/needed.ts';
 import { placedBy } from '../overlaps/placed.ts';
 import { Beginning } from '../parents/beginning.ts';
-import { SiblingSorter } from '../parents/order.ts';
 import { ParentLinks } from '../parents/parentLinks.ts';
+import { SiblingSorter } from '../parents/siblingSorter.ts';
 import { TopicPlaces } from '../places/topicPlaces.ts';
 import type { ValueDraft } from '../readStep.ts';
 import type { IsInHand } from '../sharingPorts.ts';
 import { ASPECT, isPlace, MAP_ID, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 import { ItemLifecycle } from './itemLifecycle.ts';
 import { KeptSelection } from './keptSelection.ts';
+import { PropertyWriter, roundHandles } from './propertyWriter.ts';
 import { RecordedViews } from './recordedViews.ts';
 import { showIcons } from './showIcons.ts';
-import { PropertyWriter, roundHandles } from './writeProperty.ts';
 
 interface ChangedValue extends ValueKey {
   readonly value: SharedValue;

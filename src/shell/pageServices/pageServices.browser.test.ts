@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { MobileTests } from '../../foundation/browser/device.ts';
 import { createProfile, createSettings } from '../../foundation/settings.ts';
-import type { ClipboardEvents } from './clipboard.ts';
+import type { ClipboardEvents } from './clipboardEvents.ts';
 import { createPageServices } from './pageServices.ts';
 
 afterEach(() => {
