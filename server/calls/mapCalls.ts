@@ -220,7 +220,7 @@ async function noteMiddle(maps: MapStore, key: string, name: string): Promise<vo
   await maps.rename(key, { ...renamed, oldNames: oldNamesOf(map, name) });
 }
 
-/** Notes discarded changes as saved. Else other pages of the person would take the room for lost, and bring it back. */
+/** Notes discarded changes as saved. Otherwise, other pages of the person would take the room for lost, and bring it back. */
 async function noteDropped(maps: MapStore, key: string, room: Room): Promise<void> {
   const map = await maps.read(key);
   const dropped = withRoom(map, { room: room.id, state: textOfState(room.state) });

@@ -73,8 +73,8 @@ export const timesOfWork = (values: SharedValues, id: Guid): string =>
     .map(({ value }) => value.time)
     .join(',');
 
-/** As `timesOfWork`, for a deletion that is sent once more: its writer now also knows what has been done since. */
-export const extendedKnownWords = (
+/** The text by which a deletion that is sent once more tells what work its writer knows by now. */
+export const timesOfWorkKnownNow = (
   values: SharedValues,
   id: Guid,
   { knownWords = '' }: SharedValue,

@@ -56,7 +56,10 @@ export function linesCutOff(map: MindMap, values: SharedValues, participants: Pa
     .filter((line) => [...neededFor([line], values)].some(({ id }) => values.isDeleted(id)));
 }
 
-/** As `linesCutOff`, for lines that arrive together with the deletion: returns their deleted ends. */
+/**
+ * The deleted ends of lines with words that have arrived together with the deletion, so that the map has never shown them. This
+ * page brings them back if the words were written here, or if their writer has left.
+ */
 export function endsCutOff(
   values: SharedValues,
   participants: Participants,

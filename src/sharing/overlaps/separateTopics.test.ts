@@ -40,7 +40,7 @@ function add({ opened }: Guest, text: string): Topic {
   return topic;
 }
 
-/** As `add`, for a subtopic. The first one gets the distance that it would have with the wider texts of a real page. */
+/** Adds a subtopic, as the Tab key does. The first one gets the distance that wider texts of a real page give it. */
 function addBelow({ opened: { map } }: Guest, { id }: Topic, text: string): void {
   const parent = itemOf(map, id);
   select(map, parent);

@@ -124,7 +124,7 @@ function topicsToYield(
   );
 }
 
-/** Restores the order in the columns of these topics, except where a column is only uneven. Returns the topics that it has moved. */
+/** Restores the order in the columns of these topics, unless they are only uneven. Returns the topics that it has moved. */
 function restoreOrders(
   topics: Iterable<Topic>,
   { covering, enclosed, torn }: FoundPairs,

@@ -7,7 +7,7 @@ import type { MindMap } from '../../model/live/map.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { readPresent, type UnsentValue, type UnsentValues } from '../conflicts/replaced.ts';
 import { isWords, LINKS } from '../conflicts/words.ts';
-import { extendedKnownWords } from '../conflicts/work.ts';
+import { timesOfWorkKnownNow } from '../conflicts/work.ts';
 import { neededFor, needsItem } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import { readItems, readPictures, type ValueDraft } from '../readStep.ts';
@@ -92,7 +92,7 @@ function withPresentReplaced(
     // A new item has replaced nothing.
     if (!value || value.text !== undefined || !former.hasAllOn(item)) return written;
     // Other pages that have come back may just have sent these words again, with new times.
-    const knownWords = extendedKnownWords(current.values, valueKey.id, value);
+    const knownWords = timesOfWorkKnownNow(current.values, valueKey.id, value);
     return { text: textOfValue({ ...value, knownWords }), replaced: present };
   }
   if (!isWords(valueKey) || valueKey.aspect === LINKS) return written;

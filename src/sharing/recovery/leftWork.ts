@@ -9,7 +9,7 @@ import { isList } from '../conflicts/lists.ts';
 import { type LineConflict, NOTE } from '../conflicts/notes.ts';
 import { listOfReplaced, type Replaced, readPresent, type UnsentValues } from '../conflicts/replaced.ts';
 import { isWordsOrList, mergeWords } from '../conflicts/words.ts';
-import { extendedKnownWords, isMergedDeletion, unknownWorkOn } from '../conflicts/work.ts';
+import { isMergedDeletion, timesOfWorkKnownNow, unknownWorkOn } from '../conflicts/work.ts';
 import { hasUnknownLine } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import type { ValueDraft } from '../readStep.ts';
@@ -90,7 +90,7 @@ export function sortLeftWork(
     if (before !== undefined) work.replaced.set(key, before);
     const isDeleting = isWrittenDeletion(key, text);
     // Includes the page's own words on the item, which have just been sent again with new times.
-    const knownWords = isDeleting ? extendedKnownWords(values, valueKey.id, value) : undefined;
+    const knownWords = isDeleting ? timesOfWorkKnownNow(values, valueKey.id, value) : undefined;
     // This page can't bring back an item that it no longer has. Under the name of the closed page, others will do it.
     const isGone = !isDeleting && values.concernedBy(valueKey, value).some((id) => values.isDeleted(id));
     const repeated = {

@@ -12,7 +12,8 @@ import type { CursorPlace } from '../../ui/notes/writing/rangeAt.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 
 /**
- * What the user was doing. It is plain data, and its members keep their names: the page that restores it may be of a later version.
+ * What the user was doing. It is plain data, and its members keep their names, since the page that restores it may be of a later
+ * version.
  */
 export interface EditingState {
   readonly matrix: Matrix;

@@ -24,7 +24,7 @@ const CALLS = {
   openFile: ['POST', '/Editor/OpenAsAnonymous', 'mapKey'],
   uploadImageWithUrl: ['POST', '/Editor/UploadImageWithUrl', 'mapKey', 'anonymous', 'path', 'imageUrl'],
   constructWeb: ['POST', '/Spider/ConstructWeb'],
-  /** As `constructWeb`, by a GET request. Its answer is JSON inside a function call (JSONP), which is parsed and not run. */
+  /** Asks an external graph service. Its answer is JSON inside a function call (JSONP), which is parsed and not run. */
   constructWebWrapped: [
     ...(['GET', '/Spider/ConstructWeb', 'jsonpCallback'] as const),
     ...(['_ov_meta', 'request_type', 'request_data'] as const),
