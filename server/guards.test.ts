@@ -40,7 +40,7 @@ test('a proxy that does not pass the name on is told of', async () => {
   expect(await reply.json()).toMatchObject({ message: expect.stringContaining('pass on the header "Host"') });
 });
 
-test('shows no maps under a foreign name', async () => {
+test('shows no maps under a host name that is not its own', async () => {
   expect(await send('GET', '/UserSpace/Index', { host: 'evil.example' })).toBe(403);
 });
 
@@ -62,7 +62,7 @@ test.each([
   expect([403, 404]).toContain(await send('GET', path, local));
 });
 
-test('keys and names that are paths name nothing', async () => {
+test('keys and names that are file paths find nothing', async () => {
   expect(await send('GET', '/UserSpace/Open/..%2f..', local)).toBe(303);
   expect(await service.call('/UserSpace/ForceOpen?mapKey=..%2f..')).toEqual({ result: '/UserSpace/Index' });
   expect(await service.call('/Editor/Discard?mapKey=..%2f..')).toEqual({ error: 0 });

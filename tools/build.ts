@@ -23,8 +23,8 @@ const FOR_HOSTS = /\s*<script src="\/scripts\/(?:iconsMM|iconsFM|backgrounds)Lib
 /** The module for editing together. All maps of the service are shared, so none is shown before it has loaded. */
 const SHARING = /^session-.*\.js$/;
 const PICTURES = 'tools/pictures/build.ts';
-/** Replaces the large library with which `lib0` writes to the console in colours by its own plain version. */
-const PLAIN_LOGGING = { 'lib0/logging': resolve('node_modules/lib0/logging.node.js') };
+/** Replaces the large library with which `yjs` writes to the console in colours. */
+const PLAIN_LOGGING = { 'lib0/logging': resolve('tools/lib/plainLogging.ts') };
 /** The scripts of the version before an update, for pages that are still open. */
 const BEFORE = 'dist/before';
 

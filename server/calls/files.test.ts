@@ -34,7 +34,7 @@ test('a map file carries the map and its pictures to another service', async () 
   await other.stop();
 });
 
-test('of the damaged file of a stored map, whatever is whole opens under its name', async () => {
+test('a damaged map file opens with its name and all topics that are whole', async () => {
   const map = someMap('Root', { topics: [...someMap().topics, { text: 'First' }, { text: 'Second' }] });
   const lines = `{"name":"Trip"}\n${JSON.stringify({ ...map, name: 'Trip' })}`;
   const base64 = Buffer.from(lines.slice(0, lines.indexOf('cond'))).toString('base64');
@@ -76,7 +76,7 @@ test.each([
   expect(await reply.json()).toMatchObject({ error: 400 });
 });
 
-test('a map nested beyond measure opens again wherever it is taken', async () => {
+test('a map that is nested very deeply opens again, or is refused at once', async () => {
   const nested = `{"topics":[${'['.repeat(1e5)}${']'.repeat(1e5)}]}`;
   const base64 = Buffer.from(zipSync({ 'map.json': Buffer.from(nested) })).toString('base64');
   const opened = await service.post('/Editor/OpenAsAnonymous?mapKey=x', { base64, name: 'x' });

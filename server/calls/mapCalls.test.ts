@@ -62,7 +62,7 @@ test('a map is made with the title of its page, saved, closed, listed and opened
 });
 
 describe('a map that a page has open without sharing it', () => {
-  test('is refused to others until forced; then the first can save no more', async () => {
+  test('is refused to others until they open it by force; then the first window can’t save any more', async () => {
     const first = await create();
     expect(await load(await open(first.mapKey))).toEqual({ error: 3 });
 
@@ -73,7 +73,7 @@ describe('a map that a page has open without sharing it', () => {
     expect(await save(second, someMap('fresh'))).toEqual({ error: 0 });
   });
 
-  test('is free to others after three silent minutes, and until then nothing is lost', async () => {
+  test('is free to others after three minutes without a sign of life, and the first window can save until they open it', async () => {
     vi.useFakeTimers({ toFake: ['Date'] });
     const ids = await create();
     const other = await open(ids.mapKey);
@@ -109,7 +109,7 @@ describe('a map that a page has open without sharing it', () => {
   });
 });
 
-test('a damaged file of who has a map keeps neither that map shut nor the list', async () => {
+test('a damaged file about the window that has a map blocks neither the map nor the list', async () => {
   const { mapKey } = await create('Damaged');
   await writeFile(join(service.dataFolder, 'maps', mapKey, 'window.json'), '');
   expect(await (await service.get('/UserSpace/Index')).text()).toContain('>Damaged</a>');
@@ -165,7 +165,7 @@ test.each([
   expect(await load((await open(ids.mapKey)) ?? ids)).toMatchObject({ topics: [{ text: 'Root' }] });
 });
 
-test('saves that meet are stored one after the other, each whole', async () => {
+test('saves at the same time are stored one after the other, each whole', async () => {
   const ids = await create();
   const texts = Array.from({ length: 12 }, (_, i) => `${i}`.repeat(50_000));
   const replies = await Promise.all(texts.map((text) => save(ids, someMap(text))));

@@ -1,9 +1,10 @@
-/** Opens, saves and closes stored maps. The editor acts on the numbers under `error`. */
+/** Opens, saves and closes stored maps. */
 
 import { randomUUID } from 'node:crypto';
 import { toBase64 } from 'lib0/buffer';
 import { base64urlsafe } from '../../src/foundation/texts/codecs.ts';
 import { knows, readState, type SavedRoom, textOfState } from '../../src/sharing/transport/knowledge.ts';
+import { MapError } from '../../src/shell/maps/service/errorNumbers.ts';
 import { readId } from '../ids.ts';
 import { metaFor } from '../person.ts';
 import type { Room } from '../sharing/room.ts';
@@ -24,11 +25,10 @@ import type { Call, Service } from './call.ts';
 export const LIST_ADDRESS = '/UserSpace/Index';
 
 /** The page goes back to the list of maps. */
-export const NOT_THERE = { error: 2 };
-/** The map is open in another window, or was opened by force. */
-export const HELD_ELSEWHERE = { error: 3 };
-/** The page is from before an update: it asks where the map opens, and goes there. */
-export const OUTDATED = { error: 4 };
+export const NOT_THERE = { error: MapError.notThere };
+export const HELD_ELSEWHERE = { error: MapError.heldElsewhere };
+/** The page asks where the map opens, and goes there. */
+export const OUTDATED = { error: MapError.outdated };
 export const DONE = { error: 0 };
 
 const SET_ASIDE =
@@ -67,7 +67,7 @@ async function openShared({ person, service }: Call, key: string) {
   const { maps, rooms, windows } = service;
   if (!(await rooms.find(key)) && (await windows.isHeld(key))) return undefined;
   await windows.release(key);
-  const room = await rooms.enter(key);
+  const room = await rooms.findOrOpen(key);
   const saved = await rooms.savedState(key, room);
   return {
     id: room.id,
@@ -75,7 +75,7 @@ async function openShared({ person, service }: Call, key: string) {
     saved: textOfState(saved),
     now: Date.now(),
     rooms: savedRooms(await maps.head(key)),
-    told: rooms.newsFor(person.id, key),
+    told: rooms.newsFor(key, person.id),
   };
 }
 
@@ -220,7 +220,7 @@ async function noteMiddle(maps: MapStore, key: string, name: string): Promise<vo
   await maps.rename(key, { ...renamed, oldNames: oldNamesOf(map, name) });
 }
 
-/** Notes discarded changes as saved. Else other pages of the person would take the room for lost, and bring it back. */
+/** Notes discarded changes as saved. Otherwise, other pages of the person would take the room for lost, and bring it back. */
 async function noteDropped(maps: MapStore, key: string, room: Room): Promise<void> {
   const map = await maps.read(key);
   const dropped = withRoom(map, { room: room.id, state: textOfState(room.state) });

@@ -46,7 +46,7 @@ test('a shared page is seen by its link, apart from the service, and renewed und
   expect(JSON.stringify(share)).not.toContain(mapKey);
 });
 
-test('only what was agreed is taken', async () => {
+test('uploads of anything but an announced page and its PNG are refused', async () => {
   const share = await prepare();
   const page = { html64: in64('<!doctype html>'), png64: '' };
   const answers = [
@@ -59,7 +59,7 @@ test('only what was agreed is taken', async () => {
   expect(answers.map(({ status }) => status)).toEqual([403, 400, 415, 404, 404]);
 });
 
-test('whoever deletes a shared map is told so, and can end its copies, which stay so when the map comes back', async () => {
+test('a user who deletes a shared map is told so, and can end its copies, which stay ended when the map is restored', async () => {
   const share = await prepare();
   await upload(share, { html64: in64('<!doctype html>One'), png64: '' });
   const seen = async () => (await service.get(String(share.htmlUrl))).status;
@@ -80,7 +80,7 @@ test('whoever deletes a shared map is told so, and can end its copies, which sta
   expect([await seen(), (await service.get(String(anew.htmlUrl))).status]).toEqual([404, 200]);
 });
 
-test('what somebody has changed on a copy gets a link of its own, which only that page renews', async () => {
+test('a changed copy gets a link of its own, which only the page that made it can update', async () => {
   const share = await prepare();
   await upload(share, { html64: in64('<!doctype html>One'), png64: '' });
   const id = (last: number) => `aaaaaaaa-bbbb-4ccc-8ddd-00000000000${last}`;

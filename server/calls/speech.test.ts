@@ -33,7 +33,7 @@ test('has a text spoken with the key that only the service knows', async () => {
   expect([refused.status, (await refused.text()).includes(KEY)]).toEqual([502, false]);
 });
 
-test('says when it has no voice, and speaks for no other site', async () => {
+test('tells when no speech service is set up, and refuses other sites', async () => {
   const mute = await runService();
   expect(await (await mute.get('/Editor/Speech')).json()).toEqual({ canSpeak: false });
   expect((await mute.post('/Editor/Speech', 'Hello')).status).toBe(404);

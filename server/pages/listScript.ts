@@ -1,13 +1,15 @@
+/**
+ * Runs on the page of maps, which works without it too. The text of these functions is sent as it stands, so they use nothing from
+ * outside but what they are given.
+ */
 import { DATABASE } from '../../src/shell/maps/sharing/disk.ts';
 import { MAPS_PER_LIST, timesOfChanges } from './listPage.ts';
 
-/** Runs on the page of maps, which works without it too. Its text is sent as it stands, so it uses nothing from outside. */
-function addListBehaviour(
-  listed: number,
-  database: typeof DATABASE,
-  whenChanged: ReturnType<typeof timesOfChanges>,
-): void {
-  /** Lists that are not shown yet, with their HTML. Thousands of cards at once would slow the page down. */
+type Lists = ReturnType<typeof foldLists>;
+
+/** Folds all lists but the first, and shows them step by step: thousands of cards at once would slow the page down. */
+function foldLists(whenChanged: ReturnType<typeof timesOfChanges>) {
+  /** Lists that are not shown yet, with their HTML. */
   const folded = new Map<Element, string>();
   const fold = (text: string): Element => {
     const list = document.createElement('ul');
@@ -27,7 +29,6 @@ function addListBehaviour(
     texts.push(text);
     list.replaceWith(fold(text));
   }
-  const isFoldedIn = (key: string) => (list: Element) => folded.get(list)?.includes(`id="${key}"`);
   const isInSight = (list: Element) => {
     const { top, bottom } = list.getBoundingClientRect();
     return bottom > 0 && top < innerHeight;
@@ -45,7 +46,27 @@ function addListBehaviour(
     clearTimeout(next);
     if (folded.size > 0) next = setTimeout(unfoldSoon);
   };
+  return {
+    /** The HTML of all lists. */
+    texts,
+    /** Shows these lists in place of all others. */
+    replaceAll(lists: readonly string[]) {
+      for (const list of document.querySelectorAll('ul')) list.remove();
+      folded.clear();
+      document.querySelector('main')?.append(...lists.map(fold));
+      unfoldSoon();
+    },
+    /** The list with this map, if it is not shown yet. */
+    foldedWith: (key: string) => [...folded.keys()].find((list) => folded.get(list)?.includes(`id="${key}"`)),
+    unfold,
+    unfoldSoon,
+  };
+}
+
+/** Filters the maps by name. It searches the HTML, so cards that are not shown yet are found, too. */
+function addFinder({ texts, replaceAll }: Lists, mapsPerList: number): void {
   const [finder, status] = document.querySelectorAll('#finder > *');
+  if (!(finder instanceof HTMLInputElement) || !status) return;
   /** The HTML of each card, and the map's name. The text area decodes what is escaped in the names. */
   const readCards = () => {
     const cards = texts.join('').match(/<li .*?<\/li>/gs) ?? [];
@@ -55,40 +76,35 @@ function addListBehaviour(
     return cards.map((card, index) => ({ card, name: read[index] ?? '' }));
   };
   let cards: ReturnType<typeof readCards> | undefined;
-  /** Filters the maps by name. It searches the HTML, so cards that are not shown yet are found, too. */
   const find = () => {
-    if (!(finder instanceof HTMLInputElement) || !status) return;
     const part = finder.value.trim().toLowerCase();
     cards ??= readCards();
     const found = cards.filter(({ name }) => name.includes(part)).map(({ card }) => card);
     status.textContent = part && (found.length === 1 ? '1 map' : `${found.length || 'No'} maps`);
-    for (const list of document.querySelectorAll('ul')) list.remove();
-    folded.clear();
-    while (found.length > 0) {
-      const text = found.splice(0, listed).join('');
-      finder.closest('main')?.append(fold(`<ul aria-label="Your maps">${text}</ul>`));
-    }
-    unfoldSoon();
+    const lists: string[] = [];
+    while (found.length > 0)
+      lists.push(`<ul aria-label="Your maps">${found.splice(0, mapsPerList).join('')}</ul>`);
+    replaceAll(lists);
   };
-  finder?.parentElement?.removeAttribute('hidden');
+  finder.parentElement?.removeAttribute('hidden');
   let pause: ReturnType<typeof setTimeout> | undefined;
-  finder?.addEventListener('input', () => {
+  finder.addEventListener('input', () => {
     // Waits for a pause in the typing.
     clearTimeout(pause);
     pause = setTimeout(find, 50);
   });
+}
+
+/** Opens the menu of a card without loading the page again, and closes open menus as people expect it. */
+function addMenus(): void {
   const openMenus = () => document.querySelectorAll<HTMLDetailsElement>('details[open]');
   const close = (menu: HTMLDetailsElement) => {
     const hadFocus = menu.contains(document.activeElement);
     menu.open = false;
     if (hadFocus) menu.querySelector('summary')?.focus();
   };
-  /** Shows the button until this browser has made a map. The editor starts the tour in the new map when it finds both entries. */
-  const offerTour = (button: HTMLElement) => {
-    localStorage.setItem('tessaly-Create', 'quicktour');
-    button.hidden = localStorage.getItem('tessaly-made') !== null && document.querySelector('li') !== null;
-    button.closest('form')?.addEventListener('submit', () => localStorage.setItem('tessaly-made', 'true'));
-    button.addEventListener('click', () => localStorage.setItem('tessaly-QuickTour-state', 'start'));
+  const closeOthers = ({ target }: Event) => {
+    for (const menu of openMenus()) if (!menu.contains(target as Node)) menu.open = false;
   };
   /** Puts the menu of a card in the place of the link that would load the page with it. */
   const openMenu = (link: Element) => {
@@ -111,17 +127,12 @@ function addListBehaviour(
   const ignoreSecond = (press: MouseEvent) => {
     if (press.detail > 1 && menuButtonOf(press)) press.preventDefault();
   };
-  document.addEventListener('mousedown', ignoreSecond);
   const openFor = (event: Event) => {
     const link = menuButtonOf(event);
     if (!link?.matches('a')) return;
     event.preventDefault();
     openMenu(link);
   };
-  document.addEventListener('click', (press) => {
-    ignoreSecond(press);
-    openFor(press);
-  });
   const onToggle = ({ target }: Event) => {
     const menu = target as HTMLDetailsElement;
     const list = menu.closest('ul');
@@ -133,11 +144,15 @@ function addListBehaviour(
     name?.focus();
     name?.select();
   };
+  document.addEventListener('mousedown', ignoreSecond);
+  document.addEventListener('click', (press) => {
+    ignoreSecond(press);
+    openFor(press);
+  });
   document.addEventListener('toggle', onToggle, true);
   // A press elsewhere closes a menu, and so does Escape.
-  document.addEventListener('pointerdown', ({ target }) => {
-    for (const menu of openMenus()) if (!menu.contains(target as Node)) menu.open = false;
-  });
+  document.addEventListener('pointerdown', closeOthers);
+  document.addEventListener('focusin', closeOthers);
   document.addEventListener('keydown', (event) => {
     const { key, keyCode } = event;
     // For the space key, browsers only send a click to real buttons, and this is a link.
@@ -145,25 +160,42 @@ function addListBehaviour(
     // Key code 229 means that an input method has taken the key: Escape cancels its word.
     if (key === 'Escape' && keyCode !== 229) openMenus().forEach(close);
   });
-  document.addEventListener('focusin', ({ target }) => {
-    for (const menu of openMenus()) if (!menu.contains(target as Node)) menu.open = false;
-  });
+}
+
+/** Gives the focus to a map that was just renamed, brought back or could not be deleted. */
+function focusMap(): void {
   /** The id of the map that the page's message is about, if its address has one. */
   const newsOf = location.search.split('=')[1] ?? '';
   // The browser may show the page as it was when the user left it.
   window.addEventListener('pageshow', ({ persisted }) => {
     if (persisted) location.reload();
-    // A map that was just renamed, brought back or could not be deleted gets the focus. Not at once, since the browser moves the
-    // focus after this event.
     const map = document.getElementById(location.hash.slice(1) || newsOf);
+    // Not at once, since the browser moves the focus after this event.
     setTimeout(() => map?.querySelector('a')?.focus({ preventScroll: true }));
   });
-  const tour = document.getElementById('tour');
+}
+
+/**
+ * Shows the button for the tour until this browser has made a map. The editor starts the tour in the new map when it finds both
+ * entries in `localStorage`.
+ */
+function offerTour(): void {
+  const button = document.getElementById('tour');
+  if (!button) return;
   try {
-    if (tour) offerTour(tour);
+    localStorage.setItem('tessaly-Create', 'quicktour');
+    button.hidden = localStorage.getItem('tessaly-made') !== null && document.querySelector('li') !== null;
+    button.closest('form')?.addEventListener('submit', () => localStorage.setItem('tessaly-made', 'true'));
+    button.addEventListener('click', () => localStorage.setItem('tessaly-QuickTour-state', 'start'));
   } catch {
     // This browser keeps nothing, so the editor could not know that the tour was asked for.
   }
+}
+
+/** Tells of work that the editor has kept in this browser, and to which no other link leads. */
+async function tellOfKeptWork({ foldedWith }: Lists, database: typeof DATABASE): Promise<void> {
+  /** The message that the page was opened with. It is removed from the address before the names are read. */
+  const { search } = location;
   const answerTo = <T>(asked: IDBRequest<T>) =>
     new Promise<T>((resolve, reject) => {
       asked.onsuccess = () => resolve(asked.result);
@@ -179,21 +211,16 @@ function addListBehaviour(
     disk.close();
     return names.map(String);
   };
-  /** A closing page leaves its last work in `localStorage`. */
-  const keptNames = async () => [...Object.keys(localStorage), ...(await namesOnDisk().catch(() => []))];
-  /** The message that the page was opened with. It is removed from the address below. */
-  const { search } = location;
-  /** Tells of a new map that the editor could not store on the service: no other link leads to it. */
+  /** Tells of a new map that the editor could not store on the service. */
   const tellOfNew = (names: readonly string[]) => {
     const name = names.find((name) => name.startsWith('new '));
     if (name && !search) location.replace(`?${name.replace(' ', '=')}`);
   };
-  /** Tells of changes that the editor could not send, and has kept in the browser, if their map was deleted meanwhile. */
-  const tellOfWork = (names: readonly string[]) => {
+  /** Tells of changes that the editor could not send, if their map was deleted meanwhile. */
+  const tellOfChanges = (names: readonly string[]) => {
     const told = localStorage.getItem('tessaly-told') ?? '';
     const keys = names.map((name) => /^unsent (\S+) /.exec(name)?.[1] ?? '');
-    const isListed = (key: string) =>
-      document.getElementById(key) !== null || [...folded.keys()].some(isFoldedIn(key));
+    const isListed = (key: string) => document.getElementById(key) !== null || foldedWith(key) !== undefined;
     const isNews = (key: string) => key && !isListed(key) && !told.includes(key);
     // If the page already shows a message about the map, as after its deletion, this only notes that the user knows.
     const key = keys.find((key) => isNews(key) && (!search || search.includes(key)));
@@ -201,22 +228,36 @@ function addListBehaviour(
     localStorage.setItem('tessaly-told', `${told} ${key}`);
     if (!search) location.replace(`?left=${key}`);
   };
-  const tellOfKept = (names: readonly string[]) => {
+  try {
+    // A closing page leaves its last work in `localStorage`.
+    const names = [...Object.keys(localStorage), ...(await namesOnDisk().catch(() => []))];
     tellOfNew(names);
-    tellOfWork(names);
-  };
-  // Some browsers don't store anything.
-  keptNames().then(tellOfKept, () => {});
-  const list = [...folded.keys()].find(isFoldedIn(location.hash.slice(1)));
+    tellOfChanges(names);
+  } catch {
+    // Some browsers don't store anything.
+  }
+}
+
+/** Shows the map that the address names, and removes the page's message from the address. */
+function followAddress({ foldedWith, unfold }: Lists): void {
+  const list = foldedWith(location.hash.slice(1));
   if (location.hash && list) {
     unfold(list);
     // The browser looked for the map before it was there.
     location.replace(location.hash);
   }
-  unfoldSoon();
   // Without it in the address, a reload doesn't show the message again. One that offers to undo a deletion stays.
   if (location.search && !document.querySelector('#news [autofocus]'))
     history.replaceState(null, '', location.pathname + location.hash);
 }
 
-export const LIST_SCRIPT = `(${addListBehaviour.toString()})(${MAPS_PER_LIST}, ${JSON.stringify(DATABASE)}, (${timesOfChanges.toString()})());`;
+export const LIST_SCRIPT = `(() => {
+const lists = (${foldLists})((${timesOfChanges})());
+(${addFinder})(lists, ${MAPS_PER_LIST});
+(${addMenus})();
+(${focusMap})();
+(${offerTour})();
+(${tellOfKeptWork})(lists, ${JSON.stringify(DATABASE)});
+(${followAddress})(lists);
+lists.unfoldSoon();
+})();`;

@@ -70,7 +70,7 @@ test('one message of a page is handled at a time; nothing more is read meanwhile
   expect(socket.isPaused).toBe(false);
 });
 
-test('half of a long message is held only as long as its connection is there, and all connections together have a limit', () => {
+test('unfinished messages are dropped with their connection, and all connections together have a limit', () => {
   const bring = ({ wire }: ReturnType<typeof openConnection>, megabytes: number) =>
     wire.emit('data', { length: megabytes * 1024 * 1024 });
   const [large, small, later] = [openConnection(), openConnection(), openConnection()];

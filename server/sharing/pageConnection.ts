@@ -11,6 +11,7 @@ import {
   ready,
 } from '../../src/sharing/transport/messages.ts';
 import { MAX_PIECES, Outbox, PIECE_BYTES } from '../../src/sharing/transport/outbox.ts';
+import { CloseCode } from '../../src/shell/maps/service/errorNumbers.ts';
 import { KeyedQueue } from '../store/files.ts';
 
 /** Milliseconds between two pings. A connection over which nothing comes from one to the next is closed. */
@@ -18,9 +19,6 @@ const PING_INTERVAL = 10_000;
 
 /** Milliseconds between signs that the service is still busy with a long message: pages give up silent connections. */
 const BUSY_SIGN_INTERVAL = 2000;
-
-/** The WebSocket close code for a message that is too long. */
-const TOO_LONG = 1009;
 
 /** Most bytes that all connections together may have brought in messages that are not handled yet. */
 const MAX_BUFFERED = 256 * 1024 * 1024;
@@ -135,7 +133,7 @@ export class PageConnection {
   #gather(piece: Uint8Array, isLast: boolean): void {
     const { socket } = this.parts;
     if (piece.length > PIECE_BYTES || this.#pieces.length * PIECE_BYTES >= MAX_MESSAGE_BYTES) {
-      socket.close(TOO_LONG);
+      socket.close(CloseCode.tooLong);
       return;
     }
     socket.send(ready(1));

@@ -3,14 +3,14 @@
  * the room has for them.
  */
 import { fromBase64, toBase64 } from 'lib0/buffer';
+import { RoomError } from '../../src/shell/maps/service/errorNumbers.ts';
 import type { Call } from '../calls/call.ts';
 import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';
 import type { Member } from './room.ts';
 
-/** The room has ended, or the page is from before an update: the page has to open the map anew. */
-const GONE = { error: 1 };
-const REFUSED = { error: 2 };
+const GONE = { error: RoomError.gone };
+const REFUSED = { error: RoomError.refused };
 
 const NO_MESSAGES = new Refusal(400, 'These are no messages.');
 

@@ -177,7 +177,7 @@ test('what one page writes reaches the others, and whoever opens the map later, 
   expect(await opened(ids)).toEqual(before);
 });
 
-test('a room asks once for what was lost on the way, as soon as something comes that builds on it', async () => {
+test('a room asks once for a lost update as soon as a later one arrives', async () => {
   const ada = await new Visitor(await create()).catchUp();
   // She has nothing that the room lacks.
   ada.say(answer(ada.document.doc, ada.document.state));
@@ -240,7 +240,7 @@ test('two people who open a map at the same moment meet in the same room', async
   expect(second.room).toBe(first.room);
 });
 
-test('who comes back to work on a map that was renamed in the list finds its new name', async () => {
+test('a map that was renamed in the list has its new name when somebody opens it again', async () => {
   const ids = await create();
   const ada = await new Visitor(ids).catchUp();
   expect(await ada.save('second')).toEqual({ error: 0 });
@@ -249,7 +249,7 @@ test('who comes back to work on a map that was renamed in the list finds its new
   await ada.leave();
 });
 
-test('unsaved changes wait for the next who opens the map, unless their only author drops them', async () => {
+test('unsaved changes are there when the map is opened again, unless their only author discards them', async () => {
   const ids = await create();
   const ada = await new Visitor(ids).catchUp();
   ada.document.write(new Map([[KEY, textFor('unsaved')]]));
@@ -579,7 +579,7 @@ test('an old copy that is put back for a saved map is told of, until an open pag
   expect(await toldTo(BEN, ids)).toBeUndefined();
 });
 
-test('that something may be missing is told to everybody once, until a page that was there has brought it back', async () => {
+test('everybody is told once that changes may be missing, until an open page has brought them back', async () => {
   const ids = await create();
   const ada = new Visitor(ids);
   await ada.write(KEY, 'one');
@@ -737,7 +737,7 @@ test('the room of a map that was closed unsaved waits on the disk, not in the me
   const key = await maps.create(readMapText(JSON.stringify(someMap())));
   const turns = new KeyedQueue();
   const rooms = new Rooms(maps, turns);
-  const find = () => turns.run(key, () => rooms.enter(key));
+  const find = () => turns.run(key, () => rooms.findOrOpen(key));
   const room = await find();
   const member = { page: ADA, readOnly: false, send() {}, expel() {}, dismiss() {} };
   await rooms.letIn(key, room.id, member);

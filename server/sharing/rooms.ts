@@ -65,7 +65,7 @@ export class Rooms {
   }
 
   /** The room for a page that opens the map: the one that is there, or a new one that begins with the stored map. */
-  async enter(key: string): Promise<Room> {
+  async findOrOpen(key: string): Promise<Room> {
     const earlier = this.#open.get(key);
     if (earlier && (await earlier.file.isReplacedByHand())) {
       // A map never changes while people work on it, so files put there by hand are only read when nobody is in the room.
@@ -139,12 +139,14 @@ export class Rooms {
     this.#readers.delete(key);
     const news = isDamaged ? DAMAGED_NEWS : await this.maps.takeNews(key);
     if (news) this.#news.set(key, news);
-    const resumed = values.length === 0 && this.#resume(key, remains, lastSaved);
-    if (map) await this.#noteStoredMap(key, map, lastSaved, resumed || undefined);
+    const resumed = values.length === 0 ? this.#resume(key, remains, lastSaved) : undefined;
+    if (map) await this.#noteStoredMap(key, map, lastSaved, resumed);
     // Soon after a restart, the pages from before it come back.
     if (resumed)
       return this.#add(key, { ...resumed, awaitsEarlierPages: performance.now() - this.#started < TIMEOUT });
     if (map && !includesRoom(savedRooms(latest), lastSaved)) this.#news.set(key, REPLACED_NEWS);
+    // Something is missing if the map's own file is, or if a stored room can't go on. Only rooms of earlier versions have no id:
+    // they never go on, but have lost nothing.
     else if (values.length === 0 && (!map || stored?.id)) this.#news.set(key, DAMAGED_NEWS);
     const updates = [...values, ...(stored?.updates ?? [])];
     return this.#openNew(key, { id: randomUUID(), updates: [salvage(updates, savedRooms(latest))] }, latest);
@@ -262,7 +264,7 @@ export class Rooms {
   }
 
   /** The message for a person who opens the map; undefined when they have already got it. */
-  newsFor(person: string, key: string): string | undefined {
+  newsFor(key: string, person: string): string | undefined {
     const news = this.newsOf(key);
     const readers = this.#readers.get(key) ?? new Set();
     const isRead = readers.has(`${person} ${news}`);

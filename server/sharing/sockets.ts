@@ -4,6 +4,7 @@ import type { FastifyInstance } from 'fastify';
 import { WebSocketServer } from 'ws';
 import { MAX_MESSAGE_BYTES } from '../../src/sharing/transport/messages.ts';
 import { SHARING_VERSION } from '../../src/sharing/version.ts';
+import { CloseCode } from '../../src/shell/maps/service/errorNumbers.ts';
 import type { Service } from '../calls/call.ts';
 import type { Guard } from '../guards.ts';
 import { readId } from '../ids.ts';
@@ -12,9 +13,6 @@ import type { Member } from './room.ts';
 
 const PATH = /^\/Editor\/Share\/([^/]+)\/([^/]+)$/i;
 
-/** Why the service ends a connection; pages know these numbers. */
-const GONE = 4410;
-const UNREADABLE = 4400;
 /** The codes of a page that leaves by itself. */
 const LEFT: ReadonlySet<number> = new Set([1000, 1001]);
 
@@ -75,7 +73,7 @@ function letIn({ rooms, turns }: Service, visit: Visit): void {
     async hear(message) {
       const room = await entering;
       if (message) await room?.hear(member, message);
-      else socket.close(UNREADABLE);
+      else socket.close(CloseCode.refused);
     },
     async leave(code) {
       const room = await entering;
@@ -86,14 +84,14 @@ function letIn({ rooms, turns }: Service, visit: Visit): void {
     page,
     readOnly,
     send: (message) => connection.send(message),
-    expel: () => socket.close(UNREADABLE),
-    dismiss: () => socket.close(GONE),
+    expel: () => socket.close(CloseCode.refused),
+    dismiss: () => socket.close(CloseCode.gone),
   };
   // Messages that come before the room is found wait for it.
   const entering = turns
     .run(key, async () => {
       const room = isOutdated ? undefined : await rooms.letIn(key, id, member);
-      if (!room) socket.close(GONE);
+      if (!room) socket.close(CloseCode.gone);
       return room;
     })
     .catch((error: unknown) => {

@@ -3,7 +3,7 @@ import { closeTruncated } from './cutMap.ts';
 
 const WHOLE = '{"name":"a \\"}]\\\\","topics":[{"id":1,"in":[{"x":1},{"x":2}]},{"id":2}],"typ":"t"}';
 
-test('of a record that ends anywhere, each thing is there that is whole', () => {
+test('a record that was cut anywhere keeps all items that are whole', () => {
   expect(closeTruncated(WHOLE)).toBe(WHOLE);
   const found = new Set<string>();
   // Before that there is nothing to close.

@@ -8,16 +8,16 @@ import { join, resolve } from 'node:path';
 /** The longest address of a socket that all systems take. */
 const MAX_BYTES = 100;
 
-function placeFor(folder: string): string {
-  const place = join(folder, 'service.lock');
+function socketPath(folder: string): string {
+  const path = join(folder, 'service.lock');
   const name = `tessaly-${createHash('sha256').update(resolve(folder)).digest('hex').slice(0, 16)}`;
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`;
-  return Buffer.byteLength(place) > MAX_BYTES ? join(tmpdir(), name) : place;
+  return Buffer.byteLength(path) > MAX_BYTES ? join(tmpdir(), name) : path;
 }
 
-const isAnswering = (place: string): Promise<boolean> =>
+const isAnswering = (path: string): Promise<boolean> =>
   new Promise((done) => {
-    const visit = connect(place, () => {
+    const visit = connect(path, () => {
       visit.destroy();
       done(true);
     }).on('error', () => done(false));
@@ -25,9 +25,9 @@ const isAnswering = (place: string): Promise<boolean> =>
 
 /** Whether a service of an earlier version has the folder. Removes the socket that a killed one has left. */
 export async function hasEarlierLock(folder: string): Promise<boolean> {
-  const place = placeFor(folder);
-  if (await isAnswering(place)) return true;
-  const left = await lstat(place).catch(() => undefined);
-  if (left?.isSocket()) await rm(place, { force: true });
+  const path = socketPath(folder);
+  if (await isAnswering(path)) return true;
+  const left = await lstat(path).catch(() => undefined);
+  if (left?.isSocket()) await rm(path, { force: true });
   return false;
 }

@@ -5,7 +5,7 @@ import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { makeFolder, mapInParallel } from './files.ts';
 
-test('of thousands of things only a few are worked on at once, and the results stand in their order', async () => {
+test('of thousands of items only a few are handled at once, and the results keep their order', async () => {
   const things = Array.from({ length: 1000 }, (_, at) => at);
   let underWay = 0;
   let most = 0;

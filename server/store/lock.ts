@@ -29,12 +29,12 @@ export async function lockFolder(
   folder: string,
   onLost: () => void,
 ): Promise<(() => Promise<void>) | undefined> {
-  const place = join(folder, 'service.lock');
+  const path = join(folder, 'service.lock');
   // Of two names, the later service has the greater one.
   const name = `${new Date().toISOString()} ${randomUUID()}`;
   // A longer text may have been there, and its end still is.
-  const read = async () => (await readFile(place, 'utf8').catch(() => '')).slice(0, name.length);
-  const write = () => writeFile(place, name, { flag: OVER_THE_OLD });
+  const read = async () => (await readFile(path, 'utf8').catch(() => '')).slice(0, name.length);
+  const write = () => writeFile(path, name, { flag: OVER_THE_OLD });
 
   /** Returns whether the name stays there, so that no other service has the folder. */
   const ask = async () => {
@@ -64,7 +64,7 @@ export async function lockFolder(
 
   try {
     if (await hasEarlierLock(folder)) return undefined;
-    if (!(await isFirst(place, name)) && !(await ask())) return undefined;
+    if (!(await isFirst(path, name)) && !(await ask())) return undefined;
   } catch (error) {
     // A folder that can't be written needs no lock.
     if (diskFault(error)) return async () => {};
@@ -74,13 +74,13 @@ export async function lockFolder(
   return async () => {
     isLocked = false;
     // If the file stays, the next service only has to wait a little.
-    if ((await read()) === name) await rm(place).catch(() => {});
+    if ((await read()) === name) await rm(path).catch(() => {});
   };
 }
 
-async function isFirst(place: string, name: string): Promise<boolean> {
+async function isFirst(path: string, name: string): Promise<boolean> {
   try {
-    await writeFile(place, name, { flag: 'wx' });
+    await writeFile(path, name, { flag: 'wx' });
     return true;
   } catch (error) {
     if (error instanceof Error && 'code' in error && error.code === 'EEXIST') return false;

@@ -142,26 +142,26 @@ export class MapStore {
    * The files from which the map can be read, the best first: its own, then the one with which its room began. If there is
    * neither, it is the values that people have written in the room. Empty for a deleted map.
    */
-  #placesOf(key: string): string[] {
+  #pathsOf(key: string): string[] {
     if (!readId(key)) return [];
     const own = this.mapPath(key);
     if (!existsSync(own) && existsSync(this.#deletedPath(key))) return [];
-    const places = [own, this.beginningPath(key)].filter((path) => existsSync(path));
+    const paths = [own, this.beginningPath(key)].filter((path) => existsSync(path));
     const values = this.valuesPath(key);
     const hasWords = () =>
       (statSync(values, { throwIfNoEntry: false })?.size ?? 0) > MAX_BYTES_WITHOUT_VALUES;
-    return places.length === 0 && hasWords() ? [values] : places;
+    return paths.length === 0 && hasWords() ? [values] : paths;
   }
 
   /** Whether the map is stored, and not deleted. */
   isThere(key: string): boolean {
-    return this.#placesOf(key).length > 0;
+    return this.#pathsOf(key).length > 0;
   }
 
   /** Returns undefined when the map is missing, or all its files are damaged. */
   async read(key: string): Promise<MapText | undefined> {
     let ofAnother: MapText | undefined;
-    for (const path of this.#placesOf(key)) {
+    for (const path of this.#pathsOf(key)) {
       const map = await readStoredMap(path);
       if (map && isFileOf(key, map)) return map;
       ofAnother ??= map;
@@ -175,19 +175,19 @@ export class MapStore {
 
   /** The map's file as it is, if it is there. */
   async readRaw(key: string): Promise<Buffer | undefined> {
-    const [path] = this.#placesOf(key);
+    const [path] = this.#pathsOf(key);
     return path === undefined ? undefined : readOrNothing(path);
   }
 
   /** Throws when all files of the map are damaged. */
   async head(key: string): Promise<Head | undefined> {
-    return this.#headIn(key, this.#placesOf(key));
+    return this.#headIn(key, this.#pathsOf(key));
   }
 
-  async #headIn(key: string, places: readonly string[]): Promise<Head | undefined> {
+  async #headIn(key: string, paths: readonly string[]): Promise<Head | undefined> {
     let ofAnother: Head | undefined;
     let fault: Refusal | undefined;
-    for (const path of places) {
+    for (const path of paths) {
       try {
         const head = await readHead(path);
         if (isFileOf(key, head)) return head;
@@ -215,7 +215,7 @@ export class MapStore {
 
   async #lookFor(key: string): Promise<Stats | undefined> {
     const own = await statOf(this.mapPath(key));
-    const [elsewhere] = own ? [] : this.#placesOf(key);
+    const [elsewhere] = own ? [] : this.#pathsOf(key);
     return own ?? (elsewhere === undefined ? undefined : statOf(elsewhere));
   }
 
@@ -261,7 +261,7 @@ export class MapStore {
 
   /** Takes the map out of the list. Answers whether it was there. */
   async remove(key: string): Promise<boolean> {
-    const [path] = this.#placesOf(key);
+    const [path] = this.#pathsOf(key);
     if (path === undefined) return false;
     if (path !== this.valuesPath(key)) return moveFile(path, this.#deletedPath(key));
     // Only the room's values are left of the map. They stay, and an empty file marks the map as deleted.
@@ -277,8 +277,8 @@ export class MapStore {
   /** The name of a map that can be brought back. */
   async deletedName(key: string): Promise<string | undefined> {
     if (!readId(key) || !existsSync(this.#deletedPath(key))) return undefined;
-    const places = [this.#deletedPath(key), this.beginningPath(key)];
-    return (await this.#headIn(key, places).catch(() => undefined))?.name ?? '';
+    const paths = [this.#deletedPath(key), this.beginningPath(key)];
+    return (await this.#headIn(key, paths).catch(() => undefined))?.name ?? '';
   }
 
   /** The keys of all maps that have a folder, also of deleted ones. */

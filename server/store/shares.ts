@@ -56,7 +56,9 @@ export class ShareStore {
     return share;
   }
 
-  /** Names for a changed copy, always the same for the same secret. Undefined when the map has no room for another copy. */
+  /**
+   * Names for a changed copy, always the same for the same secret. Undefined when the map has too many copies, or too large ones.
+   */
   async prepareChanged(mapKey: string, secret: string, size: number): Promise<Share | undefined> {
     const shares = await this.find(mapKey);
     if (!shares) return undefined;

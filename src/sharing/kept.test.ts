@@ -109,7 +109,7 @@ test.each([
   ...EACH_WORK.map((work) => ['heard of it', ...work] as const),
   ...EACH_WORK.map((work) => ['not heard of it', ...work] as const),
 ])(
-  'a new topic stays when its creation is undone after somebody else has worked on it; whoever undoes it has %s: a %s',
+  'undoing a new topic keeps it when somebody else has added something; whoever undoes it has %s: a %s',
   (how, _, work) => {
     const { party, ada, ben } = meet();
     const id = make(ada, 'A', 'new');
@@ -136,7 +136,7 @@ test.each([
   },
 );
 
-test('a new topic that is made again after somebody else has deleted its parent hangs there as soon as that is back', () => {
+test('a new topic that is redone while its parent is deleted hangs on the parent as soon as that is back', () => {
   const { party, ada, ben } = meet();
   make(ada, 'A', 'by Ada');
   take('undo', 2, party, ada);
@@ -149,7 +149,7 @@ test('a new topic that is made again after somebody else has deleted its parent 
   expect(seen(party)).toContain('by Ada on A');
 });
 
-test('a new topic that is undone and redone while its branch is deleted has its words when the branch is back', () => {
+test('a new topic keeps its text when it is undone and redone while its branch is deleted', () => {
   const { party, ada, ben } = meet();
   make(ben, 'A', 'by Ben');
   party.settle();
@@ -162,7 +162,7 @@ test('a new topic that is undone and redone while its branch is deleted has its 
   expect(seen(party)).toContain('by Ben on A');
 });
 
-test('undo removes a new topic although somebody else has deleted it since, and undone that', () => {
+test('undo removes a new topic that somebody else has deleted and restored since', () => {
   const { party, ada, ben } = meet();
   const id = make(ada, 'A', 'new');
   party.settle();
@@ -180,7 +180,7 @@ function close(party: Party, guest: Guest): void {
 }
 
 test.each(['is there', 'has left', 'has left like the other one', 'comes again with it'])(
-  'a branch whose creation is undone comes back for an icon inside it that is not known there yet; whoever has put it there %s',
+  'a branch whose creation is undone comes back for an icon that had not arrived yet; whoever has added the icon %s',
   (who) => {
     const { party, ada, ben } = meet();
     const branch = make(ada, 'A', 'new');
@@ -231,7 +231,7 @@ const NO_WORK: Readonly<Record<string, (topic: Topic) => void>> = {
 
 test.each(
   Object.entries(NO_WORK).flatMap((act) => [['stays', ...act] as const, ['comes again', ...act] as const]),
-)('a new topic goes when it is taken back: somebody who %s has only %s it', (how, _, act) => {
+)('undoing a new topic removes it: somebody who %s has only %s it', (how, _, act) => {
   const { party, ada, ben } = meet();
   const id = make(ada, 'C', 'new');
   make(ada, topicOf(ada, id), 'inside');
@@ -249,7 +249,7 @@ test.each(
   expect(ada.returned).toEqual([]);
 });
 
-test('a main topic that stays keeps the colour of its branch, and nobody reads that it was deleted', () => {
+test('a main topic that an undo has kept for others has its colour, and is not marked as deleted', () => {
   const { party, ada, ben } = meet({ ...mapOf('C\n  A\n  B'), hasRainbowStyle: true });
   const id = make(ada, 'C', 'new');
   party.settle();
@@ -288,7 +288,7 @@ test.each([
   ['deleted again', deleteSelected, 'redo'],
   ['cut again', cutSelected, 'redo'],
   [
-    'pasted, and that is taken back',
+    'pasted, and that is undone',
     (map: MindMap) => {
       cutSelected(map);
       select(map, 'B');
@@ -296,23 +296,26 @@ test.each([
     },
     'undo',
   ],
-] as const)('what somebody else has taken out of a branch stays when that is %s', (_, act, way) => {
-  const { party, ada, ben } = meet(mapOf('C\n  A\n    A1\n      A2\n    A3\n  B\n  D'));
-  select(ada.map, 'A');
-  act(ada.map);
-  const back = way === 'undo' ? 'redo' : 'undo';
-  if (way === 'redo') take(back, 1, party, ada);
-  party.settle();
-  reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('D'));
-  const before = seen(party);
-  take(way, 1, party, ada);
-  expect(seen(party)).toEqual(['A1 on D', 'A2 on A1', 'B on C', 'C on the map', 'D on C']);
-  expect(ada.kept).toContain('A1');
-  take(back, 1, party, ada);
-  expect(seen(party)).toEqual(before);
-});
+] as const)(
+  'a topic that somebody else has moved out of a branch stays when the branch is %s',
+  (_, act, way) => {
+    const { party, ada, ben } = meet(mapOf('C\n  A\n    A1\n      A2\n    A3\n  B\n  D'));
+    select(ada.map, 'A');
+    act(ada.map);
+    const back = way === 'undo' ? 'redo' : 'undo';
+    if (way === 'redo') take(back, 1, party, ada);
+    party.settle();
+    reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('D'));
+    const before = seen(party);
+    take(way, 1, party, ada);
+    expect(seen(party)).toEqual(['A1 on D', 'A2 on A1', 'B on C', 'C on the map', 'D on C']);
+    expect(ada.kept).toContain('A1');
+    take(back, 1, party, ada);
+    expect(seen(party)).toEqual(before);
+  },
+);
 
-test('a deletion is redone where somebody else has only arranged the branch otherwise', () => {
+test('a deletion is redone when somebody else has only moved the topics since', () => {
   const { party, ada, ben } = meet(mapOf('C\n  A\n    A1\n    A2\n  B'));
   select(ada.map, 'A');
   deleteSelected(ada.map);
@@ -324,7 +327,7 @@ test('a deletion is redone where somebody else has only arranged the branch othe
   expect(seen(party)).toEqual(['B on C', 'C on the map']);
 });
 
-test('a long note on a branch is not read again for each topic that is deleted with it once more', () => {
+test('redoing the deletion of a branch does not read its long note again for each subtopic', () => {
   const timesRead = (...below: readonly string[]) => {
     const { party, ada, ben } = meet(mapOf(`C\n  B\n  A\n    ${below.join('\n    ')}`));
     reparentInPlace(ben.opened.topic('A'), ben.opened.topic('B'));
@@ -342,7 +345,7 @@ test('a long note on a branch is not read again for each topic that is deleted w
   expect(timesRead('A1', 'A2', 'A3')).toBe(timesRead('A1'));
 });
 
-test('all that one has done oneself can be taken back, and made again', () => {
+test('a user can undo and redo all of their own steps', () => {
   const { party, ada, ben } = meet();
   const before = seen(party);
   const { stack } = ada.opened;
@@ -366,7 +369,7 @@ test('all that one has done oneself can be taken back, and made again', () => {
 const VALUE = btoa('by Ben');
 
 test.each(['has heard of it', 'has not heard of it', 'hears of it when the other one has left'])(
-  'a custom property stays when somebody else has given it its value, and whoever takes it back %s',
+  'undoing a custom property keeps it when somebody else has given it a value; whoever undoes it %s',
   (how) => {
     const { party, ada, ben } = meet();
     const property = ada.opened.topic('A').propertyList.create('cost');
@@ -386,7 +389,7 @@ test.each(['has heard of it', 'has not heard of it', 'hears of it when the other
   },
 );
 
-test('a text stays that somebody else has written between two of one’s own, when both are taken back', () => {
+test('undoing two texts keeps the one that somebody else has written between them', () => {
   const { party, ada, ben } = meet();
   const write = (guest: Guest, text: string) => {
     changeText(guest.opened.topic('A1'), text);
@@ -403,7 +406,7 @@ test('a text stays that somebody else has written between two of one’s own, wh
   expect(seen(party)).toContain('second on A');
 });
 
-test('only what was pasted is said to be pasted, not what stands beside it', () => {
+test('a pasted topic is marked as pasted, and the one beside it is not', () => {
   const { party, ada, ben } = meet();
   const beside = make(ada, 'B', 'new');
   party.settle();
@@ -416,7 +419,7 @@ test('only what was pasted is said to be pasted, not what stands beside it', () 
   expect(words).toEqual(['pasted', 'text']);
 });
 
-test('a branch that was cut and pasted goes home with all that others have put there since', () => {
+test('undoing cut and paste returns a branch with all that others have added to it since', () => {
   const { party, ada, ben } = meet();
   select(ada.map, 'A');
   cutSelected(ada.map);
@@ -453,8 +456,8 @@ const pasteOn = (name: string) => (map: MindMap) => {
 
 test.each([
   ['paste it', pasteOn('P')],
-  ['take that back', (_: MindMap, { opened }: Guest) => opened.stack.undo()],
-])('a relationship of which two people have cut an end each is back when both %s', (_, bringBack) => {
+  ['undo that', (_: MindMap, { opened }: Guest) => opened.stack.undo()],
+])('a relationship comes back when two people have each cut one of its ends, and both %s', (_, bringBack) => {
   const { party, ada, ben } = meet(relatedMap());
   // Each has a clipboard of their own.
   const boards = new Map<Guest, typeof clipboard>();

@@ -1,4 +1,4 @@
-/** Reads what a step has changed, as shared values. They come from the map; `NotedSteps` only says where to look. */
+/** Reads what a step has changed, as shared values. They come from the map; `NotedStep` only says where to look. */
 import { readWhole } from '../foundation/geometry/coordinates.ts';
 import { Guid } from '../foundation/guid.ts';
 import {
@@ -30,24 +30,24 @@ import { mapStyleSchema } from '../model/records/styleRecords.ts';
 import { topicSchema } from '../model/records/topicRecord.ts';
 import { ASPECT, idsText, MAP_ID, type SharedValue, textOfKey, type ValueKey } from './values.ts';
 
-/** The steps made on this page since they were last read, as the journal and the history have noted them. */
-export interface NotedSteps {
+/** All that was done on this page since the last step was read, as the journal and the history have noted it. */
+export interface NotedStep {
   readonly changes: readonly NotedChanges[];
   readonly records: readonly EditRecord[];
 }
 
 /** A value that is to be written. `Outgoing` adds the page and the time. */
-export interface Draft extends ValueKey {
+export interface ValueDraft extends ValueKey {
   readonly content: Omit<SharedValue, 'time' | 'page' | 'kind' | 'made'>;
   /** The kind of edit, where it is not that of the whole step. */
   readonly kind?: number;
 }
 
-export const isDeletion = ({ aspect, content }: Draft): boolean =>
+export const isDeletion = ({ aspect, content }: ValueDraft): boolean =>
   aspect === ASPECT.record && content.text === undefined;
 
 /** Parts of the map that are replaced whole. */
-const PARTS: Readonly<Record<number, (map: MindMap) => string>> = {
+const WHOLE_PARTS: Readonly<Record<number, (map: MindMap) => string>> = {
   [PropertyId.property_Change_Map_mapStyles]: (map) => toJsonText(mapStyleSchema, map.mapStyles.toRecord()),
   [PropertyId.property_Change_Map_backgroundImage]: (map) =>
     toJsonText(backgroundImageSchema, map.backgroundImage.toRecord()),
@@ -88,7 +88,7 @@ const hasLostParent = (topic: Topic, before: unknown) =>
   topic.parent === null && before instanceof MapObject && isMapItem(before) && !isAlive(before);
 
 class Drafts {
-  readonly #drafts = new Map<string, Draft>();
+  readonly #drafts = new Map<string, ValueDraft>();
   readonly #read = new Set<MapItem>();
   /** Topics that may have moved. */
   readonly moved = new Set<Topic>();
@@ -97,11 +97,11 @@ class Drafts {
 
   constructor(private readonly map: MindMap) {}
 
-  get all(): Draft[] {
+  get all(): ValueDraft[] {
     return [...this.#drafts.values()];
   }
 
-  #put(id: Guid, aspect: string, content: Draft['content']): void {
+  #put(id: Guid, aspect: string, content: ValueDraft['content']): void {
     this.#drafts.set(textOfKey({ id, aspect }), { id, aspect, content });
   }
 
@@ -123,10 +123,10 @@ class Drafts {
       this.addParent(item);
       this.moved.add(item);
       for (const property of item.customProperties) this.addCustomProperty(property);
-    } else if (isBoundary(item)) this.addEnclosed(item);
+    } else if (isBoundary(item)) this.#addEnclosed(item);
   }
 
-  addEnclosed({ id, enclosed }: Boundary): void {
+  #addEnclosed({ id, enclosed }: Boundary): void {
     this.#put(id, ASPECT.enclosed, { text: idsText(enclosed) });
   }
 
@@ -180,7 +180,7 @@ class Drafts {
     } else if (methodType !== MethodType.switch) {
       if (item) this.addItem(item);
       else this.#put(id, ASPECT.record, { itemType });
-    } else if (isBoundary(item)) this.addEnclosed(item);
+    } else if (isBoundary(item)) this.#addEnclosed(item);
     else if (isTopic(item)) {
       if (!POSITION_METHODS.has(kind)) this.addParent(item);
       const moveType = POSITION_METHODS.has(kind) ? readWhole(values[1] ?? '') : MoveType.withCallouts;
@@ -192,7 +192,7 @@ class Drafts {
   addProperty(id: Guid, number: number): void {
     const { map } = this;
     const item = id === map.id ? map : (map.getItem(id) ?? map.getCustomProperty(id));
-    const part = PARTS[number];
+    const part = WHOLE_PARTS[number];
     if (part) this.#put(MAP_ID, String(number), { text: part(map) });
     else if (number === PropertyId.property_Change_CustomProperty_index && item instanceof CustomProperty) {
       const { topic, items } = item.list;
@@ -212,14 +212,14 @@ class Drafts {
 
 interface StepValues {
   /** New items come first, in the order in which they were made. */
-  readonly drafts: Draft[];
-  /** Topics that may have moved. `ShownPlaces` reads their new places. */
+  readonly drafts: ValueDraft[];
+  /** Topics that may have moved. `TopicPlaces` reads their new places. */
   readonly moved: ReadonlySet<Topic>;
   /** Topics that float until their deleted parent is back. */
   readonly waiting: ReadonlySet<Topic>;
 }
 
-export function readSteps(map: MindMap, { changes, records }: NotedSteps): StepValues {
+export function readStep(map: MindMap, { changes, records }: NotedStep): StepValues {
   const drafts = new Drafts(map);
   for (const { created, deleted } of changes) {
     for (const item of [...deleted, ...created]) drafts.addItem(item);
@@ -237,7 +237,7 @@ export function readSteps(map: MindMap, { changes, records }: NotedSteps): StepV
 }
 
 /** Everything about these items but their places, as if they were new. */
-export function readItems(map: MindMap, ids: readonly Guid[]): Draft[] {
+export function readItems(map: MindMap, ids: readonly Guid[]): ValueDraft[] {
   const drafts = new Drafts(map);
   for (const id of ids) {
     const item = map.getItem(id) ?? map.getCustomProperty(id);
@@ -248,14 +248,14 @@ export function readItems(map: MindMap, ids: readonly Guid[]): Draft[] {
 }
 
 /** The present values of these properties. */
-export function readProperties(map: MindMap, valueKeys: Iterable<ValueKey>): Draft[] {
+export function readProperties(map: MindMap, valueKeys: Iterable<ValueKey>): ValueDraft[] {
   const drafts = new Drafts(map);
   for (const { id, aspect } of valueKeys) if (Number(aspect) > 0) drafts.addProperty(id, Number(aspect));
   return drafts.all;
 }
 
 /** The icons and images in the map's libraries that others don't have yet. */
-export function readPictures(map: MindMap, isKnown: (id: Guid) => boolean): Draft[] {
+export function readPictures(map: MindMap, isKnown: (id: Guid) => boolean): ValueDraft[] {
   const icons = map.mapIcons.icons.filter(({ id }) => !isKnown(id));
   const images = map.mapImages.images.filter(({ id }) => !isKnown(id));
   return [

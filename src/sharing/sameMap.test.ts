@@ -43,7 +43,7 @@ function joinTwo(party: Party): readonly [Guest, Guest] {
 /** The map style in which each main topic has its own colour. */
 const RAINBOW = 27;
 
-test('a branch that was cut and pasted looks as before when both are undone, for everybody and each time', () => {
+test('undoing cut and paste restores a branch exactly, for everybody and each time', () => {
   const party = new Party(styledMap(RAINBOW));
   const ada = party.join();
   party.join();
@@ -58,7 +58,7 @@ test('a branch that was cut and pasted looks as before when both are undone, for
   expectSameMap(party);
 });
 
-test('what was cut and pasted without a connection is there when the page has been reloaded', () => {
+test('a topic that is cut and pasted offline is there after the page is reloaded', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B'));
   const [ada] = [party.join(), party.join()];
   ada.breakLine();
@@ -68,7 +68,7 @@ test('what was cut and pasted without a connection is there when the page has be
   expectSameMap(party);
 });
 
-test('a line that was cut and pasted ends at the same topics for somebody who was away', () => {
+test('a line that is cut and pasted has the same ends for somebody who was offline', () => {
   const party = new Party(storedFullMap());
   const [ada, ben] = [party.join(), party.join()];
   ben.breakLine();
@@ -77,7 +77,7 @@ test('a line that was cut and pasted ends at the same topics for somebody who wa
   expectSameMap(party);
 });
 
-test('of two branches that hang on each other, one can be taken elsewhere while somebody drags', () => {
+test('one of two branches that were hung on each other can be moved while somebody else drags', () => {
   const party = new Party(mapOf('C\n  A\n  B\n  D'));
   const [ada, ben, cem] = [party.join(), party.join(), party.join()];
   for (const guest of party.guests) guest.breakLine();
@@ -100,7 +100,7 @@ test('a move that is too small to be sent does not change what its page would st
   expectSameMap(party);
 });
 
-test('when somebody hangs the central topic elsewhere, others detach it, and the first step is undone, all pages show the same', () => {
+test('all pages show the same map when the central topic is moved into a branch, others detach it, and the move is undone', () => {
   const party = new Party(mapOf('C\n  A\nF'));
   const [ada, ben] = [party.join(), party.join()];
   reparentInPlace(ada.opened.topic('C'), ada.opened.topic('F'));
@@ -112,7 +112,7 @@ test('when somebody hangs the central topic elsewhere, others detach it, and the
   expectSameMap(party);
 });
 
-test('a line that others have taken elsewhere ends there when its deletion is undone', () => {
+test('undoing the deletion of a line keeps the ends that others have given it', () => {
   const party = new Party(storedFullMap());
   const [ada, ben] = joinTwo(party);
   ben.breakLine();
@@ -125,7 +125,7 @@ test('a line that others have taken elsewhere ends there when its deletion is un
   expectSameMap(party);
 });
 
-test('a callout of a boundary that has come to enclose it floats for everybody', () => {
+test('a callout floats for everybody when its own boundary has come to enclose it', () => {
   const party = new Party(storedFullMap());
   const [ada, ben] = [party.join(), party.join()];
   cutAndPaste(ben, 'A', 'F');
@@ -138,7 +138,7 @@ test('a callout of a boundary that has come to enclose it floats for everybody',
   expect(ada.opened.topic('A').parent).toBeNull();
 });
 
-test('what somebody wrote and deleted is gone, also when another one has deleted it without having heard of the words', () => {
+test('a topic stays deleted when its last writer has deleted it, and so has somebody who did not know the text', () => {
   const party = new Party(mapOf('C\n  A\n  B'));
   const [ben, ada] = joinTwo(party);
   party.join();
@@ -154,7 +154,7 @@ test('what somebody wrote and deleted is gone, also when another one has deleted
   expect(ada.map.topics).toHaveLength(2);
 });
 
-test('a new topic that was cut and pasted without a connection stands there when the page has been reloaded', () => {
+test('a new topic that is cut and pasted offline keeps its place after the page is reloaded', () => {
   const party = new Party(mapOf('C\n  A\n  B'));
   const ada = party.join();
   const { id } = createSubtopic(ada.opened.topic('A'));
@@ -171,7 +171,7 @@ test('a new topic that was cut and pasted without a connection stands there when
   expectSameMap(party);
 });
 
-test('undo returns a branch to its parent although somebody else has hung it elsewhere since, and undone that', () => {
+test('undo returns a branch to its parent after somebody else has moved it and undone that', () => {
   const party = new Party(mapOf('C\n  A\n  B\n  D'));
   const [ada, ben] = [party.join(), party.join()];
   reparentInPlace(ada.opened.topic('A'), ada.opened.topic('B'));
@@ -185,7 +185,7 @@ test('undo returns a branch to its parent although somebody else has hung it els
   expectSameMap(party);
 });
 
-test('a branch that comes back into a stored map without it stands at the same place for everybody', () => {
+test('a branch that comes back into a map that was stored without it has the same place for everybody', () => {
   const party = new Party(mapOf('C\nF\n  F1\nG'));
   const [ada, ben] = [party.join(), party.join()];
   ada.breakLine();

@@ -25,11 +25,11 @@ import { OwnSteps } from './outgoing/ownSteps.ts';
 import { type SendingParts, sendStep } from './outgoing/sendStep.ts';
 import { OverlapResolver } from './overlaps/overlapResolver.ts';
 import { idsOf, placedBy } from './overlaps/placed.ts';
-import { StepPlaces } from './places/stepPlaces.ts';
-import type { Draft } from './readStep.ts';
+import { PlaceHistory } from './places/placeHistory.ts';
+import type { ValueDraft } from './readStep.ts';
 import { EarlierWork } from './recovery/earlierWork.ts';
 import { FormerWords } from './recovery/formerWords.ts';
-import { NO_ACTIVITY, type Session, type UserActivity } from './thisPage.ts';
+import { NO_ACTIVITY, type Session, type UserActivity } from './sharingPorts.ts';
 import type { RivalsOf } from './transport/sharedDocument.ts';
 import {
   ASPECT,
@@ -47,7 +47,7 @@ const TIME_TO_ANSWER = 30_000;
 
 export class SharedMap implements SharingChannel {
   readonly #values = new SharedValues();
-  readonly #stepPlaces = new StepPlaces(this.#values);
+  readonly #placeHistory = new PlaceHistory(this.#values);
   readonly #updater: MapUpdater;
   readonly #outgoing: Outgoing;
   readonly #ownSteps: OwnSteps;
@@ -70,7 +70,7 @@ export class SharedMap implements SharingChannel {
     const isInHand = (item: MapObject) => this.activity.holds(item);
     this.#updater = new MapUpdater(map, values, isInHand);
     this.#outgoing = new Outgoing(map, values, session);
-    this.#ownSteps = new OwnSteps(map, values, this.#updater, session, this.#stepPlaces);
+    this.#ownSteps = new OwnSteps(map, values, this.#updater, session, this.#placeHistory);
     this.#overlapResolver = new OverlapResolver({
       map,
       values,
@@ -78,7 +78,7 @@ export class SharedMap implements SharingChannel {
       outgoing: this.#outgoing,
       session,
       isInHand,
-      stepPlaces: this.#stepPlaces,
+      placeHistory: this.#placeHistory,
     });
     this.#deletedHere = new DeletedHere(values, session);
     const shared = {
@@ -99,7 +99,7 @@ export class SharedMap implements SharingChannel {
     this.#former.note(changes);
     if (changes.cause === 'others') return;
     this.#overlapResolver.notePlaced(placedBy(changes));
-    if (this.#ownSteps.addChanges(changes)) this.sendStep();
+    if (this.#ownSteps.addChanges(changes)) this.#sendStep();
   }
 
   get isOngoing(): boolean {
@@ -112,11 +112,11 @@ export class SharedMap implements SharingChannel {
 
   /** The history has closed a step, or a group of steps. */
   send(edits: EditRecord | readonly EditRecord[]): void {
-    if (this.#ownSteps.addRecords('actions' in edits ? [edits] : edits)) this.sendStep();
+    if (this.#ownSteps.addRecords('actions' in edits ? [edits] : edits)) this.#sendStep();
   }
 
   /** Sends what has changed here, and everything about the items in `back`, which brings them back for the others. */
-  sendStep(back: readonly Guid[] = []): void {
+  #sendStep(back: readonly Guid[] = []): void {
     this.#outgoing.asOne(() => sendStep(this.#ownSteps.takeStep(back), this.#sending));
     // Items that others deleted while the user worked on them are removed at the end of the step.
     this.#reportSelectionDeleted();
@@ -149,7 +149,7 @@ export class SharedMap implements SharingChannel {
       this.#arrived.push(valueKey);
       this.#overlapResolver.noteTouched(valueKey.id);
       this.#deletedHere.noteOthersValue(valueKey);
-      if (isPlace(valueKey)) this.#stepPlaces.noteMovedByOthers(valueKey, () => rivalsOf(key).length > 0);
+      if (isPlace(valueKey)) this.#placeHistory.noteMovedByOthers(valueKey, () => rivalsOf(key).length > 0);
       conflicts.push(
         resolveConflict(this.#values, this.session, valueKey, () => rivalsOf(key).map(readValue)),
       );
@@ -174,9 +174,9 @@ export class SharedMap implements SharingChannel {
     this.#overlapResolver.forgetTouched();
   }
 
-  #resendChosen(all: readonly Draft[]): void {
+  #resendChosen(all: readonly ValueDraft[]): void {
     // A new value on an item that was deleted here meanwhile would bring the item back.
-    const isGone = (draft: Draft) =>
+    const isGone = (draft: ValueDraft) =>
       this.#values.concernedBy(draft, draft.content).some((id) => this.#deletedHere.has(id));
     const chosen = all.filter((draft) => !isGone(draft));
     this.#outgoing.write(chosen, NOT_BY_USER);
@@ -185,7 +185,7 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Whether changes of others are still to be shown, as somebody here works on the same items. */
-  get hasUnshownChanges(): boolean {
+  get #hasUnshownChanges(): boolean {
     return (
       this.#arrived.length > 0 ||
       this.#updater.pendingDeletions.length > 0 ||
@@ -212,10 +212,13 @@ export class SharedMap implements SharingChannel {
     return inHand.size > 0 && this.#arrived.some(isConcerned);
   }
 
-  /** Shows what others have changed. Has to be called again later while `hasUnshownChanges` is true. */
+  /**
+   * Shows what others have changed, unless that has to wait. To be called whenever the user may have finished something, or
+   * somebody has left.
+   */
   showArrived(): void {
     if (this.session.isOngoing) this.#limitQuestion();
-    if (!this.#hasToWait && this.hasUnshownChanges) this.#outgoing.asOne(() => this.#showArrived());
+    if (!this.#hasToWait && this.#hasUnshownChanges) this.#outgoing.asOne(() => this.#showArrived());
   }
 
   /** Closes the rings after a while: until then the drop is not sent, and changes of others may have to wait. */
@@ -237,7 +240,7 @@ export class SharedMap implements SharingChannel {
     // Another page was to bring these items back, but it may have left since.
     const late = this.#updater.pendingDeletions.map((id) => ({ id, aspect: ASPECT.record }));
     const missed = itemsToBringBack(this.map, this.#values, this.session, [...arrived, ...late]);
-    if (missed.length > 0) this.sendStep(missed);
+    if (missed.length > 0) this.#sendStep(missed);
     const broughtBack = back.map(({ id, content }) => content.owner ?? id);
     const returned = new Set([...broughtBack, ...this.#deletedHere.takeReturned()]);
 
@@ -269,7 +272,7 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Values that bring back deleted topics which no page has any more. If urgent, doesn't wait for other pages to do it. */
-  #recordsForLostTopics(isUrgent: boolean): Draft[] {
+  #recordsForLostTopics(isUrgent: boolean): ValueDraft[] {
     const { page } = this.session;
     const participants = isUrgent ? { page, whoIs: () => undefined } : this.session;
     const all = () => Array.from(this.#values.all(ASPECT.record), ([id]) => ({ id, aspect: ASPECT.record }));
@@ -301,7 +304,7 @@ export class SharedMap implements SharingChannel {
   prepareToStore(): void {
     if (!this.#hasToWait) this.#outgoing.asOne(() => this.#showArrived(true));
     // Items that others have deleted while somebody works on them here are kept, for everybody.
-    this.sendStep(this.#updater.pendingDeletions);
+    this.#sendStep(this.#updater.pendingDeletions);
     this.map.journal.record(0, 'others', () => this.#updater.placeTopics());
   }
 

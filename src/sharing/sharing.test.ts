@@ -58,7 +58,7 @@ test('a text on the left of its parent grows to the left when it gets longer, on
   expect(differences(before, look(mine))).toEqual([]);
 });
 
-test('a topic on the left of its parent stays where it is after its picture has come', async () => {
+test('a topic on the left of its parent stays where it is after its picture has loaded', async () => {
   const { mine, theirs } = openShared(OUTLINE);
   for (const { topic } of [mine, theirs]) topic('A').box.setPosition(new Point(-300, 0));
   select(mine.map, 'A');
@@ -86,7 +86,7 @@ test('after a new map style and its undo everybody has the same map', () => {
   expect(differences(look(ada.opened), look(ben.opened))).toEqual([]);
 });
 
-test('places of topics that a new map style only enlarges are not sent: they would compete with those of whoever moves the topics', () => {
+test('places of topics that a new map style only enlarges are not sent', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   const { map } = ada.opened;
@@ -114,7 +114,7 @@ test('undoing a new topic keeps what others have hung on it', () => {
   expect(mine.map.relationships.length + mine.map.boundaries.length).toBe(2);
 });
 
-test('everybody reads subtopics in the order in which they stand, whoever has moved and taken back what', () => {
+test('subtopics are listed as they stand for everybody, also after others have moved some and undone that', () => {
   const { mine, theirs } = openShared('C\n  A\n  B\n  D\n  E\n  F\n    F1');
   const pass = ({ map }: MapWithHistory, name: string, to: 'up' | 'down') => {
     select(map, name);
@@ -167,7 +167,7 @@ test('a boundary that pasting has replaced is gone everywhere, also after redo',
   expect(counts()).toEqual([1, 1]);
 });
 
-test('the parents of a boundary can be exchanged in an edit of their own', () => {
+test('the topics inside a boundary can be exchanged in one edit', () => {
   const { mine, theirs } = openShared(OUTLINE);
   const { map } = mine;
   const boundary = defined(createBoundary(map, [mine.topic('A'), mine.topic('B')]));
@@ -197,7 +197,7 @@ test('two topics that two people hang on each other at the same moment stay in t
   }
 });
 
-test('a topic that one writes on while others delete it is stored, and there for everybody', () => {
+test('a topic that somebody edits while others delete it is stored, and stays for everybody', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   ada.inHand = ada.opened.topic('B');
@@ -211,7 +211,7 @@ test('a topic that one writes on while others delete it is stored, and there for
   expect(isThere()).toEqual([true, true]);
 });
 
-test('a topic that came back for its words hangs on its parent again when the deletion is undone', () => {
+test('a topic that came back for a new text hangs on its parent again when the deletion is undone', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   ben.inHand = ben.opened.topic('A1');
@@ -229,7 +229,7 @@ test('a topic that came back for its words hangs on its parent again when the de
 });
 
 test.each([true, false])(
-  'a line comes back with the topic at its end when others delete that topic while somebody writes the label; they had not heard of the line: %s',
+  'a line comes back with its end when others delete that end while somebody writes the label; they did not know the line: %s',
   (isUnheard) => {
     const party = new Party(mapOf(OUTLINE));
     const [ada, ben] = [party.join(), party.join()];
@@ -313,7 +313,7 @@ const slides = ({ map }: MapWithHistory) =>
     .map(({ matrix }) => matrix.offsetX)
     .join();
 
-test('removed slides can be had back, and what others have recorded meanwhile stays', () => {
+test('undo restores removed slides, and keeps those that others have recorded meanwhile', () => {
   const { mine, theirs } = openShared(OUTLINE);
   const seen = () => [mine, theirs].map(slides);
   for (const place of [1, 2, 2]) record(mine, place);
@@ -329,7 +329,7 @@ test('removed slides can be had back, and what others have recorded meanwhile st
   expect(seen()).toEqual(['3', '3']);
 });
 
-test('slides that people record and remove while apart are all there, and come back once', () => {
+test('slides that two people record and remove offline are all there, and come back once', () => {
   const stored = openTestMap(mapOf(OUTLINE));
   recordView(stored.map);
   const party = new Party(mapRecord(stored.map));
@@ -370,7 +370,7 @@ test('slides that a page of an earlier version has sent all at once are kept bes
   expect(party.guests.map((guest) => slides(guest.opened))).toEqual(['0,2', '0,2']);
 });
 
-test('a topic that somebody has deleted comes back for what was written on it meanwhile', () => {
+test('a deleted topic comes back for a text that was written on it meanwhile', () => {
   const party = new Party(mapOf(OUTLINE));
   const [{ opened: ada }, { opened: ben }] = [party.join(), party.join()];
   const deleteA = () => {
@@ -417,7 +417,7 @@ test.each([
   { deleted: 'A', stays: 'C,C/B,C/by Ada,C/by Ada/below,F', isLate: true },
   { deleted: 'C', stays: 'F,by Ada,by Ada/below', isLate: false },
 ])(
-  'a deletion of $deleted that was made offline gives way to words whose writer has left; others notice only later that they have: $isLate',
+  'a deletion of $deleted that was made offline gives way to a text whose writer has left; others notice that only later: $isLate',
   ({ deleted, stays, isLate }) => {
     const { ben, remove, texts, leave } = writeAndLeave();
     if (!isLate) leave();
@@ -436,7 +436,7 @@ test.each([
 );
 
 test.each([1, 2])(
-  'what somebody has deleted knowing its words stays deleted when another one comes back who has deleted it without knowing them: %s',
+  'a topic stays deleted when one of the two people who have deleted it knew its text: %s',
   (first) => {
     const { ben, cara, remove, texts, leave } = writeAndLeave();
     // The deletion of the page with the higher number holds.
@@ -469,7 +469,7 @@ test.each([1, 2])(
   },
 );
 
-test('when two people write different texts on a topic while apart, the one whose text is replaced is told', () => {
+test('of two people who change the same text offline, the one whose text is replaced is told', () => {
   const party = new Party(mapOf(OUTLINE));
   const guests = [party.join(), party.join()];
   for (const guest of guests) guest.breakLine();
@@ -483,7 +483,7 @@ test('when two people write different texts on a topic while apart, the one whos
 });
 
 test.each(['is there', 'has reloaded the page'])(
-  'whoever writes over a text that came while the box was open is told, and so is its writer, who %s',
+  'a user who overwrites a text that arrived while the text box was open is told, and so is its writer, who %s',
   (how) => {
     const party = new Party(mapOf(OUTLINE));
     const ada = party.join();
@@ -511,7 +511,7 @@ test.each(['is there', 'has reloaded the page'])(
   },
 );
 
-test('nobody is told of words that somebody has taken back while the box was open', () => {
+test('a text that its writer undoes while somebody else edits it is not reported as overwritten', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   changeText(ben.opened.topic('A'), 'by Ben');
@@ -526,24 +526,27 @@ test('nobody is told of words that somebody has taken back while the box was ope
   expect([ada.othersTextsReplaced, ben.ownTextsReplaced]).toEqual([[], []]);
 });
 
-test.each([0, 1])('what somebody writes stays when somebody else takes back a step there: %i', (first) => {
-  const party = new Party(mapOf(OUTLINE));
-  const [ada, ben] = [party.join(), party.join()];
-  for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + Math.abs(at - first);
-  for (const guest of party.guests) guest.breakLine();
-  changeText(ben.opened.topic('A1'), 'by Ben');
-  reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));
-  for (let i = 0; i < 2; i++) ben.opened.stack.undo();
-  changeText(ada.opened.topic('A1'), 'by Ada');
-  reparentInPlace(ada.opened.topic('A1'), ada.opened.topic('F'));
-  party.settle();
-  const told = party.guests.map(({ opened: { topic }, ownTextsReplaced }) => [
-    topic('A1').text.getValue(),
-    topic('A1').parentTopic === topic('F'),
-    ownTextsReplaced,
-  ]);
-  expect(told).toEqual([0, 1].map(() => ['by Ada', true, []]));
-});
+test.each([0, 1])(
+  'a new text and a new parent hold although somebody else undoes a step there at the same time: %i',
+  (first) => {
+    const party = new Party(mapOf(OUTLINE));
+    const [ada, ben] = [party.join(), party.join()];
+    for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + Math.abs(at - first);
+    for (const guest of party.guests) guest.breakLine();
+    changeText(ben.opened.topic('A1'), 'by Ben');
+    reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));
+    for (let i = 0; i < 2; i++) ben.opened.stack.undo();
+    changeText(ada.opened.topic('A1'), 'by Ada');
+    reparentInPlace(ada.opened.topic('A1'), ada.opened.topic('F'));
+    party.settle();
+    const told = party.guests.map(({ opened: { topic }, ownTextsReplaced }) => [
+      topic('A1').text.getValue(),
+      topic('A1').parentTopic === topic('F'),
+      ownTextsReplaced,
+    ]);
+    expect(told).toEqual([0, 1].map(() => ['by Ada', true, []]));
+  },
+);
 
 test('a step can be undone and redone although somebody else has changed the same text since, and undone that', () => {
   const { mine, theirs } = openShared(OUTLINE);
@@ -560,7 +563,7 @@ test('a step can be undone and redone although somebody else has changed the sam
   expect(texts()).toEqual(['mine', 'mine']);
 });
 
-test('rings that nobody answers keep a dropped topic from the others, and their work from this page, only for a while', () => {
+test('rings that nobody answers hold back a dropped topic, and the changes of others, only for a while', () => {
   vi.useFakeTimers();
   try {
     const hands = createHands({}, mapOf(OUTLINE));

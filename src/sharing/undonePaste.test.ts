@@ -62,7 +62,7 @@ test.each([
   expect(placesOn(ada).sort()).toEqual(opening.sort());
 });
 
-test('what was pasted at one place, taken back, and pasted at another one, stands where it was when all is undone', () => {
+test('a branch that is pasted, undone and pasted elsewhere returns to its place when all is undone', () => {
   const party = new Party(styledMap(8));
   const ada = party.join();
   const { map, opened } = ada;
@@ -88,7 +88,7 @@ test('what was pasted at one place, taken back, and pasted at another one, stand
   expect(placesOn(ada).sort()).toEqual(before);
 });
 
-test('a paste is undone where it has given the topic the colour of a new branch', () => {
+test('undo removes a pasted topic that has got the colour of a new branch', () => {
   const party = new Party(mapOf('C\n  A\n    A1', { hasRainbowStyle: true }));
   const { map, opened } = party.join();
   select(map, 'A1');
@@ -103,7 +103,7 @@ test('a paste is undone where it has given the topic the colour of a new branch'
   expect(map.topics.map(({ text }) => text.getValue())).toEqual(['C', 'A']);
 });
 
-test('what was cut, pasted, changed and deleted comes as it was cut when it is pasted again, also by redo', () => {
+test('a topic is pasted again as it was cut, although it was changed and deleted since, also by redo', () => {
   const party = new Party(mapOf('C\n  A\n  B\n  D'));
   const { map, opened } = party.join();
   const pasteOn = (name: string) => {

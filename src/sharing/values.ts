@@ -11,6 +11,7 @@ import { relationshipSchema } from '../model/records/lineRecords.ts';
 import { flag, guid, text, wholeNumber, withDefault } from '../model/records/members.ts';
 import { schemaOf } from '../model/records/schema.ts';
 
+/** Rooms and browsers store values as JSON, so these members keep their names, also where a plainer one is known by now. */
 export interface SharedValue {
   /** Milliseconds since 1970 by the service's clock, but always later than all values that the writer had seen. */
   time: number;
@@ -23,9 +24,9 @@ export interface SharedValue {
   isAuto?: boolean | undefined;
   /** Of an item: when it was first made. Siblings are sorted by that where nothing else decides. */
   made?: number | undefined;
-  /** Of an item that is gone: the times of the words and all other work on it that the writer knew, joined by commas. */
+  /** Of an item that is gone: the times of all work on it that the writer knew, joined by commas. That is more than words. */
   knownWords?: string | undefined;
-  /** The item was deleted by an undo or redo, which must not delete work of others with it. Earlier versions don't set this. */
+  /** The item was deleted by an undo or redo, which must not delete work of others with it. Earlier versions don't tell that. */
   isCareful?: boolean | undefined;
   /** Of a deleted topic: what it hung on, if that was deleted with it. */
   goneWith?: Guid | undefined;
@@ -35,7 +36,7 @@ export interface SharedValue {
   isBack?: boolean | undefined;
   /** Of a list: when its entries were added or removed. Of a note: the identifiers of its lines, also of removed ones. */
   changed?: string | undefined;
-  /** Of a topic that was moved aside to make room between the work of several people: its place without that. */
+  /** Of a topic that a page has moved aside, to make room between the work of several people: its place without that move. */
   home?: string | undefined;
   itemType?: number | undefined;
   /** The topic that a custom property belongs to: of the property itself, and of what is written there. */

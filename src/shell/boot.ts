@@ -1,13 +1,13 @@
 /** Brings the editor up, once the page's own script has run. */
 import { createSettings } from '../foundation/settings.ts';
 import { whenIdle } from '../foundation/timers.ts';
+import { commandsOf } from './commands/allCommands.ts';
 import { bindEntryPoints } from './commands/bind.ts';
-import { commandsOf } from './commands/commands.ts';
 import { createEditor } from './createEditor.ts';
 import type { Editor } from './editor.ts';
 import { ErrorHook } from './errorHook.ts';
 import { frontEnd } from './frontEnd.ts';
-import { ExternalNotifier, hostScope } from './hostNotifier.ts';
+import { HostNotifier, hostScope } from './hostNotifier.ts';
 import { orvella } from './hostPage.ts';
 
 /**
@@ -16,7 +16,7 @@ import { orvella } from './hostPage.ts';
  */
 export function boot(): Editor {
   const settings = createSettings(orvella(), location.href);
-  const host = new ExternalNotifier(settings, hostScope());
+  const host = new HostNotifier(settings, hostScope());
   const errors = new ErrorHook(host, (text) => alert(text));
   errors.listen(window);
 

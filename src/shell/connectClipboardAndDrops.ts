@@ -4,7 +4,7 @@ import { systemClipboard } from '../importExport/clipboard/systemClipboard.ts';
 import { dropHandlers } from '../importExport/drops.ts';
 import type { PictureUploads } from '../importExport/pictureUploads.ts';
 import type { Editor } from './editor.ts';
-import type { ClipboardEvents } from './pageServices/clipboard.ts';
+import type { ClipboardEvents } from './pageServices/clipboardEvents.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
 import { withProgress } from './withProgress.ts';
 

@@ -4,7 +4,7 @@ import { ChangeSignal } from '../foundation/changeSignal.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { connectClipboardAndDrops } from './connectClipboardAndDrops.ts';
-import { createScene } from './createScene.ts';
+import { createMapView } from './createMapView.ts';
 import { createSpace } from './createSpace.ts';
 import { createWebCloud } from './createWebCloud.ts';
 import type { Editor } from './editor.ts';
@@ -12,7 +12,7 @@ import type { ErrorHook } from './errorHook.ts';
 import { FileFormats } from './fileFormats.ts';
 import { frontEnd } from './frontEnd.ts';
 import { createHands, type Hands } from './hands.ts';
-import type { ExternalNotifier } from './hostNotifier.ts';
+import type { HostNotifier } from './hostNotifier.ts';
 import { embeddedMap, orvella } from './hostPage.ts';
 import { lateParts, lazyUploads } from './lazy.ts';
 import { createHandover } from './maps/handover.ts';
@@ -37,7 +37,7 @@ import { Speaker } from './spoken/speaker.ts';
 
 export interface EditorParts {
   readonly settings: Settings;
-  readonly host: ExternalNotifier;
+  readonly host: HostNotifier;
   readonly errors: ErrorHook;
 }
 
@@ -48,7 +48,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const activitySignal = new ChangeSignal();
   const activeMap = (): MindMap | null => controller.activeMap;
   let handsIfCreated: Hands | undefined;
-  const scene = createScene({
+  const { view, pictures, ports } = createMapView({
     settings,
     host,
     errors,
@@ -56,7 +56,6 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     activeMap,
     handsIfCreated: () => handsIfCreated,
   });
-  const { view, pictures, ports } = scene;
   // Passed to most parts. The types of their parameters tell what each of them uses.
   const common = { settings, host, frontEnd, identity, service, activitySignal, activeMap, view, ports };
   // Created with the first map, since the way in which that is opened decides whether it may be edited.

@@ -10,7 +10,7 @@ import { ServiceClient } from './maps/service/client.ts';
 
 afterEach(() => void vi.unstubAllGlobals());
 
-test('programs that look topics up hear when everything has found its place', async () => {
+test('a program that looks topics up is called back when the new ones are placed', async () => {
   vi.stubGlobal('window', { addEventListener() {} });
   const hooks = { onProgressStarting() {}, onProgressFinishing() {}, showConstraintWarning: vi.fn() };
   vi.stubGlobal('orvella', { frontend: hooks });

@@ -7,7 +7,7 @@ import type { PictureStore } from '../view2d/canvas/pictureStore.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { FileFormats } from './fileFormats.ts';
 import type { Hands } from './hands.ts';
-import type { ExternalNotifier } from './hostNotifier.ts';
+import type { HostNotifier } from './hostNotifier.ts';
 import type { Lazy } from './lazy.ts';
 import type { Handover } from './maps/handover.ts';
 import type { HostMaps } from './maps/hostMaps.ts';
@@ -24,7 +24,7 @@ import type { ViewerPages } from './viewerPages.ts';
 /** The parts of the running editor, as its commands reach them. */
 export interface Editor {
   readonly settings: Settings;
-  readonly host: ExternalNotifier;
+  readonly host: HostNotifier;
   readonly frontEnd: PageHooks;
   readonly ports: MapPorts;
   readonly pictures: PictureStore;

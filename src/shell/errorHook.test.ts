@@ -11,7 +11,7 @@ function pageWith(send: () => void) {
   return { hook, page, alerts, fail };
 }
 
-test('an error is told to the host and the user, also when the host is not there', () => {
+test('the user is told of an error also when the host can’t be', () => {
   const send = vi.fn();
   const { alerts, fail } = pageWith(send);
   fail();
@@ -27,7 +27,7 @@ test('an error is told to the host and the user, also when the host is not there
   expect(alone.alerts).toEqual([text]);
 });
 
-test('an error is told again when it has not come for a while, however long the message about it was read', () => {
+test('an error is shown again only when it has not occurred for a while since the user closed its message', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const send = vi.fn(() => void vi.advanceTimersByTime(60_000));
@@ -42,7 +42,7 @@ test('an error is told again when it has not come for a while, however long the 
   expect([failEvery(100, 100), failEvery(5000, 1), failEvery(100, 100)]).toEqual([1, 2, 2]);
 });
 
-test('failed promises count too; nothing is told while another editor runs in the page', () => {
+test('rejected promises are shown, too, but nothing while a photo editor is open', () => {
   const { hook, page, alerts, fail } = pageWith(() => {});
   const reason = Object.assign(new Error('late'), { stack: 'Error: late\n  at f (https://a.test/b.js:7:3)' });
   page.dispatchEvent(Object.assign(new Event('unhandledrejection'), { reason }));

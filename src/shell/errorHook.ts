@@ -1,5 +1,5 @@
 /** Shows uncaught errors to the user, and reports them to the native host. */
-import type { ExternalNotifier } from './hostNotifier.ts';
+import type { HostNotifier } from './hostNotifier.ts';
 
 interface Fault {
   readonly message: string;
@@ -18,7 +18,7 @@ export class ErrorHook {
   readonly #came = new Map<string, number>();
 
   constructor(
-    private readonly host: Pick<ExternalNotifier, 'send'>,
+    private readonly host: Pick<HostNotifier, 'send'>,
     private readonly alert: (text: string) => void,
   ) {}
 

@@ -2,13 +2,13 @@ import type { Settings } from '../foundation/settings.ts';
 import type { MindMap } from '../model/live/map.ts';
 import type { PageNotices } from '../model/live/ports.ts';
 import type { PageEvents, PageHooks } from '../ui/hooks.ts';
-import type { ExternalNotifier } from './hostNotifier.ts';
+import type { HostNotifier } from './hostNotifier.ts';
 import { colorOf } from './records/selected.ts';
 import { selectionStates } from './records/selectionState.ts';
 
 interface Listeners {
   readonly settings: Pick<Settings, 'iOS'>;
-  readonly host: Pick<ExternalNotifier, 'send'>;
+  readonly host: Pick<HostNotifier, 'send'>;
   readonly frontEnd: Pick<PageHooks, 'onSelectionChanged' | 'onPropertyChanged' | 'onBackendEvent'>;
   activeMap(): MindMap | null;
 }

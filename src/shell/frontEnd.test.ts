@@ -3,7 +3,7 @@ import { frontEnd } from './frontEnd.ts';
 
 afterEach(() => void vi.unstubAllGlobals());
 
-test('the page of a host needs no question of its own and no way to load tours, but all else', async () => {
+test('a host’s page may lack the hooks for questions and tours, but no others', async () => {
   const confirm = vi.fn(() => true);
   vi.stubGlobal('confirm', confirm);
   vi.stubGlobal('orvella', { frontend: {} });

@@ -17,7 +17,7 @@ import type { PageHooks } from '../ui/hooks.ts';
 import { createCommands, type ViewCommands } from '../view2d/commands.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import { hasReaderMenu } from '../view2d/menus/readerMenu.ts';
-import type { ExternalNotifier } from './hostNotifier.ts';
+import type { HostNotifier } from './hostNotifier.ts';
 import type { SavedMaps } from './maps/savedMaps.ts';
 
 /** Handles what the user does on the open map with pointer and keys. */
@@ -38,7 +38,7 @@ interface HandsParts {
   readonly activitySignal: ChangeSignal;
   readonly view: MindMapView;
   readonly frontEnd: PageHooks;
-  readonly host: ExternalNotifier;
+  readonly host: HostNotifier;
   readonly hooks: HoverHooks;
   readonly webCloud: StateMachineParts['webCloud'];
   readonly space: Pick<Space, 'states'>;

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { ExternalNotifier, type HostScope, type NoticeName, type Notices } from './hostNotifier.ts';
+import { HostNotifier, type HostScope, type NoticeName, type Notices } from './hostNotifier.ts';
 
 /** What each notice is sent with, then what arrives on iOS and on Windows; Android and Qt get the values as they are. */
 const NOTICES: {
@@ -71,12 +71,12 @@ const scope: HostScope = {
 };
 
 const PLAIN = { android: false, Qt: false, iOS: false, winrt: false, isInWebView: false };
-const hostOf = (flags: Partial<typeof PLAIN>, on = scope) => new ExternalNotifier({ ...PLAIN, ...flags }, on);
+const hostOf = (flags: Partial<typeof PLAIN>, on = scope) => new HostNotifier({ ...PLAIN, ...flags }, on);
 
 test.each(names)('%s reaches each kind of host in its own form', (name) => {
   const [values, iOS, windows] = NOTICES[name];
   // The types of name and values match, since both come from the same row of the table.
-  const send = (host: ExternalNotifier) => host.send(name, ...(values as Notices[typeof name]));
+  const send = (host: HostNotifier) => host.send(name, ...(values as Notices[typeof name]));
   const both = windows
     ? [
         ['android', name, ...values],

@@ -79,7 +79,7 @@ export const hostScope = (): HostScope => globalThis as unknown as HostScope;
 type HostFlags = Pick<Settings, 'android' | 'Qt' | 'iOS' | 'winrt' | 'isInWebView'>;
 
 /** The flags choose the channel. Calls throw when the host lacks the object or method that its flag promises. */
-export class ExternalNotifier {
+export class HostNotifier {
   constructor(
     private readonly flags: HostFlags,
     private readonly scope: HostScope,

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { lazy } from './lazy.ts';
 
-test('a part that loads later is the same for all who use it, also while it loads, and after a failure it loads again', async () => {
+test('a lazy part loads once for all its users, and again after a failure', async () => {
   vi.spyOn(console, 'error').mockImplementationOnce(() => {});
   const load = vi.fn(async () => ({}));
   load.mockRejectedValueOnce(new Error('No line'));

@@ -4,7 +4,7 @@ import { PhotoEditor } from './photoEditor.ts';
 
 const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
 
-test("a host's editor finds its picture in the page, and the user hears of a problem after it has closed", async () => {
+test("a host's photo editor finds its picture in the page, and the user is told of a problem after it has closed", async () => {
   document.body.innerHTML = '<div id="myStuff"></div>';
   const pictures = () => [...document.querySelectorAll('img')].map(({ naturalWidth }) => naturalWidth);
   const [log, tell] = [vi.fn(), vi.fn()];

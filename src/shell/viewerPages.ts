@@ -11,7 +11,7 @@ import type { StateMachine } from '../interaction/machine/stateMachine.ts';
 import type { MindMap } from '../model/live/map.ts';
 import type { PageHooks } from '../ui/hooks.ts';
 import { NOT_LOADED, tellLeftOut } from './fileFormats.ts';
-import type { ExternalNotifier } from './hostNotifier.ts';
+import type { HostNotifier } from './hostNotifier.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import { titleOf } from './maps/mainController.ts';
 import { NO_ANSWER } from './maps/service/answers.ts';
@@ -29,7 +29,7 @@ const NOT_SHARED = 'Sorry, but the map could not be shared.';
 
 interface ViewerPagesParts {
   readonly frontEnd: Pick<PageHooks, 'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent'>;
-  readonly host: Pick<ExternalNotifier, 'send'>;
+  readonly host: Pick<HostNotifier, 'send'>;
   readonly identity: Pick<MapIdentity, 'mapKey' | 'isStored' | 'isDraft'>;
   readonly service: Pick<ServiceClient, 'call'>;
   readonly draw: DrawThumbnail;

@@ -1,5 +1,5 @@
 import { movesOrReparents } from '../../model/properties/edits.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import {
   type ArrivedValue,
   ASPECT,
@@ -26,7 +26,7 @@ export function chosenHere(
   page: string,
   valueKey: ArrivedValue,
   rivals: () => readonly (SharedValue | undefined)[],
-): Draft | undefined {
+): ValueDraft | undefined {
   // Only the value that held until now can have been replaced just now.
   if (valueKey.before?.page !== page) return undefined;
   const now = values.get(valueKey);

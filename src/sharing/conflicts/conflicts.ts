@@ -2,8 +2,8 @@
  * When two people have changed the same thing without knowing of each other, the engine lets one of the two values hold by
  * chance. All rules that want something else are applied here, to each value that arrives.
  */
-import type { Draft } from '../readStep.ts';
-import type { Participants } from '../thisPage.ts';
+import type { ValueDraft } from '../readStep.ts';
+import type { Participants } from '../sharingPorts.ts';
 import type { ArrivedValue, SharedValue, SharedValues } from '../values.ts';
 import { chosenHere } from './chosen.ts';
 import type { LineConflict } from './notes.ts';
@@ -12,9 +12,9 @@ import { broughtBack, mergedDeletion } from './work.ts';
 
 export interface ConflictOutcome {
   /** Values that combine the work of both. */
-  readonly joined?: readonly Draft[];
+  readonly joined?: readonly ValueDraft[];
   /** A value that was chosen here, and was replaced by one that nobody chose: it has to be sent again. */
-  readonly chosen?: readonly Draft[];
+  readonly chosen?: readonly ValueDraft[];
   /** Texts of this page that others have replaced. */
   readonly ownTextsReplaced?: readonly string[];
   readonly othersTextsReplaced?: readonly string[];

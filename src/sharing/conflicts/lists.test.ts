@@ -56,7 +56,7 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
     },
     'ada ben other',
   ],
-  'one had heard of half of it': [
+  'one knows only the first of two': [
     ({ ada, ben, party }) => {
       add(ada, 'ada');
       party.settle();
@@ -65,7 +65,7 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
     },
     'ada 2 old other',
   ],
-  'what has come meanwhile waits for a hand that is busy': [
+  'one arrives during a drag': [
     ({ ada, ben }) => {
       ada.isDragging = true;
       add(ben, 'ben');
@@ -75,7 +75,7 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
     },
     'ada ben old other',
   ],
-  'either takes back a step': [
+  'each undoes a step': [
     (people) => {
       bothAdd(people);
       people.party.settle();
@@ -86,7 +86,7 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
     },
     'ben old other',
   ],
-  'both take back a step, and one makes it again': [
+  'both undo a step, and one redoes it': [
     (people) => {
       bothAdd(people);
       people.party.settle();
@@ -96,7 +96,7 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
     },
     'ada old other',
   ],
-  'one has deleted the topic meanwhile, and takes that back': [
+  'one deletes the topic meanwhile, and undoes that': [
     ({ ada, ben }) => {
       ada.breakLine();
       select(ada.map, 'A');
@@ -108,7 +108,7 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
     },
     'ben old other',
   ],
-  'a page is loaded again with what it has not sent': [
+  'a page is reloaded with unsent links': [
     (people) => {
       people.ada.breakLine();
       remove(people.ada, 'old');
@@ -131,7 +131,7 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
 };
 
 test.each(Object.entries(CASES))(
-  'of the links that two people add to a topic, both stay: %s',
+  'links that two people add to a topic are both kept: %s',
   (_, [work, links]) => {
     // The list of the page with the higher number holds.
     for (const numbers of [
@@ -177,7 +177,7 @@ test.each([
   );
 });
 
-test('a boundary is left by both topics that two people take out of it at once', () => {
+test('two people can each take a topic out of a boundary at once', () => {
   const stored = openWithHistory(mapOf('C\n  A\n  B\n  D'));
   createBoundary(stored.map, ['A', 'B', 'D'].map(stored.topic));
   const party = new Party(mapRecord(stored.map));
@@ -198,7 +198,7 @@ test('a boundary is left by both topics that two people take out of it at once',
   ]);
 });
 
-test('a boundary stays around one of its two topics when each of them is taken out by somebody else', () => {
+test('a boundary keeps one of its two topics when two people each take out one', () => {
   const stored = openWithHistory(mapOf('C\n  A\n  B'));
   createBoundary(stored.map, ['A', 'B'].map(stored.topic));
   const party = new Party(mapRecord(stored.map));

@@ -12,7 +12,7 @@ import {
   withEntriesOf,
 } from '../../history/storedLists.ts';
 import { PropertyId } from '../../model/properties/edits.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import { ASPECT, type SharedValue, type ValueKey } from '../values.ts';
 import { applyStepToNote, NOTE } from './notes.ts';
 
@@ -41,7 +41,7 @@ function readTimes({ changed = '' }: TextWithChanges): Times {
   return new Map(times.filter(([entry, time]) => entry && time > 0));
 }
 
-function draftOf(valueKey: ValueKey, text: string, times: Times): Draft {
+function draftOf(valueKey: ValueKey, text: string, times: Times): ValueDraft {
   const changed = Array.from(times, ([entry, time]) => `${time} ${entry}`).join(SEPARATOR);
   // Only links are a property, which is automatic while there are none.
   const isAuto = Number(valueKey.aspect) > 0 ? text === '' : undefined;
@@ -53,12 +53,12 @@ function draftOf(valueKey: ValueKey, text: string, times: Times): Draft {
  * the map when the step began. Calls `onLineConflict` when others have changed the same lines of a note.
  */
 export function applyStepToList(
-  draft: Draft,
+  draft: ValueDraft,
   known: TextWithChanges | undefined,
   before: string | undefined,
   time: number,
   onLineConflict: OnLineConflict,
-): Draft {
+): ValueDraft {
   if (draft.aspect === NOTE) return applyStepToNote(draft, known, before, onLineConflict);
   const form = LISTS.get(draft.aspect);
   if (!form) return draft;
@@ -75,7 +75,7 @@ export function mergeLists(
   staying: TextWithChanges,
   others: readonly TextWithChanges[],
   before?: string,
-): Draft | undefined {
+): ValueDraft | undefined {
   const form = LISTS.get(valueKey.aspect);
   if (!form) return undefined;
   const { text: now = '' } = staying;

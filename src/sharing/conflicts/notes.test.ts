@@ -32,7 +32,7 @@ const leave = (...guests: Guest[]) => {
   for (const guest of guests) guest.breakLine();
 };
 
-test('what people have written apart stands there in the end, and each takes back only the own words', () => {
+test('lines that several people write offline are all in the note, and each undo removes only the user’s own', () => {
   const [party, ada, ben, cara] = meet();
   write(ada, 'Plan', 'end');
   party.settle();
@@ -50,7 +50,7 @@ test('what people have written apart stands there in the end, and each takes bac
   expect(readBy(party)).toBe('Plan Ben end Cara');
 });
 
-test('what one has taken out stays away, whoever has gone on in the note without knowing of it', () => {
+test('a removed line does not come back when others go on in the note without knowing of it', () => {
   const [party, ada, ben, cara] = meet();
   write(ada, 'Cake', 'Tea', 'Plates');
   party.settle();
@@ -70,7 +70,7 @@ test('what one has taken out stays away, whoever has gone on in the note without
   expect(readBy(party)).toBe('Spoons Cups Ben Ada');
 });
 
-test('a line stays away that somebody has taken out before its writer knew that it had arrived, also when the room ends', () => {
+test('a removed line does not come back from its writer, who did not know yet that it had arrived', () => {
   const [party, ada, ben] = meet();
   write(ada, 'Cake', 'Tea');
   while (wordsOn(ben).length === 0)
@@ -80,7 +80,7 @@ test('a line stays away that somebody has taken out before its writer knew that 
   expect(readBy(party.reopen(ben))).toBe('Cake');
 });
 
-test('whoever changes a line of a note before a change of somebody else shows there is told that both versions are kept', () => {
+test('a user who changes a line before a change by others shows there is told that both versions are kept', () => {
   const [party, ada, ben] = meet();
   write(ada, 'Cake', 'Tea');
   party.settle();
@@ -93,7 +93,7 @@ test('whoever changes a line of a note before a change of somebody else shows th
   expect([ada.lineConflicts, ben.lineConflicts]).toEqual([['A'], []]);
 });
 
-test('a line or link that somebody else has changed stands there once when its writer takes it back and makes it again', () => {
+test('a line or link that somebody else has changed is there once after its writer undoes and redoes it', () => {
   const [party, ada, ben] = meet();
   const link = (guest: Guest, ...links: string[]) =>
     changeLinks(guest.map, joinLinkParts(links), [guest.opened.topic('A')]);
@@ -117,7 +117,7 @@ test('a line or link that somebody else has changed stands there once when its w
   expect(read()).toBe('');
 });
 
-test('a row stays one row when two people write in different cells of it, also when they go on there', () => {
+test('a table row stays one row when two people write in different cells of it, also the second time', () => {
   const [party, ada, ben] = meet();
   const writeRow = ({ map, opened }: Guest, ...cells: string[]) =>
     writeNote(
@@ -141,7 +141,7 @@ test('a row stays one row when two people write in different cells of it, also w
 });
 
 test.each(['while apart', 'on a page that has closed since'])(
-  'one of two people who have changed the same line hears that both versions stand there, and only once: %s',
+  'one of two people who have changed the same line is told once that both versions are kept: %s',
   (how) => {
     const [party, ada, ben, cara] = meet();
     write(ada, 'Cake', 'Tea');

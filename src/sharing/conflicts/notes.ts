@@ -15,7 +15,7 @@ import {
 } from '../../foundation/texts/mergeNotes.ts';
 import { linesOf, noteOf } from '../../foundation/texts/noteLines.ts';
 import { PropertyId } from '../../model/properties/edits.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import type { ValueKey } from '../values.ts';
 import type { TextWithChanges } from './lists.ts';
 
@@ -48,11 +48,11 @@ const contentOfNote = (lines: readonly Line[], text: string): TextWithChanges =>
 
 /** Applies what a step has changed to the shared note. `before` stood on the map, which may not show the shared note yet. */
 export function applyStepToNote(
-  draft: Draft,
+  draft: ValueDraft,
   known: TextWithChanges | undefined,
   before = '',
   onLineConflict?: OnLineConflict,
-): Draft {
+): ValueDraft {
   const { text: mine = '', isAuto } = draft.content;
   const now = known ?? { text: before };
   const text = mergeNotes(mine, now.text ?? '', before, onLineConflict);
@@ -68,7 +68,7 @@ export interface LineConflict {
 
 interface BothNotes {
   /** Empty when the note that stays has everything already. */
-  readonly joined: Draft[];
+  readonly joined: ValueDraft[];
   readonly lineConflicts: LineConflict[];
 }
 

@@ -2,8 +2,8 @@
 import type { Guid } from '../../foundation/guid.ts';
 import { PropertyId } from '../../model/properties/edits.ts';
 import { splitLinks } from '../../model/records/links.ts';
-import type { Draft } from '../readStep.ts';
-import type { Participants } from '../thisPage.ts';
+import type { ValueDraft } from '../readStep.ts';
+import type { Participants } from '../sharingPorts.ts';
 import { ASPECT, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 import { isList, mergeLists, type TextWithChanges } from './lists.ts';
 import { joinNotes, type LineConflict, NOTE } from './notes.ts';
@@ -20,7 +20,7 @@ export const isWordsOrList = (valueKey: ValueKey): boolean => isWords(valueKey) 
 
 interface MergedWords {
   /** Notes and lists that hold what both have written. */
-  readonly joined: Draft[];
+  readonly joined: ValueDraft[];
   /** Texts that were replaced, and stand nowhere any more: their writers have to be told. */
   readonly replacedTexts: string[];
   readonly lineConflicts?: readonly LineConflict[];
@@ -89,7 +89,7 @@ export function mergeArrivedWords(
 export function unseenText(
   values: SharedValues,
   page: string,
-  draft: Draft,
+  draft: ValueDraft,
   seen: string | undefined,
 ): string | undefined {
   const now = values.get(draft);

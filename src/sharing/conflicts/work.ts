@@ -1,10 +1,11 @@
 /**
  * The work that people have done on an item, by the shared values. A deletion takes all of it along, except words that its writer
- * did not know. An undo or redo takes back only the user's own work.
+ * did not know. An undo or redo takes back only the user's own work. What several people have deleted stays gone, unless one of
+ * them has brought it back before hearing of the others.
  */
 import { Guid } from '../../foundation/guid.ts';
 import { EditKind, PropertyId } from '../../model/properties/edits.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import {
   ASPECT,
   deletionKnew,
@@ -72,8 +73,8 @@ export const timesOfWork = (values: SharedValues, id: Guid): string =>
     .map(({ value }) => value.time)
     .join(',');
 
-/** As `timesOfWork`, for a deletion that is sent once more: its writer now also knows what has been done since. */
-export const extendedKnownWords = (
+/** The text by which a deletion that is sent once more tells what work its writer knows by now. */
+export const timesOfWorkKnownNow = (
   values: SharedValues,
   id: Guid,
   { knownWords = '' }: SharedValue,
@@ -115,7 +116,7 @@ export function mergedDeletion(
   page: string,
   valueKey: ValueKey,
   rivals: () => readonly (SharedValue | undefined)[],
-): Draft | undefined {
+): ValueDraft | undefined {
   const now = valueKey.aspect === ASPECT.record ? values.get(valueKey) : undefined;
   if (!now || now.text !== undefined) return undefined;
   const deletions = [now, ...rivals()].filter((value) => value !== undefined && value.text === undefined);
@@ -142,7 +143,7 @@ export function broughtBack(
   values: SharedValues,
   { id, aspect }: ValueKey,
   rivals: () => readonly (SharedValue | undefined)[],
-): Draft | undefined {
+): ValueDraft | undefined {
   const now = values.get({ id, aspect });
   if (!now || !isMergedDeletion({ id, aspect }, now)) return undefined;
   const back = rivals().find((value) => value?.text !== undefined);

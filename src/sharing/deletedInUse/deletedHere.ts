@@ -8,8 +8,8 @@ import { type EditRecord, isMethod } from '../../history/changeRecords.ts';
 import { MethodId } from '../../model/properties/edits.ts';
 import { wordsOn } from '../conflicts/words.ts';
 import { unknownWorkOn } from '../conflicts/work.ts';
-import { type Draft, isDeletion } from '../readStep.ts';
-import type { Participants } from '../thisPage.ts';
+import { isDeletion, type ValueDraft } from '../readStep.ts';
+import type { Participants } from '../sharingPorts.ts';
 import { ASPECT, endsOf, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 import { formerHostsOf, isDeletedByUndo } from './needed.ts';
 
@@ -22,7 +22,7 @@ const DELETIONS: ReadonlySet<number> = new Set([
 
 export class DeletedHere {
   /** By deleted item, the record from which others can make it again. */
-  readonly #records = new Map<Guid, Draft['content']>();
+  readonly #records = new Map<Guid, ValueDraft['content']>();
   /** By deleted item, all items that were deleted by the same step. */
   readonly #deletedTogether = new Map<Guid, ReadonlySet<Guid>>();
   /** Items that others have brought back. */
@@ -39,7 +39,7 @@ export class DeletedHere {
    * A step of this page may bring back items. Returns the lines that were deleted with them, and whose other end somebody else
    * has deleted: others are told that such a line exists, and it shows as soon as both ends do.
    */
-  waitingLines(drafts: readonly Draft[]): Draft[] {
+  waitingLines(drafts: readonly ValueDraft[]): ValueDraft[] {
     const present = drafts.filter(
       ({ aspect, content }) => aspect === ASPECT.record && content.text !== undefined,
     );
@@ -57,7 +57,7 @@ export class DeletedHere {
   }
 
   /** Remembers what a step of this page deletes. Has to be called before the values of the step are written. */
-  note(drafts: readonly Draft[], records: readonly EditRecord[]): void {
+  note(drafts: readonly ValueDraft[], records: readonly EditRecord[]): void {
     // Items that were restored or pasted are not deleted any more, so later work on them brings nothing back.
     for (const { id, aspect, content } of drafts) {
       if (aspect !== ASPECT.record || content.text === undefined) continue;
@@ -81,7 +81,7 @@ export class DeletedHere {
   }
 
   /** Remembers items that are about to be removed here because an earlier page has deleted them. */
-  keep(items: Iterable<Draft>): void {
+  keep(items: Iterable<ValueDraft>): void {
     for (const { id, aspect, content } of items)
       if (aspect === ASPECT.record && content.text) this.#records.set(id, content);
   }
@@ -110,8 +110,8 @@ export class DeletedHere {
   }
 
   /** What this page has to bring back now. If urgent, also what other pages would bring back. */
-  recordsToBringBack(isUrgent = false): Draft[] {
-    const missed = new Map<Guid, Draft>();
+  recordsToBringBack(isUrgent = false): ValueDraft[] {
+    const missed = new Map<Guid, ValueDraft>();
     for (const id of this.#touched) {
       const work = this.#missedOn(id);
       const items = work ? this.#neededFor(id) : [];
@@ -136,8 +136,8 @@ export class DeletedHere {
   }
 
   /** The records of an item and of all that it needs, such as the ends of a line, as far as this page has deleted them. */
-  #neededFor(item: Guid): Draft[] {
-    const drafts: Draft[] = [];
+  #neededFor(item: Guid): ValueDraft[] {
+    const drafts: ValueDraft[] = [];
     const needed = new Set([item]);
     // The loop also visits what is added to the set meanwhile.
     for (const id of needed) {

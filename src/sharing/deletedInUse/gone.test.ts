@@ -54,7 +54,7 @@ function texts(party: Party): string[][] {
   return [...new Map(all.map((each) => [each.join(), each])).values()];
 }
 
-test('whoever works on a selected topic that others have deleted is told as soon as it goes', () => {
+test('a user hears that others have deleted the selected topic when it goes, not while they still edit it', () => {
   const { party, ada, ben } = meet();
   select(ada.map, 'A');
   ada.inHand = ada.opened.topic('A');
@@ -66,7 +66,7 @@ test('whoever works on a selected topic that others have deleted is told as soon
   expect(ada.takenAway).toHaveLength(1);
 });
 
-test('a topic that somebody offline has cut and pasted elsewhere is still one, with the words that others wrote there', () => {
+test('a topic that is cut and pasted offline is there once, with the text that others have given it meanwhile', () => {
   const { party, ada, ben } = meet();
   const { map, topic } = ben.opened;
   ben.breakLine();
@@ -84,7 +84,7 @@ test('a topic that somebody offline has cut and pasted elsewhere is still one, w
 });
 
 test.each(['stays', 'closes the page'])(
-  'words stay that are cut and pasted while somebody who had deleted their topic hears of the cut alone, and %s',
+  'a topic that is cut and pasted stays, although a page that has deleted it hears of the cut first, and %s',
   (what) => {
     // Of two values written at the same time, that of the higher number holds.
     for (const numbers of [
@@ -119,7 +119,7 @@ test.each([
   ['A', 'closes the page before that', ['A1', 'A2', 'B', 'C!']],
   ['A1', 'is online again', ['A', 'B', 'C!']],
 ])(
-  'a topic that somebody offline takes out of a branch stays when others delete the branch, but not when they delete the topic: %s is deleted, and whoever took it out %s',
+  'a topic that is moved out of a branch offline outlives the deletion of the branch, but not its own: %s is deleted, and whoever has moved it %s',
   (name, what, left) => {
     const party = new Party(mapOf('C\n  A\n    A1\n      A2\n  B'));
     const [ada, ben] = [party.join(), party.join()];
@@ -135,7 +135,7 @@ test.each([
   },
 );
 
-test('a topic that somebody brings back while another one moves it into a branch and deletes that hangs on its old parent', () => {
+test('a topic hangs on its old parent when one user undoes its cut, and another one pastes it into a branch and deletes that', () => {
   const { party, ada, ben } = meet();
   for (const [at, guest] of [ada, ben].entries()) {
     // Ben has the higher number, so his topic holds.
@@ -151,7 +151,7 @@ test('a topic that somebody brings back while another one moves it into a branch
   expect(texts(party)).toEqual([['A', 'C!']]);
 });
 
-test('a topic that is cut while somebody writes on it is still one when it is pasted, with these words', () => {
+test('a topic that is cut while somebody edits it is there once after it is pasted, with the new text', () => {
   const { party, ada, ben } = meet();
   const { map, topic } = ben.opened;
   ada.inHand = ada.opened.topic('A');
@@ -178,7 +178,7 @@ test('a topic that is cut while somebody writes on it is still one when it is pa
 });
 
 test.each(['one after the other', 'while apart'])(
-  'nobody is told that a topic is back which two people only move: %s',
+  'no message says that a topic is back when two people have only moved it: %s',
   (when) => {
     const { party, ada, ben } = meet();
     createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
@@ -203,7 +203,7 @@ const WRITINGS = {
 };
 
 test.each(Object.entries(WRITINGS))(
-  'what somebody offline has written on a topic and then deleted with it stays gone: a %s',
+  'what is written offline stays gone when its writer has deleted the topic since: a %s',
   (_, write) => {
     const { party, ada } = meet();
     ada.breakLine();
@@ -214,7 +214,7 @@ test.each(Object.entries(WRITINGS))(
   },
 );
 
-test('a deleted topic that somebody else has emptied meanwhile stays gone when the map is saved', () => {
+test('a deleted topic stays gone when somebody else has only cleared its text meanwhile', () => {
   const { party, ada, ben } = meet();
   ada.breakLine();
   remove(ada, 'A');
@@ -225,7 +225,7 @@ test('a deleted topic that somebody else has emptied meanwhile stays gone when t
 });
 
 test.each(['stays', 'has left', 'left without a line'])(
-  'a link is not lost with a topic that somebody deletes who has not heard of it, and its writer %s',
+  'a new link outlives the deletion of its topic by somebody who did not know it, and its writer %s',
   (how) => {
     const { party, ada, ben } = meet();
     ben.breakLine();
@@ -242,7 +242,7 @@ test.each(['stays', 'has left', 'left without a line'])(
   },
 );
 
-test('a page that closes at once has still been heard: what others have deleted and saved since does not come back', () => {
+test('a text that has arrived before its page closes does not come back when others have deleted the topic', () => {
   const { party, ada, ben } = meet();
   changeText(ada.opened.topic('A'), 'by Ada');
   while (party.guests.some(({ opened }) => opened.topic('A').text.getValue() !== 'by Ada'))
@@ -256,7 +256,7 @@ test('a page that closes at once has still been heard: what others have deleted 
   expect(texts(next)).toEqual([['B', 'C!']]);
 });
 
-test('words that have come back on a topic of their own do so only once', () => {
+test('a lost text comes back on a new topic only once', () => {
   const { party, ada, ben } = meet();
   ada.breakLine();
   changeText(ada.opened.topic('A'), 'by Ada');
@@ -274,7 +274,7 @@ test('words that have come back on a topic of their own do so only once', () => 
   expect(texts(party)).toEqual([['B', 'C!']]);
 });
 
-test('a note that comes back on a topic of its own has the name of its topic, also one that nobody has changed', () => {
+test('a lost note comes back on a new topic with the text of the old one', () => {
   const { party, ada, ben } = meet();
   ada.breakLine();
   writeNote(ada.opened.map, '<p>by Ada</p>', ada.opened.topic('A'));
@@ -286,7 +286,7 @@ test('a note that comes back on a topic of its own has the name of its topic, al
 });
 
 test.each([0, 1, 2])(
-  'words come back when two people have deleted their topic without knowing them: %s of the two have left',
+  'a text comes back when two people have deleted its topic without knowing it: %s of the two have left',
   (gone) => {
     const { party, ada, ben, cara } = meet();
     for (const each of [ben, cara]) each.breakLine();
@@ -303,7 +303,7 @@ test.each([0, 1, 2])(
 );
 
 test.each([1, 2])(
-  'whoever deletes a topic while apart deletes no text that somebody else has given it: %s',
+  'a new text stays, or its writer is told, when somebody offline has changed it, too, and deleted the topic: %s',
   (first) => {
     const { party, ada, ben } = meet();
     // The text of the page with the higher number holds.
@@ -319,7 +319,7 @@ test.each([1, 2])(
 );
 
 test.each([1, 2])(
-  'of two texts written at once, the one that gives way is told although its writer has left: %s',
+  'of two texts written at once, people are told of the replaced one although its writer has left: %s',
   (first) => {
     const { party, ada, ben } = meet();
     // The text of the page with the higher number holds.
@@ -341,7 +341,7 @@ test.each([1, 2])(
 );
 
 test.each([1, 2])(
-  'of two texts written at once, the one that gives way is told although all leave, and the map is saved: %s',
+  'of two texts written at once, people are told of the replaced one although all have left and the map was saved: %s',
   (first) => {
     const { party, ada, ben, cara } = meet();
     // The text of the page with the higher number holds.
@@ -363,7 +363,7 @@ test.each([1, 2])(
   },
 );
 
-test('words that nobody had heard come back, however much others have written there before they deleted it', () => {
+test('a note that nobody has received comes back although others have changed the topic before they deleted it', () => {
   const { party, ada, ben } = meet();
   ben.breakLine();
   writeNote(ben.opened.map, '<p>by Ben</p>', ben.opened.topic('A'));
@@ -375,7 +375,7 @@ test('words that nobody had heard come back, however much others have written th
   expect(notes.join()).toContain('by Ben');
 });
 
-test('a text from offline comes back although others have written a later note there before they deleted it and left', () => {
+test('a text that is written offline comes back although others have added a note, deleted the topic and left', () => {
   const { party, ada, ben } = meet();
   ben.breakLine();
   changeText(ben.opened.topic('A'), 'by Ben');
@@ -387,7 +387,7 @@ test('a text from offline comes back although others have written a later note t
 });
 
 test.each(['somebody who knew the topic', 'somebody who has taken back a note there since', 'a newcomer'])(
-  'words that a deletion did not know are saved although their writer is away: by %s',
+  'a text that a deletion did not know is saved although its writer is offline: by %s',
   (who) => {
     const { party, ada, ben, cara } = meet();
     ben.breakLine();
@@ -407,7 +407,7 @@ test.each(['somebody who knew the topic', 'somebody who has taken back a note th
   },
 );
 
-test('words that a deletion did not know come back when their writer and whoever has deleted them have left', () => {
+test('a text that a deletion did not know comes back after its writer and whoever has deleted it have left', () => {
   const { party, ada, ben, cara } = meet();
   ben.breakLine();
   changeText(ada.opened.topic('A'), 'by Ada');
@@ -421,7 +421,7 @@ test('words that a deletion did not know come back when their writer and whoever
   expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
 });
 
-test('of two texts written at once, the one that gives way is told to somebody else when both writers have left', () => {
+test('of two texts written at once, others are told of the replaced one when both writers have left', () => {
   const { party, ada, ben, cara } = meet();
   const written = [ada, ben].map((each) => {
     changeText(each.opened.topic('A'), `by ${each.name}`);
@@ -437,7 +437,7 @@ test('of two texts written at once, the one that gives way is told to somebody e
   );
 });
 
-test('what others take away is selected again when it comes back, unless one has selected anything else meanwhile', () => {
+test('a selected topic that others delete is selected again when it comes back, unless the selection has changed', () => {
   const { party, ada, ben } = meet();
   const { map, topic, stack } = ben.opened;
   const selected = () => ada.opened.map.selectedItems.map((item) => (item as Topic).text.getValue());
@@ -478,7 +478,7 @@ test('what others take away is selected again when it comes back, unless one has
   expect(selected()).toEqual([]);
 });
 
-test('whoever has deleted what somebody else still writes on hears that it is back, and only they', () => {
+test('only the user who has deleted an item that others still edit is told that it is back', () => {
   const { party, ada, ben, cara } = meet();
   const line = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   changeText(ada.opened.topic('A'), '');
@@ -500,7 +500,7 @@ test('whoever has deleted what somebody else still writes on hears that it is ba
 });
 
 test.each([1, 2])(
-  'nobody hears that others were writing where one of them has undone a deletion: whose deletion holds is chance %i',
+  'an undone deletion is not reported as an item that others were editing: whose deletion holds is chance %i',
   (client) => {
     const party = new Party(mapOf('C\n  A\n    A1'));
     const [ada, ben] = [party.join(), party.join()];
@@ -516,7 +516,7 @@ test.each([1, 2])(
   },
 );
 
-test('people are told of their words that others delete before they can have read them', () => {
+test('a user is told when others delete what was written a moment ago', () => {
   const { party, ada, ben } = meet();
   changeText(ada.opened.topic('B'), 'read');
   party.letTimePass(5000);
@@ -532,7 +532,7 @@ test('people are told of their words that others delete before they can have rea
   expect(ben.deletedUnread).toEqual([]);
 });
 
-test('nobody has written the name that a new topic has by itself', () => {
+test('the automatic text of a new topic is neither reported nor brought back when others delete the topic', () => {
   const party = new Party(mapOf('C\n  A', { mapStyles: fakePorts().ports.styles.startStyle() }));
   const [ada, ben] = [party.join(), party.join()];
   const { id } = createSubtopic(ada.opened.topic('A'));
@@ -549,7 +549,7 @@ test('nobody has written the name that a new topic has by itself', () => {
   expect(texts(party)).toEqual([['C!']]);
 });
 
-test('whoever deletes words that can hardly be read yet is told of them when their writer has left', () => {
+test('a user who deletes what somebody has just written is told of it when the writer has left', () => {
   const { party, ada, ben, cara } = meet();
   changeText(ada.opened.topic('B'), 'read');
   party.letTimePass(5000);
@@ -562,7 +562,7 @@ test('whoever deletes words that can hardly be read yet is told of them when the
   expect(cara.deletedUnread).toEqual([]);
 });
 
-test('whoever takes back words that somebody else has deleted at once has not deleted them', () => {
+test('a user hears only once that others have deleted a new text, also after undoing it', () => {
   const { party, ada, ben } = meet();
   const made = createSubtopic(ada.opened.topic('A'));
   changeText(made, 'by Ada');
@@ -575,7 +575,7 @@ test('whoever takes back words that somebody else has deleted at once has not de
 });
 
 test.each(['paste', 'undo'])(
-  'a subtopic whose deletion is undone hangs on its topic again, which somebody else brings back by %s',
+  'a subtopic whose deletion is undone hangs on its parent again when somebody else brings that back by %s',
   (way) => {
     const party = new Party(mapOf('C\n  A\n    A1\n  B'));
     const [ada, ben] = [party.join(), party.join()];
@@ -606,7 +606,7 @@ test.each([
   { line: 'arrived', deletion: 'left behind', isSaved: true },
   { line: 'left behind', deletion: 'arrived', isSaved: false },
 ])(
-  'the name of a line stays when somebody deletes a topic there who has not heard of it, also when both have left: %o',
+  'the label of a line stays when somebody who did not know it has deleted an end of the line, and both have left: %o',
   ({ line, deletion, isSaved }) => {
     const { party, ada, ben, cara } = meet();
     const named = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
@@ -637,7 +637,7 @@ test.each([
   },
 );
 
-test('the new name of a line stays when it arrives after the room has ended, although others had deleted an end of the line', () => {
+test('a new label that arrives after the room has ended stays, although others had deleted an end of its line', () => {
   const { party, ada, ben, cara } = meet();
   const named = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   const name = (text: string) =>
@@ -656,7 +656,7 @@ test('the new name of a line stays when it arrives after the room has ended, alt
   expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
 });
 
-test('a line that somebody has renamed stays when another one has deleted it with one of its ends', () => {
+test('a line with a new label stays when somebody else has deleted it with one of its ends', () => {
   const { party, ada, ben, cara } = meet();
   const line = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   party.settle();
@@ -672,7 +672,7 @@ test('a line that somebody has renamed stays when another one has deleted it wit
   expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
 });
 
-test('a topic that nobody has any more comes back with its name, and with the topic above it', () => {
+test('a topic that no page has any more comes back with its text and its parent', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   const { map, topic, stack } = ben.opened;
@@ -689,7 +689,7 @@ test('a topic that nobody has any more comes back with its name, and with the to
   expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
 });
 
-test('a deleted topic comes back when an undo hangs another one on it, also on a page that has it no longer', () => {
+test('a deleted topic comes back for everybody when an undo hangs another one on it', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
   const [ada, ben] = [party.join(), party.join()];
   reparentInPlace(ada.opened.topic('A1'), ada.opened.topic('D'));
@@ -705,7 +705,7 @@ test('a deleted topic comes back when an undo hangs another one on it, also on a
   expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
 });
 
-test('words on a subtopic whose creation was undone bring it back, with its parent that a redo has deleted', () => {
+test('a new text brings back a subtopic whose creation was undone, with its parent that a redo has deleted', () => {
   const { party, ada, ben, cara } = meet();
   ada.breakLine();
   const made = createSubtopic(ada.opened.topic('A'));
@@ -725,7 +725,7 @@ test('words on a subtopic whose creation was undone bring it back, with its pare
   expect(texts(party)).toEqual([['A', 'B', 'C!', 'by Cara']]);
 });
 
-test('a topic keeps its link when a page closes between cut and paste, and words from another page bring it back', () => {
+test('a topic keeps its link when its page closes between cut and paste, and a text from another page brings it back', () => {
   const { party: earlier, ada: author } = meet();
   WRITINGS.link(author.opened.topic('A'));
   const party = earlier.next(author);
@@ -747,7 +747,7 @@ test('a topic keeps its link when a page closes between cut and paste, and words
   }
 });
 
-test('a note stays that somebody has written on a new topic, which another one has renamed and deleted offline', () => {
+test('a note on a new topic stays although somebody else has renamed and deleted the topic offline', () => {
   const { party, ada, ben, cara } = meet();
   const made = createSubtopic(ada.opened.topic('A'));
   changeText(made, 'new');
@@ -764,7 +764,7 @@ test('a note stays that somebody has written on a new topic, which another one h
   expect(map.topics.map(({ note }) => note.html.getValue())).toContain('<p>by Ben</p>');
 });
 
-test('a link stays that comes later than the deletion of its topic, which a closed page has left behind', () => {
+test('a link stays although it arrives after the deletion of its topic, which a closed page has left behind', () => {
   const { party, ada, ben } = meet();
   for (const each of [ada, ben]) each.breakLine();
   WRITINGS.link(ada.opened.topic('A'));

@@ -9,8 +9,8 @@ import { topicSchema } from '../../model/records/topicRecord.ts';
 import { NOTE } from '../conflicts/notes.ts';
 import { LINKS, TEXT } from '../conflicts/words.ts';
 import { unknownWorkOn } from '../conflicts/work.ts';
-import type { Draft } from '../readStep.ts';
-import type { Participants } from '../thisPage.ts';
+import type { ValueDraft } from '../readStep.ts';
+import type { Participants } from '../sharingPorts.ts';
 import { ASPECT, type SharedValues, type ValueKey } from '../values.ts';
 import { endsCutOff, isDeletedByUndo, linesCutOff } from './needed.ts';
 
@@ -56,7 +56,7 @@ export function recordsForLostTopics(
   participants: Participants,
   changed: readonly ValueKey[],
   memory: Memory,
-): Draft[] {
+): ValueDraft[] {
   const itemType = ItemType.topic;
   const isGone = (id: Guid) =>
     !memory.isKnown(id) && values.get({ id, aspect: ASPECT.record })?.itemType === itemType;

@@ -10,8 +10,8 @@ import { ItemType } from '../../model/properties/editEnums.ts';
 import { boundarySchema } from '../../model/records/lineRecords.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';
 import { lastWordsOn } from '../conflicts/words.ts';
-import type { Draft } from '../readStep.ts';
-import type { Participants } from '../thisPage.ts';
+import type { ValueDraft } from '../readStep.ts';
+import type { Participants } from '../sharingPorts.ts';
 import { ASPECT, endsOf, isPlace, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 
 /** Whether this is work for which the item has to exist: not its place, and not its own creation or deletion. */
@@ -39,7 +39,7 @@ export const isDeletedByUndo = (values: SharedValues, id: Guid): boolean =>
   values.get({ id, aspect: ASPECT.record })?.isCareful === true;
 
 /** What a deleted item hung on or enclosed, by its record. */
-export function formerHostsOf({ itemType, text, owner }: Draft['content']): readonly Guid[] {
+export function formerHostsOf({ itemType, text, owner }: ValueDraft['content']): readonly Guid[] {
   if (owner) return [owner];
   if (itemType === ItemType.boundary) return readStored(boundarySchema, text)?.parents ?? [];
   const { refId } = readStored(topicSchema, text) ?? {};
@@ -56,7 +56,10 @@ export function linesCutOff(map: MindMap, values: SharedValues, participants: Pa
     .filter((line) => [...neededFor([line], values)].some(({ id }) => values.isDeleted(id)));
 }
 
-/** As `linesCutOff`, for lines that arrive together with the deletion: returns their deleted ends. */
+/**
+ * The deleted ends of lines with words that have arrived together with the deletion, so that the map has never shown them. This
+ * page brings them back if the words were written here, or if their writer has left.
+ */
 export function endsCutOff(
   values: SharedValues,
   participants: Participants,

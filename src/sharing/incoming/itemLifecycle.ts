@@ -63,7 +63,7 @@ export class ItemLifecycle {
     const carried = isTopic(item) ? [...item.children, ...item.callouts] : [...item.callouts];
     for (const topic of carried) this.parentLinks.makeOrphan(topic);
     for (const relationship of new Set(item.relationships)) this.#removeForNow(relationship);
-    if (isTopic(item)) for (const boundary of [...item.boundaries]) this.#settleBoundary(boundary, item);
+    if (isTopic(item)) for (const boundary of [...item.boundaries]) this.#updateBoundary(boundary, item);
     this.selection.deselectDeleted(item);
     item.delete();
   }
@@ -73,7 +73,7 @@ export class ItemLifecycle {
     this.remove(line);
   }
 
-  /** Lets `settleLines` make a relationship or boundary as soon as its ends exist. */
+  /** Lets `makeWaitingLines` make a relationship or boundary as soon as its ends exist. */
   expectLine(id: Guid, { itemType, text }: SharedValue): void {
     const record =
       itemType === ItemType.boundary
@@ -87,11 +87,11 @@ export class ItemLifecycle {
   }
 
   /** Makes the waiting lines whose ends exist, and returns them. `changed` are boundaries that enclose other topics now. */
-  settleLines(changed: Iterable<Boundary>): Line[] {
+  makeWaitingLines(changed: Iterable<Boundary>): Line[] {
     const incomplete = this.map.boundaries.filter(
       ({ id, enclosed }) => enclosed.length !== this.#intendedTopicsOf(id)?.length,
     );
-    for (const boundary of new Set([...changed, ...incomplete])) this.#settleBoundary(boundary);
+    for (const boundary of new Set([...changed, ...incomplete])) this.#updateBoundary(boundary);
     const made: Line[] = [];
     // Repeated until nothing new is made, as lines may end at other lines.
     for (let before = -1; before < made.length; ) {
@@ -132,7 +132,7 @@ export class ItemLifecycle {
     return value ? Guid.parseNGuids(value.text) : this.beginning.enclosed.get(id);
   }
 
-  #settleBoundary(boundary: Boundary, without?: Topic): void {
+  #updateBoundary(boundary: Boundary, without?: Topic): void {
     if (!isAlive(boundary)) return;
     const topics = this.#topicsInside(boundary.id).filter((topic) => topic !== without);
     if (topics.length === 0) {

@@ -2,7 +2,7 @@ import type { Guid } from '../../foundation/guid.ts';
 import type { MapItem, MapObject } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { selectionRemove, selectThese } from '../../model/live/selection.ts';
-import type { IsInHand } from '../thisPage.ts';
+import type { IsInHand } from '../sharingPorts.ts';
 
 /**
  * Selected items that others delete are selected again when they come back, as after a cut and paste or an undo, unless the user
@@ -31,7 +31,7 @@ export class KeptSelection {
   }
 
   /** Selects again what is back. */
-  settle(): void {
+  selectReturned(): void {
     if (this.#chosen.length === 0) return;
     // As nothing was selected, a panel may be open for the map itself.
     if (!this.#isUntouched || this.isInHand(this.map)) {

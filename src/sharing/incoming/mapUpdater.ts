@@ -23,17 +23,17 @@ import { unknownWorkOn } from '../conflicts/work.ts';
 import { neededFor } from '../deletedInUse/needed.ts';
 import { placedBy } from '../overlaps/placed.ts';
 import { Beginning } from '../parents/beginning.ts';
-import { SiblingSorter } from '../parents/order.ts';
 import { ParentLinks } from '../parents/parentLinks.ts';
-import { ShownPlaces } from '../places/shownPlaces.ts';
-import type { Draft } from '../readStep.ts';
-import type { IsInHand } from '../thisPage.ts';
+import { SiblingSorter } from '../parents/siblingSorter.ts';
+import { TopicPlaces } from '../places/topicPlaces.ts';
+import type { ValueDraft } from '../readStep.ts';
+import type { IsInHand } from '../sharingPorts.ts';
 import { ASPECT, isPlace, MAP_ID, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 import { ItemLifecycle } from './itemLifecycle.ts';
 import { KeptSelection } from './keptSelection.ts';
+import { PropertyWriter, roundHandles } from './propertyWriter.ts';
 import { RecordedViews } from './recordedViews.ts';
 import { showIcons } from './showIcons.ts';
-import { PropertyWriter, roundHandles } from './writeProperty.ts';
 
 interface ChangedValue extends ValueKey {
   readonly value: SharedValue;
@@ -82,9 +82,9 @@ export interface LocalChanges {
 }
 
 export class MapUpdater {
-  readonly beginning: Beginning;
+  readonly #beginning: Beginning;
   readonly views: RecordedViews;
-  readonly places: ShownPlaces;
+  readonly places: TopicPlaces;
   readonly selection: KeptSelection;
   readonly #parentLinks: ParentLinks;
   readonly #lifecycle: ItemLifecycle;
@@ -97,13 +97,13 @@ export class MapUpdater {
     private readonly values: SharedValues,
     private readonly isInHand: IsInHand = () => false,
   ) {
-    this.beginning = new Beginning(map);
+    this.#beginning = new Beginning(map);
     this.views = new RecordedViews(map, values);
-    this.#parentLinks = new ParentLinks(map, values, this.beginning);
-    this.places = new ShownPlaces(map, values, this.#parentLinks);
+    this.#parentLinks = new ParentLinks(map, values, this.#beginning);
+    this.places = new TopicPlaces(map, values, this.#parentLinks);
     this.selection = new KeptSelection(map, isInHand);
-    this.#lifecycle = new ItemLifecycle(map, values, this.beginning, this.#parentLinks, this.selection);
-    this.#siblings = new SiblingSorter(map, values, this.beginning);
+    this.#lifecycle = new ItemLifecycle(map, values, this.#beginning, this.#parentLinks, this.selection);
+    this.#siblings = new SiblingSorter(map, values, this.#beginning);
   }
 
   /** The items that others have deleted, and that are still here. */
@@ -130,7 +130,7 @@ export class MapUpdater {
   /** Whether everybody has this picture. */
   isKnown(picture: Guid): boolean {
     const isShared = (aspect: string) => this.values.get({ id: picture, aspect }) !== undefined;
-    return this.beginning.rankOf(picture) !== undefined || isShared(ASPECT.icon) || isShared(ASPECT.image);
+    return this.#beginning.rankOf(picture) !== undefined || isShared(ASPECT.icon) || isShared(ASPECT.image);
   }
 
   /** Returns the topics that have moved, grown or become visible. */
@@ -156,17 +156,17 @@ export class MapUpdater {
 
     const pictures = changes.of(ASPECT.icon, ASPECT.image);
     this.#takePictures(pictures);
-    if (changes.of(ASPECT.view, ASPECT.views).length > 0) this.views.settle();
+    if (changes.of(ASPECT.view, ASPECT.views).length > 0) this.views.showViews();
     const made = this.#makeAndRemoveItems(changes);
-    if (pictures.length > 0) this.#siblings.settlePictures();
+    if (pictures.length > 0) this.#siblings.sortPictures();
     for (const id of made) changes.add(this.values.aspectsOf(id));
     this.#writeValues(changes);
     const placed = changes.places.map(({ id }) => this.map.getTopic(id)).filter(isTopic);
     // Includes topics whose size has changed because of others.
     const others = new Set([...(this.map.changeNotes?.boxes.keys() ?? []), ...moved]);
     this.places.place([...placed, ...this.#parentLinks.orphans], others);
-    this.#settleOrders(changes, new Set([...lists, ...columnsOf(placed), ...columnsOf(others)]));
-    this.selection.settle();
+    this.#sortSiblings(changes, new Set([...lists, ...columnsOf(placed), ...columnsOf(others)]));
+    this.selection.selectReturned();
   }
 
   /** Sorts subtopics in the order that people have given them, wherever they stand now. */
@@ -175,7 +175,7 @@ export class MapUpdater {
   }
 
   /** Of these lists, the orders of subtopics that others don't know yet. */
-  unsentOrders(changed: ReadonlySet<unknown>): Draft[] {
+  unsentOrders(changed: ReadonlySet<unknown>): ValueDraft[] {
     return this.#siblings.unsentOrders(changed);
   }
 
@@ -191,7 +191,7 @@ export class MapUpdater {
   adoptStored(stored: MapRecord): void {
     const isUntouched = (id: Guid, aspect: string) => !this.values.get({ id, aspect });
     const { items } = loadOrder(stored);
-    this.beginning.reorder(items.map(({ record }) => record.guid ?? MAP_ID));
+    this.#beginning.reorder(items.map(({ record }) => record.guid ?? MAP_ID));
     const firstTopic = items.find((item) => item.kind === 'topic')?.record;
     this.map.layout.setUserValue(determineMapLayout(stored, firstTopic));
     for (const { id, box, layout } of this.map.topics) {
@@ -203,7 +203,7 @@ export class MapUpdater {
     for (const line of this.map.relationships) {
       roundHandles(line, (property) => isUntouched(line.id, String(property)));
     }
-    this.#siblings.settleAll();
+    this.#siblings.sortAll();
   }
 
   /** Adds pictures to the map's libraries, where topics find them. */
@@ -218,7 +218,7 @@ export class MapUpdater {
   }
 
   /** Sorts siblings. The order of subtopics follows from where they stand, so this comes after `places.place`. */
-  #settleOrders(changes: ChangedValues, lists: ReadonlySet<unknown>): void {
+  #sortSiblings(changes: ChangedValues, lists: ReadonlySet<unknown>): void {
     const { map } = this;
     const reordered = changes.of(ASPECT.subtopics).map(({ id }) => map.getTopic(id)?.children);
     for (const { id } of changes.of(ASPECT.siblingsAbove))
@@ -226,7 +226,7 @@ export class MapUpdater {
     // The value may give another age to an item that was here already.
     const aged = new Set(changes.of(ASPECT.record).map(({ id }) => this.find(id)));
     const listed = [...aged].flatMap(listsWith);
-    this.#siblings.settle(
+    this.#siblings.sortLists(
       new Set([...lists, ...reordered, ...listed, ...(map.changeNotes?.lists.keys() ?? [])]),
       aged,
     );
@@ -255,20 +255,20 @@ export class MapUpdater {
     made.push(...topics.map(({ id }) => id));
 
     const rehung = changes.of(ASPECT.parent).map(({ id }) => map.getTopic(id));
-    const reparented = this.#parentLinks.settle([...topics, ...rehung.filter(isTopic)]);
+    const reparented = this.#parentLinks.hangTopics([...topics, ...rehung.filter(isTopic)]);
     const regrouped = changes.of(ASPECT.enclosed).map(({ id }) => map.getBoundary(id));
     const boundaries: Boundary[] = [
       ...regrouped.filter(isBoundary),
       ...reparented.flatMap((t) => t.boundaries),
     ];
-    const lines = this.#lifecycle.settleLines(boundaries);
+    const lines = this.#lifecycle.makeWaitingLines(boundaries);
     // Callouts can hang on lines, so they come after them. A boundary may also enclose its own callouts by now.
-    const callouts = this.#parentLinks.settle(boundaries.flatMap((boundary) => boundary.callouts));
+    const callouts = this.#parentLinks.hangTopics(boundaries.flatMap((boundary) => boundary.callouts));
     // Boundaries enclose siblings only, and these callouts have got their parents just now.
-    lines.push(...this.#lifecycle.settleLines(callouts.flatMap((topic) => topic.boundaries)));
+    lines.push(...this.#lifecycle.makeWaitingLines(callouts.flatMap((topic) => topic.boundaries)));
     made.push(...lines.map(({ id }) => id));
 
-    for (const topic of new Set(this.#ownersOf(changes))) made.push(...this.#settleProperties(topic));
+    for (const topic of new Set(this.#ownersOf(changes))) made.push(...this.#updateCustomProperties(topic));
     return made;
   }
 
@@ -313,7 +313,7 @@ export class MapUpdater {
     return [...items, ...reordered].map((id) => this.map.getTopic(id)).filter(isTopic);
   }
 
-  #settleProperties(topic: Topic): Guid[] {
+  #updateCustomProperties(topic: Topic): Guid[] {
     const made: Guid[] = [];
     const present = topic.customProperties.map(({ id }) => id);
     const known = new Set([...present, ...this.values.propertiesOf(topic.id)]);
@@ -327,7 +327,7 @@ export class MapUpdater {
         if (record && topic.propertyList.restore({ ...record, guid: id })) made.push(id);
       }
     }
-    this.#siblings.settleProperties(topic);
+    this.#siblings.sortProperties(topic);
     return made;
   }
 
@@ -337,7 +337,7 @@ export class MapUpdater {
       const item = this.find(id);
       if (item) writer.write(item, Number(aspect), value);
     }
-    writer.settle();
+    writer.updateDependents();
     for (const { id, value } of changes.of(ASPECT.icons)) {
       const topic = this.map.getTopic(id);
       if (topic) showIcons(topic, value.text);

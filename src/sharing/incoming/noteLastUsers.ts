@@ -1,7 +1,7 @@
 import type { Guid } from '../../foundation/guid.ts';
 import type { MapObject } from '../../model/live/item.ts';
 import { actionWord } from '../../model/properties/edits.ts';
-import type { Participants } from '../thisPage.ts';
+import type { Participants } from '../sharingPorts.ts';
 import { ASPECT, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 
 /** These tell of a topic's subtopics or siblings, not of the topic itself. */

@@ -10,7 +10,7 @@ import { ItemType, MethodType } from '../../model/properties/editEnums.ts';
 import { MethodId } from '../../model/properties/edits.ts';
 import { type PresentationRecord, viewPresentationSchema } from '../../model/records/presentationRecords.ts';
 import { newRecord, toJsonText } from '../../model/records/schema.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import { ASPECT, MAP_ID, type SharedValues } from '../values.ts';
 
 interface View {
@@ -69,13 +69,13 @@ export class RecordedViews {
     });
   }
 
-  get all(): Draft[] {
+  get all(): ValueDraft[] {
     return this.#present.map(({ id, text }) => ({ id, aspect: ASPECT.view, content: { text } }));
   }
 
   /** The views that steps of this page have recorded, removed or brought back. */
-  read(records: readonly EditRecord[]): Draft[] {
-    const drafts: Draft[] = [];
+  read(records: readonly EditRecord[]): ValueDraft[] {
+    const drafts: ValueDraft[] = [];
     const methods = records.flatMap(({ actions }) => actions).filter(isMethod);
     const changes = methods.filter(({ itemType }) => itemType === ItemType.map);
     if (changes.length === 0) return drafts;
@@ -103,7 +103,7 @@ export class RecordedViews {
     return this.#beginning !== undefined && textsOf(this.#beginning).includes(text);
   }
 
-  settle(): void {
+  showViews(): void {
     const records = this.#present.flatMap(({ text }) => readStored(viewPresentationSchema, text) ?? []);
     this.map.viewPresentations[0]?.replaceViews({
       matrices: records.flatMap(({ matrices }) => matrices),

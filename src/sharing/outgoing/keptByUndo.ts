@@ -1,6 +1,8 @@
 /**
  * Finds what others have done on an item since the step that an undo or redo takes back. Later steps of this page have been
- * undone by then, so whatever differs from what the step had left there is the work of others.
+ * undone by then, so whatever differs from what the step had left there is the work of others. It stays, with its item and all
+ * that this hangs on, and the user is told. A topic's parent and place are restored all the same, but what others have taken out
+ * of a branch does not return with it.
  */
 import { Guid } from '../../foundation/guid.ts';
 import { linesOf } from '../../foundation/texts/noteLines.ts';

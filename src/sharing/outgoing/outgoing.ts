@@ -3,8 +3,8 @@ import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { type Replaced, readReplaced } from '../conflicts/replaced.ts';
 import { timesOfWork } from '../conflicts/work.ts';
-import { type Draft, isDeletion } from '../readStep.ts';
-import type { Writer } from '../thisPage.ts';
+import { isDeletion, type ValueDraft } from '../readStep.ts';
+import type { Writer } from '../sharingPorts.ts';
 import {
   ASPECT,
   type SharedValue,
@@ -39,11 +39,11 @@ export class Outgoing {
     }
   }
 
-  write(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[] = []): void {
+  write(drafts: Iterable<ValueDraft>, kind: number, changes: readonly NotedChanges[] = []): void {
     this.asOne(() => this.#add(drafts, kind, changes));
   }
 
-  #add(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[]): void {
+  #add(drafts: Iterable<ValueDraft>, kind: number, changes: readonly NotedChanges[]): void {
     const valueKeys: ValueKey[] = [];
     const now = this.writer.now();
     for (const draft of drafts) {
@@ -58,7 +58,7 @@ export class Outgoing {
       if (!this.#batch?.replaced.has(key)) this.#batch?.replaced.set(key, text);
   }
 
-  #sign(draft: Draft, kind: number, now: number): SharedValue {
+  #sign(draft: ValueDraft, kind: number, now: number): SharedValue {
     const time = this.values.nextTime(now);
     const made = HAS_AGE.has(draft.aspect) ? (this.values.get(draft)?.made ?? time) : undefined;
     const known = isDeletion(draft)
@@ -81,7 +81,7 @@ const COUNTS_BY_TIME: ReadonlySet<string> = new Set([
 /** Items, pictures and recorded views stand in the order in which they were made. */
 const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.record, ASPECT.icon, ASPECT.image, ASPECT.view]);
 
-export const isSame = (value: SharedValue, { content }: Draft): boolean =>
+export const isSame = (value: SharedValue, { content }: ValueDraft): boolean =>
   value.text === content.text &&
   value.home === content.home &&
   (value.isAuto ?? false) === (content.isAuto ?? false) &&

@@ -17,40 +17,45 @@ import { TEXTS } from '../conflicts/words.ts';
 import { neededFor, needsItem } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import { idsOf } from '../overlaps/placed.ts';
-import { restoredPlaces } from '../places/restoredPlaces.ts';
-import type { PlaceDraft } from '../places/shownPlaces.ts';
-import type { PlaceChange, PlaceToRestore, StepPlaces } from '../places/stepPlaces.ts';
+import type { PlaceChange, PlaceHistory, PlaceToRestore } from '../places/placeHistory.ts';
+import { placesAfterUndo } from '../places/placesAfterUndo.ts';
+import type { PlaceDraft } from '../places/topicPlaces.ts';
 import {
   changesParent,
-  type Draft,
   isDeletion,
   readItems,
   readPictures,
   readProperties,
-  readSteps,
+  readStep,
+  type ValueDraft,
 } from '../readStep.ts';
-import type { Session } from '../thisPage.ts';
+import type { Session } from '../sharingPorts.ts';
 import { ASPECT, MAP_ID, NOT_BY_USER, type SharedValue, type SharedValues, textOfKey } from '../values.ts';
 import { isOthersWork } from './keptByUndo.ts';
 
-export interface OwnStep {
+/** A step as the journal and the history have reported it. What of it is sent is not decided yet. */
+interface CollectedStep {
   readonly kind: number;
-  /** The step is an undo or redo. */
+  readonly isUndo: boolean;
   readonly isUndoOrRedo: boolean;
   readonly changes: readonly NotedChanges[];
   readonly records: readonly EditRecord[];
-  /** What is sent to the others. */
-  readonly fresh: readonly Draft[];
+  /** The items that the step has made, or made again. */
+  readonly made: ReadonlySet<Guid>;
+  /** Items that an undo or redo would have taken away, or given another text, had others not worked there since. */
+  readonly keptItems: readonly MapItem[];
+}
+
+export interface OwnStep extends CollectedStep {
+  readonly toSend: readonly ValueDraft[];
   /** What others have changed since: the step is not sent there, and the map has to show their values again. */
-  readonly stale: readonly Draft[];
+  readonly leftToOthers: readonly ValueDraft[];
   /** Topics that may have moved. */
   readonly moved: ReadonlySet<Topic>;
   /** Topics that have got another parent. */
   readonly reparented: readonly Topic[];
   /** Items that come back although others have deleted them: somebody has worked on them here. */
-  readonly returning: readonly Guid[];
-  /** Items that an undo or redo would have taken away, or given another text, had others not worked there since. */
-  readonly keptItems: readonly MapItem[];
+  readonly revived: readonly Guid[];
 }
 
 export class OwnSteps {
@@ -65,7 +70,7 @@ export class OwnSteps {
     private readonly values: SharedValues,
     private readonly updater: MapUpdater,
     private readonly session: Pick<Session, 'page' | 'now' | 'news'>,
-    private readonly stepPlaces: StepPlaces,
+    private readonly placeHistory: PlaceHistory,
   ) {}
 
   /** The journal and the history report each step one after the other. Returns false while the second report is missing. */
@@ -89,28 +94,59 @@ export class OwnSteps {
     return isTheirs;
   }
 
-  /** Everything since the last call as one step. `returned` are deleted items that it has to bring back as well. */
-  takeStep(returned: readonly Guid[]): OwnStep {
-    const [changes, records] = [this.#changes, this.#records];
+  /** Everything since the last call as one step. `toRevive` are deleted items that it has to bring back as well. */
+  takeStep(toRevive: readonly Guid[]): OwnStep {
+    const step = this.#takeCollected();
+    const { changes, isUndoOrRedo } = step;
+    const { changed, missingParents, moved, reparented, revived } = this.#readChanged(step, toRevive);
+    const othersValues = isUndoOrRedo ? this.#othersValuesIn(changed, step) : new Set<ValueDraft>();
+    const isBack = isUndoOrRedo || undefined;
+    const own = changed
+      .filter((draft) => !othersValues.has(draft))
+      .map((draft) => ({ ...draft, content: { ...draft.content, isBack } }));
+    const places = this.#readPlaces(step, moved);
+    return {
+      ...step,
+      toSend: this.#applyToLists([...own, ...places.toSend], changes),
+      leftToOthers: [...missingParents, ...othersValues, ...places.leftToOthers],
+      moved,
+      reparented,
+      revived,
+    };
+  }
+
+  #takeCollected(): CollectedStep {
+    const [changes, records, keptItems] = [this.#changes, this.#records, [...this.#keptItems]];
     this.#changes = [];
     this.#records = [];
     this.#isRecorded = false;
-    const kept = [...this.#keptItems];
     this.#keptItems.clear();
     // Of several edits in one step, the first gives the kind: later ones may only make room.
     const kind = changes[0]?.kind ?? records[0]?.kind ?? 0;
     const cause = changes.find((each) => each.cause !== 'edit')?.cause;
-    const isUndoOrRedo = cause !== undefined;
+    const made = new Set(changes.flatMap((each) => Array.from(each.created, ({ id }) => id)));
+    return {
+      kind,
+      isUndo: cause === 'undo',
+      isUndoOrRedo: cause !== undefined,
+      changes,
+      records,
+      made,
+      keptItems,
+    };
+  }
 
-    const made = changes.flatMap((each) => [...each.created]);
-    const created = made.filter(isTopic);
-    const hung = changes.flatMap(({ parents }) => [...parents.keys()]);
-    const { drafts, moved, waiting } = readSteps(this.map, { changes, records });
-    const placed = idsOf([...created, ...hung, ...waiting]);
+  /** The values of everything that the step has changed, except places. */
+  #readChanged({ changes, records, isUndoOrRedo }: CollectedStep, toRevive: readonly Guid[]) {
+    const created = changes.flatMap((each) => [...each.created]).filter(isTopic);
+    const reparented = changes.flatMap(({ parents }) => [...parents.keys()]);
+    const { drafts, moved, waiting } = readStep(this.map, { changes, records });
+    const hung = idsOf([...created, ...reparented, ...waiting]);
     // A topic that floats only because its parent is deleted still belongs there, so no new parent is sent.
-    const isToBeSent = ({ id, aspect }: Draft) => aspect !== ASPECT.parent || placed.has(id);
-    const returning = this.#revivedBy(drafts.filter(isToBeSent), returned);
-    const all = [
+    const isMissingParent = ({ id, aspect }: ValueDraft) => aspect === ASPECT.parent && !hung.has(id);
+    const isToBeSent = (draft: ValueDraft) => !isMissingParent(draft);
+    const revived = this.#revivedBy(drafts.filter(isToBeSent), toRevive);
+    const changed = [
       ...drafts,
       // A created topic may have had other values before, such as another colour in a paste that was undone: these are replaced.
       ...readProperties(
@@ -121,91 +157,79 @@ export class OwnSteps {
       ),
       ...this.updater.views.read(records),
       ...readPictures(this.map, (id) => this.updater.isKnown(id)),
-      ...readItems(this.map, returning),
+      ...readItems(this.map, revived),
     ].filter(isToBeSent);
-
-    const before = valuesBefore(isUndoOrRedo ? records : []);
-    const madeIds = new Set(made.map(({ id }) => id));
-    const isLeftOut = (draft: Draft) =>
-      this.#needsNoRecord(draft, madeIds) ||
-      this.#isDeletedByOthers(draft, madeIds) ||
-      this.#isOthersValue(draft, before, madeIds);
-    const leftOut = new Set(isUndoOrRedo ? all.filter(isLeftOut) : []);
-    // The undo has made these from its own record, but the value that holds is another one.
-    for (const { id, aspect } of leftOut)
-      if (aspect === ASPECT.record && madeIds.has(id)) this.values.itemsToRemake.add(id);
-    const isBack = isUndoOrRedo ? true : undefined;
-    const changed = all
-      .filter((draft) => !leftOut.has(draft))
-      .map((draft) => ({ ...draft, content: { ...draft.content, isBack } }));
-
-    const restored = isUndoOrRedo && this.stepPlaces.placesToRestore(records, cause === 'undo');
-    const places = restored
-      ? this.#restorePlaces(restored, { records, changes, moved })
-      : { fresh: this.#readPlaces(moved, kind, isUndoOrRedo ? undefined : records, madeIds), stale: [] };
-    const fresh = this.#applyToLists([...changed, ...places.fresh], changes);
-    const stale = [...drafts.filter((draft) => !isToBeSent(draft)), ...leftOut, ...places.stale];
-    return {
-      kind,
-      isUndoOrRedo,
-      changes,
-      records,
-      fresh,
-      stale,
-      moved,
-      reparented: hung,
-      returning,
-      keptItems: kept,
-    };
+    return { changed, missingParents: drafts.filter(isMissingParent), moved, reparented, revived };
   }
 
-  /** The new places of a step's topics. Of `edits`, the places before and after are noted for undo. */
-  #readPlaces(
+  /** The values that an undo or redo must not write, since others have changed the same things. */
+  #othersValuesIn(drafts: readonly ValueDraft[], { records, made }: CollectedStep): ReadonlySet<ValueDraft> {
+    const before = valuesBefore(records);
+    const theirs = drafts.filter(
+      (draft) =>
+        this.#needsNoRecord(draft, made) ||
+        this.#isDeletedByOthers(draft, made) ||
+        this.#isOthersValue(draft, before, made),
+    );
+    // The undo has made these from its own record, but the value that holds is another one.
+    for (const { id, aspect } of theirs)
+      if (aspect === ASPECT.record && made.has(id)) this.values.itemsToRemake.add(id);
+    return new Set(theirs);
+  }
+
+  #readPlaces(step: CollectedStep, moved: ReadonlySet<Topic>): Pick<OwnStep, 'toSend' | 'leftToOthers'> {
+    const { records, changes, isUndo, isUndoOrRedo } = step;
+    const toRestore = isUndoOrRedo && this.placeHistory.placesToRestore(records, isUndo);
+    return toRestore
+      ? this.#restorePlaces(toRestore, { records, changes, moved })
+      : { toSend: this.#readNewPlaces(step, moved), leftToOthers: [] };
+  }
+
+  /** The new places of a step's topics. Those before and after an edit are noted for its undo. */
+  #readNewPlaces(
+    { kind, records, made, isUndoOrRedo }: CollectedStep,
     moved: ReadonlySet<Topic>,
-    kind: number,
-    edits: readonly EditRecord[] | undefined,
-    made: ReadonlySet<Guid>,
-  ): Draft[] {
+  ): ValueDraft[] {
     const places = this.updater.places.readUnsent(moved);
-    if (edits) this.stepPlaces.note(edits, this.#placeChanges(places, made));
+    if (!isUndoOrRedo) this.placeHistory.note(records, this.#placeChanges(places, made));
     return places.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: NOT_BY_USER }));
   }
 
-  /** The places that an undo or redo restores. Those of topics that others have moved since are `stale`. */
+  /** The places that an undo or redo restores, and apart from them those of topics that others have moved since. */
   #restorePlaces(
-    restored: readonly PlaceToRestore[],
+    toRestore: readonly PlaceToRestore[],
     step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
-  ): Pick<OwnStep, 'fresh' | 'stale'> {
+  ): Pick<OwnStep, 'toSend' | 'leftToOthers'> {
     const { map, values } = this;
-    const parts = { map, values, page: this.session.page, steps: this.stepPlaces };
-    const { fresh, stale } = restoredPlaces(restored, step, parts);
+    const parts = { map, values, page: this.session.page, placeHistory: this.placeHistory };
+    const { toSend, leftToOthers } = placesAfterUndo(toRestore, step, parts);
     // A topic that floated only because its parent was deleted may come back floating, at a place that others don't know.
     const unknown = [...step.moved].filter(
       (topic) => isAlive(topic) && !this.updater.places.isKnownToOthers(topic),
     );
-    return { fresh: [...fresh, ...this.updater.places.readShown(unknown)], stale };
+    return { toSend: [...toSend, ...this.updater.places.readShown(unknown)], leftToOthers };
   }
 
   /** Applies what a step has added to lists and removed from them to the shared lists, which the map may not show yet. */
-  #applyToLists(fresh: readonly Draft[], changes: readonly NotedChanges[]): readonly Draft[] {
-    const lists = fresh.filter(isList);
-    if (lists.length === 0) return fresh;
+  #applyToLists(drafts: readonly ValueDraft[], changes: readonly NotedChanges[]): readonly ValueDraft[] {
+    const lists = drafts.filter(isList);
+    if (lists.length === 0) return drafts;
     const before = readReplaced(this.map, changes, lists);
     const time = this.values.nextTime(this.session.now());
-    const listBefore = (draft: Draft) => listOfReplaced(before.get(textOfKey(draft)));
-    return fresh.map((draft) =>
+    const listBefore = (draft: ValueDraft) => listOfReplaced(before.get(textOfKey(draft)));
+    return drafts.map((draft) =>
       applyStepToList(draft, this.values.get(draft), listBefore(draft), time, (versions) =>
         this.session.news.onLineConflicts([{ topic: draft.id, versions }]),
       ),
     );
   }
 
-  /** The deleted items that have to come back: those that were worked on here, those in `returned`, and all that these need. */
-  #revivedBy(drafts: readonly Draft[], returned: readonly Guid[]): Guid[] {
+  /** The deleted items that have to come back: those that were worked on here, those in `toRevive`, and all that these need. */
+  #revivedBy(drafts: readonly ValueDraft[], toRevive: readonly Guid[]): Guid[] {
     const worked = new Set(drafts.filter(needsItem).map(({ id }) => id));
     // Items that the step itself creates or deletes have been read already.
     for (const { id, aspect } of drafts) if (aspect === ASPECT.record) worked.delete(id);
-    const items = [...worked, ...returned].map((id) => this.updater.find(id)).filter((item) => item !== null);
+    const items = [...worked, ...toRevive].map((id) => this.updater.find(id)).filter((item) => item !== null);
     return Array.from(neededFor(items, this.values), ({ id }) => id).filter((id) =>
       this.values.isDeleted(id),
     );
@@ -217,7 +241,7 @@ export class OwnSteps {
    * added; but a list that comes back with its item lacks that.
    */
   #isOthersValue(
-    draft: Draft,
+    draft: ValueDraft,
     before: ReadonlyMap<string, string | undefined>,
     made: ReadonlySet<Guid>,
   ): boolean {
@@ -234,15 +258,15 @@ export class OwnSteps {
   }
 
   /** Others have deleted an item that the undo has made again, so it goes at once. Its record must not replace newer words. */
-  #isDeletedByOthers({ id }: Draft, made: ReadonlySet<Guid>): boolean {
+  #isDeletedByOthers({ id }: ValueDraft, made: ReadonlySet<Guid>): boolean {
     const shared = this.values.get({ id, aspect: ASPECT.record });
     return shared !== undefined && shared.text === undefined && made.has(id) && this.#isOthers(shared);
   }
 
   /** An item that an undo or redo was to bring back, but that is still there: it needs no new record. */
-  #needsNoRecord({ id, aspect, content }: Draft, made: ReadonlySet<Guid>): boolean {
-    const isBack = aspect === ASPECT.record && content.text !== undefined;
-    return isBack && !made.has(id) && !this.values.isDeleted(id) && this.map.getItem(id) !== null;
+  #needsNoRecord({ id, aspect, content }: ValueDraft, made: ReadonlySet<Guid>): boolean {
+    const isRecord = aspect === ASPECT.record && content.text !== undefined;
+    return isRecord && !made.has(id) && !this.values.isDeleted(id) && this.map.getItem(id) !== null;
   }
 
   /** The places before and after a step, for its undo. */
@@ -256,7 +280,7 @@ export class OwnSteps {
   }
 
   /** Whether the user has put the topic there. Other topics may only have made room, or have moved with their parent. */
-  #isChosen({ id }: Draft, kind: number): boolean {
+  #isChosen({ id }: ValueDraft, kind: number): boolean {
     const { draggedTopics } = this.map.overlays;
     const topic = this.map.getTopic(id);
     if (!movesOrReparents(kind) || !topic) return true;

@@ -8,8 +8,8 @@ import type { DeletedHere } from '../deletedInUse/deletedHere.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import type { OverlapResolver } from '../overlaps/overlapResolver.ts';
 import { idsOf, placedBy } from '../overlaps/placed.ts';
-import { type Draft, isDeletion } from '../readStep.ts';
-import type { Session, UserActivity } from '../thisPage.ts';
+import { isDeletion, type ValueDraft } from '../readStep.ts';
+import type { Session, UserActivity } from '../sharingPorts.ts';
 import { ASPECT, isHandle, MAP_ID, NOT_BY_USER, type SharedValues, type ValueKey } from '../values.ts';
 import type { Outgoing } from './outgoing.ts';
 import type { OwnStep } from './ownSteps.ts';
@@ -26,20 +26,20 @@ export interface SendingParts {
 
 export function sendStep(step: OwnStep, parts: SendingParts): void {
   const { updater, deletedHere, outgoing, overlapResolver, session } = parts;
-  const { kind, changes, moved, returning } = step;
-  const own = step.fresh.map((draft) => withHost(withUnseenText(draft, parts), updater));
-  const fresh = [...own, ...deletedHere.waitingLines(own)];
+  const { kind, changes, moved, revived } = step;
+  const own = step.toSend.map((draft) => withHost(withUnseenText(draft, parts), updater));
+  const drafts = [...own, ...deletedHere.waitingLines(own)];
   const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
   // Includes dragged topics, which had moved before the step began. Where items return, others may have closed the gap.
-  overlapResolver.notePlaced(new Set([...idsOf(moved), ...returning]));
+  overlapResolver.notePlaced(new Set([...idsOf(moved), ...revived]));
   // Comes before `write`, as it needs the items' values from before the deletion.
-  deletedHere.note(fresh, step.records);
+  deletedHere.note(drafts, step.records);
 
-  outgoing.write(fresh, kind, changes);
-  reportUnread(fresh, parts);
+  outgoing.write(drafts, kind, changes);
+  reportUnread(drafts, parts);
   const kept = new Set(step.keptItems.map(({ id }) => id));
-  // Includes `stale` items, which others had brought back before.
-  const present = [...fresh, ...step.stale].filter(
+  // Includes items that are left to others, who had brought them back before.
+  const present = [...drafts, ...step.leftToOthers].filter(
     ({ id, aspect, content }) => aspect === ASPECT.record && content.text && !kept.has(id),
   );
   if (step.isUndoOrRedo) session.news.onUndeleted(present.map(({ id }) => id));
@@ -48,24 +48,24 @@ export function sendStep(step: OwnStep, parts: SendingParts): void {
   // These places count only if they are later than the deletion.
   outgoing.write(whereDeletedStood(changes, updater), NOT_BY_USER);
 
-  const made = new Set(fresh.filter(({ aspect }) => aspect === ASPECT.record).map(({ id }) => id));
+  const made = new Set(drafts.filter(({ aspect }) => aspect === ASPECT.record).map(({ id }) => id));
   // Others see the map as the values say. Where the step has left it differently here, this map follows the values, too.
-  const differing = [...step.stale, ...changedHere(fresh, made, parts.values)];
+  const differing = [...step.leftToOthers, ...changedHere(drafts, made, parts.values)];
   const shown = updater.update(kind, differing, { ...step, lists });
   // `update` may have changed the order after an undo: subtopics are listed as they stand, and others may have moved some.
   outgoing.write(updater.unsentOrders(lists), kind);
   // `update` has decided what these hang on: of topics that would hang on each other in a circle, one floats.
-  const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
+  const rehung = drafts.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
   outgoing.write(updater.places.readWhereStood(rehung.map(({ id }) => id)), NOT_BY_USER);
 
   // What comes back may lie on topics that others have put there meanwhile.
   const placed = step.isUndoOrRedo ? [...changes.flatMap((each) => [...placedBy(each)]), ...shown] : [];
-  overlapResolver.afterUndoOrRedo(new Set([...placed, ...returning]));
+  overlapResolver.afterUndoOrRedo(new Set([...placed, ...revived]));
   if (step.keptItems.length > 0) session.news.onKept(step.keptItems);
 }
 
 /** A text that was typed here replaces one that arrived while the text box was open. Both writers are told. */
-function withUnseenText(draft: Draft, { updater, activity, session, values }: SendingParts): Draft {
+function withUnseenText(draft: ValueDraft, { updater, activity, session, values }: SendingParts): ValueDraft {
   const item = TEXTS.has(draft.aspect) && updater.find(draft.id);
   const unseen = item && unseenText(values, session.page, draft, activity.seenText?.(item));
   if (!unseen) return draft;
@@ -74,30 +74,34 @@ function withUnseenText(draft: Draft, { updater, activity, session, values }: Se
 }
 
 /** Adds the deleted parent to a topic's deletion: somebody may be taking the topic out of that branch at the same time. */
-function withHost(draft: Draft, updater: MapUpdater): Draft {
+function withHost(draft: ValueDraft, updater: MapUpdater): ValueDraft {
   const host = isDeletion(draft) ? updater.hostOf(draft.id) : MAP_ID;
   return updater.find(host) ? draft : { ...draft, content: { ...draft.content, goneWith: host } };
 }
 
 /** Reports words that were deleted here just after they were written, if their writer has left and can't be told. */
-function reportUnread(fresh: readonly Draft[], { session, values }: SendingParts): void {
+function reportUnread(drafts: readonly ValueDraft[], { session, values }: SendingParts): void {
   // An undo also names items that others had deleted before.
-  const isDeletedHere = (draft: Draft) => isDeletion(draft) && values.get(draft)?.page === session.page;
-  const deleted = fresh.filter(isDeletedHere).map(({ id }) => id);
+  const isDeletedHere = (draft: ValueDraft) => isDeletion(draft) && values.get(draft)?.page === session.page;
+  const deleted = drafts.filter(isDeletedHere).map(({ id }) => id);
   const unread = unreadWords(values, session, deleted);
   if (unread.size > 0) session.news.onDeletedUnread(unread, false);
 }
 
 /** Where deleted branches stood: topics that others hang on them at the same time will float there. */
-function whereDeletedStood(changes: readonly NotedChanges[], updater: MapUpdater): Draft[] {
+function whereDeletedStood(changes: readonly NotedChanges[], updater: MapUpdater): ValueDraft[] {
   const deleted = idsOf(changes.flatMap((each) => [...each.deleted]).filter(isTopic));
   const topmost = [...deleted].filter((id) => !deleted.has(updater.hostOf(id)));
   return updater.places.readWhereStood(topmost);
 }
 
 /** What may look different here after the step than on other pages. */
-const changedHere = (fresh: readonly Draft[], made: ReadonlySet<Guid>, values: SharedValues): ValueKey[] => [
-  ...fresh.filter((draft) => !isFinalOnceSet(draft)),
+const changedHere = (
+  drafts: readonly ValueDraft[],
+  made: ReadonlySet<Guid>,
+  values: SharedValues,
+): ValueKey[] => [
+  ...drafts.filter((draft) => !isFinalOnceSet(draft)),
   ...[...made].flatMap((id) => values.aspectsOf(id)),
 ];
 

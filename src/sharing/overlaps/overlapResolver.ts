@@ -10,8 +10,8 @@ import { ancestorsOf, branchWithCallouts } from '../../model/live/walks.ts';
 import { movesTopics } from '../../model/properties/edits.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import type { Outgoing } from '../outgoing/outgoing.ts';
-import type { StepPlaces } from '../places/stepPlaces.ts';
-import type { IsInHand, Session } from '../thisPage.ts';
+import type { PlaceHistory } from '../places/placeHistory.ts';
+import type { IsInHand, Session } from '../sharingPorts.ts';
 import {
   ASPECT,
   NOT_BY_USER,
@@ -43,7 +43,7 @@ interface OverlapParts {
   readonly outgoing: Outgoing;
   readonly session: Session;
   readonly isInHand: IsInHand;
-  readonly stepPlaces: StepPlaces;
+  readonly placeHistory: PlaceHistory;
 }
 
 export class OverlapResolver {
@@ -145,13 +145,13 @@ export class OverlapResolver {
       this.#timesMovedAside.set(id, (this.#timesMovedAside.get(id) ?? 0) + 1);
     }
     this.#unconfirmed.note(ids);
-    // `home` is the place without this room. The undo of the step that has made it necessary restores it.
+    // `home` is the place without this move. The undo of the step that has made the move necessary restores it.
     const places = this.parts.updater.places.readUnsent(moved).map((draft) => {
       const home =
         this.parts.values.get(draft)?.home ?? this.parts.updater.places.textBeside(draft.id, draft.host);
       return { ...draft, content: { ...draft.content, home } };
     });
-    for (const place of places) this.parts.stepPlaces.noteMadeRoom(place);
+    for (const place of places) this.parts.placeHistory.noteMovedAside(place);
     // The place of a topic whose parent is missing follows from others. It is written first, or the topic would move with those.
     this.parts.outgoing.write(this.parts.updater.places.readShown(this.parts.updater.orphans), NOT_BY_USER);
     this.parts.outgoing.write(places, NOT_BY_USER);

@@ -40,7 +40,7 @@ function add({ opened }: Guest, text: string): Topic {
   return topic;
 }
 
-/** As `add`, for a subtopic. The first one gets the distance that it would have with the wider texts of a real page. */
+/** Adds a subtopic, as the Tab key does. The first one gets the distance that wider texts of a real page give it. */
 function addBelow({ opened: { map } }: Guest, { id }: Topic, text: string): void {
   const parent = itemOf(map, id);
   select(map, parent);
@@ -84,7 +84,7 @@ function expectTidy({ guests }: Party, count: number): void {
   for (const { map } of others) if (first) expect(differences(stateOf(first.map), stateOf(map))).toEqual([]);
 }
 
-test('topics that two people have made while apart are both seen, also after undo and redo', () => {
+test('topics that two people add offline don’t cover each other, also after undo and redo', () => {
   const { party, ada, ben } = partTwo();
   for (const text of ['Monday', 'Tuesday', 'Wednesday']) add(ada, text);
   for (const text of ['Bread', 'a much longer text than that of Ada']) add(ben, text);
@@ -101,7 +101,7 @@ test('topics that two people have made while apart are both seen, also after und
   expect(ben.opened.stack.undoState.canUndo).toBe(false);
 });
 
-test('when two close their pages before they hear of each other, whoever comes back first makes room', () => {
+test('the first page that comes back moves apart what two closed pages have put on each other', () => {
   const { party, ada, ben } = partTwo();
   for (const guest of [ada, ben]) {
     add(guest, 'Monday');
@@ -112,7 +112,7 @@ test('when two close their pages before they hear of each other, whoever comes b
   expectTidy(party, 3);
 });
 
-test('what others add while somebody tries styles of the map is in line with its siblings when that is undone', () => {
+test('subtopics that others add while somebody tries map styles are in line with their siblings after undo', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const topic = add(ada, 'Route');
@@ -131,7 +131,7 @@ test('what others add while somebody tries styles of the map is in line with its
   expect(Math.max(...edges) - Math.min(...edges)).toBeLessThan(1);
 });
 
-test('when a text has grown, its subtopics stand in one column beside it, also those that others were just making, and after undo', () => {
+test('subtopics stand in one column beside a text that grows while others add some, also after undo', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const topic = add(ada, 'Route');
@@ -185,7 +185,7 @@ test.each([1, 2])(
   },
 );
 
-test('what has gone aside for a pasted branch comes back as far when that is undone, also after others have written there', () => {
+test('topics that make room for a pasted branch return by the same distance after undo, also when others have written there', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const { map, stack } = ada.opened;
@@ -216,7 +216,7 @@ test('what has gone aside for a pasted branch comes back as far when that is und
   expect(written - gap()).toBeCloseTo(pasted - before, 0);
 });
 
-test('a topic that comes back for its words finds room where others have closed the gap', () => {
+test('a topic that comes back for a new text covers nothing, although others have closed the gap', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   // The deletion of the page with the higher number holds.
@@ -281,7 +281,7 @@ test.each([
 );
 
 test.each([1, 2])(
-  'what somebody adds offline to a branch that others take to another depth stands in its column: whose places hold is chance %i',
+  'a subtopic that is added offline stands in its column when others have moved the branch to another level: whose places hold is chance %i',
   (client) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
@@ -307,7 +307,7 @@ test.each([1, 2])(
 );
 
 test.each([1, 2])(
-  'where one deletes a topic and another one writes beside it, no gap stays: whose places hold is chance %i',
+  'no gap stays where one user deletes a topic and another one adds some beside it: whose places hold is chance %i',
   (client) => {
     const party = new Party(mapOf('C\n  A'));
     const [ada, ben] = [party.join(), party.join()];
@@ -329,7 +329,7 @@ test.each([1, 2])(
   },
 );
 
-test('where a text has more lines on one page than on another, nobody levels its column for ever', () => {
+test('pages where a text has different numbers of lines don’t centre its column for ever', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   for (const [at, { document }] of party.guests.entries()) document.doc.clientID = at + 1;
@@ -348,7 +348,7 @@ test('where a text has more lines on one page than on another, nobody levels its
   expect(() => party.settle()).not.toThrow();
 });
 
-test('lists that two people have pasted while apart are both seen', () => {
+test('lists that two people paste offline don’t cover each other', () => {
   const { party, ada, ben } = partTwo();
   for (const guest of [ada, ben]) {
     // Only the last edit of the group makes room, and moves some of them.
@@ -361,7 +361,7 @@ test('lists that two people have pasted while apart are both seen', () => {
   expectTidy(party, 7);
 });
 
-test('what a hand has put somewhere stays there, and what the others have made goes aside', () => {
+test('a dragged topic stays where it was dropped, and a new one makes room for it', () => {
   const { party, ada, ben } = partTwo();
   const place = add(ada, 'made').box.position;
   const dragged = add(ben, 'dragged');
@@ -373,7 +373,7 @@ test('what a hand has put somewhere stays there, and what the others have made g
 });
 
 describe.each([0, 1])(
-  'a boundary makes room with what somebody was just putting beside it: %i hears first',
+  'a boundary does not enclose a topic that somebody else was just dropping beside it: %i hears first',
   (first) => {
     test.each([
       ['is new', ''],
@@ -399,7 +399,7 @@ describe.each([0, 1])(
   },
 );
 
-test('of two topics that hands have put on the same free place at once, both are seen', () => {
+test('two topics that are dropped on the same free place at once don’t cover each other', () => {
   const party = new Party(mapOf('C\n  A\n  B'));
   for (const [at, { opened }] of [party.join(), party.join()].entries())
     drag(opened.topic(at ? 'B' : 'A'), new Point(400, 300));
@@ -430,7 +430,7 @@ const expectEven = (topics: readonly Topic[]) => {
   for (const [i, y] of heights.slice(1).entries()) expect(y - (heights[i] ?? 0)).toBeLessThan(100);
 };
 
-describe('whoever takes a branch elsewhere takes along what somebody is just hanging on it', () => {
+describe('a moved branch takes along the subtopics that somebody else is just adding', () => {
   const [RIGHT, LEFT] = [new Point(300, 400), new Point(-600, 0)];
   test.each([
     { name: 'during the drag', isApart: false, isLater: true, way: RIGHT },
@@ -481,7 +481,7 @@ describe('whoever takes a branch elsewhere takes along what somebody is just han
 });
 
 test.each([true, false])(
-  'whoever comes back with a moved branch takes along what somebody has hung on it, who has left: %s',
+  'a branch that is moved offline takes along the subtopics that somebody else has added, who has left: %s',
   (hasLeft) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
@@ -502,7 +502,7 @@ test.each([true, false])(
 );
 
 test.each([false, true])(
-  'a branch that somebody moves while apart stays together when another one adds to it and deletes its neighbour; whoever moves it also adds a topic: %s',
+  'a branch that is moved offline stays together when somebody else adds to it and deletes its neighbour; whoever moves it also adds a topic: %s',
   (goesOn) => {
     const torn: string[] = [];
     for (const first of [0, 1]) {
@@ -537,7 +537,7 @@ test.each([false, true])(
 
 test.each<{ name: string; below: number; apart(hall: Topic, ben: Guest): Topic }>([
   {
-    name: 'what hung on a subtopic that has made room elsewhere',
+    name: 'a new topic below a subtopic that others have seen move',
     below: 2,
     apart(hall, ben) {
       const [stage, menu] = hall.children as [Topic, Topic];
@@ -550,7 +550,7 @@ test.each<{ name: string; below: number; apart(hall: Topic, ben: Guest): Topic }
     },
   },
   {
-    name: 'what was hung on it later, but without knowing of that',
+    name: 'a subtopic that is added later, without knowing of the move',
     below: 0,
     apart(hall, ben) {
       // Dropped onto a topic on the other side, so that the column here closes its gap.
@@ -561,7 +561,7 @@ test.each<{ name: string; below: number; apart(hall: Topic, ben: Guest): Topic }
       return made;
     },
   },
-])('a branch that was moved to the other side while apart stays together with $name', ({ below, apart }) => {
+])('a branch that is moved to the other side offline stays together with $name', ({ below, apart }) => {
   const torn: string[] = [];
   for (const first of [0, 1]) {
     for (const others of [3, 4]) {
@@ -589,7 +589,7 @@ test.each<{ name: string; below: number; apart(hall: Topic, ben: Guest): Topic }
   expect(torn).toEqual([]);
 });
 
-test('whoever has taken a branch elsewhere finds room there for what others have made on it meanwhile', () => {
+test('a branch that is moved offline covers nothing with the subtopic that others have added', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n    A2\n  B\n    B1'));
   const [ada, ben] = [party.join(), party.join()];
   ada.breakLine();
@@ -602,7 +602,7 @@ test('whoever has taken a branch elsewhere finds room there for what others have
   expectTidy(party, 7);
 });
 
-test('a topic that one drags while somebody takes its branch elsewhere goes there, too', () => {
+test('a topic that is dragged while somebody else moves its branch ends beside its siblings', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n    A2'));
   const [ada, ben] = [party.join(), party.join()];
   const { topic } = ben.opened;
@@ -616,7 +616,7 @@ test('a topic that one drags while somebody takes its branch elsewhere goes ther
   expect(topic('A2').box.center.minus(topic('A1').box.center).distanceTo(way)).toBeLessThan(2);
 });
 
-test('what comes along with a branch stands there in the same order', () => {
+test('subtopics that others add while their branch is dragged keep their order, also after undo', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const packing = add(ada, 'Packing');
@@ -640,7 +640,7 @@ test('what comes along with a branch stands there in the same order', () => {
 });
 
 test.each([0, 1])(
-  'a branch that is dropped between others finds room with all that was just hung on them, and on its way back: %i',
+  'a branch that is dropped between others covers nothing of what is just added to them, also after undo: %i',
   (first) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
@@ -675,7 +675,7 @@ test.each([0, 1])(
 );
 
 test.each([0, 4])(
-  'a drag that is undone at once brings a branch back with what others are just hanging on it: seed %i',
+  'undoing a drag at once returns the branch with the subtopic that somebody else is just adding: seed %i',
   (seed) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
@@ -704,7 +704,7 @@ test.each([0, 4])(
   },
 );
 
-test('a callout that has come along with a branch, and made room there, goes back with it', () => {
+test('a callout that somebody else adds during a drag goes back with the branch after undo', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n    A2\n    A3\n    A4\n  B\n    B1\n    B2\n    B3'));
   const [ada, ben] = [party.join(), party.join()];
   const { topic, stack } = ada.opened;
@@ -722,7 +722,7 @@ test('a callout that has come along with a branch, and made room there, goes bac
   expect(way()).toBeLessThan(100);
 });
 
-test('a drag is undone although the branch has made room since for a callout of somebody else', () => {
+test('a drag is undone although somebody else has added a callout to the branch since', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n    A2\n    A3\n    A4\n  B'));
   const [ada, ben] = [party.join(), party.join()];
   const { topic, stack } = ada.opened;
@@ -738,7 +738,7 @@ test('a drag is undone although the branch has made room since for a callout of 
   expectTidy(party, 8);
 });
 
-test('undoing where a branch hangs leaves a column inside it centred, also when somebody else has added to that', () => {
+test('undoing the move of a branch leaves a column inside it centred, also when somebody else has added to that', () => {
   // With this style, texts have other sizes on other levels.
   const party = new Party(styledMap(26));
   const [ada, ben] = [party.join(), party.join()];
@@ -761,7 +761,7 @@ test('undoing where a branch hangs leaves a column inside it centred, also when 
   expect(centeredBeside([menu]).size).toBe(4);
 });
 
-test('what has made room for a drag stays together when a deletion beside it is undone', () => {
+test('branches between which one was dropped stay together when a deletion beside them is undone', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const [route, packing, budget] = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text)) as [
@@ -784,7 +784,7 @@ test('what has made room for a drag stays together when a deletion beside it is 
     for (const child of children) expect(Math.abs(child.box.center.y - box.center.y)).toBeLessThan(100);
 });
 
-test('while the rings ask where a branch is to hang, others go on, but what they do to the branch waits', () => {
+test('while the rings ask where a dropped branch belongs, of all changes by others only those to this branch wait', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B'));
   const [ada, ben] = [party.join(), party.join()];
   const { topic, map } = ada.opened;
@@ -810,7 +810,7 @@ test('while the rings ask where a branch is to hang, others go on, but what they
   expectTidy(party, 7);
 });
 
-test('a branch that the rings ask about stays in the hand while others move what it hangs on', () => {
+test('a dropped branch stays where it is while the rings ask about it and others move its parent', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B'));
   const [ada, ben] = [party.join(), party.join()];
   const { topic, map } = ada.opened;
@@ -822,7 +822,7 @@ test('a branch that the rings ask about stays in the hand while others move what
   expect(topic('A1').box.center).toEqual(topic('B').box.center);
 });
 
-test('a page that comes back with what it has left behind makes room for what was made meanwhile', () => {
+test('topics that a closed page has left behind don’t cover those that others have added meanwhile', () => {
   const { party, ada, ben } = partTwo();
   add(ada, 'left behind');
   add(ben, 'made meanwhile');
@@ -835,7 +835,7 @@ test('a page that comes back with what it has left behind makes room for what wa
   expectTidy(next, 3);
 });
 
-test('what arrives during a drag was done without knowing what is done until the hand lets go', () => {
+test('a topic that arrives during a drag and one that is added before the end of the drag don’t cover each other', () => {
   const { party, ada, ben } = partTwo();
   ada.isDragging = true;
   add(ben, 'by Ben');
@@ -850,7 +850,7 @@ test('what arrives during a drag was done without knowing what is done until the
 test.each([
   ['during a drag', true],
   ['in a panel that stays open for long', false],
-])('a deleted topic that one works on %s comes back to a free place', (_, isDrag) => {
+])('a deleted topic that somebody edits %s comes back to a free place', (_, isDrag) => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const topics = ['Route', 'Packing', 'Budget', 'Guests'].map((text) => add(ada, text).id);
@@ -870,7 +870,7 @@ test.each([
   expectTidy(party, 5);
 });
 
-test('what others have hidden makes room for each other when it shows', () => {
+test('topics that two people have added don’t cover each other when their folded branch is unfolded', () => {
   const party = new Party(mapOf('C\n  A'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   const below = ({ opened }: Guest, text: string) => changeText(createSubtopic(opened.topic('A')), text);
@@ -886,7 +886,7 @@ test('what others have hidden makes room for each other when it shows', () => {
   expectTidy(party, 4);
 });
 
-test('what others have written in a branch that they have folded makes room for who still works there', () => {
+test('new topics in a branch that others have folded don’t cover each other where it stays open', () => {
   const party = new Party(mapOf('C\n  A\n    A1'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   select(cara.map, 'A1');
@@ -899,7 +899,7 @@ test('what others have written in a branch that they have folded makes room for 
   expectTidy(party, 5);
 });
 
-test('an undone deletion makes room where others have unfolded the branch meanwhile', () => {
+test('a restored topic covers nothing although others have unfolded its branch meanwhile', () => {
   const party = new Party(mapOf('C\n  A\n    A1\nF'));
   const [ada, ben] = [party.join(), party.join()];
   const { topic, map, stack } = ada.opened;
@@ -915,7 +915,7 @@ test('an undone deletion makes room where others have unfolded the branch meanwh
   expectTidy(party, 4);
 });
 
-test('what others were just hanging on deleted topics finds room, since it is larger where it floats', () => {
+test('topics that others were just adding to a deleted branch float without covering anything', () => {
   const party = new Party(styledMap(1));
   const [ada, ben] = [party.join(), party.join()];
   const below = createSubtopic(ada.opened.topic('A1')).id;
@@ -931,7 +931,7 @@ test('what others were just hanging on deleted topics finds room, since it is la
   expectTidy(party, length + 2);
 });
 
-test('pages that close before they know that their topics have arrived make room when they are back', () => {
+test('topics of two pages that close before they hear of each other don’t cover each other when the pages are back', () => {
   const { party, ada, ben } = partTwo();
   for (const guest of [ada, ben]) {
     add(guest, guest.name);
@@ -942,7 +942,7 @@ test('pages that close before they know that their topics have arrived make room
   expectTidy(party, 3);
 });
 
-test('a topic that two bring back is the same for everybody, also in a room that has been opened anew', () => {
+test('a topic that two people restore is the same for everybody, also in a room that was opened anew', () => {
   const party = new Party(mapOf('C\n  A'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   changeText(ada.opened.topic('A'), 'by Ada');
@@ -961,7 +961,7 @@ test('a topic that two bring back is the same for everybody, also in a room that
   expectTidy(next, 2);
 });
 
-test('what others have hung on a deleted topic finds room also when the deletion comes late', () => {
+test('subtopics that others have added to a topic that was deleted offline float without covering anything', () => {
   const party = new Party(styledMap(1));
   const [ada, ben] = [party.join(), party.join()];
   ada.breakLine();

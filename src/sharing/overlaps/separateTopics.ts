@@ -16,7 +16,7 @@ import { boundaryCorners } from '../../model/live/measures/boundaryBox.ts';
 import { boxOf } from '../../model/live/measures/boxOf.ts';
 import { moveBy } from '../../model/live/placement/placement.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import type { IsInHand } from '../thisPage.ts';
+import type { IsInHand } from '../sharingPorts.ts';
 import { columnsOf, gapIn, isCentered } from './columns.ts';
 import { idsOf } from './placed.ts';
 
@@ -52,67 +52,99 @@ interface Rules extends ColumnsBefore {
   isMine?: IsMine;
 }
 
+/** The pairs of topics that this page has to move, by what is wrong with them. */
+interface FoundPairs {
+  /** They lie on each other. */
+  readonly covering: readonly Pair[];
+  /** The second one lies in a boundary around the first one, and doesn't belong there. */
+  readonly enclosed: readonly Pair[];
+  /** Their column is not centred any more. */
+  readonly uneven: readonly Pair[];
+  /** There is a gap between them. */
+  readonly torn: readonly Pair[];
+}
+
 /** Moves topics apart that people have put on each other. Returns all that have moved. */
-export function separateTopics(
-  map: MindMap,
-  changed: ChangedTopics,
-  {
-    isPlacedByHand,
-    isInHand,
-    inSharedOrder,
-    isMine = () => true,
-    centered = new Set(),
-    closed = new Set(),
-  }: Rules,
-): Set<Topic> {
+export function separateTopics(map: MindMap, changed: ChangedTopics, rules: Rules): Set<Topic> {
+  const { centered = new Set(), isPlacedByHand } = rules;
   const columns = columnsOf(centered).filter((column) => !column.some(isPlacedByHand));
-  const uneven = columns.flatMap((column) => unevenPair(column, changed));
-  // One person has deleted a topic while another one made room for it: if the places of the other one hold, there is a gap.
-  const isTorn = (column: readonly Topic[]) =>
-    column.some(({ id }) => changed.mine.has(id)) && column.some((topic) => closed.has(topic));
-  const gaps = columns.filter(isTorn).flatMap(gapIn);
-  const enclosed = enclosedPairs(map, changed, isMine);
-  const pairs = [
-    ...coveringPairs(map, changed).filter((pair) => isMine(pair, false)),
-    ...enclosed,
-    ...uneven.filter((pair) => isMine(pair, true)),
-    ...gaps,
-  ];
-
-  // The topics of a pair make room for each other, unless one was placed by hand: then the other one is moved aside at the end.
-  // Out of a boundary also go topics that were placed by hand, as they do when one person draws the boundary later.
-  const yielding = new Set(
-    pairs.filter((pair) => enclosed.includes(pair) || !pair.some(isPlacedByHand)).flat(),
-  );
-  const covering = new Set(pairs.filter((pair) => !uneven.includes(pair)).flat());
-  const ordered = columnsOf(yielding)
-    .filter((column) => column.some((topic) => covering.has(topic)))
-    .flatMap((column) => restoreOrder(inSharedOrder(column.filter((each) => !isPlacedByHand(each)))));
-  const moved = new Set(ordered.flatMap(branchWithCallouts));
-
+  const pairs = findPairs(map, changed, columns, rules);
+  const yielding = topicsToYield(pairs, isPlacedByHand);
+  const ordered = restoreOrders(yielding, pairs, rules);
   // Room is made for them as if they were new there, whatever their places were before.
   const moves = makeRoom(map, new Past([...yielding, ...ordered]), {
     changedByMany: new Set(columns.flat()),
   });
-  for (const topic of [...moves.keys()].flatMap(branchWithCallouts)) moved.add(topic);
+  const moved = new Set([...ordered, ...moves.keys()].flatMap(branchWithCallouts));
 
-  // Pairs that lie on each other already, but are left to other pages, stay as they are.
   const ids = idsOf(moved);
   const changedOrMoved = {
     mine: new Set([...changed.mine, ...ids]),
     theirs: new Set([...changed.theirs, ...ids]),
   };
-  const accepted = new Set(coveringPairs(map, changedOrMoved).map(nameOf));
-  for (const pair of pairs) accepted.delete(nameOf(pair));
+  // Pairs that lie on each other already, but are left to other pages, stay as they are.
+  const leftToOthers = new Set(coveringPairs(map, changedOrMoved).map(nameOf));
+  for (const pair of Object.values(pairs).flat()) leftToOthers.delete(nameOf(pair));
   for (const [topic, offset] of moves) moveBy(branchWithCallouts(topic), offset);
 
   // Some pairs remain: `makeRoom` moves nothing for topics placed by hand, or between branches on two sides of a topic.
-  for (const pair of coveringPairs(map, changedOrMoved)) {
-    if (accepted.has(nameOf(pair)) || !isCovering(...pair)) continue;
+  const remaining = coveringPairs(map, changedOrMoved).filter((pair) => !leftToOthers.has(nameOf(pair)));
+  for (const topic of moveAside(remaining, rules)) moved.add(topic);
+  return moved;
+}
+
+function findPairs(
+  map: MindMap,
+  changed: ChangedTopics,
+  columns: readonly Topic[][],
+  { isMine = () => true, closed = new Set() }: Rules,
+): FoundPairs {
+  // One person has deleted a topic while another one made room for it: if the places of the other one hold, there is a gap.
+  const isTorn = (column: readonly Topic[]) =>
+    column.some(({ id }) => changed.mine.has(id)) && column.some((topic) => closed.has(topic));
+  return {
+    covering: coveringPairs(map, changed).filter((pair) => isMine(pair, false)),
+    enclosed: enclosedPairs(map, changed, isMine),
+    uneven: columns.flatMap((column) => unevenPair(column, changed)).filter((pair) => isMine(pair, true)),
+    torn: columns.filter(isTorn).flatMap(gapIn),
+  };
+}
+
+/**
+ * The topics of a pair make room for each other, unless one was placed by hand: then the other one is moved aside at the end. Out
+ * of a boundary also go topics that were placed by hand, as they do when one person draws the boundary later.
+ */
+function topicsToYield(
+  { covering, enclosed, uneven, torn }: FoundPairs,
+  isPlacedByHand: Rules['isPlacedByHand'],
+): ReadonlySet<Topic> {
+  const isFree = (pair: Pair) => !pair.some(isPlacedByHand);
+  return new Set(
+    [...covering.filter(isFree), ...enclosed, ...uneven.filter(isFree), ...torn.filter(isFree)].flat(),
+  );
+}
+
+/** Restores the order in the columns of these topics, unless they are only uneven. Returns the topics that it has moved. */
+function restoreOrders(
+  topics: Iterable<Topic>,
+  { covering, enclosed, torn }: FoundPairs,
+  { isPlacedByHand, inSharedOrder }: Rules,
+): Topic[] {
+  const concerned = new Set([...covering, ...enclosed, ...torn].flat());
+  return columnsOf(topics)
+    .filter((column) => column.some((topic) => concerned.has(topic)))
+    .flatMap((column) => restoreOrder(inSharedOrder(column.filter((each) => !isPlacedByHand(each)))));
+}
+
+/** Moves one topic of each pair that still lies on the other. Returns all that have moved. */
+function moveAside(pairs: readonly Pair[], { isInHand, isPlacedByHand }: Rules): Topic[] {
+  const moved: Topic[] = [];
+  for (const pair of pairs) {
+    if (!isCovering(...pair)) continue;
     const leaving = pair.filter((each) => canLeave(each, pair) && !isInHand(each));
     // If both were placed by hand, one has to move nevertheless, or it would be hidden.
     const topic = leaving.find((each) => !isPlacedByHand(each)) ?? leaving[0];
-    if (topic) for (const each of moveOneAside(topic)) moved.add(each);
+    if (topic) moved.push(...moveToFreePlace(topic));
   }
   return moved;
 }
@@ -171,7 +203,7 @@ const canLeave = (topic: Topic, pair: Pair) => {
 const isCovering = (a: Topic, b: Topic) => boxOf(a).isIntersecting(boxOf(b));
 
 /** Moves a branch to the nearest free place above or below, so that nothing else has to move. Returns all that have moved. */
-function moveOneAside(topic: Topic): readonly Topic[] {
+function moveToFreePlace(topic: Topic): readonly Topic[] {
   const branch = branchWithCallouts(topic);
   const offset = offsetToFreePlace(branch, ['up', 'down']);
   moveBy(branch, offset);

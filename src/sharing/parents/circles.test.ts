@@ -30,7 +30,7 @@ test.each([
   expect(refused(hangs)).toEqual(expected);
 });
 
-test('thousands in a circle are gone through a few times, not thousands of times', () => {
+test('a circle of thousands of topics is passed a few times, not thousands of times', () => {
   const ids = Array.from({ length: 3000 }, () => Guid.create());
   const places = new Map(ids.map((id, index) => [id, index]));
   let asked = 0;

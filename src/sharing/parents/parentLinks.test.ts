@@ -32,7 +32,7 @@ test('of two central topics that were made at the same time one floats, for ever
 });
 
 test.each(['pasted', 'hung', 'floating'])(
-  'a topic that was %s elsewhere and goes back while its branch is deleted hangs there again when that is back',
+  'a topic that was %s elsewhere, which is undone while its branch is deleted, hangs there again when the branch is back',
   (how) => {
     const party = new Party(mapOf('C\n  A\n    B\n      D\n  E'));
     const [{ opened }, ben] = [party.join(), party.join()];

@@ -47,7 +47,7 @@ export class ParentLinks {
     return { host: Guid.from(host), type: readWhole(type), time: value.time };
   }
 
-  /** Lets the next `settle` check whether these topics hang where they belong. */
+  /** Lets the next `hangTopics` check whether these topics hang where they belong. */
   recheck(topics: Iterable<Topic>): void {
     for (const topic of topics) this.#orphans.add(topic);
   }
@@ -60,22 +60,22 @@ export class ParentLinks {
   }
 
   /** Hangs these topics, and all that wait for a parent, where they belong. Returns those that it has hung elsewhere. */
-  settle(topics: Iterable<Topic>): Topic[] {
+  hangTopics(topics: Iterable<Topic>): Topic[] {
     const { map } = this;
-    const unsettled = [...new Set([...topics, ...this.#orphans])].filter(
+    const topicsToHang = [...new Set([...topics, ...this.#orphans])].filter(
       (topic) => map.getTopic(topic.id) === topic,
     );
     this.#orphans.clear();
-    if (this.#refused.size > 0 || this.#areInCircle(unsettled)) {
+    if (this.#refused.size > 0 || this.#areInCircle(topicsToHang)) {
       const before = this.#refused;
       this.#refused = this.#findRefused();
       for (const id of new Set([...before, ...this.#refused])) {
         const topic = map.getTopic(id);
-        if (topic && !unsettled.includes(topic)) unsettled.push(topic);
+        if (topic && !topicsToHang.includes(topic)) topicsToHang.push(topic);
       }
     }
-    this.#settleCentral(unsettled);
-    const moving = unsettled.filter((topic) => !this.#isSettled(topic));
+    this.#chooseCentral(topicsToHang);
+    const moving = topicsToHang.filter((topic) => !this.#hasRightParent(topic));
     moving.forEach((topic, index) => {
       const { host, type } = this.#presentLinkOf(topic);
       // The new parent may still hang on this topic, if it is to be moved as well: so all that remain are taken off first.
@@ -94,13 +94,13 @@ export class ParentLinks {
   }
 
   /** Chooses the central topic if one of these wants to be it. Adds the present one, which may have to float instead. */
-  #settleCentral(unsettled: Topic[]): void {
+  #chooseCentral(topicsToHang: Topic[]): void {
     const isIntended = ({ id }: Topic) => isCentral(this.intendedLinkOf(id));
-    if (!unsettled.some(isIntended)) return;
-    const present = this.map.topics.filter((topic) => topic.isCentral && !unsettled.includes(topic));
-    unsettled.push(...present);
+    if (!topicsToHang.some(isIntended)) return;
+    const present = this.map.topics.filter((topic) => topic.isCentral && !topicsToHang.includes(topic));
+    topicsToHang.push(...present);
     const timeOf = ({ id }: Topic) => this.intendedLinkOf(id).time;
-    const candidates = unsettled.filter(isIntended);
+    const candidates = topicsToHang.filter(isIntended);
     [this.#central] = candidates.sort((a, b) => timeOf(a) - timeOf(b) || (a.id < b.id ? -1 : 1));
   }
 
@@ -122,7 +122,7 @@ export class ParentLinks {
     return { host, type: carriesSubtopics ? TopicType.topicElement : TopicType.calloutElement };
   }
 
-  #isSettled(topic: Topic): boolean {
+  #hasRightParent(topic: Topic): boolean {
     const { host, type } = this.#presentLinkOf(topic);
     const isKnown = !topic.isCentral || this.map.central === topic;
     return topic.parent === host && topic.topicType.getValue() === type && isKnown;

@@ -27,7 +27,7 @@ import { pictureLibraries } from '../../model/properties/library/libraries.ts';
 import { MoveType, NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
 import { ASPECT, isPlace, placeBeside, readKey, textOfKey, textOfValue } from '../values.ts';
-import { cornerAt, ORIGIN, offsetBetween, readCorner, readOffset, spotAt, textOfOffset } from './places.ts';
+import { cornerAt, ORIGIN, offsetBetween, readCorner, readOffset, spotAt, textOfOffset } from './offsets.ts';
 
 const RIGHT = { x: 100, y: 20, isLeft: false, isRightEdge: false, reach: 60 };
 const LEFT = { x: -100, y: 20, isLeft: true, isRightEdge: true, reach: 60 };
@@ -51,7 +51,7 @@ test.each([
   }
 });
 
-test('what cannot be read is no place', () => {
+test('a text that cannot be read gives no place', () => {
   for (const text of [undefined, '', 'out,down', '12', 'NaN,3']) expect(readOffset(text)).toBeUndefined();
   expect([readCorner('4,5'), readCorner('-90,5,-40'), readCorner('x')]).toEqual([
     { x: 4, y: 5, isLeft: false, isRightEdge: false },
@@ -78,13 +78,13 @@ const move = ({ opened: { map } }: Guest, name: string, way: Point) => {
 /** What Ada and Ben do while their connections are broken, and where topics have to stand afterwards. */
 test.each([
   {
-    name: 'taken elsewhere',
+    name: 'moved',
     ada: (ada: Guest) => move(ada, 'A', new Point(50, 300)),
     ben: (ben: Guest) => move(ben, 'A1', new Point(0, 40)),
     expected: (before: Point) => before.plus(new Point(0, 40)),
   },
   {
-    name: 'turned to the other side',
+    name: 'moved to the other side',
     ada: (ada: Guest) => move(ada, 'A', new Point(-2 * ada.opened.topic('A').box.center.x, 0)),
     ben: (ben: Guest) => move(ben, 'A1', new Point(30, 40)),
     expected: ({ x, y }: Point) => new Point(-x - 30, y + 40),
@@ -99,30 +99,27 @@ test.each([
     topic: 'B1',
   },
   {
-    name: 'hung on what hangs on it',
+    name: 'hung on a topic of its own branch',
     ada: ({ opened: { topic } }: Guest) => reparentInPlace(topic('A'), topic('B1')),
     ben: ({ opened: { topic } }: Guest) => reparentInPlace(topic('B'), topic('A1')),
   },
-])(
-  'everybody sees a topic at the same place when what it hangs on is $name',
-  ({ ada, ben, expected, topic }) => {
-    const party = new Party(mapOf(OUTLINE));
-    const [one, other] = [party.join(), party.join()];
-    const before = wayOf(one.opened, 'A1');
-    for (const guest of party.guests) guest.breakLine();
-    ada(one);
-    ben(other);
-    party.settle();
-    const late = party.join();
-    for (const name of topic ? [topic] : ['A', 'A1', 'A11', 'B', 'B1']) {
-      const places = party.guests.map(({ opened }) => String(opened.topic(name).box.center));
-      expect(new Set(places).size, `${name}: ${places.join(' ')}`).toBe(1);
-    }
-    if (expected) expect(wayOf(late.opened, 'A1').distanceTo(expected(before))).toBeLessThan(1);
-  },
-);
+])('everybody sees a topic at the same place when its parent is $name', ({ ada, ben, expected, topic }) => {
+  const party = new Party(mapOf(OUTLINE));
+  const [one, other] = [party.join(), party.join()];
+  const before = wayOf(one.opened, 'A1');
+  for (const guest of party.guests) guest.breakLine();
+  ada(one);
+  ben(other);
+  party.settle();
+  const late = party.join();
+  for (const name of topic ? [topic] : ['A', 'A1', 'A11', 'B', 'B1']) {
+    const places = party.guests.map(({ opened }) => String(opened.topic(name).box.center));
+    expect(new Set(places).size, `${name}: ${places.join(' ')}`).toBe(1);
+  }
+  if (expected) expect(wayOf(late.opened, 'A1').distanceTo(expected(before))).toBeLessThan(1);
+});
 
-test('what others have hung on a deleted topic floats beside where that stood last, wherever its branch goes', () => {
+test('a topic whose new parent was deleted floats beside the last place of that parent', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   for (const guest of party.guests) guest.breakLine();
@@ -139,7 +136,7 @@ test('what others have hung on a deleted topic floats beside where that stood la
     expect(opened.topic('B1').box.position.distanceTo(place)).toBeLessThan(1);
 });
 
-test('of topics that hang on each other in a circle, the floating one stands where it was just hung', () => {
+test('of two topics that were hung on each other, one floats where it was put', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   for (const guest of party.guests) guest.breakLine();
@@ -152,7 +149,7 @@ test('of topics that hang on each other in a circle, the floating one stands whe
     expect(opened.topic('B').box.position.distanceTo(place)).toBeLessThan(1);
 });
 
-test('each undo brings a topic back to where it hung or floated', () => {
+test('each undo returns a topic to its former place', () => {
   const party = new Party(mapOf(`${OUTLINE}\nF`));
   const [ada, ben] = [party.join(), party.join()];
   const { stack, topic } = ada.opened;
@@ -211,7 +208,7 @@ test('moves of less than a unit add up, for everybody', () => {
   expect(heights()).toEqual(before.map((height) => height + 3));
 });
 
-test('a branch that was cut and pasted elsewhere, where its topics are of other sizes, looks the same for everybody', () => {
+test('a branch that is pasted where its topics get other sizes looks the same for everybody', () => {
   const party = new Party(styledMap(0));
   const [ada, ben] = [party.join(), party.join()];
   const { map, topic } = ben.opened;
@@ -225,7 +222,7 @@ test('a branch that was cut and pasted elsewhere, where its topics are of other 
   expect(differences(stateOf(ada.opened.map), stateOf(map))).toEqual([]);
 });
 
-test('a topic on the left stands at the same place also where its picture has not come yet', async () => {
+test('a topic on the left has the same place on a page that has not loaded its picture yet', async () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   move(ada, 'A', new Point(-2 * ada.opened.topic('A').box.center.x, 0));
@@ -239,7 +236,7 @@ test('a topic on the left stands at the same place also where its picture has no
   expect(theirs?.rect).toEqual(mine?.rect);
 });
 
-test('an undo puts a subtopic back right above its topic, also when others have changed the two meanwhile', () => {
+test('undo returns a subtopic above its parent to its exact place, also after others have changed the font of both', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n    A2'));
   const [ada, ben] = [party.join(), party.join()];
   const { map, stack } = ben.opened;
@@ -256,7 +253,7 @@ test('an undo puts a subtopic back right above its topic, also when others have 
   expect(places()).toEqual(before);
 });
 
-test('an undo leaves topics on each other as a hand had put them, also when others have written there before', () => {
+test('undo returns a topic to where it was dropped, also on top of another one', () => {
   const party = new Party(mapOf('C\n  A\n  B'));
   const ada = party.join();
   select(ada.map, 'A', 'B');
@@ -270,7 +267,7 @@ test('an undo leaves topics on each other as a hand had put them, also when othe
   expect(wayOf(ben.opened, 'A')).toEqual(before);
 });
 
-test('where letters are wider, subtopics stand as far from a long text as they were typed, whoever adds to them', () => {
+test('subtopics have the same distance from a long text on a page with wider letters, whoever adds some', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   Object.assign(ben.opened.map.ports, { measurer: lettersOf(10) });
@@ -302,7 +299,7 @@ test('where letters are wider, subtopics stand as far from a long text as they w
   expect(gaps()).toEqual([expected, expected]);
 });
 
-test('with a picture, a topic is as far from its parent as its siblings, also where letters are wider', async () => {
+test('a subtopic with a picture is in line with its siblings, also on a page with wider letters', async () => {
   const party = new Party(mapOf('C\n  A\n    Beside it\n    A2'));
   const [ada, ben] = [party.join(), party.join()];
   Object.assign(ben.opened.map.ports, { measurer: lettersOf(12) });
@@ -319,7 +316,7 @@ test('with a picture, a topic is as far from its parent as its siblings, also wh
   }
 });
 
-test('a topic with a picture stands where others have turned it, also where the picture comes later', async () => {
+test('a topic with a picture that others have moved to the other side has the same place where the picture loads later', async () => {
   const party = new Party(mapOf(OUTLINE));
   const ada = party.join();
   select(ada.opened.map, 'A1');
@@ -333,7 +330,7 @@ test('a topic with a picture stands where others have turned it, also where the 
   expect(there?.distanceTo(here ?? new Point())).toBeLessThan(1);
 });
 
-test('subtopics on both sides of a topic are listed alike while its picture is still on its way', async () => {
+test('subtopics on both sides of a topic have the same order on a page that has not loaded its picture yet', async () => {
   const party = new Party(mapOf('C\n  A\n    A1\n    A2'));
   const ada = party.join();
   const { map, topic, pictures } = ada.opened;
@@ -376,7 +373,7 @@ test('a room that an earlier version has written opens with the same places', ()
   expect(party.join().opened.topic('A1').box.position).toEqual(new Point(320, 410));
 });
 
-test('where a page of an earlier version has left a topic, its branch goes along for everybody', () => {
+test('a topic that a page of an earlier version has moved takes its branch along for everybody', () => {
   const party = new Party(mapOf(OUTLINE));
   const { topic } = openTestMap(mapOf(OUTLINE));
   const placeOf = (name: string, text: string, time: number) =>
@@ -396,7 +393,7 @@ test('where a page of an earlier version has left a topic, its branch goes along
   }
 });
 
-test('a new style and its undo bring topics at once to where others will see them', () => {
+test('a new map style and its undo put topics where others will see them, without a correction afterwards', () => {
   const party = new Party(mapOf(`${OUTLINE}\n    B2\n  D\n    D1\n      D2`));
   const { map, stack } = party.join().opened;
   const corrected: unknown[] = [];
@@ -408,7 +405,7 @@ test('a new style and its undo bring topics at once to where others will see the
   expect(corrected.map(String)).toEqual([]);
 });
 
-test('a topic that is taken elsewhere alone leaves its subtopics where they stand, for everybody', () => {
+test('a topic that is moved alone leaves its subtopics in their places for everybody', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   const { map, topic } = ada.opened;
@@ -422,7 +419,7 @@ test('a topic that is taken elsewhere alone leaves its subtopics where they stan
   expect(ben.opened.topic('A').box.position).toEqual(topic('A').box.position);
 });
 
-test('topics with the same picture on one branch stand at the same places for who opens the map later', async () => {
+test('topics with the same picture have the same places on a page that opens the map later', async () => {
   const party = new Party(mapOf('C\n  A\n    B\n      D\n        E'));
   const ada = party.join();
   for (const name of ['D', 'A']) {

@@ -8,10 +8,10 @@ import { isMapItem } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { readPresent, type UnsentValue, type UnsentValues } from '../conflicts/replaced.ts';
 import { isWords, LINKS } from '../conflicts/words.ts';
-import { extendedKnownWords } from '../conflicts/work.ts';
+import { timesOfWorkKnownNow } from '../conflicts/work.ts';
 import { neededFor, needsItem } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
-import { type Draft, readItems, readPictures } from '../readStep.ts';
+import { readItems, readPictures, type ValueDraft } from '../readStep.ts';
 import { ASPECT, readKey, readValue, type SharedValues, textOfKey, textOfValue } from '../values.ts';
 import { type FormerWords, presentWordsOn } from './formerWords.ts';
 import { isWrittenDeletion } from './leftWork.ts';
@@ -60,7 +60,7 @@ export function workFrom(
 }
 
 /** Words, pictures and recorded views that the stored map may lack, except where somebody has changed them since. */
-function missingValues({ map, updater }: Copy, current: Copy): Draft[] {
+function missingValues({ map, updater }: Copy, current: Copy): ValueDraft[] {
   const present = map.allMapItems.filter(({ id }) => current.updater.find(id));
   const pictures = readPictures(map, (id) => current.updater.isKnown(id));
   const all = [...present.flatMap(presentWordsOn), ...pictures, ...updater.views.all];
@@ -93,7 +93,7 @@ function withPresentReplaced(
     // A new item has replaced nothing.
     if (!value || value.text !== undefined || !former.hasAllOn(item)) return written;
     // Other pages that have come back may just have sent these words again, with new times.
-    const knownWords = extendedKnownWords(current.values, valueKey.id, value);
+    const knownWords = timesOfWorkKnownNow(current.values, valueKey.id, value);
     return { text: textOfValue({ ...value, knownWords }), replaced: present };
   }
   if (!isWords(valueKey) || valueKey.aspect === LINKS) return written;

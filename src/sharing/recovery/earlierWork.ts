@@ -11,11 +11,11 @@ import type { Outgoing } from '../outgoing/outgoing.ts';
 import type { OverlapResolver } from '../overlaps/overlapResolver.ts';
 import { idsOf } from '../overlaps/placed.ts';
 import { readItems } from '../readStep.ts';
-import type { Session } from '../thisPage.ts';
+import type { Session } from '../sharingPorts.ts';
 import { ASPECT, NOT_BY_USER, readKey, readValue, textOfKey, type ValueKey } from '../values.ts';
 import { type Copy, workFrom } from './earlierCopy.ts';
-import { withOffsets } from './formerPlaces.ts';
 import { isWrittenDeletion, sortLeftWork } from './leftWork.ts';
+import { withOffsets } from './oldPlaceFormat.ts';
 
 interface Parts extends Copy {
   readonly session: Session;

@@ -6,14 +6,14 @@ import { MapObject } from '../../model/live/item.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { readPresent } from '../conflicts/replaced.ts';
 import { isWords, WORDS } from '../conflicts/words.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import { textOfKey, type ValueKey } from '../values.ts';
 
 /** Longer notes are not remembered: there would be thousands of versions while somebody writes one. */
 const LONG = 2000;
 
 /** All that people have written on an item. */
-export function presentWordsOn(item: MapObject): Draft[] {
+export function presentWordsOn(item: MapObject): ValueDraft[] {
   const words = [...WORDS].map((aspect) => ({ aspect, text: readPresent(item, aspect) }));
   return words.flatMap(({ aspect, text }) => (text ? [{ id: item.id, aspect, content: { text } }] : []));
 }

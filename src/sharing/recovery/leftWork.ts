@@ -9,10 +9,10 @@ import { isList } from '../conflicts/lists.ts';
 import { type LineConflict, NOTE } from '../conflicts/notes.ts';
 import { listOfReplaced, type Replaced, readPresent, type UnsentValues } from '../conflicts/replaced.ts';
 import { isWordsOrList, mergeWords } from '../conflicts/words.ts';
-import { extendedKnownWords, isMergedDeletion, unknownWorkOn } from '../conflicts/work.ts';
+import { isMergedDeletion, timesOfWorkKnownNow, unknownWorkOn } from '../conflicts/work.ts';
 import { hasUnknownLine } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import {
   ASPECT,
   isPlace,
@@ -39,7 +39,7 @@ interface SortedWork {
   /** Values that had arrived. The page closed before it knew of that, and of what others did in the meantime. */
   readonly arrived: Map<Guid, SharedValue>;
   /** Notes and lists that hold both what was written then and what others have written. */
-  readonly joined: Draft[];
+  readonly joined: ValueDraft[];
   readonly ownTextsReplaced: string[];
   /** Topics in whose notes others have changed the same lines. */
   readonly lineConflicts: LineConflict[];
@@ -90,7 +90,7 @@ export function sortLeftWork(
     if (before !== undefined) work.replaced.set(key, before);
     const isDeleting = isWrittenDeletion(key, text);
     // Includes the page's own words on the item, which have just been sent again with new times.
-    const knownWords = isDeleting ? extendedKnownWords(values, valueKey.id, value) : undefined;
+    const knownWords = isDeleting ? timesOfWorkKnownNow(values, valueKey.id, value) : undefined;
     // This page can't bring back an item that it no longer has. Under the name of the closed page, others will do it.
     const isGone = !isDeleting && values.concernedBy(valueKey, value).some((id) => values.isDeleted(id));
     const repeated = {

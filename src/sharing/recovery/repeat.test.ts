@@ -86,7 +86,7 @@ test('work that is sent again days later replaces nothing newer', () => {
   expect(next.texts()).toEqual(['C', 'A by Ben', 'B by Ben', 'D by Ben', 'new']);
 });
 
-test('a topic that one has worked on comes back when others have deleted it', () => {
+test('a topic with an unsent text comes back when the stored map lacks it', () => {
   const ada = open(asStored(mapOf('C\n  A\n  B')), 'ada 1', HOUR);
   changeText(ada.topic('A'), 'by Ada');
   const later = open(asStored(mapOf('C\n  B')), 'ada 2', 2 * HOUR);
@@ -95,7 +95,7 @@ test('a topic that one has worked on comes back when others have deleted it', ()
   expect(later.topic('A').parent).toBe(later.topic('C'));
 });
 
-test('a label that has not reached the others comes back although its line is gone, and the topic at its end', () => {
+test('an unsent label comes back when the stored map lacks its line, and the topic at the end of that', () => {
   const ada = open(asStored(mapOf('C\n  A\n  B')), 'ada 1', HOUR);
   const line = createRelationship(ada.map, ada.topic('A'), ada.topic('B'));
   ada.sent.clear();
@@ -115,7 +115,7 @@ test('a topic that was deleted and brought back is not sent again to a map that 
   expect([...later.sent.keys()]).not.toContain(textOfKey({ id: later.topic('A').id, aspect: ASPECT.record }));
 });
 
-test('what one has deleted is not deleted again in a later copy of the map when others have brought it back', () => {
+test('a deletion that others have undone is not repeated in a later copy of the map', () => {
   const stored = asStored(mapOf('C\n  A'));
   const [ada, ben] = [open(stored, 'ada 1', HOUR), open(stored, 'ben', 2 * HOUR)];
   for (const { map, topic } of [ada, ben]) {
@@ -137,28 +137,31 @@ test.each([
   ['shared', 1.5],
   ['shared', 3],
   ['stored', 3],
-])('what others have %s meanwhile stays, and texts of both are kept: after %s hours', (how, hours) => {
-  const { map, topic } = open(asStored(mapOf('C\n  A\n  B')), 'first', HOUR);
-  writeNote(map, noteOf('Plan', 'old'), topic('A'));
-  const before = mapRecord(map);
-  const ada = open(before, 'ada 1', 2 * HOUR);
-  writeNote(ada.map, noteOf('Plan', 'old', 'by Ada', 'finished'), ada.topic('A'));
-  changeText(ada.topic('B'), 'B by Ada');
-  const ben = open(before, 'ben', hours * HOUR);
-  writeNote(ben.map, noteOf('Plan', 'by Ben', 'finished by Ben'), ben.topic('A'));
-  changeText(ben.topic('B'), 'B by Ben');
+])(
+  'changes that others have %s meanwhile stay, and notes of both are joined: after %s hours',
+  (how, hours) => {
+    const { map, topic } = open(asStored(mapOf('C\n  A\n  B')), 'first', HOUR);
+    writeNote(map, noteOf('Plan', 'old'), topic('A'));
+    const before = mapRecord(map);
+    const ada = open(before, 'ada 1', 2 * HOUR);
+    writeNote(ada.map, noteOf('Plan', 'old', 'by Ada', 'finished'), ada.topic('A'));
+    changeText(ada.topic('B'), 'B by Ada');
+    const ben = open(before, 'ben', hours * HOUR);
+    writeNote(ben.map, noteOf('Plan', 'by Ben', 'finished by Ben'), ben.topic('A'));
+    changeText(ben.topic('B'), 'B by Ben');
 
-  const later = open(how === 'stored' ? mapRecord(ben.map) : before, 'ada 2', 4 * HOUR);
-  if (how === 'shared') later.shared.receive(told(ben.sent));
-  later.shared.earlierWork.resend(ada.sent);
-  const both = noteOf('Plan', 'by Ben', 'finished by Ben', 'by Ada', 'finished');
-  expect(later.topic('A').note.html.getValue()).toBe(both);
-  expect(later.texts()).toContain('B by Ben');
-  expect(later.ownTextsReplaced).toEqual(['B by Ada']);
-});
+    const later = open(how === 'stored' ? mapRecord(ben.map) : before, 'ada 2', 4 * HOUR);
+    if (how === 'shared') later.shared.receive(told(ben.sent));
+    later.shared.earlierWork.resend(ada.sent);
+    const both = noteOf('Plan', 'by Ben', 'finished by Ben', 'by Ada', 'finished');
+    expect(later.topic('A').note.html.getValue()).toBe(both);
+    expect(later.texts()).toContain('B by Ben');
+    expect(later.ownTextsReplaced).toEqual(['B by Ada']);
+  },
+);
 
 test.each(['shared', 'stored'])(
-  'words on a topic that others have %s as deleted come back on another one',
+  'an unsent text comes back on a new topic when others have deleted its own: the deletion is %s',
   (how) => {
     const before = asStored(mapOf('C\n  A\n  B'));
     const ada = open(before, 'ada 1', HOUR);
@@ -180,7 +183,7 @@ test.each(['shared', 'stored'])(
   },
 );
 
-test('words that one has deleted oneself do not come back from a second page that closes early', () => {
+test('a text that its own writer has deleted does not come back from a second page that closes early', () => {
   const before = asStored(mapOf('C\n  A\n  B'));
   const [ada, ben] = [open(before, 'ada 1', HOUR), open(before, 'ben', 2 * HOUR)];
   changeText(ada.topic('A'), 'by Ada');
@@ -223,7 +226,7 @@ test.each(['shared', 'stored', 'stored under an open page'])(
   },
 );
 
-test('a topic stays deleted when others send words on it again that its deletion knew', () => {
+test('a topic stays deleted when others send a text again that its deletion knew', () => {
   const stored = asStored(mapOf('C\n  A\n  B'));
   const [ada, ben] = [open(stored, 'ada 1', HOUR), open(stored, 'ben 1', 2 * HOUR)];
   changeText(ada.topic('A'), 'by Ada');
@@ -278,7 +281,7 @@ test('an older stored map gets back all that it lacks, and keeps what others hav
   expect([one.ownTextsReplaced, two.ownTextsReplaced]).toEqual([['D by Ada'], ['D by Ada']]);
 });
 
-test('a note takes the place of one that its writer has seen before, also in an older stored map', () => {
+test('a note replaces an older version that its writer has seen, also in an older stored map', () => {
   const { map, topic } = open(asStored(mapOf('C\n  A')), 'first', HOUR);
   writeNote(map, noteOf('Plan', 'old'), topic('A'));
   const stored = mapRecord(map);

@@ -12,7 +12,7 @@ import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
 import { fromJson, toJson } from '../../model/records/schema.ts';
 import type { UnsentValues } from '../conflicts/replaced.ts';
-import { heardBefore, Unsent } from '../recovery/unsent.ts';
+import { heardBefore, UnsentBuffer } from '../recovery/unsentBuffer.ts';
 import { SharedMap } from '../sharedMap.ts';
 import type { SavedRoom } from '../transport/knowledge.ts';
 import { SharedDocument, unseenIn } from '../transport/sharedDocument.ts';
@@ -51,7 +51,7 @@ export class Guest {
   seenText: string | undefined;
   /** What this page sends is lost, although the connection seems to work. */
   isUnheard = false;
-  readonly work = new Unsent();
+  readonly work = new UnsentBuffer();
   /** Texts of this page that others have replaced. */
   readonly ownTextsReplaced: string[] = [];
   /** Texts of others that this page has replaced without having seen them. */

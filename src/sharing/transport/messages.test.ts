@@ -4,7 +4,7 @@ import { MAP_ID, textOfValue } from '../values.ts';
 import { answer, readMessage } from './messages.ts';
 import { SharedDocument } from './sharedDocument.ts';
 
-test('a room takes the answer of a page that has missed something of somebody else', () => {
+test('a room accepts the answer of a page that has missed an update of somebody else', () => {
   const [ada, ben, room] = [new SharedDocument(), new SharedDocument(), new SharedDocument()];
   const write = (page: SharedDocument, key: string) =>
     page.write(new Map([[`${MAP_ID} ${key}`, textOfValue({ time: 1, page: 'a page', kind: 1, text: key })]]));

@@ -15,7 +15,7 @@ function openOutbox(allowedPieces: number | undefined, packedTo: number) {
   return { outbox, sent };
 }
 
-test('a few pieces of a long message are on their way at a time, and what is said meanwhile follows them', async () => {
+test('only a few pieces of a long message are under way at a time, and later messages follow them', async () => {
   const { outbox, sent } = openOutbox(MAX_PIECES, 90_000);
   for (const message of [LONG, SHORT]) outbox.send(message);
   await expect.poll(() => sent).toEqual(Array(4).fill('piece'));
@@ -27,7 +27,7 @@ test('a few pieces of a long message are on their way at a time, and what is sai
   expect(sent).toHaveLength(8);
 });
 
-test('who has not said that it takes pieces gets long messages whole', async () => {
+test('long messages are sent whole to a side that has not said that it takes pieces', async () => {
   const { outbox, sent } = openOutbox(undefined, 90_000);
   for (const message of [LONG, SHORT]) outbox.send(message);
   await expect.poll(() => sent).toEqual(['90000 bytes', '1 bytes']);

@@ -45,7 +45,7 @@ test.each([
   expect(quit).not.toHaveBeenCalled();
 });
 
-test('some commands end the interaction first; without a map none runs', () => {
+test('some commands end the interaction first, and none runs without a map', () => {
   const deleteSelected = vi.fn();
   const { call, quit } = bound({ deleteSelected, detachSelectedTopics: vi.fn() });
   call('detachSelectedTopics');

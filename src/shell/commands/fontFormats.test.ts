@@ -8,7 +8,7 @@ import { FONT_FORMAT_NAMES, FONT_FORMATS } from '../../model/properties/fontForm
 import type { Pen } from '../../view2d/canvas/pen.ts';
 import { drawRelationship } from '../../view2d/items/relationship.ts';
 import { drawTopic } from '../../view2d/items/topic.ts';
-import { formattingCommands } from './formatting.ts';
+import { formattingCommands } from './formattingCommands.ts';
 
 /** All that is drawn, call by call. */
 function drawn(draw: (pen: Pen) => void): string {

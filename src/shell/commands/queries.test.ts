@@ -81,7 +81,7 @@ test('a host makes topics and relationships at a point; undo takes back both at 
   expect(map.allMapItems).toHaveLength(before);
 });
 
-test('unknown questions, and any without a map, are told so', () => {
+test('unknown queries, and all without a map, are answered as such', () => {
   const { ask } = openHost();
   expect(ask('toString', 'x')).toEqual({ name: 'toString', value: 'x', ok: -1 });
   const noGuide = () => {

@@ -24,10 +24,10 @@ it.each([[[]], [['A']], [['A', 'B']]])(
     select(before, ...names);
 
     // Another page gets it as JSON.
-    const inHand = JSON.parse(JSON.stringify(handover.suspend()));
+    const editing = JSON.parse(JSON.stringify(handover.suspend()));
     view.activate(after);
     ensureTopicSelected(after);
-    handover.resume(inHand);
+    handover.resume(editing);
     expect(after.selectedTopics.map(({ text }) => text.getValue())).toEqual(names);
   },
 );

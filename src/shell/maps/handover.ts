@@ -11,7 +11,10 @@ import type { PageHooks } from '../../ui/hooks.ts';
 import type { CursorPlace } from '../../ui/notes/writing/rangeAt.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 
-/** What the user was doing. It is plain data, since another page may restore it. */
+/**
+ * What the user was doing. It is plain data, and its members keep their names, since the page that restores it may be of a later
+ * version.
+ */
 export interface EditingState {
   readonly matrix: Matrix;
   readonly selected: readonly { readonly guID: Guid }[];
@@ -38,7 +41,7 @@ export interface Handover {
   /** Ends text input, with the text on the map. Returns what the user was doing, or undefined when no map is open. */
   suspend(): EditingState | undefined;
   /** Restores that on the map that is open now. */
-  resume(inHand: EditingState | undefined): void;
+  resume(editing: EditingState | undefined): void;
   /** Writes the text that is being typed to the map, and lets the user type on. Returns what the user is doing. */
   commitText(): EditingState | undefined;
   /** Calls `work` once, at the next input of the user, before other listeners get the event. */
@@ -93,10 +96,10 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     const box = document.activeElement;
     return isTyping() && box instanceof HTMLTextAreaElement && box.value !== seenText();
   };
-  const resume = (inHand: EditingState | undefined) => {
+  const resume = (editing: EditingState | undefined) => {
     const { map } = view;
-    if (!map || !inHand) return;
-    const { matrix, selected, openers, inNote, typing } = inHand;
+    if (!map || !editing) return;
+    const { matrix, selected, openers, inNote, typing } = editing;
     view.viewportOf(map).setMatrix(Object.assign(Matrix.identity, matrix));
     const items = sameItems(map, selected);
     // Also for an empty selection: a map opens with a topic selected, whose text the next letters would replace.
@@ -110,7 +113,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     const box = document.activeElement;
     if (box instanceof HTMLTextAreaElement) box.setSelectionRange(...typing.caret);
   };
-  const inHand = (): EditingState | undefined => {
+  const readEditingState = (): EditingState | undefined => {
     const { map } = view;
     if (!map) return undefined;
     const box = document.activeElement;
@@ -128,10 +131,10 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     };
   };
   const suspend = () => {
-    const held = inHand();
+    const editing = readEditingState();
     // The text box and the note write their text to the map when they close.
-    if (held) frontEnd.closeAllPanelsColorpickers(true);
-    return held;
+    if (editing) frontEnd.closeAllPanelsColorpickers(true);
+    return editing;
   };
   return {
     get idleTime() {
@@ -156,10 +159,10 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     suspend,
     resume,
     commitText() {
-      if (!isTyping()) return inHand();
-      const held = suspend();
-      resume(held);
-      return held;
+      if (!isTyping()) return readEditingState();
+      const editing = suspend();
+      resume(editing);
+      return editing;
     },
     onNextInput(work) {
       atNextInput = work;

@@ -21,7 +21,7 @@ function open() {
   return { maps, controller, heard };
 }
 
-test('a host hears of each new map, whatever is opened next', () => {
+test('a host gets each new map, also when another one is opened at once', () => {
   vi.useFakeTimers();
   const { maps, heard } = open();
   maps.clientNewMap(idOf('one'), 'One');
@@ -32,7 +32,7 @@ test('a host hears of each new map, whatever is opened next', () => {
   vi.useRealTimers();
 });
 
-test('what is no map leaves the open one; one that was emptied opens', () => {
+test('a text that is no map leaves the open one in place, but a map without topics opens', () => {
   const { maps, controller, heard } = open();
   maps.clientLoadMap(idOf('map'), toJsonText(mapSchema, mapOf('C')));
   const map = controller.activeMap;

@@ -8,7 +8,7 @@ import { newMap } from '../../model/live/storage/loadMap.ts';
 import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../model/records/schema.ts';
 import { offerReaderMenu } from '../../view2d/menus/readerMenu.ts';
-import type { ExternalNotifier } from '../hostNotifier.ts';
+import type { HostNotifier } from '../hostNotifier.ts';
 import type { MainController } from './mainController.ts';
 
 /** Milliseconds before the host gets its new map as JSON, so that changes which it makes right after the call are included. */
@@ -17,7 +17,7 @@ const DELAY = 50;
 interface HostMapsParts {
   readonly controller: MainController;
   readonly ports: MapPorts;
-  readonly host: Pick<ExternalNotifier, 'send' | 'sendNewMap'>;
+  readonly host: Pick<HostNotifier, 'send' | 'sendNewMap'>;
   readonly settings: Settings;
   /** Base64 of the XML of a map that the page brings along. */
   embeddedMap(): string | undefined;

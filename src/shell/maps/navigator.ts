@@ -70,7 +70,7 @@ export class AppNavigator {
   goToAddress(address: string): boolean {
     const { protocol = '' } = parseAddress(address, this.page.location.href) ?? {};
     if (!/^https?:$/.test(protocol)) return false;
-    this.guardOff();
+    this.#guardOff();
     this.#hasLeft = true;
     this.page.location.assign(address);
     return true;
@@ -78,7 +78,7 @@ export class AppNavigator {
 
   /** To call when a new page takes over in a frame above this one: the window then shows that page's address. */
   giveWindowTo(address: string): void {
-    this.guardOff();
+    this.#guardOff();
     this.#hasLeft = true;
     this.page.history.replaceState(null, '', address);
   }
@@ -116,7 +116,7 @@ export class AppNavigator {
     this.#guard = this.settings.guardian ? 'on' : 'off';
   }
 
-  guardOff(): void {
+  #guardOff(): void {
     this.#guard = 'off';
   }
 

@@ -2,6 +2,7 @@
 import { recall, remember } from '../../foundation/browser/windowMemory.ts';
 import type { EditingState } from './handover.ts';
 
+/** Its members keep their names, since the next page may be of a later version. */
 interface ForNextPage {
   readonly mapKey: string;
   readonly inHand: EditingState | undefined;

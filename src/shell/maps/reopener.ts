@@ -9,18 +9,16 @@ import { storeForNextPage } from './nextPage.ts';
 import { type PageInFrame, stopRequests } from './pageInFrame.ts';
 import { CREATION_ID } from './route.ts';
 import type { Done } from './service/client.ts';
+import { MapError } from './service/errorNumbers.ts';
 import type { SharingSession } from './sharing/session.ts';
 import type { SharingState } from './sharing/sharingState.ts';
 import type { WebMaps, WebMapsParts } from './webMaps.ts';
 
-const NOT_THERE = 2;
 /** Before the service is asked once more, in milliseconds. */
 const FIRST_DELAY = 1000;
 const MAX_DELAY = 15_000;
 /** How long a save waits for a map that comes back, in milliseconds. */
 const TIMEOUT = 10_000;
-/** The page is from before an update, and would misread what others change now. */
-const OUTDATED = 4;
 /** How long the user must have done nothing before the page reloads, in milliseconds. Writers also pause to think. */
 const REST = { whileSaving: 1000, onMap: 3000, whileWriting: 10_000 };
 /** How often that is checked, in milliseconds. */
@@ -51,9 +49,9 @@ export class Reopener {
       const hasWork = session.unsent.size > 0 || handover.typed !== undefined;
       const reply = await this.maps.requestMap(hasWork, session);
       if (isSettled(sharingState.policy)) return;
-      const isDeletedAgain = hasWork && reply.kind === 'error' && reply.error === NOT_THERE;
+      const isDeletedAgain = hasWork && reply.kind === 'error' && reply.error === MapError.notThere;
       if (reply.kind === 'done') await this.#continueWith(session, reply);
-      else if (reply.kind === 'error' && reply.error === OUTDATED) return this.#reload(session);
+      else if (reply.kind === 'error' && reply.error === MapError.outdated) return this.#reload(session);
       else if (reply.kind !== 'failed' && !isDeletedAgain) return this.maps.handleFailedLoad(reply);
       if (await sharingState.until(isSettled, pause)) return;
     }
@@ -70,10 +68,10 @@ export class Reopener {
     await activitySignal.waitUntil(() => handover.canReload(saved.isSaveWaiting));
     if (isSettled(session.sharingState.policy)) return;
     // No event can come between `suspend` and `resume`, as all awaited promises resolve at once: so no letter is lost.
-    const inHand = handover.suspend();
+    const editing = handover.suspend();
     this.reopening = this.maps.openShared(reply, session);
     await this.reopening;
-    handover.resume(inHand);
+    handover.resume(editing);
     await this.maps.recoverUnsent();
   }
 
@@ -111,10 +109,10 @@ export class Reopener {
     return address ? this.parts.loadPageInFrame(address) : undefined;
   }
 
-  #storeForNextPage(inHand: EditingState | undefined, mayLackKeys = false): void {
+  #storeForNextPage(editing: EditingState | undefined, mayLackKeys = false): void {
     const { controller, savedMaps: saved } = this.parts;
     const { mapKey } = controller.identity;
-    storeForNextPage({ mapKey, inHand, mayLackKeys, isSaveWaiting: saved.isSaveWaiting });
+    storeForNextPage({ mapKey, inHand: editing, mayLackKeys, isSaveWaiting: saved.isSaveWaiting });
   }
 
   /** Hands over to the new page in the frame. It gets the focus before anything is awaited, so that no key is lost. */
@@ -143,13 +141,13 @@ export class Reopener {
   /** Goes to the address. Resolves only if the user goes on before the new page has loaded: then this page stays. */
   #goTo(address: string): Promise<void> {
     const { handover, navigator } = this.parts;
-    const inHand = handover.suspend();
-    this.#storeForNextPage(inHand, true);
+    const editing = handover.suspend();
+    this.#storeForNextPage(editing, true);
     navigator.goToAddress(address);
     return new Promise((resolve) => {
       handover.onNextInput(() => {
         navigator.cancelLeaving();
-        handover.resume(inHand);
+        handover.resume(editing);
         resolve();
       });
     });

@@ -12,6 +12,7 @@ import type { AppNavigator } from './navigator.ts';
 import { CREATION_ID } from './route.ts';
 import { type Answers, NO_ADDRESS, NOT_SAVED } from './service/answers.ts';
 import { canRetry, type Reply, type ServiceClient, tellClosed } from './service/client.ts';
+import { MapError } from './service/errorNumbers.ts';
 import type { Browser } from './sharing/browser.ts';
 import type { Sharing } from './sharing/sharing.ts';
 import type { SharingState } from './sharing/sharingState.ts';
@@ -56,8 +57,8 @@ export class SavedMaps {
   #waitingKey: string | undefined;
   #savingLater: Promise<void> | undefined;
 
-  /** When the user asked to save and close the map, by `performance.now()`; NaN if the last save was to keep it open. */
-  #closedAt = Number.NaN;
+  /** When the user asked to save and close the map, by `performance.now()`; undefined if the last save was to keep it open. */
+  #closedAt: number | undefined;
 
   constructor(private readonly parts: SavedMapsParts) {}
 
@@ -68,7 +69,7 @@ export class SavedMaps {
 
   /** Stores the open map; `close` then leaves for the list of maps. */
   webSaveMap(close: boolean): Promise<void> {
-    this.#closedAt = close ? performance.now() : Number.NaN;
+    this.#closedAt = close ? performance.now() : undefined;
     return this.#inTurn(() => this.#save(close));
   }
 
@@ -249,8 +250,8 @@ export class SavedMaps {
   /** After a delayed save: closes the map if the user had asked for that and has done nothing since. */
   #maybeClose(): void {
     const { controller, handover, navigator } = this.parts;
-    const isUntouched = handover.idleTime >= performance.now() - this.#closedAt;
-    if (isUntouched && !this.isSaveWaiting && !controller.hasChanges) navigator.goTo('userSpace');
+    if (this.#closedAt === undefined || this.isSaveWaiting || controller.hasChanges) return;
+    if (handover.idleTime >= performance.now() - this.#closedAt) navigator.goTo('userSpace');
   }
 
   /** Saves the open map over the stored one. Returns a fault if a later try may succeed; the user knows of any other. */
@@ -323,7 +324,7 @@ export class SavedMaps {
     sharing.leave();
     await this.#unstored?.forget();
     if (room) await session?.forgetUnsent();
-    navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
+    navigator.goTo(reply.kind === 'error' && reply.error === MapError.loggedOut ? 'landing' : 'userSpace');
   }
 
   /** For a page that may stay open after all. If another window opened the map then, this one might not be able to save. */

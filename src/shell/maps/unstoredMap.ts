@@ -15,7 +15,7 @@ const MAX_DELAY = 1500;
 export class UnstoredMap {
   /** It was opened from a file, and the user has not saved it yet. */
   isDraft = false;
-  /** Why the service could not be given the map: there is no connection, or no room on its disk. */
+  /** Why the service could not be given the map: there is no connection, or no space on its disk. */
   fault: 'break' | 'lack' | undefined;
   /** Another try to store the map is due. */
   isWaiting = false;
@@ -87,7 +87,7 @@ export class UnstoredMap {
     }
   }
 
-  /** False when there is no room for it. */
+  /** False when there is no space for it. */
   #store(text: string): boolean {
     try {
       this.browser.storage?.setItem(newMapStorageName(this.key), text);

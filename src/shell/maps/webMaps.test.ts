@@ -145,7 +145,7 @@ test.each([
   expect(shell.toursBegun()).toBe(times);
 });
 
-test('a new map that cannot be stored outlives its page, and is stored as soon as that is possible', async () => {
+test('a new map that cannot be stored survives when its page is closed, and is stored as soon as possible', async () => {
   vi.useFakeTimers();
   const storage = new FakeStorage();
   const browser = { ...NO_BROWSER, events: new EventTarget(), storage } as unknown as Browser;
@@ -180,7 +180,7 @@ test('a new map that cannot be stored outlives its page, and is stored as soon a
   expect(Object.keys(storage)).toEqual([]);
 });
 
-test('what is written while a new map is on its way to the service outlives the page from then on', async () => {
+test('changes made while a new map is being stored survive when the page is closed', async () => {
   const storage = new FakeStorage();
   const events = new EventTarget();
   const locks = { request: async () => {}, query: async () => ({}) };
@@ -289,7 +289,7 @@ test.each([
   },
 );
 
-test('a save that has to wait is tried again as often as before when somebody saves once more', async () => {
+test('a waiting save is not tried more often when the user saves again', async () => {
   vi.useFakeTimers();
   const shell = openShell(EDIT, { Load: stored('Plan'), Save: 507 });
   await shell.web.beginFromQuery();
@@ -304,7 +304,7 @@ test('a save that has to wait is tried again as often as before when somebody sa
   vi.useRealTimers();
 });
 
-test('who has no account stores nothing: one saves files, the other is led to the product', async () => {
+test('anonymous and demo users store nothing: one saves files, the other goes to the product’s site', async () => {
   const anonymous = openShell('/Editor/AnonymousCreate/k9');
   await anonymous.web.beginFromQuery();
   await anonymous.saved.webSaveMap(true);

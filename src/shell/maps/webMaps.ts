@@ -20,11 +20,12 @@ import { parseRoute, type Route } from './route.ts';
 import type { SavedMaps } from './savedMaps.ts';
 import { type Answers, NO_ADDRESS, NOT_OPENED } from './service/answers.ts';
 import { canRetry, type Done, type Reply, type ReplyRecord, type ServiceClient } from './service/client.ts';
+import { MapError } from './service/errorNumbers.ts';
 import type { SharingSession } from './sharing/session.ts';
 import type { Sharing } from './sharing/sharing.ts';
 
-/** Errors of the service: another window has the map, or this page is from before an update. */
-const HELD_ELSEWHERE: ReadonlySet<number> = new Set([3, 4]);
+/** Errors after which the page asks where the map opens nevertheless, and goes there. */
+const OPENED_BY_FORCE: ReadonlySet<number> = new Set([MapError.heldElsewhere, MapError.outdated]);
 /** Before an imported map is stored, in milliseconds, so that the map appears first. */
 const DELAY = 50;
 /** Before a service that does not answer is asked again, in milliseconds. */
@@ -209,7 +210,7 @@ export class WebMaps {
   /** The map cannot be opened: leaves the page, or tells the user why. `mayHoldKeys` if the user may be typing already. */
   async handleFailedLoad(reply: Exclude<Reply, Done>, mayHoldKeys = false): Promise<void> {
     const { answers, controller, navigator } = this.parts;
-    if (reply.kind === 'error' && HELD_ELSEWHERE.has(reply.error)) return this.#forceOpen(mayHoldKeys);
+    if (reply.kind === 'error' && OPENED_BY_FORCE.has(reply.error)) return this.#forceOpen(mayHoldKeys);
     // The list can bring a deleted map back.
     const isDeleted = reply.kind === 'error' && reply.record.isDeleted === true;
     if (isDeleted) navigator.goToAddress(`/UserSpace/Index?deleted=${controller.identity.mapKey}`);

@@ -17,6 +17,6 @@ test.each([
   expect(classifyText(text, HOST)).toEqual({ kind, value, imageType });
 });
 
-test('nothing and a blank are nothing', () => {
+test('an empty text and a single blank are not dropped', () => {
   expect([classifyText('', HOST), classifyText(' ', HOST)]).toEqual([undefined, undefined]);
 });

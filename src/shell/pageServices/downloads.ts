@@ -14,7 +14,7 @@ export function downloadBlob(url: string, onEnd: (blob?: Blob) => void): void {
   void fetchAll(url, (response) => response.blob()).then(onEnd);
 }
 
-/** As `downloadBlob`, with the content as a data address. */
+/** Fetches an address and calls back with the content as a data address, or with nothing if that fails. */
 export function downloadBuffer(url: string, onEnd: (dataUri?: string) => void): void {
   const read = async (response: Response) => {
     const bytes = new Uint8Array(await response.arrayBuffer());

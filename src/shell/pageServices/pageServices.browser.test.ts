@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { MobileTests } from '../../foundation/browser/device.ts';
 import { createProfile, createSettings } from '../../foundation/settings.ts';
-import type { ClipboardEvents } from './clipboard.ts';
+import type { ClipboardEvents } from './clipboardEvents.ts';
 import { createPageServices } from './pageServices.ts';
 
 afterEach(() => {
@@ -44,7 +44,7 @@ function startClipboard(isOn = true, ofHost?: Record<string, unknown>) {
   return { manipulator, raise };
 }
 
-test('copy, cut and paste reach the core, and leave the clipboard alone when it has nothing to do', () => {
+test('copy, cut and paste reach the core, and leave the clipboard alone when that has nothing to copy', () => {
   const { manipulator, raise } = startClipboard();
   expect(document.activeElement?.id).toBe('hidden-input');
   // A selected blank would replace what the user has copied elsewhere.
@@ -95,14 +95,14 @@ test('other fields of the page keep their own clipboard, and settings can leave 
   expect(off.raise('paste').isTaken).toBe(false);
 });
 
-test('what a host has put there before stays, beside the rest', () => {
+test('services that a host has set before are kept beside the others', () => {
   const [launchEditor, downloadBlob] = [vi.fn(), vi.fn()];
   const services = servicesOf(true, { Aviary: { launchEditor }, research: {}, downloadBlob, own: 5 });
   expect(services).toMatchObject({ Aviary: { launchEditor }, downloadBlob, own: 5 });
   expect(services.research.start).toBeTypeOf('function');
 });
 
-test('a host that answers only a part is asked for that part', () => {
+test('a host may replace a part of a service', () => {
   const { isMobile, research } = servicesOf(true, { isMobile: { Windows: () => true } });
   expect([isMobile.any(), servicesOf(true).isMobile.any()]).toEqual([true, false]);
   research.flickr.baseUrl = ({ id }) => `https://a.example/${id}`;
@@ -110,14 +110,14 @@ test('a host that answers only a part is asked for that part', () => {
   expect(found?.photos).toMatchObject([{ thumb: 'https://a.example/7_s.jpg' }]);
 });
 
-test('a host may ask for the kind of device while the page loads, and say it better', () => {
+test('a host may ask for the kind of device while the page loads, and correct it', () => {
   const { core } = createProfile('browser') as { core: { isMobile: MobileTests } };
   expect([core.isMobile.any(), servicesOf(true, core).isMobile.any()]).toEqual([false, false]);
   core.isMobile.Windows = () => true;
   expect([core.isMobile.any(), servicesOf(true, core).isMobile.any()]).toEqual([true, true]);
 });
 
-test('downloads hand on what is there, and nothing of an error page', async () => {
+test('downloads pass on the content of a file, and nothing of an error page', async () => {
   const { downloadBuffer, downloadBlob, dataURItoBlob } = servicesOf(true);
   const answers = [new Response('map'), new Response(''), new Response('not found', { status: 404 })];
   vi.spyOn(window, 'fetch').mockImplementation(
@@ -173,7 +173,7 @@ test('a link that is dragged beside the map is refused, since the browser would 
   expect(isRefusedBy('input')).toBe(false);
 });
 
-test('made-up clicks reach what lies under the veil of the tour', () => {
+test('simulated clicks reach elements under the veil of the tour', () => {
   const { dispatchEvent } = servicesOf(true).simulate;
   document.body.innerHTML = `
     <div class="myCanvasQT" style="position:fixed;inset:0;z-index:7771998"></div>

@@ -2,7 +2,7 @@
 import { type MobileTests, mobileTests } from '../../foundation/browser/device.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { LaunchEditor } from '../../importExport/photoEditing.ts';
-import { ClipboardEvents } from './clipboard.ts';
+import { ClipboardEvents } from './clipboardEvents.ts';
 import { dataURItoBlob, downloadBlob, downloadBuffer } from './downloads.ts';
 import { imageSearch } from './imageSearch.ts';
 import { MapDrops, type MapDropsParts } from './mapDrops.ts';

@@ -12,7 +12,7 @@ test('a text comes back out of its archive, as text or as data', async () => {
   expect(files).toEqual([{ name: 'a.js', data: 'data:;base64,R3LDvG4=' }]);
 });
 
-test('of two entries with one name both are told', async () => {
+test('two entries with the same name are both read', async () => {
   const archive = await new Promise<string>((done) =>
     zip.create((writer) =>
       zip.addEntry(writer, 'a.js', 'one', () =>

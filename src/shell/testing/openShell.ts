@@ -5,7 +5,7 @@ import { createSettings } from '../../foundation/settings.ts';
 import { createHistory } from '../../history/history.ts';
 import type { Importer } from '../../importExport/foreignFormats.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
-import type { UserActivity } from '../../sharing/thisPage.ts';
+import type { UserActivity } from '../../sharing/sharingPorts.ts';
 import type { ConstraintWarning } from '../../ui/hooks.ts';
 import type { Handover } from '../maps/handover.ts';
 import { MapIdentity, type ServiceIds } from '../maps/identity.ts';

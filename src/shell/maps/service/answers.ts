@@ -5,7 +5,7 @@ import type { ConstraintWarning, PageHooks, ProgressKind } from '../../../ui/hoo
 import type { AppNavigator, Destination } from '../navigator.ts';
 import type { CallName, Done, Reply, ReplyRecord } from './client.ts';
 
-/** The errors of the service after which the page has to leave, and where it goes. */
+/** Where the page goes after errors with which it can't stay: those of `MapError`, and further ones of other services. */
 const LEAVES_FOR: { readonly [N in CallName]?: Readonly<Record<number, Destination>> } = {
   load: { 1: 'landing', 2: 'userSpace', 10: 'userSpace' },
   template: { 1: 'landing', 2: 'userSpace', 3: 'landing', 4: 'landing' },

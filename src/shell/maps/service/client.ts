@@ -24,7 +24,7 @@ const CALLS = {
   openFile: ['POST', '/Editor/OpenAsAnonymous', 'mapKey'],
   uploadImageWithUrl: ['POST', '/Editor/UploadImageWithUrl', 'mapKey', 'anonymous', 'path', 'imageUrl'],
   constructWeb: ['POST', '/Spider/ConstructWeb'],
-  /** As `constructWeb`, by a GET request. Its answer is JSON inside a function call (JSONP), which is parsed and not run. */
+  /** Asks an external graph service. Its answer is JSON inside a function call (JSONP), which is parsed and not run. */
   constructWebWrapped: [
     ...(['GET', '/Spider/ConstructWeb', 'jsonpCallback'] as const),
     ...(['_ov_meta', 'request_type', 'request_data'] as const),
@@ -53,7 +53,7 @@ export type Reply =
   /** No connection, no answer in time, or a refusal, perhaps with a reason. After a final one, another try would fail as well. */
   | { readonly kind: 'failed'; readonly reason?: string; readonly isFinal?: boolean };
 
-/** Whether the call may go well a while later: when there is a connection again, or room on the service's disk. */
+/** Whether the call may go well a while later: when there is a connection again, or space on the service's disk. */
 export const canRetry = (reply: Reply): boolean => reply.kind === 'failed' && !reply.isFinal;
 
 export type Done = Extract<Reply, { kind: 'done' }>;

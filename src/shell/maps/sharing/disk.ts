@@ -1,5 +1,5 @@
 /**
- * The browser's database (IndexedDB). It has room for large changes, and keeps them even if the browser is killed, while
+ * The browser's database (IndexedDB). It has space for large changes, and keeps them even if the browser is killed, while
  * `localStorage` is written to the disk about once a minute. But a page that is closing can't wait for it.
  */
 import { createStore, promisifyRequest } from 'idb-keyval';
@@ -10,7 +10,7 @@ export const DATABASE = { name: 'tessaly', store: 'kept' };
 export interface Disk {
   /** The texts whose names begin with `prefix`; none where the user forbids pages to store data. */
   read(prefix: string): Promise<ReadonlyMap<string, string>>;
-  /** Writes texts under their names and deletes others, in one transaction. Rejects when there is no room for them. */
+  /** Writes texts under their names and deletes others, in one transaction. Rejects when there is no space for them. */
   change(texts: ReadonlyMap<string, string>, forgotten: Iterable<string>): Promise<void>;
 }
 

@@ -6,7 +6,7 @@ import { select } from '../../../model/live/testing/commands.ts';
 import { mapOf } from '../../../model/live/testing/outline.ts';
 import { MapNews } from './mapNews.ts';
 
-test('a message goes by itself as soon as nothing of it is true any more', () => {
+test('a message disappears as soon as nothing of it is true any more', () => {
   const stored = new Map<string, string>();
   vi.stubGlobal('sessionStorage', {
     getItem: (name: string) => stored.get(name) ?? null,

@@ -6,7 +6,7 @@ import type { MapItem } from '../../../model/live/item.ts';
 import type { MindMap } from '../../../model/live/map.ts';
 import { dependenciesOf } from '../../../model/live/walks.ts';
 import type { LineConflict } from '../../../sharing/conflicts/notes.ts';
-import type { NewsListener } from '../../../sharing/thisPage.ts';
+import type { NewsListener } from '../../../sharing/sharingPorts.ts';
 import type { PageHooks } from '../../../ui/hooks.ts';
 import { nameOf } from '../../spoken/itemWords.ts';
 

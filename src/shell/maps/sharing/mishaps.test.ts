@@ -440,7 +440,7 @@ test.concurrent('what a room cannot keep stays in the browser until it can, and 
   await scene.end();
 });
 
-test('clocks that are set while people write keep nobody from writing and saving', async () => {
+test('people can write and save while the system clock is changed', async () => {
   const scene = await Scene.begin();
   vi.useFakeTimers({ toFake: ['Date'] });
   for (const days of [2, -4, 2]) {

@@ -13,7 +13,7 @@ function said(state: Record<string, unknown>): Uint8Array {
   return update;
 }
 
-test('a page that sends an unreadable state hides nobody else', () => {
+test('an unreadable state of one page does not hide the others', () => {
   const people = new People(new Doc(), { page: 'me', name: 'Me' }, { onMe() {}, onOthers() {} });
   people.receive(said({ page: 'ada', name: 'Ada', saved: 'AA==' }));
   people.receive(said({ page: 'ben', name: 'Ben', saved: '%' }));

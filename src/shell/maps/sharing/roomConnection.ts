@@ -1,16 +1,17 @@
 /** The connection to a room at the service: a WebSocket that is opened again whenever it breaks. */
 import { type Message, readMessage, ready } from '../../../sharing/transport/messages.ts';
 import { Outbox } from '../../../sharing/transport/outbox.ts';
+import { CloseCode } from '../service/errorNumbers.ts';
 import type { Browser } from './browser.ts';
 import { Inbox } from './inbox.ts';
 import { packMessage } from './packing.ts';
 import type { SharingEvent, SharingState } from './sharingState.ts';
 
-/** What has happened, by the code with which a socket closes. 1009 is the standard code for a message that is too long. */
+/** What has happened, by the code with which the socket closes. */
 const EVENT_OF_CODE: { readonly [code: number]: SharingEvent } = {
-  4410: 'gone',
-  4400: 'refuse',
-  1009: 'refuse',
+  [CloseCode.gone]: 'gone',
+  [CloseCode.refused]: 'refuse',
+  [CloseCode.tooLong]: 'refuse',
 };
 
 /** Before the next attempt, in milliseconds. */

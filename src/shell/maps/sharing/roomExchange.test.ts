@@ -71,7 +71,7 @@ function openExchange(fetch: typeof globalThis.fetch = () => Promise.reject(new 
   };
 }
 
-test('changes that the room asks for before it answers count as arrived only after another question', async () => {
+test('changes that the room asks for before its answer count as received only after another question', async () => {
   const { exchange, leftBehind, said, ...room } = openExchange();
   const caughtUp = vi.fn();
   void exchange.catchUp().then(caughtUp);
@@ -84,7 +84,7 @@ test('changes that the room asks for before it answers count as arrived only aft
   expect(leftBehind.all.size).toBe(0);
 });
 
-test('the browser keeps what has arrived in the room until the disk there takes it', async () => {
+test('the browser keeps changes until the room has them on its disk', async () => {
   const { exchange, leftBehind, ...room } = openExchange();
   for (const [disk, kept] of [
     ['lack', 1],
@@ -160,7 +160,7 @@ test('a connection that neither opens nor breaks is given up, and people know th
   expect([sharingState.policy.problem, connections.length]).toEqual([true, 3]);
 });
 
-test('calls that stand in for the connection go one at a time', async () => {
+test('HTTP calls in place of the connection run one at a time', async () => {
   const calls: ((reply: Response) => void)[] = [];
   const { exchange } = openExchange(() => new Promise((resolve) => calls.push(resolve)));
   sharingState.handle('break');

@@ -12,6 +12,7 @@ import {
 import type { SharedDocument } from '../../../sharing/transport/sharedDocument.ts';
 import { SHARING_VERSION as version } from '../../../sharing/version.ts';
 import type { ServiceClient } from '../service/client.ts';
+import { RoomError } from '../service/errorNumbers.ts';
 import type { Browser } from './browser.ts';
 import { canPack } from './packing.ts';
 import { RoomConnection } from './roomConnection.ts';
@@ -25,9 +26,6 @@ const TIMEOUT = 8000;
 const GRACE = 1000;
 /** Milliseconds after a change before the page asks whether it has arrived, together with all changes in between. */
 const DELAY = 300;
-
-/** The error with which a room refuses what was written, in its answer to a call. */
-const REFUSED = 2;
 
 interface ExchangeParts {
   readonly sharingState: SharingState;
@@ -208,7 +206,7 @@ export class RoomExchange {
   async #call(messages: readonly Uint8Array[]): Promise<Uint8Array[] | undefined> {
     const { sharingState, room, service } = this.parts;
     const reply = await service.call('exchange', { ...room, version }, messages.map(toBase64).join(' '));
-    if (reply.kind === 'error') sharingState.handle(reply.error === REFUSED ? 'refuse' : 'gone');
+    if (reply.kind === 'error') sharingState.handle(reply.error === RoomError.refused ? 'refuse' : 'gone');
     else if (reply.kind === 'failed' && reply.reason === NETWORK_LIMIT_MESSAGE) sharingState.handle('limit');
     else if (reply.kind !== 'done') sharingState.handle('miss');
     if (reply.kind !== 'done' || sharingState.policy.sending === 'later') return undefined;

@@ -11,9 +11,9 @@ import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
 import type { Replaced, UnsentValues } from '../../../sharing/conflicts/replaced.ts';
 import { personOn } from '../../../sharing/conflicts/words.ts';
-import { type KnownRoom, Unsent } from '../../../sharing/recovery/unsent.ts';
+import { type KnownRoom, UnsentBuffer } from '../../../sharing/recovery/unsentBuffer.ts';
 import { SharedMap } from '../../../sharing/sharedMap.ts';
-import type { Session } from '../../../sharing/thisPage.ts';
+import type { Session } from '../../../sharing/sharingPorts.ts';
 import {
   EMPTY_STATE,
   knows,
@@ -70,11 +70,11 @@ export class SharingSession implements Session {
   #hasMuchToShow = false;
   #unsentChanges: UnsentChanges | undefined;
   /** Changes made while a new map was being stored at the service. */
-  readonly #early = new Unsent();
+  readonly #early = new UnsentBuffer();
   /** Undefined as long as there is no room, and on pages that are only for reading. */
   recovery: Recovery | undefined;
   readonly news: MapNews;
-  readonly sharingState = new SharingState((now, before) => this.#applyPolicy(now, before));
+  readonly sharingState = new SharingState((current, previous) => this.#applyPolicy(current, previous));
   #roomName = '';
   /** The service's time when the page was loaded, in milliseconds; 0 until there is a room. */
   #loadedAt = 0;
@@ -232,11 +232,11 @@ export class SharingSession implements Session {
   }
 
   /** Applies the policy of the new state. */
-  #applyPolicy(now: SharingState['policy'], before: SharingState['policy']): void {
+  #applyPolicy(current: SharingState['policy'], previous: SharingState['policy']): void {
     const { browser, frontEnd, onRoomGone } = this.parts;
     this.#exchange?.applyPolicy();
-    if (now.sending !== 'bySocket') this.#people.forgetOthers();
-    else if (before.sending !== 'bySocket') {
+    if (current.sending !== 'bySocket') this.#people.forgetOthers();
+    else if (previous.sending !== 'bySocket') {
       this.#people.announce({ name: this.parts.identity.name });
       if (!this.readOnly) void reuploadLostPictures(this.map, this.parts.service);
       // Another window of this browser may have been closed meanwhile, with unsent changes on topics that this page does not know
@@ -246,9 +246,9 @@ export class SharingSession implements Session {
           ?.catchUp()
           .then((isDone) => (isDone ? this.recovery?.recoverUnsent() : undefined));
     }
-    if (now.problem !== before.problem) frontEnd.onBackendEvent('onWorkingAlone', now.problem);
+    if (current.problem !== previous.problem) frontEnd.onBackendEvent('onWorkingAlone', current.problem);
     this.#showPeople();
-    if (now.saving === 'wait' && before.saving !== 'wait') onRoomGone();
+    if (current.saving === 'wait' && previous.saving !== 'wait') onRoomGone();
   }
 
   get #room(): KnownRoom {

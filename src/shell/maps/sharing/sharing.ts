@@ -1,7 +1,7 @@
 /** Shares the open map with everybody who has it open, as long as the service knows the map. */
 import type { ChangeSignal } from '../../../foundation/changeSignal.ts';
 import type { MindMap } from '../../../model/live/map.ts';
-import type { UserActivity } from '../../../sharing/thisPage.ts';
+import type { UserActivity } from '../../../sharing/sharingPorts.ts';
 import type { PageHooks } from '../../../ui/hooks.ts';
 import type { MapIdentity } from '../identity.ts';
 import type { Reopener } from '../reopener.ts';

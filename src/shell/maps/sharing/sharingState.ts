@@ -100,7 +100,7 @@ export class SharingState {
   readonly #changed = new ChangeSignal();
 
   /** `onChange` is called after each change of state. */
-  constructor(private readonly onChange: (now: Policy, before: Policy) => void = () => {}) {}
+  constructor(private readonly onChange: (current: Policy, previous: Policy) => void = () => {}) {}
 
   get policy(): Policy {
     const policy = CONNECTION[this.#connection];
@@ -122,7 +122,7 @@ export class SharingState {
   }
 
   handle(event: SharingEvent): void {
-    const before = this.policy;
+    const previous = this.policy;
     const connection = after(NEXT_CONNECTION, this.#connection, event);
     const disk = after(NEXT_DISK, this.#disk, event);
     const browser = after(NEXT_BROWSER, this.#browser, event);
@@ -130,7 +130,7 @@ export class SharingState {
     this.#connection = connection;
     this.#disk = disk;
     this.#browser = browser;
-    this.onChange(this.policy, before);
+    this.onChange(this.policy, previous);
     this.#changed.notify();
   }
 

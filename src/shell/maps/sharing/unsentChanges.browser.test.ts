@@ -3,7 +3,7 @@ import type { UnsentValue } from '../../../sharing/conflicts/replaced.ts';
 import { thisBrowser } from './browser.ts';
 import { UnsentChanges } from './unsentChanges.ts';
 
-it('gives what two windows have left one after the other, also where both wrote the same thing', async () => {
+it('gives the unsent changes of two closed windows one after the other, also for the same value', async () => {
   for (const page of ['one', 'two']) {
     const window = new UnsentChanges(thisBrowser(), 'both', page);
     window.note(new Map([['note', `by ${page}`]]));
@@ -20,7 +20,7 @@ it('gives what two windows have left one after the other, also where both wrote 
   next.close();
 });
 
-it('gives the next page what one has left, and still knows what stood there before', async () => {
+it('gives the next page the unsent changes of a closed one, with the values that they replaced', async () => {
   const written = ['text', 'found by the map', 'map style'].map((key) => [key, 'new'] as const);
   const first = new UnsentChanges(thisBrowser(), 'map', 'one');
   first.note(

@@ -51,7 +51,7 @@ function openBrowser(
 
 const at = (time: number, text: string) => textOfValue({ kind: NOT_BY_USER, page: 'ada', time, text });
 
-test('the next page takes up what the database has, with the last changes of a closing page, and only once', async () => {
+test('the next page takes over the changes in the database and the last ones of a closing page, only once', async () => {
   const { open, takeUp, hide } = openBrowser();
   const page = open('first');
   page.note(
@@ -74,7 +74,7 @@ test('the next page takes up what the database has, with the last changes of a c
   expect(await takeUp()).toEqual({});
 });
 
-test('if an old text is back in the storage after the browser was killed, the newer one still counts', async () => {
+test('a newer text counts although an old one is back in `localStorage` after the browser was killed', async () => {
   const storage = new FakeStorage();
   const { open, takeUp, hide } = openBrowser({ disk: new FakeDisk(), storage });
   const page = open('first');
@@ -88,7 +88,7 @@ test('if an old text is back in the storage after the browser was killed, the ne
   expect(await takeUp()).toEqual({ text: at(2, 'after') });
 });
 
-test('a page that is killed while it takes up what another one has left leaves it to the next', async () => {
+test('unsent changes stay for the next page when one is killed while it takes them over', async () => {
   const { disk, storage, open, takeUp, hide } = openBrowser();
   open('first').note(new Map([['text', at(1, 'text')]]));
   hide();
@@ -100,7 +100,7 @@ test('a page that is killed while it takes up what another one has left leaves i
   expect(await takeUp()).toEqual({ text: at(1, 'text') });
 });
 
-test('what is being typed is kept for the next page until it is on the map', async () => {
+test('typed text is kept for the next page until it is on the map', async () => {
   const { open, takeUp, hide } = openBrowser({
     disk: new FakeDisk(),
     storage: new FakeStorage(),
@@ -148,7 +148,7 @@ test('thousands of values are kept, and each change writes little', async () => 
   expect(await takeUp()).toEqual({ ...Object.fromEntries(values), 17: at(9000, 'changed') });
 });
 
-test('where the browser has no room for a picture, the texts stay, and the page tells that something would be lost', async () => {
+test('texts are kept where the browser has no space for a picture, and the user is told that something would be lost', async () => {
   vi.useFakeTimers();
   const { open, takeUp } = openBrowser({ storage: new SmallMemory(5000) });
   const told: boolean[] = [];

@@ -3,7 +3,7 @@
  * this browser that opens the map sends them.
  */
 import type { Replaced, UnsentValue, UnsentValues } from '../../../sharing/conflicts/replaced.ts';
-import { type KnownRoom, Unsent } from '../../../sharing/recovery/unsent.ts';
+import { type KnownRoom, UnsentBuffer } from '../../../sharing/recovery/unsentBuffer.ts';
 import { timeOf } from '../../../sharing/values.ts';
 import { type Browser, unsentPrefix } from './browser.ts';
 import { DelayedWrite } from './delayedWrite.ts';
@@ -11,14 +11,14 @@ import { readUnsent, UnsentStore } from './unsentStore.ts';
 
 /** Milliseconds between a change and keeping it. The room has confirmed most changes by then, which need not be kept. */
 const DELAY = 400;
-/** Pause before the next try when there was no room. Fewer changes are unsent by then. */
+/** Pause before the next try when there was no space. Fewer changes are unsent by then. */
 const DELAY_WHEN_FULL = 3000;
 
 const lastTimeIn = (work: UnsentValues) => Math.max(...Array.from(work.values(), ({ text }) => timeOf(text)));
 
 /** The unsent changes of one page. */
 export class UnsentChanges {
-  readonly #unsent = new Unsent();
+  readonly #unsent = new UnsentBuffer();
   /** The text in the text box that is not on the map yet. */
   #typed = new Map<string, UnsentValue>();
   readonly #prefix: string;
@@ -133,7 +133,7 @@ export class UnsentChanges {
       // Keeps them before the old entries are deleted, since this page may be closed as well.
       const isKept = await this.#store.write([...unsentByPage.values()].flatMap(({ pieces }) => pieces));
       for (const page of unsentByPage.keys()) this.browser.storage?.removeItem(page);
-      // `localStorage` may not have had room for both at once. Now the old entries are gone.
+      // `localStorage` may not have had space for both at once. Now the old entries are gone.
       if (!isKept) this.#store.writeAtOnce();
     } catch (error) {
       console.error('What other pages have left behind could not be read:', error);

@@ -44,7 +44,7 @@ export class UnsentStore {
     try {
       await this.#bringToDisk(outdated);
     } catch {
-      // There is no room, or the user forbids pages to store data.
+      // There is no space, or the user forbids pages to store data.
       return this.writeAtOnce();
     }
     if (this.#isInStorage && this.#missing.length === 0) this.#store([]);
@@ -85,7 +85,7 @@ export class UnsentStore {
     return missing;
   }
 
-  /** Writes to `localStorage` what the database lacks. Returns whether there was room for all of it. */
+  /** Writes to `localStorage` what the database lacks. Returns whether there was space for all of it. */
   writeAtOnce(): boolean {
     const missing = this.#missing;
     if (this.#store(missing)) return true;

@@ -45,7 +45,7 @@ test.each<{ how: string; first: Hanging; second: Hanging }>([
   { how: 'one after the other', first: ['A', 'B'], second: ['B', 'D'] },
   { how: 'one after the other', first: ['D', 'A'], second: ['B', 'A'] },
 ])(
-  'two have hung branches elsewhere, $how, and both undo: all topics stand as before: $first, $second',
+  'all topics return to their places when two people move branches, $how, and undo that: $first, $second',
   ({ how, first, second }) => {
     for (const order of [0, 1]) {
       const party = new Party(mapOf('C'));
@@ -67,7 +67,7 @@ test.each<{ how: string; first: Hanging; second: Hanging }>([
   },
 );
 
-test('undoing what came later moves nothing where two have made room for each other', () => {
+test('undoing a later text moves nothing where branches of two people have made room for each other', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   typeTopics(ada);
@@ -87,7 +87,7 @@ test('undoing what came later moves nothing where two have made room for each ot
 });
 
 test.each([1, 2])(
-  'two have hung main branches on each other, and both undo while apart again: none passes another: whose places hold is chance %i',
+  'main branches keep their order when two people hang them on each other, and undo that offline: whose places hold is chance %i',
   (client) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
@@ -118,7 +118,7 @@ test.each([1, 2])(
   },
 );
 
-test('what has gone aside for a long text on a shared map comes back when that is short again', () => {
+test('topics that make room for a long text return when it is short again', () => {
   const party = new Party(mapOf('C\n  A\n  B\n  D\nF\n  F1'));
   const ada = party.join();
   const { map } = ada;

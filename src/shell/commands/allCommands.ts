@@ -1,12 +1,12 @@
 import type { Editor } from '../editor.ts';
 import type { Commands } from './commandTypes.ts';
-import { editingCommands } from './editing.ts';
-import { exportCommands } from './exporting.ts';
-import { formattingCommands } from './formatting.ts';
-import { hostCommands } from './host.ts';
-import { mapCommands } from './maps.ts';
-import { selectionCommands } from './selection.ts';
-import { viewCommands } from './view.ts';
+import { editingCommands } from './editingCommands.ts';
+import { exportCommands } from './exportCommands.ts';
+import { formattingCommands } from './formattingCommands.ts';
+import { hostCommands } from './hostCommands.ts';
+import { mapCommands } from './mapCommands.ts';
+import { selectionCommands } from './selectionCommands.ts';
+import { viewCommands } from './viewCommands.ts';
 
 /** No command replaces its placeholder, which does nothing. */
 type Unused = 'change2DorISO';

@@ -1,18 +1,18 @@
 /**
  * Keeps siblings in the same order on every page.
  *
- * Subtopics are listed as they stand on each side of their topic, from top to bottom, so their places are enough. All other
- * siblings, and subtopics side by side, are sorted by age, those of the stored map first, unless somebody has given them another
- * order. That order is a value: `subtopics` for a whole list, `siblingsAbove` for one topic that was made between others, since
- * people who do so at the same time would replace each other's lists. These values also say which topic has to stand above which
- * when room is made between the work of several people.
+ * Subtopics are listed as they stand on each side of their topic, from top to bottom, so their places are enough, and outlines,
+ * exports and screen readers have the order that the map shows. All other siblings, and subtopics side by side, are sorted by age,
+ * those of the stored map first, unless somebody has given them another order. That order is a value: `subtopics` for a whole
+ * list, `siblingsAbove` for one topic that was made between others, since people who do so at the same time would replace each
+ * other's lists. These values also say which topic has to stand above which when room is made between the work of several people.
  */
 import type { Guid } from '../../foundation/guid.ts';
 import { isAlive, isMapItem, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { inVisualOrder } from '../../model/live/placement/siblingOrder.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import { ASPECT, idsText, type SharedValues, type ValueKey } from '../values.ts';
 import type { Beginning } from './beginning.ts';
 
@@ -33,7 +33,7 @@ interface MadeBetween {
 
 export class SiblingSorter {
   /** The lists of all topics and all lines, as they were when they were last in order. */
-  readonly #settled = new Map<readonly Listed[], readonly Listed[]>();
+  readonly #sorted = new Map<readonly Listed[], readonly Listed[]>();
 
   constructor(
     private readonly map: MindMap,
@@ -44,7 +44,7 @@ export class SiblingSorter {
   /**
    * Sorts these lists, after items have come or topics have got another parent. `aged` are items whose age may have changed.
    */
-  settle(lists: Iterable<unknown>, aged: ReadonlySet<unknown> = new Set()): void {
+  sortLists(lists: Iterable<unknown>, aged: ReadonlySet<unknown> = new Set()): void {
     const { topics, relationships, boundaries } = this.map;
     const whole: readonly unknown[] = [topics, relationships, boundaries];
     for (const list of lists) {
@@ -55,24 +55,24 @@ export class SiblingSorter {
     }
   }
 
-  settleAll(): void {
+  sortAll(): void {
     const { topics, floats, relationships, boundaries } = this.map;
-    this.#settled.clear();
-    this.settle([topics, floats, relationships, boundaries]);
+    this.#sorted.clear();
+    this.sortLists([topics, floats, relationships, boundaries]);
     for (const item of [...topics, ...relationships, ...boundaries]) {
-      this.settle([item.callouts, item.relationships]);
+      this.sortLists([item.callouts, item.relationships]);
     }
-    for (const topic of topics) this.settle([topic.children, topic.boundaries]);
+    for (const topic of topics) this.sortLists([topic.children, topic.boundaries]);
   }
 
   /** Sorts the icons and images in the map's libraries. */
-  settlePictures(): void {
+  sortPictures(): void {
     this.#sort(this.map.mapIcons.icons);
     this.#sort(this.map.mapImages.images);
   }
 
   /** Custom properties keep the order that somebody has given them; later ones follow. */
-  settleProperties({ id, propertyList }: Topic): void {
+  sortProperties({ id, propertyList }: Topic): void {
     const { items } = propertyList;
     this.#sort(items, this.#orderOf({ id, aspect: ASPECT.properties }));
     if (items.some(({ orderIndex }, index) => orderIndex.getValue() !== index)) {
@@ -81,8 +81,8 @@ export class SiblingSorter {
   }
 
   /** The orders of subtopics in these lists that other pages would not find by themselves. */
-  unsentOrders(changed: Iterable<unknown>): Draft[] {
-    const drafts: Draft[] = [];
+  unsentOrders(changed: Iterable<unknown>): ValueDraft[] {
+    const drafts: ValueDraft[] = [];
     for (const list of changed) {
       const parent = isOfMapItems(list) && parentOfAll(list);
       if (!parent) continue;
@@ -157,9 +157,9 @@ export class SiblingSorter {
 
   /** Sorts a list of the whole map. Checks only what has changed since the last time, as there may be thousands of items. */
   #sortWhole(list: MapItem[], aged: ReadonlySet<unknown>): void {
-    const before = this.#settled.get(list) ?? [];
+    const before = this.#sorted.get(list) ?? [];
     if (!isSorted(changedPart(list, before, aged), this.#byAge)) this.#sort(list);
-    this.#settled.set(list, [...list]);
+    this.#sorted.set(list, [...list]);
   }
 
   /** Most lists are in order already. */

@@ -1,4 +1,4 @@
-/** Writes one shared property into the live map; `settle` then computes what follows from all of them. */
+/** Writes shared properties into the live map, one by one; `updateDependents` then computes what follows from all of them. */
 import { parseBool } from '../../foundation/geometry/numbers.ts';
 import { Guid } from '../../foundation/guid.ts';
 import { cellByNumber } from '../../history/propertyCells.ts';
@@ -23,7 +23,7 @@ import { mapStyleSchema } from '../../model/records/styleRecords.ts';
 import { CONTROL_POINTS, type SharedValue } from '../values.ts';
 
 /** Parts of the map that are replaced whole, each by its stored record. */
-const PARTS: Readonly<Record<number, (map: MindMap, text: string | undefined) => void>> = {
+const WHOLE_PARTS: Readonly<Record<number, (map: MindMap, text: string | undefined) => void>> = {
   [PropertyId.property_Change_Map_mapStyles](map, text) {
     const style = readStored(mapStyleSchema, text);
     if (style) setMapStyle(map, style);
@@ -45,7 +45,7 @@ export class PropertyWriter {
   constructor(private readonly map: MindMap) {}
 
   write(item: MapObject, id: number, { text, isAuto = false }: SharedValue): void {
-    const part = item === this.map && PARTS[id];
+    const part = item === this.map && WHOLE_PARTS[id];
     const cp = isRelationship(item) && CONTROL_POINTS[id];
     if (part) part(this.map, text);
     else if (cp) moveControlPoint(item, cp, text, isAuto);
@@ -68,7 +68,7 @@ export class PropertyWriter {
     this.#written.push({ item, id, cell });
   }
 
-  settle(): void {
+  updateDependents(): void {
     for (const { item, id, cell } of this.#written) {
       // If the value is automatic, what it is computed from may have changed as well.
       cell.recompute();

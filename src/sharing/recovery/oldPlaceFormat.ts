@@ -2,7 +2,7 @@
 import { Guid } from '../../foundation/guid.ts';
 import type { UnsentValue, UnsentValues } from '../conflicts/replaced.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
-import { ORIGIN, offsetBetween, readCorner, textOfOffset } from '../places/places.ts';
+import { ORIGIN, offsetBetween, readCorner, textOfOffset } from '../places/offsets.ts';
 import {
   ASPECT,
   MAP_ID,

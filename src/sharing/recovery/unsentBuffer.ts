@@ -12,7 +12,7 @@ export interface KnownRoom {
   readonly document: SharedDocument;
 }
 
-export class Unsent {
+export class UnsentBuffer {
   readonly #written = new Map<string, UnsentValue>();
 
   get all(): UnsentValues {

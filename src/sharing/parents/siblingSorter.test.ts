@@ -13,7 +13,7 @@ import { pictureLibraries } from '../../model/properties/library/libraries.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
 
-test('what several people write between the same siblings at once stands there for everybody', () => {
+test('topics that two people add between the same siblings at once have the same order for everybody', () => {
   const party = new Party(mapOf('C\n  P\n    A\n    B\n    D'));
   const [ada, ben] = [party.join(), party.join()];
   const writeBelow = ({ opened: { map, topic } }: Guest, name: string, texts: string) => {
@@ -75,7 +75,7 @@ const STEPS: Readonly<Record<string, (ada: Guest) => void>> = {
 };
 
 test.each(Object.entries(STEPS))(
-  'subtopics are read as they stand when somebody else has arranged them since, and one takes back %s',
+  'subtopics are listed as they stand when others have rearranged them, and somebody undoes %s',
   (_, step) => {
     const { ports } = fakePorts();
     const party = new Party(
@@ -105,7 +105,7 @@ test.each(Object.entries(STEPS))(
   },
 );
 
-test('siblings that one has moved in turn keep their order through undo, redo and what others write there', () => {
+test('siblings that were moved several times keep their order after undo, redo and additions by others', () => {
   const party = new Party(mapOf('C\n  P'));
   const [ada, ben] = [party.join(), party.join()];
   const { map, topic, stack } = ada.opened;

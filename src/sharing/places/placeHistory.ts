@@ -4,7 +4,7 @@
  */
 import type { Guid } from '../../foundation/guid.ts';
 import type { EditRecord } from '../../history/changeRecords.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import {
   type ArrivedValue,
   type SharedValue,
@@ -12,7 +12,7 @@ import {
   textOfKey,
   type ValueKey,
 } from '../values.ts';
-import { shiftedPlace } from './places.ts';
+import { shiftedPlace } from './offsets.ts';
 
 /** A place that a step of this page has changed. */
 export interface PlaceChange {
@@ -26,7 +26,7 @@ export interface PlaceChange {
 
 /** Where the undo or redo of a step brings a topic. */
 export interface PlaceToRestore {
-  readonly to: Draft;
+  readonly to: ValueDraft;
   /** Where the step had left it, as a text, if that is known. */
   readonly from: string | undefined;
 }
@@ -36,14 +36,14 @@ interface Step {
   readonly number: number;
 }
 
-/** Where a topic would stand without the room that was made there. */
-const homeIn = (value: SharedValue | undefined) => value?.home ?? value?.text;
+/** Where a topic would stand if no page had moved it aside. */
+const unmovedPlace = (value: SharedValue | undefined) => value?.home ?? value?.text;
 
-export class StepPlaces {
+export class PlaceHistory {
   readonly #steps = new Map<Guid | undefined, Step>();
   readonly #byTopic = new Map<Guid, PlaceChange[]>();
-  /** By column, how many steps there were when room was last made in it. */
-  readonly #lastMadeRoom = new Map<string, number>();
+  /** By column, how many steps there were when topics in it were last moved aside. */
+  readonly #lastMovedAside = new Map<string, number>();
   /** Changed places of a step that the history has not closed yet. */
   #open: PlaceChange[] = [];
 
@@ -71,11 +71,12 @@ export class StepPlaces {
    */
   noteMovedByOthers(place: ArrivedValue, hasRivals: () => boolean): void {
     const now = this.values.get(place);
-    if (now?.home !== undefined) this.noteMadeRoom(place);
+    if (now?.home !== undefined) this.noteMovedAside(place);
     const placeChanges = this.#byTopic.get(place.id)?.filter((each) => each.place.aspect === place.aspect);
     if (!placeChanges?.length) return;
     const areContested = hasRivals();
-    const shift = (text: string | undefined) => shiftedPlace(text, homeIn(place.before), homeIn(now)) ?? text;
+    const shift = (text: string | undefined) =>
+      shiftedPlace(text, unmovedPlace(place.before), unmovedPlace(now)) ?? text;
     for (const placeChange of placeChanges) {
       placeChange.isContested ||= areContested;
       if (!placeChange.isContested)
@@ -83,14 +84,14 @@ export class StepPlaces {
     }
   }
 
-  /** Called when a page has made room in a column, between the work of several people. */
-  noteMadeRoom({ aspect }: ValueKey): void {
-    this.#lastMadeRoom.set(aspect, this.#steps.size);
+  /** Called when a page has moved a topic aside, to make room between the work of several people. */
+  noteMovedAside({ aspect }: ValueKey): void {
+    this.#lastMovedAside.set(aspect, this.#steps.size);
   }
 
-  /** Whether room was made in that column after one of these steps. */
-  hasRoomBeenMadeSince(column: string, records: readonly EditRecord[]): boolean {
-    const stepsBefore = this.#lastMadeRoom.get(column) ?? 0;
+  /** Whether topics in that column were moved aside after one of these steps. */
+  wereMovedAsideSince(column: string, records: readonly EditRecord[]): boolean {
+    const stepsBefore = this.#lastMovedAside.get(column) ?? 0;
     return records.some(({ guid }) => (this.#steps.get(guid)?.number ?? stepsBefore) < stepsBefore);
   }
 

@@ -7,7 +7,7 @@ import type { MindMap } from '../../model/live/map.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { movesOrReparents } from '../../model/properties/edits.ts';
 import type { OwnStep } from '../outgoing/ownSteps.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import {
   NOT_BY_USER,
   placeBeside,
@@ -16,24 +16,24 @@ import {
   textOfKey,
   type ValueKey,
 } from '../values.ts';
-import { shiftedPlace } from './places.ts';
-import type { PlaceToRestore, StepPlaces } from './stepPlaces.ts';
+import { shiftedPlace } from './offsets.ts';
+import type { PlaceHistory, PlaceToRestore } from './placeHistory.ts';
 
 interface Parts {
   readonly map: MindMap;
   readonly values: SharedValues;
   readonly page: string;
-  readonly steps: StepPlaces;
+  readonly placeHistory: PlaceHistory;
 }
 
-/** Returns the places to send as `fresh`, and those that others have chosen since as `stale`. */
-export function restoredPlaces(
+/** Returns the places to send, and apart from them those that others have chosen since. */
+export function placesAfterUndo(
   places: readonly PlaceToRestore[],
   step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
   parts: Parts,
-): Pick<OwnStep, 'fresh' | 'stale'> {
+): Pick<OwnStep, 'toSend' | 'leftToOthers'> {
   const { map, values, page } = parts;
-  const [fresh, stale]: [Draft[], Draft[]] = [[], []];
+  const [toSend, leftToOthers]: [ValueDraft[], ValueDraft[]] = [[], []];
   const restored = new Set(places.map(({ to }) => textOfKey(to)));
   // Inside a branch with a new parent, places change only because texts have other sizes there. Where others have added topics to
   // a column, its places are shifted instead of restored, so that it stays level.
@@ -50,35 +50,38 @@ export function restoredPlaces(
   for (const { to, from } of places) {
     const value = values.get(to);
     const isUnchanged = !value || (value.page === page && (from === undefined || value.text === from));
-    if (isUnchanged) fresh.push(to);
-    else if (movesOrReparents(value.kind)) stale.push(to);
+    if (isUnchanged) toSend.push(to);
+    else if (movesOrReparents(value.kind)) leftToOthers.push(to);
     else if (staysCentered(to))
-      fresh.push({ ...to, content: { text: shiftedPlace(value.text, from, to.content.text) ?? value.text } });
-    else fresh.push(to);
+      toSend.push({
+        ...to,
+        content: { text: shiftedPlace(value.text, from, to.content.text) ?? value.text },
+      });
+    else toSend.push(to);
   }
-  const homes = homesAround(step, parts).filter(
-    (home) => !restored.has(textOfKey(home)) && !staysCentered(home),
+  const around = unmovedPlaces(step, parts).filter(
+    (place) => !restored.has(textOfKey(place)) && !staysCentered(place),
   );
-  return { fresh: [...fresh, ...homes].map((draft) => ({ ...draft, kind: NOT_BY_USER })), stale };
+  return { toSend: [...toSend, ...around].map((draft) => ({ ...draft, kind: NOT_BY_USER })), leftToOthers };
 }
 
 /**
- * Returns the places that topics in the columns around the step had before room was made there after it. Where the room is still
- * needed, it is made again later.
+ * The places that topics in the columns around the step had before they were moved aside after it. Those that are still in the
+ * way are moved aside again later.
  */
-function homesAround(
+function unmovedPlaces(
   { records, moved }: Pick<OwnStep, 'records' | 'moved'>,
-  { values, steps }: Parts,
-): Draft[] {
+  { values, placeHistory }: Parts,
+): ValueDraft[] {
   const around = new Set<Topic>();
   for (const topic of moved)
     for (let each = topic.parentTopic; each && !around.has(each); each = each.parentTopic) around.add(each);
-  const columns = [...around].filter(({ id }) => steps.hasRoomBeenMadeSince(placeBeside(id), records));
+  const columns = [...around].filter(({ id }) => placeHistory.wereMovedAsideSince(placeBeside(id), records));
   return columns.flatMap(({ children }) =>
     children.flatMap((child) => {
       const place = placeKeyOf(child);
-      const home = values.get(place)?.home;
-      return home === undefined ? [] : [{ ...place, content: { text: home } }];
+      const text = values.get(place)?.home;
+      return text === undefined ? [] : [{ ...place, content: { text } }];
     }),
   );
 }

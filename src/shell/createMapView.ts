@@ -19,7 +19,7 @@ import { orvella } from './hostPage.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import { viewWords } from './spoken/changeWords.ts';
 
-interface SceneParts extends EditorParts {
+interface MapViewParts extends EditorParts {
   readonly identity: MapIdentity;
   activeMap(): MindMap | null;
   /** Undefined until the first map is shown. */
@@ -34,7 +34,7 @@ function freeArea(): Rect | null {
   return area ? new Rect(area.left, area.top, area.width, area.height) : null;
 }
 
-export function createScene({ settings, host, errors, identity, activeMap, handsIfCreated }: SceneParts) {
+export function createMapView({ settings, host, errors, identity, activeMap, handsIfCreated }: MapViewParts) {
   const libraries = orvella();
   const canvas = canvasOf('myCanvas');
   if (!canvas) throw new Error('The page has no canvas for the map');

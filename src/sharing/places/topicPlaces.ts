@@ -10,7 +10,7 @@ import { boxOf } from '../../model/live/measures/boxOf.ts';
 import { drawnWidth } from '../../model/live/measures/drawnWidth.ts';
 import { isLeftOf } from '../../model/live/measures/growsLeft.ts';
 import type { ParentLinks } from '../parents/parentLinks.ts';
-import type { Draft } from '../readStep.ts';
+import type { ValueDraft } from '../readStep.ts';
 import { ASPECT, MAP_ID, placeBeside, type SharedValue, type SharedValues } from '../values.ts';
 import {
   cornerAt,
@@ -22,7 +22,7 @@ import {
   type Spot,
   spotAt,
   textOfOffset,
-} from './places.ts';
+} from './offsets.ts';
 
 /** A topic's offset from what it hangs on; from the origin of the map when that is no topic. */
 interface ShownPlace {
@@ -33,14 +33,14 @@ interface ShownPlace {
 interface OpenedSpot extends ShownPlace, Spot {}
 
 /** A place as it is sent, with the host that it is measured from. */
-export interface PlaceDraft extends Draft {
+export interface PlaceDraft extends ValueDraft {
   readonly host: Guid;
 }
 
 /** Smaller distances between two places are only rounding errors, in map units. */
 const ROUNDING_ERROR = 1 / 32;
 
-export class ShownPlaces {
+export class TopicPlaces {
   /** Only of topics that have been placed since the map was opened. */
   readonly #placed = new Map<Guid, ShownPlace>();
   /** Where the topics stood when the map was opened. */
@@ -125,7 +125,7 @@ export class ShownPlaces {
   }
 
   /** The places of these topics as they are shown here, whether others know them or not. */
-  readShown(topics: Iterable<Topic>): Draft[] {
+  readShown(topics: Iterable<Topic>): ValueDraft[] {
     return Array.from(topics, (topic) => {
       const shown = this.#shownAt(topic.id);
       const { host, offset } = shown?.host === hostOf(topic) ? shown : this.#placeFromValues(topic);
@@ -137,7 +137,7 @@ export class ShownPlaces {
    * Where topics stand on the map, or stood last. Other pages need this if the topics have to float, or if somebody was hanging
    * others on them when they were deleted.
    */
-  readWhereStood(ids: Iterable<Guid>): Draft[] {
+  readWhereStood(ids: Iterable<Guid>): ValueDraft[] {
     return [...ids].flatMap((id) => {
       const spot = this.spotOnMap(id);
       const text = spot && textOfOffset(offsetBetween(ORIGIN, spot));
