@@ -66,7 +66,7 @@ export function createHands(parts: HandsParts): Hands {
   const viewCommands = createCommands(view, {
     machine: {
       quit: () => machine.quit(),
-      setStateIdle: () => machine.setStateIdle(),
+      goIdle: () => machine.goIdle(),
       isPanning: () => machine.isInState('PanMapState'),
       go(state, ...args) {
         const isThere = machine.go(state, ...args);

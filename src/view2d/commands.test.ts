@@ -29,7 +29,7 @@ function open(outline: string) {
   const commands = createCommands(view, {
     machine: {
       quit: () => log.push('quit'),
-      setStateIdle: () => log.push('idle'),
+      goIdle: () => log.push('idle'),
       isPanning: () => false,
       go: (state, ..._args) => log.push(state) > 0,
     },

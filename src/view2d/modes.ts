@@ -23,7 +23,7 @@ export interface ModeParts {
   readonly machine: {
     /** Gives up the gesture or text that is under way. */
     quit(): void;
-    setStateIdle(): void;
+    goIdle(): void;
     /** The map is being moved by hand. */
     isPanning(): boolean;
     /** Returns false if the state isn't available; the user is told so. */
@@ -53,7 +53,7 @@ export function createModes(shownMap: () => MindMap, { machine, replays }: ModeP
   const leave = () => {
     end();
     // If a replay ends during a pan, the pan itself will enter the idle state.
-    if (!machine.isPanning()) machine.setStateIdle();
+    if (!machine.isPanning()) machine.goIdle();
   };
   /** As `leave`, but also cancels what the user has begun to do. */
   const reset = () => {
@@ -84,7 +84,7 @@ export function createModes(shownMap: () => MindMap, { machine, replays }: ModeP
     oscillateLeave: reset,
     /** Starts or ends the replay. Readers have two buttons for it, and each of them ends what the other one has started. */
     creationEnter(): void {
-      if (flags.isAnimateCreation) machine.setStateIdle();
+      if (flags.isAnimateCreation) machine.goIdle();
       else enter('AnimateCreationState', shownMap());
     },
     creationLeave: leave,
@@ -106,7 +106,7 @@ export function createModes(shownMap: () => MindMap, { machine, replays }: ModeP
     /** For hosts that have a button of their own for selecting several items. */
     changeMultiSelectionState(isOn: boolean): void {
       if (isOn) machine.go('MultiSelectionState');
-      else machine.setStateIdle();
+      else machine.goIdle();
     },
     /** Connects the two selected items. Unless there are exactly two, the user picks the other end. */
     startRelation(): void {

@@ -77,7 +77,7 @@ export function createKeyCommands(machine: StateMachine): KeyCommands {
       const topic = marked ?? make();
       selectOnly(map, topic);
       lastCreated = topic;
-      if (topic && topic === map.central) machine.setStateIdle();
+      if (topic && topic === map.central) machine.goIdle();
     };
 
   /** Moves the selected topics; subtopics pass their siblings on the way up or down. With only lines selected, bends these. */
@@ -125,7 +125,7 @@ export function createKeyCommands(machine: StateMachine): KeyCommands {
     },
     deleteSelected(map) {
       deleteSelected(map);
-      machine.setStateIdle();
+      machine.goIdle();
     },
     deleteBack(map) {
       // Keys may have got lost while the page changed: Backspace is then meant for a letter, not for the topic.

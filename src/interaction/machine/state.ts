@@ -67,13 +67,14 @@ export abstract class InteractionState {
     if (!this.signal.aborted) this.machine.go(name, ...args);
   }
 
+  /** Enters the idle state, even while a presentation is running. */
   protected goIdle(item?: unknown): void {
-    if (!this.signal.aborted) this.machine.setStateIdle(item);
+    if (!this.signal.aborted) this.machine.goIdle(item);
   }
 
-  /** Returns to the running presentation, or else to the idle state. */
-  protected goToIdle(): void {
-    if (!this.signal.aborted && !this.view.resumeMode()) this.machine.goToIdle();
+  /** Returns to what was interrupted: a running presentation, or selecting with Ctrl held, or else the idle state. */
+  protected goBack(): void {
+    if (!this.signal.aborted && !this.view.resumeMode()) this.machine.goIdleWithHeldKeys();
   }
 
   /** Runs `work` after a delay unless the state has been left by then. Returns a function that cancels it. */
@@ -123,7 +124,7 @@ export abstract class InteractionState {
     if (['write', 'fold', 'deleteBack', 'deleteSelected'].includes(args.shortcut.does))
       args.preventOriginal();
     else {
-      this.goToIdle();
+      this.goBack();
       this.machine.dispatch('shortcut', args);
     }
   }

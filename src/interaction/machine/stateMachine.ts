@@ -45,11 +45,11 @@ export class StateMachine {
   constructor(parts: StateMachineParts) {
     this.parts = parts;
     this.keyCommands = createKeyCommands(this);
-    this.setStateIdle();
+    this.goIdle();
   }
 
   /** Enters the idle state, or `BlockedState` while the map is blocked. */
-  setStateIdle(item?: unknown): void {
+  goIdle(item?: unknown): void {
     if (this.#blockCount > 0) this.go('BlockedState');
     else this.setState(this.parts.idle(item));
   }
@@ -59,8 +59,8 @@ export class StateMachine {
    * on selecting (in a read-only map it ignores the key). Only keys pressed on the map count: the release of one that was
    * pressed in a control is never reported.
    */
-  goToIdle(): void {
-    this.setStateIdle();
+  goIdleWithHeldKeys(): void {
+    this.goIdle();
     const { keys } = this.parts;
     if (keys.isHeld('ctrl') || keys.isHeld('super')) this.dispatch('kb_ctrl_down', new KeyArgs());
   }
@@ -192,7 +192,7 @@ export class StateMachine {
     if (this.#blockCount === 0) return;
     this.#blockCount -= 1;
     // Not just the idle state: a Ctrl+click that closes the panel also adds to the selection.
-    if (this.#blockCount === 0) this.goToIdle();
+    if (this.#blockCount === 0) this.goIdleWithHeldKeys();
   }
 
   #callHandler<N extends EventName>(state: TypedState, name: N, args: ArgsByEvent[N]): boolean {

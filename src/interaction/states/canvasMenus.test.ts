@@ -81,7 +81,7 @@ describe('a button of the quick menu', () => {
 
     const inHost = createHands({}, OUTLINE);
     inHost.settings.isInWebView = true;
-    const idle = vi.spyOn(inHost.machine, 'setStateIdle');
+    const idle = vi.spyOn(inHost.machine, 'goIdle');
     const followUp = vi.spyOn(inHost.machine, 'process');
     click(press(menuOptions, inHost));
     expect(idle).toHaveBeenLastCalledWith(inHost.topic('A'));
@@ -181,7 +181,7 @@ it('a command follows the release of a press, at its place and on its item', () 
   const { machine, gesture, topic } = createHands({}, OUTLINE);
   machine.go('AfterTouchReleaseState', 'needsToEditTextOnTopic', topic('A'));
   const process = vi.spyOn(machine, 'process');
-  const idle = vi.spyOn(machine, 'setStateIdle');
+  const idle = vi.spyOn(machine, 'goIdle');
   const args = gesture('release', 1, 2);
   expect(idle).toHaveBeenLastCalledWith(topic('A'));
   expect(process).toHaveBeenLastCalledWith('needsToEditTextOnTopic', args);

@@ -2,7 +2,7 @@ import { PanMapState } from './panMapState.ts';
 
 /** Pans the map while items are being selected by touch. */
 export class MultiSimplePanMapState extends PanMapState {
-  protected override goToIdle(): void {
+  protected override goBack(): void {
     this.go('MultiSimpleSelectState');
   }
 

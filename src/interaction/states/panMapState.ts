@@ -49,13 +49,13 @@ export class PanMapState extends InteractionState {
       end: (isCaught) => {
         if (!isCaught) this.#panTo(flick.to);
         this.#isFlying = false;
-        this.goToIdle();
+        this.goBack();
       },
     });
   }
 
   dragend(): void {
-    if (!this.#isFlying) this.goToIdle();
+    if (!this.#isFlying) this.goBack();
   }
 
   /** Stops the flight, so that the map is still when the next state begins. */
@@ -64,7 +64,7 @@ export class PanMapState extends InteractionState {
   }
 
   override onPressCancel(): void {
-    this.goToIdle();
+    this.goBack();
   }
 
   override touch(args: GestureArgs): void {

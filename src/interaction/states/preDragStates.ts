@@ -37,7 +37,7 @@ abstract class PreDragState extends InteractionState {
   }
 
   dragend(): void {
-    this.goToIdle();
+    this.goBack();
   }
 
   wheel(args: WheelArgs): void {
@@ -84,7 +84,7 @@ export class MultiSimplePrePanMapState extends PreDragState {
     this.go('MultiSimplePanMapState', this.press, here);
   }
 
-  protected override goToIdle(): void {
+  protected override goBack(): void {
     this.go('MultiSimpleSelectState');
   }
 

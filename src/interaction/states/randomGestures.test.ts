@@ -103,7 +103,7 @@ test.each(seeds)('undo takes back whatever hands do, and nothing sticks: seed %i
         frames.run(draw.below(500), 50);
       }
       machine.quit();
-      machine.setStateIdle();
+      machine.goIdle();
       comeToRest();
       const { reParentMenu, resizeImageMenu, tiePreview, relationshipPreview, selectionRectangle } =
         map.overlays;

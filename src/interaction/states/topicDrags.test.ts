@@ -476,7 +476,7 @@ describe('a topic that is dropped on another one', () => {
   });
 
   it('is recorded as moved when the rings are given up', () => {
-    for (const giveUp of ['quit', 'setStateIdle'] as const) {
+    for (const giveUp of ['quit', 'goIdle'] as const) {
       const { press, drop, centerOf, machine, movedAfterUndo, steps } = open();
       press('F');
       drop(centerOf('B'));

@@ -44,7 +44,7 @@ it('ends the progress once the scene is shown, with the map at rest', async () =
 
 it('brings the map back at once when it is left, and is not heard of again', async () => {
   const { log, loop, machine, wait } = openSpace();
-  machine.setStateIdle();
+  machine.goIdle();
   await wait();
   expect(log).toEqual(['loading', 'menus true', 'loaded', 'menus false']);
   expect(loop.isRunning).toBe(true);

@@ -82,7 +82,7 @@ export function createHands(
     {
       machine: {
         quit: () => machine.quit(),
-        setStateIdle: () => machine.setStateIdle(),
+        goIdle: () => machine.goIdle(),
         isPanning: () => machine.isInState('PanMapState'),
         go: (state, ...args) => machine.go(state, ...args),
       },
