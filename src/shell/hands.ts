@@ -118,7 +118,7 @@ export function createHands(parts: HandsParts): Hands {
   }
   const editText = () => {
     const topic = view.map?.lastSelectedTopic;
-    if (topic) machine.go('UserInputMenuState', topic);
+    if (topic) machine.go('TypingState', topic);
   };
   const input = new MapInput({
     machine,

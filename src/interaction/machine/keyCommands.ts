@@ -113,12 +113,12 @@ export function createKeyCommands(machine: StateMachine): KeyCommands {
       if (topic) selectOnly(map, topic);
       const item = selectedWithText(map);
       const made = topic ? { step: map.stack.lastStep, before } : undefined;
-      if (item) machine.go('UserInputMenuState', item, { letters, made });
+      if (item) machine.go('TypingState', item, { letters, made });
     },
     editText(map) {
       selectLastAgain(map);
       const item = selectedWithText(map);
-      if (item) machine.go('UserInputMenuState', item, { caret: 'atEnd' });
+      if (item) machine.go('TypingState', item, { caret: 'atEnd' });
     },
     resizePicture({ lastSelectedTopic: topic }) {
       if (topic?.box.getImageRect()) machine.go('ResizeImageState', topic);

@@ -138,7 +138,7 @@ export class StateMachine {
   /** Takes the text that was typed for an item; undefined when the host has cancelled the input. */
   submitText(text: string | undefined): void {
     if (text === undefined) {
-      if (this.isInState('UserInputMenuState')) this.quit();
+      if (this.isInState('TypingState')) this.quit();
       this.lateTexts.giveUp();
     } else if (!this.lateTexts.take(text)) this.invoke('doChangeTopicText', text);
   }

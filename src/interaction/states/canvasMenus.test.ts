@@ -21,7 +21,7 @@ describe('a button of the quick menu', () => {
     const { map, topic, machine } = hands;
     selectOnly(map, topic('B'));
     map.overlays.quickMenu = PRESS;
-    machine.go('QuickMenuInteractionState', action, topic('A'), PRESS);
+    machine.go('QuickMenuState', action, topic('A'), PRESS);
     return hands;
   };
 
@@ -53,7 +53,7 @@ describe('a button of the quick menu', () => {
   it('leads a relationship to a new floating topic when nothing else was selected', () => {
     const hands = createHands({}, OUTLINE);
     selectOnly(hands.map, hands.topic('A'));
-    hands.machine.go('QuickMenuInteractionState', createRelationshipByDrag, hands.topic('A'), PRESS);
+    hands.machine.go('QuickMenuState', createRelationshipByDrag, hands.topic('A'), PRESS);
     click(hands);
     expect(hands.map.lastSelectedTopic?.box.center.distanceTo(PRESS)).toBeCloseTo(400);
     expect(hands.steps).toEqual([[101, 102]]);
@@ -64,7 +64,7 @@ describe('a button of the quick menu', () => {
     const { machine, map, topic } = hands;
     vi.spyOn(MathUtils, 'randomPointLeftFirst').mockReturnValueOnce(topic('F').box.center);
     selectOnly(map, topic('A'));
-    machine.go('QuickMenuInteractionState', createRelationshipByDrag, topic('A'), PRESS);
+    machine.go('QuickMenuState', createRelationshipByDrag, topic('A'), PRESS);
     click(hands);
     const end = map.lastSelectedTopic;
     expect([end?.isFloating, end && coversOthers(end)]).toEqual([true, false]);
@@ -110,15 +110,12 @@ describe('a button of the quick menu', () => {
   ])('goes with its menu when %s', (_, happen) => {
     const hands = press(createTopicByDrag);
     happen(hands);
-    expect([hands.machine.isInState('QuickMenuInteractionState'), hands.map.overlays.quickMenu]).toEqual([
-      false,
-      null,
-    ]);
+    expect([hands.machine.isInState('QuickMenuState'), hands.map.overlays.quickMenu]).toEqual([false, null]);
   });
 
   it('does nothing without an item', () => {
     const { machine } = press(none);
-    expect(machine.isInState('QuickMenuInteractionState')).toBe(false);
+    expect(machine.isInState('QuickMenuState')).toBe(false);
   });
 });
 
@@ -127,7 +124,7 @@ it('the dot on a tie takes its topic off its parent, unless it is dragged', () =
     const hands = createHands({}, OUTLINE);
     const { topic, machine, gesture, comeToRest, steps, map } = hands;
     map.overlays.tieMenu = PRESS;
-    machine.go('TieMenuInteractionState', topic('A'));
+    machine.go('TieMenuState', topic('A'));
     if (isDragged) gesture('drag', 10, 10);
     gesture('release', 10, 10);
     comeToRest();
@@ -139,7 +136,7 @@ it('the dot on a tie takes its topic off its parent, unless it is dragged', () =
 
 it('a tap on the collapse sign folds a topic, and selects it', () => {
   const hands = createHands({}, OUTLINE);
-  hands.machine.go('CollapseTopicInteractionState', hands.topic('A'));
+  hands.machine.go('CollapseTopicState', hands.topic('A'));
   click(hands);
   hands.comeToRest();
   expect(hands.topic('A').collapsed.getValue()).toBe(true);

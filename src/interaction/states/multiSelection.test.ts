@@ -118,7 +118,7 @@ describe('with Ctrl held', () => {
 it('by touch, taps select until the host ends it, and topics stay where they are', () => {
   const { machine, click, press, gesture, selected, topic, releaseKey } = open();
   releaseKey();
-  machine.go('MultiSimpleSelectState');
+  machine.go('TouchSelectionState');
   click('A', { isFinger: true });
   click('B', { isFinger: true });
   const before = topic('A').box.center;
@@ -127,7 +127,7 @@ it('by touch, taps select until the host ends it, and topics stay where they are
   press(['touch'], NOWHERE);
   for (const name of ['drag', 'dragend', 'release'] as const) gesture(name, 650, 650);
   expect([topic('A').box.center, selected()]).toEqual([before, ['A', 'B']]);
-  expect(machine.isInState('MultiSimpleSelectState')).toBe(true);
+  expect(machine.isInState('TouchSelectionState')).toBe(true);
   machine.quit();
   expect(machine.isInState('IdleState')).toBe(true);
 });

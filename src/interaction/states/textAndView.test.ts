@@ -89,19 +89,19 @@ describe('text input', () => {
     settings.isInWebView = true;
     for (const name of ['A', 'B', 'F']) {
       selectOnly(map, topic(name));
-      machine.go('UserInputMenuState', topic(name));
+      machine.go('TypingState', topic(name));
     }
     const [a, b, f] = [topic('A'), topic('B'), topic('F')];
     const texts = () => [a, b, f].map(({ text }) => text.getValue());
     machine.submitText('Alpha');
     machine.submitText('B');
-    expect([texts(), machine.isInState('UserInputMenuState')]).toEqual([['Alpha', 'B', 'F'], true]);
+    expect([texts(), machine.isInState('TypingState')]).toEqual([['Alpha', 'B', 'F'], true]);
     machine.submitText('Final');
     expect([texts(), machine.isInState('IdleState')]).toEqual([['Alpha', 'B', 'Final'], true]);
 
     // If a host hasn't sent the text of the previous input in time, its next text is for the open input.
-    machine.go('UserInputMenuState', a);
-    machine.go('UserInputMenuState', b);
+    machine.go('TypingState', a);
+    machine.go('TypingState', b);
     vi.advanceTimersByTime(500);
     machine.submitText('Beta');
     expect(texts()).toEqual(['Alpha', 'Beta', 'Final']);
@@ -122,7 +122,7 @@ describe('text input', () => {
     vi.useFakeTimers();
     const { machine, topic, settings } = openIdle(OUTLINE);
     settings.isInWebView = true;
-    for (let times = 0; times < 2; times++) machine.go('UserInputMenuState', topic('A'));
+    for (let times = 0; times < 2; times++) machine.go('TypingState', topic('A'));
     vi.advanceTimersByTime(500);
     machine.submitText('A');
     machine.submitText('Alpha');
@@ -134,11 +134,11 @@ describe('text input', () => {
     const { machine, topic, settings } = openIdle(OUTLINE);
     settings.isInWebView = true;
     const [a, b, f] = [topic('A'), topic('B'), topic('F')];
-    machine.go('UserInputMenuState', a);
-    machine.go('UserInputMenuState', b);
+    machine.go('TypingState', a);
+    machine.go('TypingState', b);
     machine.submitText('Alpha');
     machine.submitText('B');
-    machine.go('UserInputMenuState', f);
+    machine.go('TypingState', f);
     machine.submitText('Final');
     expect([a, b, f].map(({ text }) => text.getValue())).toEqual(['Alpha', 'B', 'Final']);
   });

@@ -161,7 +161,7 @@ it('tells those who wait for the hand whenever it may have let go', async () => 
   expect(await isFreeAfter(() => map.recordDrag?.())).toBe(true);
   drag(FREE.plus(new Point(9, 9)));
   expect(await isFreeAfter(() => drop(FREE))).toBe(true);
-  machine.go('UserInputMenuState', topic('B'));
+  machine.go('TypingState', topic('B'));
   expect(await isFreeAfter(() => machine.quit())).toBe(true);
   gesture('touch');
   expect(await isFreeAfter(() => gesture('release'))).toBe(true);
@@ -288,7 +288,7 @@ describe('a topic that leaves its place in a column', () => {
     const before = apart();
     selectOnly(map, topic(held));
     for (const other of others) selectionAdd(map, topic(other));
-    machine.go('MultiDragTopicsState', topic(held), centerOf(held));
+    machine.go('DragSelectionState', topic(held), centerOf(held));
     drop(centerOf(target).plus(new Point(5, 18)));
     expect(apart()).toBe(before);
     movedAfterUndo();
@@ -300,7 +300,7 @@ describe('a topic that leaves its place in a column', () => {
     const before = places();
     selectOnly(map, topic('a'));
     selectionAdd(map, topic('b'));
-    machine.go('MultiDragTopicsState', topic('b'), centerOf('b'));
+    machine.go('DragSelectionState', topic('b'), centerOf('b'));
     drop(centerOf('d').plus(new Point(5, 18)));
     expect(column()).toEqual(['c -80', 'd -40', 'a 0', 'b 40', 'e 80']);
     expect(steps).toEqual([[197]]);
@@ -546,7 +546,7 @@ it('moves selected topics together, and nothing else, as one undo', () => {
   selectOnly(map, topic('A'));
   const offset = centerOf('A').minus(centerOf('B'));
   // The pressed topic joins the selection.
-  machine.go('MultiDragTopicsState', topic('B'), centerOf('B'));
+  machine.go('DragSelectionState', topic('B'), centerOf('B'));
   drop(FREE);
   expect(centerOf('A').equals(FREE.plus(offset))).toBe(true);
   expect(moved()).toEqual(['A', 'B']);
@@ -557,7 +557,7 @@ it('moves selected topics together, and nothing else, as one undo', () => {
 it('moves a single selected topic with its branch', () => {
   const { machine, topic, centerOf, drop, steps } = open();
   const offset = centerOf('A1').minus(centerOf('A'));
-  machine.go('MultiDragTopicsState', topic('A'), centerOf('A'));
+  machine.go('DragSelectionState', topic('A'), centerOf('A'));
   drop(FREE);
   expect(centerOf('A1').equals(FREE.plus(offset))).toBe(true);
   expect(steps).toEqual([[195]]);

@@ -309,7 +309,7 @@ test('a text is typed above the veil; giving it up goes on too', () => {
   click('C');
   step();
   press(['touch', 'doubletap', 'release'], 'C');
-  expect([step(), machine.isInState('UserInputMenuState')]).toEqual(['type', true]);
+  expect([step(), machine.isInState('TypingState')]).toEqual(['type', true]);
   machine.invoke('doChangeTopicText', 'Plan');
   expect([step(), topic('C').text.getValue()]).toEqual(['end', 'Plan']);
   expect(pageLog).toEqual(['text box up', 'text box down']);

@@ -253,7 +253,7 @@ export class TourStepState extends InteractionState implements Gate {
     this.after(NEXT_STEP_DELAY, () => {
       if (topic) {
         selectOnly(this.map, topic);
-        this.machine.go('UserInputMenuState', topic);
+        this.machine.go('TypingState', topic);
       }
       this.guide.nextNow();
     });

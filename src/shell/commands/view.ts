@@ -33,7 +33,7 @@ export const viewCommands = ({ hands, ports: { frames }, space, view }: Editor) 
       frames.skipShadow = isOn;
     },
 
-    enterMultiSimpleSelectState: () => void hands().machine.go('MultiSimpleSelectState'),
+    enterMultiSimpleSelectState: () => void hands().machine.go('TouchSelectionState'),
     enterBlockedState: () => hands().machine.block(),
     leaveBlockedState: () => hands().machine.unblock(),
     machinaQuit: () => void hands().machine.quit(),

@@ -1,9 +1,9 @@
 import { PanMapState } from './panMapState.ts';
 
 /** Pans the map while items are being selected by touch. */
-export class MultiSimplePanMapState extends PanMapState {
+export class TouchSelectionPanState extends PanMapState {
   protected override goBack(): void {
-    this.go('MultiSimpleSelectState');
+    this.go('TouchSelectionState');
   }
 
   override quit(): void {

@@ -20,7 +20,7 @@ const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = Quick
 const NEW_TOPIC_DISTANCE = 400;
 
 /** A button of an item's quick menu is pressed. It acts at the release; a drag creates something where it ends. */
-export class QuickMenuInteractionState extends InteractionState {
+export class QuickMenuState extends InteractionState {
   /** The item that was selected before: a new relationship starts there. */
   #previous: MapItem | null = null;
 

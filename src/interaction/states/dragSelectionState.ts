@@ -13,7 +13,7 @@ import { MovingState } from './movingState.ts';
 import { TopicGroup } from './topicGroup.ts';
 
 /** The selected topics move together with the pressed one. Their children and callouts stay, unless selected too. */
-export class MultiDragTopicsState extends MovingState {
+export class DragSelectionState extends MovingState {
   #group: TopicGroup | undefined;
 
   #grabOffset: Point | undefined;

@@ -5,7 +5,7 @@ import type { GestureArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 
 /** The dot on a tie is pressed: released without a drag, it takes the topic off its parent. */
-export class TieMenuInteractionState extends InteractionState {
+export class TieMenuState extends InteractionState {
   #isArmed = true;
 
   constructor(private readonly topic: Topic | null) {

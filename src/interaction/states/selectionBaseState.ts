@@ -6,7 +6,7 @@ import { InteractionState } from '../machine/state.ts';
 import { itemAt } from './itemAt.ts';
 
 /** Each tap adds an item to the selection, or takes it out. */
-export abstract class MultiBaseState extends InteractionState {
+export abstract class SelectionBaseState extends InteractionState {
   /** Where the last press began, and the topic there. */
   protected press: { readonly start: SurfacePoint; readonly topic: Topic | null } | undefined;
 

@@ -36,7 +36,7 @@ interface Typing {
 }
 
 /** The text of an item is typed, in the page's text box or in that of a native host. */
-export class UserInputMenuState extends InteractionState {
+export class TypingState extends InteractionState {
   #text: string | undefined;
   /** The press that ended the text is still under way. */
   #isPressed = false;

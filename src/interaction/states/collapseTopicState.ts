@@ -5,7 +5,7 @@ import type { GestureArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 
 /** The collapse sign of a topic is pressed. */
-export class CollapseTopicInteractionState extends InteractionState {
+export class CollapseTopicState extends InteractionState {
   constructor(private readonly topic: Topic) {
     super();
   }
