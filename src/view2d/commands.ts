@@ -74,7 +74,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     return view.map;
   };
   const viewport = () => view.viewportOf(shownMap());
-  const onMap = (point: SurfacePoint): MapPoint => viewport().inverseTransform(point);
+  const onMap = (point: SurfacePoint): MapPoint => viewport().mapFromSurface(point);
   /** For topics that the user hasn't pointed at: they may be outside the window. */
   const inSight = <T extends Topic | null>(topic: T): T => {
     if (topic) viewport().bringIntoSight(topic.box.rect, topic.parentTopic?.box.rect);
@@ -123,7 +123,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       if (line) viewport().bringIntoSight(line.getAnchorRect());
     },
     /** The left top corner of a topic. */
-    getTopicPositionTL: ({ box }: Topic): PagePoint => viewport().transform(box.position),
+    getTopicPositionTL: ({ box }: Topic): PagePoint => viewport().pageFromMap(box.position),
     /** The last selected item: callouts can hang on it. */
     getLastSelectedBalloonable: (): TopicHost | null => shownMap().lastSelectedItem,
     setRelationshipCP: (relationship: Relationship, cp: 1 | 2, point: SurfacePoint) =>
@@ -170,7 +170,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** The left top corner of the mark. */
     getPlaceMark(): PagePoint | null {
       const mark = getPlaceMark(shownMap());
-      return mark && viewport().transform(mark.topLeft);
+      return mark && viewport().pageFromMap(mark.topLeft);
     },
     setTiePreview: (start: TopicHost | null, end: SurfacePoint | null) =>
       setTiePreview(shownMap(), start, end && onMap(end)),
@@ -212,7 +212,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     },
     blockToolTip: (milliseconds: number) => view.toolTip.blockedForTime(milliseconds),
 
-    transform: (point: MapPoint): PagePoint => viewport().transform(point),
+    transform: (point: MapPoint): PagePoint => viewport().pageFromMap(point),
     inverseTransform: onMap,
     buildTransform: (origin?: MapPoint | null) => viewport().buildTransform(origin),
     bringIntoSight: inSight,

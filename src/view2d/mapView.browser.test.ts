@@ -22,7 +22,7 @@ function open(outline: string, freeArea: () => Rect | null = () => null) {
   opened.frames.run(16);
   /** The colour of the map at a point of it. */
   const colorAt = (map: MindMap, point: Point) => {
-    const { x, y } = view.viewportOf(map).transform(point).times(view.ratio);
+    const { x, y } = view.viewportOf(map).pageFromMap(point).times(view.ratio);
     return [...(canvas.getContext('2d')?.getImageData(x, y, 1, 1).data ?? [])].slice(0, 3).join();
   };
   return { ...opened, view, canvas, twins, page, colorAt };

@@ -113,7 +113,7 @@ describe('a control point of a relationship', () => {
 
   it('can be dragged also where a topic would show its quick menu', () => {
     const { map, machine, topic, viewport, press, gesture, hover, isPressed } = open();
-    const corner = viewport.transform(topic('B').getQuickMenuPoint(true)).plus(new Point(10, -5));
+    const corner = viewport.pageFromMap(topic('B').getQuickMenuPoint(true)).plus(new Point(10, -5));
     machine.setState(new IdleState());
     hover(corner.x, corner.y);
     expect(map.overlays.quickMenu).not.toBeNull();
@@ -173,7 +173,7 @@ describe('the frame around an image', () => {
     comeToRest();
     const pull = (...ways: [x: number, y: number][]) => {
       const corner = map.overlays.resizeImageMenu?.bottomRight ?? new Point();
-      const { x, y } = viewport.transform(corner);
+      const { x, y } = viewport.pageFromMap(corner);
       gesture('touch', x, y);
       for (const [dx, dy] of ways) gesture('drag', x + dx, y + dy);
       gesture('dragend', x, y);
@@ -241,8 +241,8 @@ describe('the frame around an image', () => {
 
   it('stays for taps on its edges, and goes with one elsewhere', () => {
     const { gesture, viewport, map, isOpen, topic, machine } = open();
-    const edge = viewport.transform(map.overlays.resizeImageMenu?.bottomRight ?? new Point());
-    const middle = viewport.transform(topic('C').box.center);
+    const edge = viewport.pageFromMap(map.overlays.resizeImageMenu?.bottomRight ?? new Point());
+    const middle = viewport.pageFromMap(topic('C').box.center);
     gesture('touch', edge.x, edge.y);
     gesture('tap', edge.x, edge.y);
     gesture('touch', middle.x, middle.y);

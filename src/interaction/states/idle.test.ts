@@ -178,7 +178,7 @@ describe('a drag', () => {
     press(['touch'], NOWHERE);
     const { x, y } = placeOf('A');
     gesture('drag', x, y);
-    expect(viewport.transform(NOWHERE).distanceTo(new Point(x, y))).toBeLessThan(0.001);
+    expect(viewport.pageFromMap(NOWHERE).distanceTo(new Point(x, y))).toBeLessThan(0.001);
     gesture('dragend', x, y);
     gesture('release', x, y);
     expect(machine.isInState('IdleState')).toBe(true);
@@ -267,7 +267,7 @@ it('a finger that misses a topic by a little means it: it cuts, folds and makes 
 it('a finger beside everything takes away the menu that the mouse has brought up', () => {
   const hands = open();
   const { gesture, hover, topic, viewport } = hands;
-  const corner = viewport.transform(topic('F').getQuickMenuPoint(true));
+  const corner = viewport.pageFromMap(topic('F').getQuickMenuPoint(true));
   hover(corner.x + 10, corner.y - 5);
   expect(isMenuShown(hands)).toBe(true);
   gesture('touch', NOWHERE.x, NOWHERE.y, FINGER);
@@ -303,7 +303,7 @@ it('the quick menu gives way to a pointer that was on its way to the topic, and 
   vi.useFakeTimers();
   const hands = open();
   const { hover, topic, viewport } = hands;
-  const corner = viewport.transform(topic('F').getQuickMenuPoint(true));
+  const corner = viewport.pageFromMap(topic('F').getQuickMenuPoint(true));
   const goThere = (rest: number) => {
     hover(NOWHERE.x, NOWHERE.y);
     hover(corner.x - 5, corner.y - 5);
@@ -323,7 +323,7 @@ it('a label beside the corner of a topic is clicked, not covered by the menu', (
   const corner = topic('F').getQuickMenuPoint(true).minus(new Point(5, 5));
   if (!line) throw new Error('No line');
   line.label.isHit = (point) => point.distanceTo(corner) < 1;
-  const { x, y } = viewport.transform(corner);
+  const { x, y } = viewport.pageFromMap(corner);
   hover(x, y);
   expect(isMenuShown(hands)).toBe(false);
   click(new Point(x, y));
@@ -336,7 +336,7 @@ it('a sign for folding beside the corner of another topic is pressed, not covere
   selectOnly(map, topic('A'));
   const sign = topic('A').box.getCollapseSignRect()?.getCenter() ?? NOWHERE;
   topic('F').box.setPosition(sign.plus(new Point(8, 8)));
-  const { x, y } = viewport.transform(sign);
+  const { x, y } = viewport.pageFromMap(sign);
   hover(x, y);
   expect(isMenuShown(hands)).toBe(false);
   click(new Point(x, y));
@@ -354,10 +354,10 @@ it.each([
   createBoundary(map, [topic('F')]);
   if (isSelected) selectOnly(map, topic('F'));
   const corner = topic('F').getQuickMenuPoint(true);
-  const above = viewport.transform(corner.minus(new Point(5, 3)));
+  const above = viewport.pageFromMap(corner.minus(new Point(5, 3)));
   hover(above.x, above.y);
   vi.advanceTimersByTime(rest);
-  const { x, y } = viewport.transform(corner.plus(new Point(10, 2)));
+  const { x, y } = viewport.pageFromMap(corner.plus(new Point(10, 2)));
   hover(x, y);
   click(new Point(x, y));
   expect(selected()).toEqual(result);

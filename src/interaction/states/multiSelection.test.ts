@@ -57,7 +57,7 @@ describe('with Ctrl held', () => {
     expect(steps).toHaveLength(1);
     comeToRest();
     drag(NOWHERE, 750, 650);
-    expect(viewport.transform(new Point())).toEqual(new Point(50, 0));
+    expect(viewport.pageFromMap(new Point())).toEqual(new Point(50, 0));
     keys.shift = true;
     drag(NOWHERE, -100, -100);
     expect(selected()).toHaveLength(4);

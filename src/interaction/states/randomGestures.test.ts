@@ -29,7 +29,7 @@ function anyPlace({ map, viewport }: Hands, draw: SeededRandom): SurfacePoint {
     topic?.box.getCollapseSignRect()?.getCenter(),
   ].filter((place) => place instanceof Point);
   const place = draw.below(5) && draw.oneOf(places);
-  return place ? viewport.transform(place).getCopy() : new Point(draw.below(1000), draw.below(700));
+  return place ? viewport.pageFromMap(place).getCopy() : new Point(draw.below(1000), draw.below(700));
 }
 
 function press(hands: Hands, draw: SeededRandom) {

@@ -201,7 +201,7 @@ describe('text input', () => {
     type('Character');
     comeToRest();
     click(new Point(300, 650));
-    const end = () => viewport.transform(topic('A').box.rect.bottomRight).x;
+    const end = () => viewport.pageFromMap(topic('A').box.rect.bottomRight).x;
     expect(end()).toBeGreaterThan(viewport.windowSize.width);
     vi.advanceTimersByTime(TWO_TAPS);
     comeToRest();
@@ -307,7 +307,7 @@ describe('the map', () => {
   const start = (hands: ReturnType<typeof openIdle>) => {
     hands.press(['touch'], NOWHERE);
     hands.gesture('drag', 750, 650);
-    return () => hands.viewport.transform(new Point()).x;
+    return () => hands.viewport.pageFromMap(new Point()).x;
   };
 
   it('flies on when it is let go in a swipe, and stays where a hand catches it', () => {
@@ -367,7 +367,7 @@ describe('the map', () => {
       gesture('pinchout', 600, 600, { scale });
     }
     expect(viewport.scale).toBeCloseTo(1.2);
-    expect(viewport.transform(NOWHERE).distanceTo(NOWHERE)).toBeLessThan(0.001);
+    expect(viewport.pageFromMap(NOWHERE).distanceTo(NOWHERE)).toBeLessThan(0.001);
     gesture('release', 600, 600);
     expect(machine.isInState('IdleState')).toBe(true);
   });

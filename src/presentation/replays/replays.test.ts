@@ -145,8 +145,8 @@ test('the whole map comes into sight again when the device is turned during a re
   const size = vi.spyOn(viewport, 'windowSize', 'get').mockReturnValue(new Size(300, 1000));
   viewport.keepMiddle();
   frames.run(2000, 20);
-  expect(viewport.transform(topic('C').box.center).x).toBeGreaterThan(0);
-  expect(viewport.transform(topic('B').box.center).x).toBeLessThan(300);
+  expect(viewport.pageFromMap(topic('C').box.center).x).toBeGreaterThan(0);
+  expect(viewport.pageFromMap(topic('B').box.center).x).toBeLessThan(300);
   size.mockRestore();
 });
 
@@ -301,7 +301,8 @@ test('a recorded view has the same middle in a window of any size', () => {
 test('the lens flies to what is tapped or lies on the way of an arrow, and on to what is chosen meanwhile', async () => {
   const { map, modes, frames, gesture, key, viewport, topic, replays } = present('C\n  A\nF');
   const { x, y } = topic('A').box.center;
-  const isInMiddle = (name: string) => viewport.transform(topic(name).box.center).equals(viewport.freeMiddle);
+  const isInMiddle = (name: string) =>
+    viewport.pageFromMap(topic(name).box.center).equals(viewport.freeMiddle);
   modes.focusLensEnter();
   expect([map.overlays.focusLens, map.lastSelected]).toEqual([true, topic('C')]);
   gesture('tap', x, y);
