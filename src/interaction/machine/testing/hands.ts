@@ -7,7 +7,7 @@ import type { UndoRedoStack } from '../../../history/undoRedoStack.ts';
 import { openTestMap } from '../../../model/live/testing/openTestMap.ts';
 import type { MapRecord } from '../../../model/records/mapDocument.ts';
 import { createCommands } from '../../../view2d/commands.ts';
-import type { ModeParts } from '../../../view2d/modes.ts';
+import type { CommandParts } from '../../../view2d/presentingCommands.ts';
 import { ToolTip } from '../../../view2d/tooltip.ts';
 import { Viewport } from '../../../view2d/viewport.ts';
 import type { Gesture, GestureName } from '../../input/gesture.ts';
@@ -45,7 +45,7 @@ const nothing = () => {};
 export function createHands(
   parts: Partial<StateMachineParts> = {},
   stored: MapRecord | string = '',
-  replays: ModeParts['replays'] = { stop: nothing, creation: nothing },
+  replays: CommandParts['replays'] = { stop: nothing, creation: nothing },
 ) {
   const log: string[] = [];
   const held = new Set<KeyName>();

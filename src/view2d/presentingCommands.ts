@@ -1,12 +1,10 @@
 import type { States } from '../interaction/machine/statesByName.ts';
-import { createRelationship } from '../model/live/commands/createLines.ts';
 import type { MindMap } from '../model/live/map.ts';
-import { ensureTopicSelected, selectOnly } from '../model/live/selection.ts';
-import { isMapItem } from '../model/live/walks.ts';
+import { ensureTopicSelected } from '../model/live/selection.ts';
 import type { Replays } from '../presentation/replays/replays.ts';
 
-/** The ways of working with a map that a command can begin; each is an interaction state. */
-type Modes = Pick<
+/** The interaction states that a command can enter. */
+type CommandStates = Pick<
   States,
   | 'HoverCreateRelationshipState'
   | 'MultiSelectionState'
@@ -17,9 +15,9 @@ type Modes = Pick<
 >;
 
 /** Each is set while the map is presented in its way, also during a pan. */
-export type ModeFlag = 'isFocusLensShown' | 'isAnimateCreation' | 'isOscillateShown';
+export type PresentationFlag = 'isFocusLensShown' | 'isAnimateCreation' | 'isOscillateShown';
 
-export interface ModeParts {
+export interface CommandParts {
   readonly machine: {
     /** Gives up the gesture or text that is under way. */
     quit(): void;
@@ -27,13 +25,13 @@ export interface ModeParts {
     /** The map is being moved by hand. */
     isPanning(): boolean;
     /** Returns false if the state isn't available; the user is told so. */
-    go<N extends keyof Modes>(state: N, ...args: Parameters<Modes[N]>): boolean;
+    go<N extends keyof CommandStates>(state: N, ...args: Parameters<CommandStates[N]>): boolean;
   };
   readonly replays: Pick<Replays, 'stop' | 'creation'>;
 }
 
-/** Begins and ends the ways of presenting a map. */
-export function createModes(shownMap: () => MindMap, { machine, replays }: ModeParts) {
+/** The commands that begin and end the ways of presenting a map. */
+export function createPresentingCommands(shownMap: () => MindMap, { machine, replays }: CommandParts) {
   /** They outlive the states, so that panning during a presentation can return to it. */
   const flags = {
     isOscillateShown: false,
@@ -92,28 +90,8 @@ export function createModes(shownMap: () => MindMap, { machine, replays }: ModeP
     playCreation: () => replays.creation(shownMap()),
     playMatrices: () => enter('AnimatePresentation2DState', shownMap()),
     stopMatrices: leave,
+    /** The bar for slides shows its own state: the map only has to end what is running. */
     presentationEnter: leave,
     presentationLeave: leave,
-
-    undo(): void {
-      machine.quit();
-      shownMap().stack.undo();
-    },
-    redo(): void {
-      machine.quit();
-      shownMap().stack.redo();
-    },
-    /** For hosts that have a button of their own for selecting several items. */
-    changeMultiSelectionState(isOn: boolean): void {
-      if (isOn) machine.go('MultiSelectionState');
-      else machine.goIdle();
-    },
-    /** Connects the two selected items. Unless there are exactly two, the user picks the other end. */
-    startRelation(): void {
-      const map = shownMap();
-      const [start, end, ...others] = map.selectedItems.filter(isMapItem);
-      if (start && end && others.length === 0) selectOnly(map, createRelationship(map, start, end) ?? end);
-      else machine.go('HoverCreateRelationshipState');
-    },
   };
 }
