@@ -53,7 +53,7 @@ function placeInRows({ central, floats }: MindMap): void {
   for (const topic of floats) {
     const { width, height, topLeft } = areaOf(topic);
     if (corner.x + width > side && corner.x > -side) corner = new Point(-side, bottom + ROW_GAP);
-    moveTo(topic, topic.box.center.plus(corner.minus(topLeft)), MoveType.withCallouts);
+    moveTo(topic, topic.box.center.plus(corner.minus(topLeft)), MoveType.branchWithCallouts);
     bottom = Math.max(bottom, corner.y + height);
     corner = corner.plus(new Point(width + ROW_GAP, 0));
   }

@@ -63,7 +63,7 @@ export class DragSelectionState extends MovingState {
     const moved = this.#group?.start.filter(({ topic }) => isAlive(topic)) ?? [];
     edit(this.map, EditKind.method_Switch_Selected_Position, (step) => {
       for (const { topic, from } of moved) {
-        const values = [from, String(MoveType.onlyMe), topic.box.center];
+        const values = [from, String(MoveType.topicOnly), topic.box.center];
         step.addMethod(topic, values, MethodId.method_Switch_Topic_Position);
       }
       const before = new Map(moved.map(({ topic, from }) => [topic, from]));

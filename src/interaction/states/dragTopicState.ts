@@ -32,10 +32,10 @@ export class DragTopicState extends TopicMoveState {
     { space, shift }: HeldKeys,
   ) {
     super();
-    const { onlyMe, meAndCallouts, withCallouts } = MoveType;
+    const { topicOnly, topicWithCallouts, branchWithCallouts } = MoveType;
     const isFree = space || holdTime > LONG_PRESS;
-    const freeMove = shift ? meAndCallouts : onlyMe;
-    this.#moveType = isFree ? freeMove : withCallouts;
+    const freeMove = shift ? topicWithCallouts : topicOnly;
+    this.#moveType = isFree ? freeMove : branchWithCallouts;
     this.#canReparent = shift && !isFree;
   }
 
