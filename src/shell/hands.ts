@@ -1,3 +1,4 @@
+import { wantsLessMotion } from '../foundation/browser/device.ts';
 import { isTourWanted } from '../foundation/browser/tourWish.ts';
 import type { ChangeSignal } from '../foundation/changeSignal.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
@@ -60,7 +61,7 @@ export function createHands(parts: HandsParts): Hands {
       onEndedCreation: () => frontEnd.onEndedCreation(),
       onEndedPresentation: () => frontEnd.onEndedPresentation(),
     },
-    wantsLessMotion: () => matchMedia('(prefers-reduced-motion: reduce)').matches,
+    wantsLessMotion,
   });
   const touchDown = (wasFinger: boolean) => frontEnd.touchDown(wasFinger);
   const viewCommands = createCommands(view, {
