@@ -175,7 +175,8 @@ export class StateMachine {
   block(): void {
     if (this.#blockCount === 0) {
       this.quit();
-      // Panning returns to a running presentation, which `BlockedState` then ends. Else the next drag would return to it.
+      // A pan returns to the presentation that it has interrupted, and `BlockedState` ends that one. Otherwise it would begin
+      // again after the next drag.
       this.#current?.onPressCancel();
       this.go('BlockedState');
       this.#blocking = {};

@@ -42,7 +42,7 @@ export class QuickMenuState extends InteractionState {
     if (isMapItem(this.item)) this.whenDeleted(this.item, () => this.onPressCancel());
   }
 
-  /** Hides the menu, which would else stay with buttons that do nothing. */
+  /** Hides the menu, which would otherwise stay with buttons that do nothing. */
   override onPressCancel(): void {
     this.view.setQuickMenuPos(null);
     this.goIdle();
