@@ -1,7 +1,7 @@
 import { isComposing } from '../../foundation/browser/composing.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { keyOf } from '../../interaction/input/keyNames.ts';
-import { backend } from '../backend.ts';
+import { backend, selectedTopicText } from '../backend.ts';
 import { byId } from '../dom.ts';
 import { limitUndo, typeText } from '../keys/fieldUndo.ts';
 import type { Page } from '../page.ts';
@@ -150,7 +150,7 @@ export class TextBox {
   #coverOldText(): void {
     const { style, offsetWidth, offsetHeight } = this.#area;
     const { width, height } = selectedBox();
-    const isTopic = backend.function('getSelectedTopicText', '').ok === 1;
+    const isTopic = selectedTopicText() !== undefined;
     style.minWidth = `min(${isTopic ? width : offsetWidth}px, 100vw - 1rem)`;
     // Topics with pictures are higher than their text.
     style.minHeight = `${Math.min(offsetHeight, height)}px`;
@@ -223,7 +223,7 @@ function parentArea(): Rect | undefined {
 /** Topics grow away from the central one, and so does the box; otherwise it would cover the parent. */
 function edgeThatStays(): number {
   const central = backend.function('getCentralTopicGeometry', '');
-  if (backend.function('getSelectedTopicText', '').ok !== 1 || central.ok !== 1) return 0;
+  if (selectedTopicText() === undefined || central.ok !== 1) return 0;
   const { left, width } = selectedBox();
   const way = Math.round(central.x + central.w / 2 - left - width / 2);
   return (Math.sign(way) * width) / 2;
