@@ -1,7 +1,7 @@
 import { FONT_FORMAT_NAMES, FONT_FORMATS, type FontFormatName } from '../../model/properties/fontFormats.ts';
 import { backend } from '../backend.ts';
+import { FONT_NAMES, FONT_SIZES } from '../choices/panelChoices.ts';
 import { areSeveralSelected } from '../choices/severalSelected.ts';
-import { FONT_NAMES, FONT_SIZES } from '../choices/tables.ts';
 import type { ColourPickers } from '../colours/pickers.ts';
 import { byId, make, onClick } from '../dom.ts';
 import type { FontState } from '../selectionRecords.ts';

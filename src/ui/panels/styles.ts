@@ -1,8 +1,8 @@
 /** The panels that style what is selected: shapes at the top, colours and lines below. */
 import { backend } from '../backend.ts';
 import { type Choice, ChoiceList } from '../choices/choiceList.ts';
+import { BOUNDARY_SHAPES, RELATIONSHIP_SHAPES, TIE_SHAPES, TOPIC_SHAPES } from '../choices/panelChoices.ts';
 import { showRowValues } from '../choices/rows.ts';
-import { BOUNDARY_SHAPES, RELATIONSHIP_SHAPES, TIE_SHAPES, TOPIC_SHAPES } from '../choices/tables.ts';
 import type { ColourPickers, PickerId } from '../colours/pickers.ts';
 import { byId } from '../dom.ts';
 import type { Opener, PanelId } from './openings.ts';

@@ -16,7 +16,7 @@ import {
   TIE_SHAPES,
   TOPIC_SHAPES,
   WIDTHS,
-} from './tables.ts';
+} from './panelChoices.ts';
 
 test.each([
   // Only maps that were made elsewhere have the rhombus.
