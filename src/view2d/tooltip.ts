@@ -5,16 +5,14 @@ import { LookupMenuAction, ReaderMenuAction } from '../model/properties/viewEnum
 import { labelOfReParentMenu } from './menus/reParentMenu.ts';
 import { hitTestTieMenu } from './menus/tieMenu.ts';
 
-const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = ReaderMenuAction;
-
 const READER_LABELS: Record<ReaderMenuAction, string> = {
-  [none]: '',
-  [Tessaly]: 'Open',
-  [zoomPlus]: 'Zoom In',
-  [zoomMinus]: 'Zoom Out',
-  [center]: 'Center Map',
-  [fit]: 'Fit Map',
-  [presentCreation]: 'Play Creation',
+  [ReaderMenuAction.none]: '',
+  [ReaderMenuAction.Tessaly]: 'Open',
+  [ReaderMenuAction.zoomPlus]: 'Zoom In',
+  [ReaderMenuAction.zoomMinus]: 'Zoom Out',
+  [ReaderMenuAction.center]: 'Center Map',
+  [ReaderMenuAction.fit]: 'Fit Map',
+  [ReaderMenuAction.presentCreation]: 'Play Creation',
 };
 
 /** The words beside the pointer that tell what a button on the canvas does. */
@@ -59,7 +57,7 @@ function labelFor(map: MindMap, place: MapPoint): string {
   if (lookupMenuAction === LookupMenuAction.exploreMinimal) return 'Explore';
   if (lookupMenuAction) return 'Look Up';
   const { glassen, gettingStartedUrl } = ports.settings;
-  if (readerMenuAction !== Tessaly) return READER_LABELS[readerMenuAction];
+  if (readerMenuAction !== ReaderMenuAction.Tessaly) return READER_LABELS[readerMenuAction];
   if (glassen === 1) return 'back to UserSpace';
   // The address may be relative to this page.
   return `Open ${new URL(gettingStartedUrl, document.baseURI).host}`;

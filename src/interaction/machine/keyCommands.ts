@@ -19,9 +19,6 @@ import type { KeyCommand } from '../keyTable.ts';
 import type { StateMachineParts } from './parts.ts';
 import type { StateMachine } from './stateMachine.ts';
 
-const { sibling, child, callout } = NewTopicKind;
-const { none, exploreMinimal } = LookupMenuAction;
-
 /** How far a key moves topics and bends lines, in map units. */
 const MOVE_DISTANCE = 20;
 
@@ -59,7 +56,7 @@ export function createKeyCommands(machine: StateMachine): KeyCommands {
   const createForText = ({ lastSelected, mayHaveLostKeys }: MindMap): Topic | null => {
     if (!lastSelected) return view.createFloating();
     const isNext = isBoundary(lastSelected) || (mayHaveLostKeys && hasText(lastSelected));
-    return isNext ? view.createTopic(sibling) : null;
+    return isNext ? view.createTopic(NewTopicKind.sibling) : null;
   };
 
   const creating =
@@ -94,15 +91,15 @@ export function createKeyCommands(machine: StateMachine): KeyCommands {
 
   /** Searches the web only where the menu beside the selected topic would offer it. */
   const whereOffered = (search: (webCloud: StateMachineParts['webCloud']) => void) => () => {
-    if (!view.offerLookupMenu(none)) return;
+    if (!view.offerLookupMenu(LookupMenuAction.none)) return;
     view.hideLookupMenu();
     search(machine.parts.webCloud);
   };
 
   return {
-    addSibling: creating(() => view.createCentralOrTopic(sibling)),
-    addTopic: creating(() => view.createTopic(child)),
-    addCallout: creating(() => view.createTopic(callout)),
+    addSibling: creating(() => view.createCentralOrTopic(NewTopicKind.sibling)),
+    addTopic: creating(() => view.createTopic(NewTopicKind.child)),
+    addCallout: creating(() => view.createTopic(NewTopicKind.callout)),
     addRelationship: () => view.startRelation(),
     addBoundary,
     write(map, letters) {
@@ -134,7 +131,7 @@ export function createKeyCommands(machine: StateMachine): KeyCommands {
     detachSelectedTopics,
 
     lookUp: whereOffered((webCloud) => webCloud.lookup()),
-    explore: whereOffered((webCloud) => webCloud.explore(exploreMinimal)),
+    explore: whereOffered((webCloud) => webCloud.explore(LookupMenuAction.exploreMinimal)),
 
     undo: () => view.undo(),
     redo: () => view.redo(),

@@ -32,10 +32,9 @@ export class DragTopicState extends TopicMoveState {
     { space, shift }: HeldKeys,
   ) {
     super();
-    const { topicOnly, topicWithCallouts, branchWithCallouts } = MoveType;
     const isFree = space || holdTime > LONG_PRESS;
-    const freeMove = shift ? topicWithCallouts : topicOnly;
-    this.#moveType = isFree ? freeMove : branchWithCallouts;
+    const freeMove = shift ? MoveType.topicWithCallouts : MoveType.topicOnly;
+    this.#moveType = isFree ? freeMove : MoveType.branchWithCallouts;
     this.#canReparent = shift && !isFree;
   }
 

@@ -11,8 +11,6 @@ import { NewTopicKind, QuickMenuAction } from '../../model/properties/viewEnums.
 import type { GestureArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 
-const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = QuickMenuAction;
-
 /**
  * How far from the press a topic is created as the other end of a new relationship. In surface pixels: on a phone these are
  * smaller, like its window.
@@ -33,7 +31,7 @@ export class QuickMenuState extends InteractionState {
   }
 
   override onEntry(): void {
-    if (this.action === none || !this.item) {
+    if (this.action === QuickMenuAction.none || !this.item) {
       this.goIdle();
       return;
     }
@@ -51,8 +49,8 @@ export class QuickMenuState extends InteractionState {
   drag({ center }: GestureArgs): void {
     const { action, item, press } = this;
     if (!isMapItem(item)) return;
-    if (action === createTopicByDrag) this.go('PreDragCreateTopicState', press, center, item);
-    else if (action === createRelationshipByDrag) {
+    if (action === QuickMenuAction.createTopicByDrag) this.go('PreDragCreateTopicState', press, center, item);
+    else if (action === QuickMenuAction.createRelationshipByDrag) {
       this.go('PreDragCreateRelationshipState', press, center, item);
     } else this.go('PreDragMenuOptionsState', press, center);
   }
@@ -62,17 +60,17 @@ export class QuickMenuState extends InteractionState {
     this.view.setQuickMenuPos(null);
     const { action, item } = this;
     if (!isMapItem(item)) this.goIdle();
-    else if (action === menuOptions) this.#showOptions(item, args);
+    else if (action === QuickMenuAction.menuOptions) this.#showOptions(item, args);
     else {
-      const topic = action === createTopicByDrag ? this.#createTopic() : this.#createRelationship(item);
+      const topic =
+        action === QuickMenuAction.createTopicByDrag ? this.#createTopic() : this.#createRelationship(item);
       this.goIdle();
       if (topic) this.machine.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
     }
   }
 
   #createTopic(): Topic | null {
-    const { child, callout } = NewTopicKind;
-    const topic = this.view.createTopic(this.keys.shift ? callout : child);
+    const topic = this.view.createTopic(this.keys.shift ? NewTopicKind.callout : NewTopicKind.child);
     selectOnly(this.map, topic);
     return topic;
   }

@@ -95,9 +95,12 @@ export const isSameLine = (a: TopicTie, b: TopicTie) =>
     a.shape === b.shape &&
     a.vertical === b.vertical);
 
-const { curveTieShape, angleTieShape, straightTieShape, elbowTieShape, roundedElbowTieShape } = TieShape;
-const SLANTED: ReadonlySet<TieShape> = new Set([curveTieShape, angleTieShape, straightTieShape]);
-const ELBOWS: ReadonlySet<TieShape> = new Set([elbowTieShape, roundedElbowTieShape]);
+const SLANTED: ReadonlySet<TieShape> = new Set([
+  TieShape.curveTieShape,
+  TieShape.angleTieShape,
+  TieShape.straightTieShape,
+]);
+const ELBOWS: ReadonlySet<TieShape> = new Set([TieShape.elbowTieShape, TieShape.roundedElbowTieShape]);
 
 /** Whether the parent covers the part of the tie that lies inside it. */
 function startsUnderParent({ parentTopic }: Topic, { shape }: TopicTie): boolean {
@@ -126,5 +129,5 @@ function verticalTieOf({ box }: Topic, tie: TopicTie): TopicTie | null {
   const edge = box.getClosestPoint(box.center.angle(new Point(from.x, nearSide)));
   const angle = comesFromAbove ? Math.PI / 2 : -Math.PI / 2;
   const end = (box.forcedTieEnd ?? edge).y;
-  return { ...tie, shape: straightTieShape, to: new Point(from.x, end), angle };
+  return { ...tie, shape: TieShape.straightTieShape, to: new Point(from.x, end), angle };
 }
