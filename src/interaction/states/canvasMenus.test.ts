@@ -4,6 +4,7 @@ import { Point } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
 import { coversOthers } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { LookupMenuAction, QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import { createHands, type Hands } from '../machine/testing/hands.ts';
 
@@ -33,7 +34,7 @@ describe('a button of the quick menu', () => {
       click(hands, shift ? 'tap' : 'hold');
       expect(map.lastSelected).toBe(shift ? topic('A').callouts[0] : topic('A').children[1]);
       expect(map.overlays.quickMenu).toBeNull();
-      expect(steps).toEqual([[101]]);
+      expect(steps).toEqual([[EditKind.method_Create_Topic]]);
       expect(log).toContain('keyboard');
     }
   });
@@ -46,7 +47,11 @@ describe('a button of the quick menu', () => {
       click(hands);
       expect(map.relationships[0]).toMatchObject({ ref1: topic('B'), ref2: topic('A') });
       expect(map.lastSelected).toBe(map.relationships[0]);
-      expect(steps).toEqual(shift ? [[102], [102]] : [[102]]);
+      expect(steps).toEqual(
+        shift
+          ? [[EditKind.method_Create_Relation], [EditKind.method_Create_Relation]]
+          : [[EditKind.method_Create_Relation]],
+      );
     }
   });
 
@@ -56,7 +61,7 @@ describe('a button of the quick menu', () => {
     hands.machine.go('QuickMenuState', createRelationshipByDrag, hands.topic('A'), PRESS);
     click(hands);
     expect(hands.map.lastSelectedTopic?.box.center.distanceTo(PRESS)).toBeCloseTo(400);
-    expect(hands.steps).toEqual([[101, 102]]);
+    expect(hands.steps).toEqual([[EditKind.method_Create_Topic, EditKind.method_Create_Relation]]);
   });
 
   it('makes that topic beside others, not on them', () => {
@@ -89,8 +94,12 @@ describe('a button of the quick menu', () => {
   });
 
   it.each([
-    [createTopicByDrag, 'DragCreateTopicState', [[101]]],
-    [createRelationshipByDrag, 'DragCreateRelationshipState', [[101, 102]]],
+    [createTopicByDrag, 'DragCreateTopicState', [[EditKind.method_Create_Topic]]],
+    [
+      createRelationshipByDrag,
+      'DragCreateRelationshipState',
+      [[EditKind.method_Create_Topic, EditKind.method_Create_Relation]],
+    ],
     [menuOptions, 'DragMenuOptionsState', []],
   ] as const)('draws out what it makes; the options only close the menu (%i)', (action, state, made) => {
     const { gesture, machine, steps, map } = press(action);
@@ -129,7 +138,7 @@ it('the dot on a tie takes its topic off its parent, unless it is dragged', () =
     gesture('release', 10, 10);
     comeToRest();
     expect(topic('A').isFloating).toBe(!isDragged);
-    expect(steps).toEqual(isDragged ? [] : [[193]]);
+    expect(steps).toEqual(isDragged ? [] : [[EditKind.method_Switch_Topic_Detach]]);
     expect(map.overlays.tieMenu).toBeNull();
   }
 });
@@ -141,7 +150,7 @@ it('a tap on the collapse sign folds a topic, and selects it', () => {
   hands.comeToRest();
   expect(hands.topic('A').collapsed.getValue()).toBe(true);
   expect(hands.map.lastSelected).toBe(hands.topic('A'));
-  expect(hands.steps).toEqual([[1002]]);
+  expect(hands.steps).toEqual([[EditKind.property_Change_Topic_IsCollapsed]]);
 });
 
 it('the menu of web content asks for what is under the release', () => {

@@ -5,6 +5,7 @@ import { changeText } from '../../model/live/commands/changeText.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { ImageResource } from '../../model/live/pictures/resources.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { createHands } from '../machine/testing/hands.ts';
 import { IdleState } from './idleState.ts';
@@ -46,7 +47,11 @@ describe('a control point of a relationship', () => {
     const { distanceTo, isAuto, isPressed, steps, stack, comeToRest, offset, before } = hands;
     bend(hands);
     expect(distanceTo(450, 450)).toBeLessThan(1);
-    expect([isAuto(), isPressed(), steps]).toEqual([false, false, [[3001]]]);
+    expect([isAuto(), isPressed(), steps]).toEqual([
+      false,
+      false,
+      [[EditKind.property_Change_Relation_ControlPoint1]],
+    ]);
     stack.undo();
     comeToRest();
     expect([isAuto(), offset()]).toEqual([true, before]);
@@ -97,7 +102,12 @@ describe('a control point of a relationship', () => {
     press();
     gesture('doubletap', 450, 450);
     gesture('release', 450, 450);
-    expect([isAuto(), offset(), isPressed(), steps]).toEqual([true, before, false, [[3001], [3001]]]);
+    expect([isAuto(), offset(), isPressed(), steps]).toEqual([
+      true,
+      before,
+      false,
+      [[EditKind.property_Change_Relation_ControlPoint1], [EditKind.property_Change_Relation_ControlPoint1]],
+    ]);
   });
 
   it('swings on after a swipe; the map has it where it comes to rest', () => {
@@ -108,7 +118,7 @@ describe('a control point of a relationship', () => {
     gesture('dragend', 450, 450);
     gesture('release', 450, 450);
     expect(distanceTo(450, 650)).toBeLessThan(1);
-    expect(steps).toEqual([[3001]]);
+    expect(steps).toEqual([[EditKind.property_Change_Relation_ControlPoint1]]);
   });
 
   it('can be dragged also where a topic would show its quick menu', () => {
@@ -153,7 +163,11 @@ describe('a control point of a relationship', () => {
       [0, 40],
       [-20, 40],
     ]);
-    expect(steps).toEqual([[3001], [3001], [3002]]);
+    expect(steps).toEqual([
+      [EditKind.property_Change_Relation_ControlPoint1],
+      [EditKind.property_Change_Relation_ControlPoint1],
+      [EditKind.property_Change_Relation_ControlPoint2],
+    ]);
     for (const _ of steps.splice(0)) stack.undo();
     comeToRest();
     expect(distanceTo(first.x, first.y)).toBeLessThan(1);
@@ -197,7 +211,11 @@ describe('the frame around an image', () => {
     const { pull, topic, steps, isOpen, map } = open();
     pull(...ways);
     expect(topic('C').imageSize.getUserValue()).toBe(size);
-    expect([steps, isOpen(), map.overlays.resizeImageMenu]).toEqual([[[1023]], false, null]);
+    expect([steps, isOpen(), map.overlays.resizeImageMenu]).toEqual([
+      [[EditKind.property_Change_Topic_imageSize]],
+      false,
+      null,
+    ]);
   });
 
   it('lets a host have pictures of any shape', () => {
@@ -210,7 +228,12 @@ describe('the frame around an image', () => {
   });
 
   it.each([
-    ['taken by Enter', ['Right', 'Down', 'Left', 'Enter'], '110,55', [[1023]]],
+    [
+      'taken by Enter',
+      ['Right', 'Down', 'Left', 'Enter'],
+      '110,55',
+      [[EditKind.property_Change_Topic_imageSize]],
+    ],
     ['as it was after a way there and back', ['Up', 'Right', 'Enter'], undefined, []],
   ] as const)('gets a size by the arrow keys, %s', (_, keys, size, recorded) => {
     const { type, topic, steps, isOpen } = open();

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
 
 const OUTLINE = 'C\n  A\n  B\nF';
@@ -105,7 +106,11 @@ describe('with Ctrl held', () => {
     click('B');
     shortcut('Ctrl+Shift+X');
     expect(topic('B').parent).toBeNull();
-    expect(steps.slice(-3)).toEqual([[102], [103], [193]]);
+    expect(steps.slice(-3)).toEqual([
+      [EditKind.method_Create_Relation],
+      [EditKind.method_Create_Boundary],
+      [EditKind.method_Switch_Topic_Detach],
+    ]);
   });
 
   it("the browser's clipboard events do the work where they are used", () => {

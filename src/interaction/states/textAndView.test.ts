@@ -4,6 +4,7 @@ import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { TWO_TAPS } from '../input/gesture.ts';
 import { RestingState } from '../machine/testing/hands.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
@@ -19,7 +20,7 @@ describe('text input', () => {
     machine.invoke('doChangeTopicText', 'Alpha');
     expect([topic('A').text.getValue(), steps, machine.isInState('IdleState')]).toEqual([
       'Alpha',
-      [[1001]],
+      [[EditKind.property_Change_Topic_Text]],
       true,
     ]);
     stack.undo();
@@ -63,7 +64,10 @@ describe('text input', () => {
     steps.length = 0;
     type('Character');
     machine.invoke('doChangeTopicText', '2 ways');
-    expect([relationship?.textNode.text.getValue(), steps]).toEqual(['2 ways', [[3010]]]);
+    expect([relationship?.textNode.text.getValue(), steps]).toEqual([
+      '2 ways',
+      [[EditKind.property_Change_Relation_Text]],
+    ]);
   });
 
   it('that a native host gives up changes nothing, and what was made for it goes', () => {

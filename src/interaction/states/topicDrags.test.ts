@@ -9,6 +9,7 @@ import { fontCommands } from '../../model/live/formats/formats.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { coveredTopics, crowdedBranches } from '../../model/live/testing/tidiness.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { putOnNewTopics } from '../../sharing/deletedInUse/lostWords.ts';
 import { createHands } from '../machine/testing/hands.ts';
@@ -95,7 +96,7 @@ it.each<[string, (hands: Opened) => void, string[]]>([
   hands.drop(FREE);
   expect(hands.moved()).toEqual(names);
   expect(hands.centerOf(names[0] ?? '').equals(FREE)).toBe(true);
-  expect(hands.steps).toEqual([[195]]);
+  expect(hands.steps).toEqual([[EditKind.method_Switch_Topic_Position]]);
   expect(hands.movedAfterUndo()).toEqual([]);
   hands.stack.redo();
   expect(hands.centerOf(names[0] ?? '').equals(FREE)).toBe(true);
@@ -232,7 +233,7 @@ it('turns a branch round on the other side of its parent, as part of the same un
   drop(place);
   expect(centerOf('A').equals(place)).toBe(true);
   expect(topic('A1').box.rect.right).toBeLessThan(topic('A').box.rect.left);
-  expect(steps).toEqual([[195]]);
+  expect(steps).toEqual([[EditKind.method_Switch_Topic_Position]]);
   comeToRest();
   stack.undo();
   const ways = ['A', 'A1'].map((name, i) => centerOf(name).distanceTo(places[i] ?? FREE));
@@ -271,7 +272,7 @@ describe('a topic that leaves its place in a column', () => {
     press('e');
     drop(centerOf('a').plus(new Point(5, 18)));
     expect(column()).toEqual(['a -80', 'e -40', 'b 0', 'c 40', 'd 80']);
-    expect(steps).toEqual([[195]]);
+    expect(steps).toEqual([[EditKind.method_Switch_Topic_Position]]);
     movedAfterUndo();
     expect(places()).toEqual(before);
   });
@@ -303,7 +304,7 @@ describe('a topic that leaves its place in a column', () => {
     machine.go('DragSelectionState', topic('b'), centerOf('b'));
     drop(centerOf('d').plus(new Point(5, 18)));
     expect(column()).toEqual(['c -80', 'd -40', 'a 0', 'b 40', 'e 80']);
-    expect(steps).toEqual([[197]]);
+    expect(steps).toEqual([[EditKind.method_Switch_Selected_Position]]);
     movedAfterUndo();
     expect(places()).toEqual(before);
   });
@@ -359,9 +360,9 @@ describe('a topic that leaves its place in a column', () => {
 describe('a topic that is dropped on another one', () => {
   it('waits for a tap on the rings', () => {
     for (const [distance, kind] of [
-      [10, 195],
-      [30, 191],
-      [50, 195],
+      [10, EditKind.method_Switch_Topic_Position],
+      [30, EditKind.method_Switch_Topic_Parent],
+      [50, EditKind.method_Switch_Topic_Position],
     ] as const) {
       const { press, drop, centerOf, tap, steps, map, movedAfterUndo, comeToRest, machine, topic } = open();
       press('F');
@@ -386,7 +387,7 @@ describe('a topic that is dropped on another one', () => {
     const { x, y } = centerOf('B');
     drop(centerOf('B'));
     for (const name of ['touch', 'hold', 'release'] as const) gesture(name, x + 30, y);
-    expect([topic('F').parent, steps]).toEqual([topic('B'), [[191]]]);
+    expect([topic('F').parent, steps]).toEqual([topic('B'), [[EditKind.method_Switch_Topic_Parent]]]);
     expect(machine.isInState('ReParentMenuState')).toBe(false);
   });
 
@@ -412,7 +413,7 @@ describe('a topic that is dropped on another one', () => {
     press('B');
     drop(centerOf('F'));
     comeToRest();
-    expect(steps).toEqual([[191], [195]]);
+    expect(steps).toEqual([[EditKind.method_Switch_Topic_Parent], [EditKind.method_Switch_Topic_Position]]);
   });
 
   it('is seen there: a collapsed branch opens in the same step', () => {
@@ -443,7 +444,7 @@ describe('a topic that is dropped on another one', () => {
     expect(machine.isInState('ReParentMenuState')).toBe(true);
     type('Tab');
     comeToRest();
-    expect([moved(), steps]).toEqual([['F'], [[195]]]);
+    expect([moved(), steps]).toEqual([['F'], [[EditKind.method_Switch_Topic_Position]]]);
   });
 
   it('holds others up only in what the rings are about', () => {
@@ -466,7 +467,7 @@ describe('a topic that is dropped on another one', () => {
     // A native host has tools of its own, which work at any time.
     fontCommands.changeFontSize(map, 60);
     expect([steps.map(([kind]) => kind), machine.isInState('ReParentMenuState')]).toEqual([
-      [195, 1013],
+      [EditKind.method_Switch_Topic_Position, EditKind.property_Change_Font_font_size],
       false,
     ]);
     stack.undo();
@@ -483,7 +484,7 @@ describe('a topic that is dropped on another one', () => {
       machine.cancelPress();
       expect(steps).toEqual([]);
       machine[giveUp]();
-      expect(steps).toEqual([[195]]);
+      expect(steps).toEqual([[EditKind.method_Switch_Topic_Position]]);
       expect(movedAfterUndo()).toEqual([]);
     }
   });
@@ -498,7 +499,7 @@ it('flies on when it is let go in a swipe; the map has it where it lands', () =>
   gesture('release', FREE.x, FREE.y);
   expect(machine.isInState('DragTopicState')).toBe(false);
   expect(centerOf('F').equals(new Point(500, 600))).toBe(true);
-  expect(steps).toEqual([[195]]);
+  expect(steps).toEqual([[EditKind.method_Switch_Topic_Position]]);
   expect(movedAfterUndo()).toEqual([]);
 });
 
@@ -516,7 +517,7 @@ it('keeps a move that is interrupted', () => {
   press('F');
   drag(FREE);
   machine.cancelPress();
-  expect(steps).toEqual([[195]]);
+  expect(steps).toEqual([[EditKind.method_Switch_Topic_Position]]);
   expect(movedAfterUndo()).toEqual([]);
 });
 
@@ -530,7 +531,7 @@ it('goes on after an undo from elsewhere, which takes back what was dragged unti
   expect(centerOf('F').distanceTo(FREE)).toBeGreaterThan(100);
   drop(FREE);
   expect(centerOf('F').equals(FREE)).toBe(true);
-  expect(steps.filter(([kind]) => kind === 195)).toHaveLength(2);
+  expect(steps.filter(([kind]) => kind === EditKind.method_Switch_Topic_Position)).toHaveLength(2);
   expect(movedAfterUndo()).toEqual([]);
 });
 
@@ -550,7 +551,7 @@ it('moves selected topics together, and nothing else, as one undo', () => {
   drop(FREE);
   expect(centerOf('A').equals(FREE.plus(offset))).toBe(true);
   expect(moved()).toEqual(['A', 'B']);
-  expect(steps).toEqual([[197]]);
+  expect(steps).toEqual([[EditKind.method_Switch_Selected_Position]]);
   expect(movedAfterUndo()).toEqual([]);
 });
 
@@ -560,7 +561,7 @@ it('moves a single selected topic with its branch', () => {
   machine.go('DragSelectionState', topic('A'), centerOf('A'));
   drop(FREE);
   expect(centerOf('A1').equals(FREE.plus(offset))).toBe(true);
-  expect(steps).toEqual([[195]]);
+  expect(steps).toEqual([[EditKind.method_Switch_Topic_Position]]);
 });
 
 it.each<[string, readonly [name: string, x: number, y: number][], string]>([
