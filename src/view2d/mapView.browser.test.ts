@@ -68,7 +68,7 @@ it('shows changes at once, also between movements of the view', () => {
   }
 });
 
-it('lets an undone colour blend, and nothing of that is left when another map is shown', () => {
+it('blends an undone colour, and ends that when another map is shown', () => {
   const { map, topic, view, frames, colorAt } = open('C');
   const { box, fillColor } = topic('C');
   const inside = box.position.plus(new Point(6, 6));

@@ -87,7 +87,7 @@ describe('Viewport', () => {
     expect(view.pageFromMap(center).equals(before)).toBe(true);
   });
 
-  it('jumps where it would glide when nothing may move, and still finds back from a text', () => {
+  it('jumps instead of gliding for people who want less motion, and still returns from a text', () => {
     const { view } = open({ isStill: true });
     view.zoomMapAnimate(2, ORIGIN);
     expect(view.scale).toBeCloseTo(1.21);
@@ -192,7 +192,7 @@ describe('Viewport', () => {
     expect(write(new Point(100, -400))).toEqual(['600,48', '500,448']);
   });
 
-  it('goes no further than it takes to show a place beside the tools', () => {
+  it('moves only as far as necessary to show a place beside the tools', () => {
     const { view, frames } = open();
     const shownAt = (x: number, y: number) => {
       view.bringIntoSight(new Rect(x, y, 100, 20));
@@ -306,7 +306,7 @@ describe('Viewport', () => {
     expect(view.getCurrentMatrix().equals(moved)).toBe(true);
   });
 
-  it('looks for room anew when a turned window has lost sight of what stood beside a panel', () => {
+  it('makes room beside a panel again when the item is out of view after the window was turned', () => {
     const { view, shown } = open({ isStill: true, pane: { width: 400, height: 800 } });
     const item = new Rect(0, 0, 100, 20);
     view.uncover(item, new Rect(0, 0, 400, 600));
@@ -317,7 +317,7 @@ describe('Viewport', () => {
     expect(view.pageFromMap(ORIGIN)).toEqual(new Point(516, 200));
   });
 
-  it('comes out from under what covers it on the page, on the shortest way', () => {
+  it('moves an area out from under a cover on the page by the shortest way', () => {
     const { view, frames } = open();
     type Cover = [number, number, number, number];
     const bringBeside = (area: Rect, cover: Cover) => {
@@ -353,7 +353,7 @@ describe('Viewport', () => {
     expect(view.scale).toBeCloseTo(1.1 ** 2);
   });
 
-  it('lets a change by hand take over from a gliding one', () => {
+  it('stops gliding when the user moves it', () => {
     const { view, frames } = open();
     view.resetMatrixSkewRotate();
     view.zoomMapAnimate(5, ORIGIN);

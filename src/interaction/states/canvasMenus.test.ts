@@ -39,7 +39,7 @@ describe('a button of the quick menu', () => {
     }
   });
 
-  it('leads a relationship from what was selected before, and back with Shift', () => {
+  it('creates a relationship from the item selected before, with Shift in both directions', () => {
     for (const shift of [false, true]) {
       const hands = press(createRelationshipByDrag);
       const { topic, map, keys, steps } = hands;
@@ -55,7 +55,7 @@ describe('a button of the quick menu', () => {
     }
   });
 
-  it('leads a relationship to a new floating topic when nothing else was selected', () => {
+  it('creates a relationship to a new floating topic if nothing else was selected', () => {
     const hands = createHands({}, OUTLINE);
     selectOnly(hands.map, hands.topic('A'));
     hands.machine.go('QuickMenuState', createRelationshipByDrag, hands.topic('A'), PRESS);
@@ -64,7 +64,7 @@ describe('a button of the quick menu', () => {
     expect(hands.steps).toEqual([[EditKind.method_Create_Topic, EditKind.method_Create_Relation]]);
   });
 
-  it('makes that topic beside others, not on them', () => {
+  it('creates that topic beside others, not on them', () => {
     const hands = createHands({}, `${OUTLINE}\nF`);
     const { machine, map, topic } = hands;
     vi.spyOn(MathUtils, 'randomPointLeftFirst').mockReturnValueOnce(topic('F').box.center);
@@ -116,7 +116,7 @@ describe('a button of the quick menu', () => {
       'somebody else deletes its item',
       ({ map, topic }) => map.journal.record(0, 'others', () => removeItem(topic('A'))),
     ],
-  ])('goes with its menu when %s', (_, happen) => {
+  ])('closes with its menu when %s', (_, happen) => {
     const hands = press(createTopicByDrag);
     happen(hands);
     expect([hands.machine.isInState('QuickMenuState'), hands.map.overlays.quickMenu]).toEqual([false, null]);
@@ -153,7 +153,7 @@ it('a tap on the collapse sign folds a topic, and selects it', () => {
   expect(hands.steps).toEqual([[EditKind.property_Change_Topic_IsCollapsed]]);
 });
 
-it('the menu of web content asks for what is under the release', () => {
+it('the menu for web searches runs the button under which the press ends', () => {
   const { exploreMinimal, lookUp } = LookupMenuAction;
   for (const [end, asked] of [
     [exploreMinimal, ['explore 1']],

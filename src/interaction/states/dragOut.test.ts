@@ -23,7 +23,7 @@ function drawTo({ gesture }: Hands, { x, y }: Point) {
   gesture('release', x, y);
 }
 
-describe('a topic that is drawn out of another one', () => {
+describe('a topic that is dragged out of another one', () => {
   it.each([
     [false, 'children'],
     [true, 'callouts'],
@@ -44,7 +44,7 @@ describe('a topic that is drawn out of another one', () => {
     expect(log).toContain('keyboard');
   });
 
-  it('is not made when the press is lost', () => {
+  it('is not created when the press is cancelled', () => {
     const hands = open();
     hands.machine.go('DragCreateTopicState', hands.topic('A'));
     hands.gesture('drag', FREE.x, FREE.y);
@@ -54,7 +54,7 @@ describe('a topic that is drawn out of another one', () => {
   });
 });
 
-describe('a relationship that is drawn out of a topic', () => {
+describe('a relationship that is dragged out of a topic', () => {
   it.each<[string, boolean, Point | string, string[], number[]]>([
     ['another topic', false, 'B', ['A-B'], [EditKind.method_Create_Relation]],
     ['its own topic', false, 'A', ['A-A'], [EditKind.method_Create_Relation]],
@@ -117,7 +117,7 @@ describe('a relationship that is drawn out of a topic', () => {
 });
 
 describe('a relationship that waits for its second end', () => {
-  it('follows the pointer, and ends where that clicks', () => {
+  it('follows the pointer, and ends at the item that is clicked', () => {
     const hands = open();
     const { topic, machine, map, hover, gesture, steps, log } = hands;
     selectOnly(map, topic('A'));
@@ -136,7 +136,7 @@ describe('a relationship that waits for its second end', () => {
     expect(machine.isInState('HoverCreateRelationshipState')).toBe(false);
   });
 
-  it('is led by arrows and taken by Enter; Escape and other keys give it up, but letters write nothing', () => {
+  it('is moved by arrows and confirmed by Enter; Escape and other keys cancel it, and letters write nothing', () => {
     const hands = open();
     const { topic, machine, map, type, key, steps, log } = hands;
     const isWaiting = () => machine.isInState('HoverCreateRelationshipState');
@@ -176,7 +176,7 @@ describe('a relationship that waits for its second end', () => {
     },
   );
 
-  it('is given up by a click on the empty map', () => {
+  it('is cancelled by a click on the empty map', () => {
     const { topic, machine, map, gesture, steps } = open();
     selectOnly(map, topic('A'));
     machine.go('HoverCreateRelationshipState');

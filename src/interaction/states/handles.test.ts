@@ -57,7 +57,7 @@ describe('a control point of a relationship', () => {
     expect([isAuto(), offset()]).toEqual([true, before]);
   });
 
-  it('leaves the other one where it is, also of a line that is led around texts', () => {
+  it('leaves the other control point in place, also on a line that is routed around texts', () => {
     const { map, topic, machine, gesture, stack, comeToRest } = createHands(
       {},
       'C\n  A\n    a\n    b\n    c',
@@ -95,7 +95,7 @@ describe('a control point of a relationship', () => {
     }
   });
 
-  it('goes back to its own place by a double tap', () => {
+  it('returns to its automatic place by a double tap', () => {
     const hands = open();
     const { press, gesture, isAuto, isPressed, steps, offset, before } = hands;
     bend(hands);
@@ -110,7 +110,7 @@ describe('a control point of a relationship', () => {
     ]);
   });
 
-  it('swings on after a swipe; the map has it where it comes to rest', () => {
+  it('swings on after a swipe; the map has its final place at once', () => {
     const { press, gesture, distanceTo, steps } = open();
     press();
     gesture('drag', 450, 450);
@@ -218,7 +218,7 @@ describe('the frame around an image', () => {
     ]);
   });
 
-  it('lets a host have pictures of any shape', () => {
+  it('need not keep the proportions if a host has turned that off', () => {
     const { pull, topic } = open();
     ResizeImageState.keepAspect = false;
     pull([50, -20], [50, -45]);
@@ -255,14 +255,14 @@ describe('the frame around an image', () => {
     expect([topic('C').imageSize.isAutomatic(), steps, isOpen()]).toEqual([true, [], false]);
   });
 
-  it('fits the picture itself, so that a way there and back leaves no trace', () => {
+  it('fits the picture itself, so that dragging there and back changes nothing', () => {
     const { pull, topic, steps, size } = open();
     expect(size()).toBe('100,50');
     pull([50, 0], [0, 0]);
     expect([topic('C').imageSize.isAutomatic(), steps]).toEqual([true, []]);
   });
 
-  it('stays for taps on its edges, and goes with one elsewhere', () => {
+  it('stays open after taps on its edges, and closes after one elsewhere', () => {
     const { gesture, viewport, map, isOpen, topic, machine } = open();
     const edge = viewport.pageFromMap(map.overlays.resizeImageMenu?.bottomRight ?? new Point());
     const middle = viewport.pageFromMap(topic('C').box.center);

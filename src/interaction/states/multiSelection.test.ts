@@ -75,7 +75,7 @@ describe('with Ctrl held', () => {
     expect(selected()).toEqual(expected);
   });
 
-  it('letters cut, undo, redo, surround, join and take off', () => {
+  it('letters cut, undo, redo, detach, and create relationships and boundaries', () => {
     const { click, type, map, topic, comeToRest, steps } = open({ useSystemClipboard: false });
     const shortcut = (keys: Parameters<typeof type>[0]) => {
       type(keys);

@@ -25,7 +25,7 @@ beforeEach(() => {
   hands = open();
 });
 
-test('a button acts, and the map hears nothing of the press, also of a quick second one', () => {
+test('a button acts, and the map gets no event of the press, nor of a quick second one', () => {
   const { press, selected, timesOpened, map } = hands;
   press(['touch', 'tap', 'release'], PRODUCT);
   press(['touch', 'doubletap', 'release'], PRODUCT);

@@ -132,7 +132,7 @@ it('a topic that is dropped on another one, and left beside it, covers nothing a
   expect(coveredTopics(map)).toEqual([]);
 });
 
-it('lost words that come back while the rings are open are a step of their own', () => {
+it('lost texts that return while the menu for the new parent is open are an undo step of their own', () => {
   const { press, drop, map, centerOf, stack, machine } = open();
   press('F');
   drop(centerOf('B'));
@@ -143,7 +143,7 @@ it('lost words that come back while the rings are open are a step of their own',
   expect(centerOf('F')).toEqual(dropped);
 });
 
-it('tells those who wait for the hand whenever it may have let go', async () => {
+it('notifies waiting code whenever a drag, a text or a press has ended', async () => {
   const { machine, map, topic, gesture, press, drag, drop } = open();
   const { activitySignal, settings } = machine.parts;
   const isFree = () => !machine.isBusyWith() && !machine.isBusyWith(topic('B')) && !settings.actionDown;
@@ -171,7 +171,7 @@ it('tells those who wait for the hand whenever it may have let go', async () => 
   expect(await isFreeAfter(() => machine.cancelPress())).toBe(true);
 });
 
-it('takes along the callouts of boundaries around it, and those of its relationships keep their place beside the middle', () => {
+it("takes along the callouts of boundaries around it; those of its relationships stay beside the line's middle", () => {
   const { map, topic, press, drop, centerOf, movedAfterUndo, stack } = open('C\nF\n  F1\nG');
   const lines = [createBoundary(map, [topic('F')]), createRelationship(map, topic('F1'), topic('G'))];
   const { callout } = NewTopicKind;
@@ -197,7 +197,7 @@ it('takes along the callouts of boundaries around it, and those of its relations
   expectAlong('400,2000');
 });
 
-it('leaves callouts of a boundary where they are when a subtopic comes into it or moves in it', () => {
+it('leaves the callouts of a boundary in place when a subtopic joins the boundary or moves inside it', () => {
   const { map, topic, press, drop, centerOf, comeToRest, keys } = open('C\n  A\n    A1\n  B\nF');
   selectOnly(map, createBoundary(map, [topic('A')]));
   const callout = createTopicForUser(map, NewTopicKind.callout);
@@ -213,7 +213,7 @@ it('leaves callouts of a boundary where they are when a subtopic comes into it o
   expect(String(callout?.box.center)).toBe(place);
 });
 
-it('stays where the hand holds it', () => {
+it('keeps the pressed point under the pointer', () => {
   const { machine, topic, centerOf, drop } = open();
   const grip = new Point(15, -5);
   const press = centerOf('F').plus(grip);
@@ -222,7 +222,7 @@ it('stays where the hand holds it', () => {
   expect(centerOf('F').distanceTo(FREE.minus(grip))).toBeLessThan(0.001);
 });
 
-it('turns a branch round on the other side of its parent, as part of the same undo', () => {
+it('mirrors a branch that is dropped on the other side of its parent, in the same undo step', () => {
   const { press, drop, centerOf, topic, steps, comeToRest, stack } = open();
   topic('C').box.setCenter(new Point(700, 100));
   topic('A').box.setCenter(new Point(800, 100));
@@ -240,7 +240,7 @@ it('turns a branch round on the other side of its parent, as part of the same un
   expect(Math.max(...ways)).toBeLessThan(0.001);
 });
 
-it('moves nobody on the other side of its parent who is not in its way', () => {
+it('a branch on the other side of its parent moves no topics there that are not in its way', () => {
   const { press, drop, centerOf, topic } = open('C\n  L\n    l\n    m\n  A\n    a\n    b\n  B\n    d\n    e');
   const heights = { A: -60, a: -80, b: -40, B: 60, d: 40, e: 80 };
   for (const [name, y] of Object.entries(heights))
@@ -327,7 +327,7 @@ describe('a topic that leaves its place in a column', () => {
     expect(crowdedBranches(map)).toEqual([]);
   });
 
-  it('stays where it is let go when its branch has stayed behind', () => {
+  it('stays where it is dropped when it was moved without its branch', () => {
     const { press, drop, centerOf, moved } = open('C\n  A\n    a\n    b\n  B');
     press('A', 1251);
     const place = centerOf('B').plus(new Point(5, 18));
@@ -336,7 +336,7 @@ describe('a topic that leaves its place in a column', () => {
     expect(moved()).toEqual(['A']);
   });
 
-  it('stays beside a long line to what hangs on a sibling', () => {
+  it('may be dropped beside the long line of a sibling, and stays there', () => {
     const { press, drop, centerOf, topic } = open('C\n  A\n    a\n  B');
     topic('a').box.setCenter(new Point(480, 400));
     const place = new Point(420, 180);
@@ -345,7 +345,7 @@ describe('a topic that leaves its place in a column', () => {
     expect(centerOf('B').equals(place)).toBe(true);
   });
 
-  it('leaves no gap there when it gets another parent', () => {
+  it('leaves no gap in the column when it gets another parent', () => {
     const { press, drop, centerOf, column, places, movedAfterUndo, keys } = openColumn();
     const before = places();
     keys.shift = true;
@@ -358,7 +358,7 @@ describe('a topic that leaves its place in a column', () => {
 });
 
 describe('a topic that is dropped on another one', () => {
-  it('waits for a tap on the rings', () => {
+  it('becomes a subtopic only by a tap on the inner ring of the menu', () => {
     for (const [distance, kind] of [
       [10, EditKind.method_Switch_Topic_Position],
       [30, EditKind.method_Switch_Topic_Parent],
@@ -381,7 +381,7 @@ describe('a topic that is dropped on another one', () => {
     }
   });
 
-  it('takes a long press on the rings as well', () => {
+  it('becomes a subtopic also by a long press on the ring', () => {
     const { press, drop, centerOf, gesture, steps, topic, machine } = open();
     press('F');
     const { x, y } = centerOf('B');
@@ -391,7 +391,7 @@ describe('a topic that is dropped on another one', () => {
     expect(machine.isInState('ReParentMenuState')).toBe(false);
   });
 
-  it('is seen where it hangs then, also beside a topic at the edge', () => {
+  it('is brought into view at its new place, also if its parent is at the edge', () => {
     const { press, drop, centerOf, tap, topic, viewport, comeToRest } = open();
     const { box } = topic('B');
     const { right, height } = viewport.visibleArea;
@@ -403,7 +403,7 @@ describe('a topic that is dropped on another one', () => {
     expect(viewport.visibleArea.contains(topic('F').box.rect.bottomRight)).toBe(true);
   });
 
-  it('hangs there at once with Shift, unless that one hangs on it', () => {
+  it('becomes a subtopic at once with Shift, unless the other one is in its own branch', () => {
     const { press, drop, centerOf, steps, keys, topic, comeToRest } = open();
     keys.shift = true;
     press('F');
@@ -416,7 +416,7 @@ describe('a topic that is dropped on another one', () => {
     expect(steps).toEqual([[EditKind.method_Switch_Topic_Parent], [EditKind.method_Switch_Topic_Position]]);
   });
 
-  it('is seen there: a collapsed branch opens in the same step', () => {
+  it('opens the collapsed branch that it joins, in the same undo step', () => {
     const { press, drop, centerOf, keys, topic, comeToRest, steps, stack } = open();
     toggleCollapsed(topic('A'));
     keys.shift = true;
@@ -431,7 +431,7 @@ describe('a topic that is dropped on another one', () => {
     expect([seen(), topic('F').parent]).toEqual([[true, true], topic('A')]);
   });
 
-  it('goes back by Escape, without a trace; keys for writing do nothing, others leave it there and do their work', () => {
+  it('goes back by Escape and records nothing; keys for writing do nothing, others leave it there and do their work', () => {
     const { press, drop, centerOf, key, type, steps, moved, comeToRest, machine } = open();
     press('F');
     drop(centerOf('B'));
@@ -447,7 +447,7 @@ describe('a topic that is dropped on another one', () => {
     expect([moved(), steps]).toEqual([['F'], [[EditKind.method_Switch_Topic_Position]]]);
   });
 
-  it('holds others up only in what the rings are about', () => {
+  it('blocks changes by others only for the two topics that the menu is about', () => {
     const { press, drop, centerOf, machine, topic, tap } = open();
     press('A');
     drop(centerOf('B'));
@@ -476,7 +476,7 @@ describe('a topic that is dropped on another one', () => {
     expect(moved()).toEqual([]);
   });
 
-  it('is recorded as moved when the rings are given up', () => {
+  it('is recorded as moved when the menu is closed without an answer', () => {
     for (const giveUp of ['quit', 'goIdle'] as const) {
       const { press, drop, centerOf, machine, movedAfterUndo, steps } = open();
       press('F');
@@ -490,7 +490,7 @@ describe('a topic that is dropped on another one', () => {
   });
 });
 
-it('flies on when it is let go in a swipe; the map has it where it lands', () => {
+it('flies on after a swipe; the map has its final place at once', () => {
   const { press, drag, gesture, centerOf, steps, machine, movedAfterUndo } = open();
   press('F');
   drag(FREE);
@@ -503,7 +503,7 @@ it('flies on when it is let go in a swipe; the map has it where it lands', () =>
   expect(movedAfterUndo()).toEqual([]);
 });
 
-it('stays in sight when a finger throws it', () => {
+it('stays in view after the swipe of a finger', () => {
   const { press, drag, gesture, topic, viewport } = open();
   press('F');
   drag(FREE);
@@ -512,7 +512,7 @@ it('stays in sight when a finger throws it', () => {
   expect([left > 0, right < viewport.windowSize.width]).toEqual([true, true]);
 });
 
-it('keeps a move that is interrupted', () => {
+it('records a drag that is interrupted', () => {
   const { press, drag, machine, steps, movedAfterUndo } = open();
   press('F');
   drag(FREE);
@@ -521,7 +521,7 @@ it('keeps a move that is interrupted', () => {
   expect(movedAfterUndo()).toEqual([]);
 });
 
-it('goes on after an undo from elsewhere, which takes back what was dragged until then', () => {
+it('goes on after an undo, which takes back the drag until then', () => {
   const { press, drag, drop, machine, stack, steps, comeToRest, centerOf, movedAfterUndo } = open();
   press('F');
   drag(FREE);
@@ -535,7 +535,7 @@ it('goes on after an undo from elsewhere, which takes back what was dragged unti
   expect(movedAfterUndo()).toEqual([]);
 });
 
-it('leaves no step for a press that moved nothing', () => {
+it('records nothing for a press that moved nothing', () => {
   const { press, machine, steps } = open();
   press('F');
   machine.cancelPress();
@@ -577,7 +577,7 @@ it.each<[string, readonly [name: string, x: number, y: number][], string]>([
     ],
     'BDAE',
   ],
-])('a topic that is moved %s is read in the order in which one sees it', (_, ways, after) => {
+])('siblings have the order in which they are seen after one was moved %s', (_, ways, after) => {
   const { press, drop, centerOf, map, topic, stack, comeToRest } = open('C\n  A\n  B\n  D\n  E');
   topic('C').box.setCenter(new Point(0, 150));
   const order = () => map.central?.children.map(({ text }) => text.getValue()).join('');

@@ -50,7 +50,7 @@ it('brings the map back at once when it is left, and is not heard of again', asy
   expect(loop.isRunning).toBe(true);
 });
 
-it('brings the map back with a word when something is missing', async () => {
+it('shows the map again, with a message, when something is missing', async () => {
   const back = ['loading', 'menus true', 'loaded', 'menus false'];
   vi.spyOn(console, 'error').mockReturnValue();
   const offline = openSpace({ isOnline: false });
