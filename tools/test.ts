@@ -4,6 +4,7 @@ import { check } from './check.ts';
 import { findBrowser, findProgram } from './lib/browser.ts';
 import { run, runPackage } from './lib/shell.ts';
 
+/** Only root can. Everybody else is told what is missing. */
 async function install(...packages: string[]): Promise<void> {
   if (process.getuid?.() !== 0) return;
   const env = { DEBIAN_FRONTEND: 'noninteractive' };
