@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, type TestContext, test } from 'vitest';
-import { SeededRandom } from '../src/history/testing/draw.ts';
+import { gameSeeds, SeededRandom } from '../src/history/testing/draw.ts';
 import { changeText } from '../src/model/live/commands/changeText.ts';
 import { createSubtopic } from '../src/model/live/commands/createTopics.ts';
 import { mapOf } from '../src/model/live/testing/outline.ts';
@@ -22,9 +22,8 @@ beforeAll(async () => {
 });
 afterAll(() => service.stop());
 
-/** To look for rare faults, play more games, many at once: GAMES=1000-1300, --maxConcurrency=20 */
-const [first = 0, last = 4] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
-const seeds = Array.from({ length: last - first }, (_, game) => first + game);
+/** Further games can be played many at once: --maxConcurrency=20 */
+const seeds = gameSeeds(0, 4);
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
