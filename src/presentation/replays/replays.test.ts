@@ -12,7 +12,7 @@ import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { newRecord } from '../../model/records/schema.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';
-import { showsSelected } from '../../view2d/items/selection.ts';
+import { showsSelected } from '../../view2d/items/selectionMarks.ts';
 import { MapDisplay } from '../../view2d/mapDisplay.ts';
 import { offerReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import { presentingStates } from './presentingStates.ts';

@@ -19,9 +19,9 @@ import { Typesetter } from './letters/typesetter.ts';
 import { showLetters } from './objects/letters.ts';
 import { buildScene, disposeScene, lightsAt } from './objects/scene.ts';
 import { nextSky } from './objects/sky.ts';
+import { textsOf } from './scene/addText.ts';
 import { describeMap } from './scene/describe.ts';
 import type { SceneDescription } from './scene/description.ts';
-import { textsOf } from './scene/text.ts';
 import type { SpaceParts } from './space.ts';
 
 /** Degrees from the lower to the upper edge of the window. */

@@ -8,12 +8,12 @@ import { boundariesFromInside } from '../../model/live/measures/boundaryOrder.ts
 import { inDrawingOrder } from '../../model/live/relationships/relationshipOrder.ts';
 import { topicsFromBottom } from '../../model/live/walks.ts';
 import type { CanvasPen } from '../canvas/canvasPen.ts';
-import { showsSelected } from '../items/selection.ts';
-import { isSameDrawing, isSameLine, type TieDrawing, tieDrawing } from '../items/tie.ts';
+import { isSameDrawing, isSameLine, type TieDrawing, tieDrawing } from '../items/drawTie.ts';
+import { showsSelected } from '../items/selectionMarks.ts';
 import { type Drawn, findDependents } from './dependents.ts';
-import { Layer } from './layer.ts';
 import { areasAlong, boundaryLook, relationshipLook, targetLook, tieLook, topicLook } from './looks.ts';
 import { addNewMarks, type Marks, marksOn } from './marks.ts';
+import { Layer } from './pictureLayer.ts';
 import { Part, Parts } from './pictureParts.ts';
 import { Touched } from './touched.ts';
 

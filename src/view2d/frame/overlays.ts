@@ -9,7 +9,7 @@ import { RelationshipShape } from '../../model/properties/enums.ts';
 import { polygonPath, roundedRectPath } from '../../shapes/outlinePath.ts';
 import type { CanvasPen } from '../canvas/canvasPen.ts';
 import type { Pane } from '../canvas/surface.ts';
-import { drawRelationshipPreview } from '../items/relationship.ts';
+import { drawRelationshipPreview } from '../items/drawRelationship.ts';
 
 const CHOSEN = '#6A76FF';
 const RIM = 'darkblue';

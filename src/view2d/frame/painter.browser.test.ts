@@ -9,7 +9,7 @@ import { selectionAdd } from '../../model/live/selection.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { BackgroundPlacement, BackgroundTransform } from '../../model/properties/enums.ts';
 import { type Pane, Surface } from '../canvas/surface.ts';
-import { renderPng } from '../png.ts';
+import { renderPng } from '../renderPng.ts';
 import { drawToolTip } from './overlays.ts';
 import { drawMap, pictureOf } from './painter.ts';
 

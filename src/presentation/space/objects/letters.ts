@@ -15,7 +15,7 @@ import {
 } from 'three';
 import { BAND, RELIEF } from '../scene/depths.ts';
 import type { Letter, Side } from '../scene/description.ts';
-import { type Figure, figureOf } from './figures.ts';
+import { type Figure, figureOf } from './letterFigures.ts';
 
 /** Between the front and the back of the map. */
 const MIDDLE = BAND.z;

@@ -6,11 +6,11 @@ import type { TopicOutline } from '../../shapes/topicOutline.ts';
 import type { OverStroke } from '../../shapes/topicShapes.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { FigureTarget, Pen } from '../canvas/pen.ts';
-import { drawCollapseSign } from './collapseSign.ts';
-import { drawNotice } from './notice.ts';
-import { markSelected, showsSelected } from './selection.ts';
-import { drawIcons, drawImage, drawIndicators } from './topicPictures.ts';
-import { drawText } from './topicText.ts';
+import { drawCollapseSign } from './drawCollapseSign.ts';
+import { drawNotice } from './drawNotice.ts';
+import { drawIcons, drawImage, drawIndicators } from './drawTopicPictures.ts';
+import { drawText } from './drawTopicText.ts';
+import { markSelected, showsSelected } from './selectionMarks.ts';
 
 /** Fills with a lower opacity cast no shadow: the outline casts it instead. */
 const SOLID = 0.5;

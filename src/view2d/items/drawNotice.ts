@@ -3,7 +3,7 @@ import { readableOn, rgbOf } from '../../foundation/colours/contrast.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { Pen } from '../canvas/pen.ts';
-import { showsSelected } from './selection.ts';
+import { showsSelected } from './selectionMarks.ts';
 
 const FONT = '10px Arial';
 const BLACK = '0x000000';

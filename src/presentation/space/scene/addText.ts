@@ -1,11 +1,11 @@
 import type { Topic } from '../../../model/live/items/topic.ts';
-import { runTextRunner } from '../../../view2d/items/topicText.ts';
+import { runTextRunner } from '../../../view2d/items/drawTopicText.ts';
 import { type Face, faceOf } from '../letters/faces.ts';
 import type { SetLine, Typesetter } from '../letters/typesetter.ts';
 import { LABEL, RELIEF } from './depths.ts';
 import type { SceneParts } from './description.ts';
-import { paintOf } from './figures.ts';
-import type { Surface } from './surface.ts';
+import { paintOf } from './drawnFigures.ts';
+import type { Surface } from './topicSurface.ts';
 
 export interface Lettering extends Pick<Typesetter, 'set'> {
   /** The distance from the top of a row to its baseline. `font` is written as in CSS. */

@@ -9,7 +9,7 @@ import { mapOf } from '../../model/live/testing/outline.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { Pen } from '../canvas/pen.ts';
-import { drawNotice } from './notice.ts';
+import { drawNotice } from './drawNotice.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 

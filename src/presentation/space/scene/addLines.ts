@@ -1,10 +1,10 @@
 import type { Boundary } from '../../../model/live/items/boundary.ts';
 import type { Relationship } from '../../../model/live/items/relationship.ts';
-import { fillBoundary } from '../../../view2d/items/boundary.ts';
-import { strokeRelationship } from '../../../view2d/items/relationship.ts';
+import { fillBoundary } from '../../../view2d/items/drawBoundary.ts';
+import { strokeRelationship } from '../../../view2d/items/drawRelationship.ts';
 import { BEVEL, BOUNDARY, NESTING, RELATIONSHIP } from './depths.ts';
 import type { Corner, SceneParts } from './description.ts';
-import { figureTaker, paintOf, ringAround } from './figures.ts';
+import { figureTaker, paintOf, ringAround } from './drawnFigures.ts';
 
 export function addRelationship(scene: SceneParts, relationship: Relationship): void {
   const paint = paintOf(relationship.lineColor.getValue());

@@ -8,8 +8,8 @@ import type { NextRelationshipStyle } from '../../model/live/styles/nextRelation
 import { OutlinePath, polygonPath, polylinePath } from '../../shapes/outlinePath.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { FigureTarget, Pen } from '../canvas/pen.ts';
-import { drawLineEnd } from './lineEnds.ts';
-import { showsSelected } from './selection.ts';
+import { drawLineEnd } from './drawLineEnd.ts';
+import { showsSelected } from './selectionMarks.ts';
 
 /** The colour of everything that can be dragged. */
 const HANDLES = '#009444';

@@ -4,7 +4,7 @@ import type { Boundary } from '../../model/live/items/boundary.ts';
 import { lineDash } from '../../model/live/measures/penWidths.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { FigureTarget, Pen } from '../canvas/pen.ts';
-import { markSelectedBoundary, showsSelected } from './selection.ts';
+import { markSelectedBoundary, showsSelected } from './selectionMarks.ts';
 
 /** The fill covers the inner half of the line. */
 export function drawBoundary(pen: Pen, boundary: Boundary): void {

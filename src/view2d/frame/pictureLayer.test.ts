@@ -3,7 +3,7 @@ import { Rect } from '../../foundation/geometry/rect.ts';
 import { SeededRandom } from '../../history/testing/draw.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
-import { Layer } from './layer.ts';
+import { Layer } from './pictureLayer.ts';
 import { type Part, Parts } from './pictureParts.ts';
 
 test('items that come, go and change places leave the others in order, and all are found where they are', () => {

@@ -1,12 +1,12 @@
 import type { Topic } from '../../../model/live/items/topic.ts';
-import { fillTie } from '../../../view2d/items/tie.ts';
-import { fillTopic, markTopic } from '../../../view2d/items/topic.ts';
-import { runImageRunner } from '../../../view2d/items/topicPictures.ts';
+import { fillTie } from '../../../view2d/items/drawTie.ts';
+import { fillTopic, markTopic } from '../../../view2d/items/drawTopic.ts';
+import { runImageRunner } from '../../../view2d/items/drawTopicPictures.ts';
+import { addText, type Lettering } from './addText.ts';
 import { BACK, BAND, BEVEL, FRONT, LAYER, PICTURE, RELIEF, TOPIC } from './depths.ts';
 import type { SceneParts } from './description.ts';
-import { figureTaker, paintOf, ringAround } from './figures.ts';
-import { surfaceOf } from './surface.ts';
-import { addText, type Lettering } from './text.ts';
+import { figureTaker, paintOf, ringAround } from './drawnFigures.ts';
+import { surfaceOf } from './topicSurface.ts';
 
 /** Ties that cross would flicker if their fronts lay in one plane. */
 const SHEETS = 10;
