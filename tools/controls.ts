@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { FIGURES } from '../src/ui/pictures/figures.ts';
+import { FIGURES } from '../src/ui/pictures/choicePictures.ts';
 import { PANEL_OUTLINES } from '../src/ui/pictures/panelOutlines.ts';
 import { TOOL_OUTLINES } from '../src/ui/pictures/toolOutlines.ts';
 import { CONTROLS, type Control } from '../src/ui/toolbar/controls.ts';

@@ -4,11 +4,11 @@ import type { TourStep } from '../interaction/tour/step.ts';
 import type { UndoState } from '../model/live/ports.ts';
 import type { CursorPlace } from './notes/writing/rangeAt.ts';
 import type { Progress } from './overlays/progress.ts';
-import type { Box } from './panels/place.ts';
+import type { Box } from './panels/panelPlace.ts';
 import type { SearchPanel } from './research/searchPanel.ts';
 import type { MapPropertyState, SelectionNotice } from './selectionRecords.ts';
-import type { Place } from './textBox/place.ts';
 import type { TextBox } from './textBox/textBox.ts';
+import type { Place } from './textBox/textBoxPlace.ts';
 
 /** Why a map could not be saved or has to be left, or anything else that the user must be told. */
 export interface ConstraintWarning {

@@ -5,7 +5,7 @@ import { onClick } from '../dom.ts';
 import type { Page } from '../page.ts';
 import { fileChooser } from './localFiles.ts';
 import type { PicturePlace } from './pictureUpload.ts';
-import { TooLong } from './service.ts';
+import { TooLong } from './serviceCalls.ts';
 
 interface Place extends PicturePlace {
   readonly button: string;

@@ -3,7 +3,7 @@ import { uploadAddress } from '../../foundation/browser/uploadAddress.ts';
 import { Guid } from '../../foundation/guid.ts';
 import { backend } from '../backend.ts';
 import { readDataUrl } from '../files/localFiles.ts';
-import { pictureQuery, post, TooLong } from '../files/service.ts';
+import { pictureQuery, post, TooLong } from '../files/serviceCalls.ts';
 import type { Page } from '../page.ts';
 
 const NOT_KEPT = 'Sorry, but the picture could not be stored, so the note stays without it.';

@@ -3,7 +3,7 @@ import { byId, find, show } from '../dom.ts';
 import { enter, isAtControl } from '../keys/focus.ts';
 import { ignoreSecondClick } from '../keys/secondClicks.ts';
 import { OPENINGS, type Opener, type Opening, type PanelId } from './openings.ts';
-import { moveBeside, moveMapBack, showItemBeside } from './place.ts';
+import { moveBeside, moveMapBack, showItemBeside } from './panelPlace.ts';
 
 interface OpenPanel {
   readonly id: string;

@@ -1,6 +1,6 @@
 /** The icons of the panels, which load later than the page; among them the shapes, ties, lines and ends that they offer. */
 import { inRem } from '../../foundation/colours/look.ts';
-import { FIGURES, type Figure } from './figures.ts';
+import { FIGURES, type Figure } from './choicePictures.ts';
 import { eachWithIcon, type IconName, icon, outlined } from './icons.ts';
 import { PANEL_OUTLINES } from './panelOutlines.ts';
 

@@ -5,10 +5,10 @@ import { backend, selectedTopicText } from '../backend.ts';
 import { byId } from '../dom.ts';
 import { limitUndo, typeText } from '../keys/fieldUndo.ts';
 import type { Page } from '../page.ts';
+import { selectedBox } from '../panels/panelPlace.ts';
 import type { Panels } from '../panels/panels.ts';
-import { selectedBox } from '../panels/place.ts';
-import { growWithText, type Place, placeOver } from './place.ts';
 import { Suggestions } from './suggestions.ts';
+import { growWithText, type Place, placeOver } from './textBoxPlace.ts';
 
 /** Keys that end a text, and what they do on the map then. */
 const ENDINGS: Readonly<Record<string, () => void>> = {

@@ -3,12 +3,12 @@ import { backend } from '../backend.ts';
 import { ButtonRow } from '../choices/buttonRow.ts';
 import { Slider } from '../choices/slider.ts';
 import { onClick, show } from '../dom.ts';
-import { stopSlides } from '../presenting/slides.ts';
+import { stopSlides } from '../presenting/slidesBar.ts';
 import type { BackgroundState } from '../selectionRecords.ts';
 import type { Panels, Prepare } from './panels.ts';
 import { PictureGrid, type PictureGridSettings } from './pictureGrid.ts';
 import { connectTabs } from './tabs.ts';
-import { NO_PICTURE } from './topicPictures.ts';
+import { NO_PICTURE } from './topicPicturesPanel.ts';
 
 interface MapPicture {
   readonly turns?: string | undefined;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changeColours } from './colours.ts';
+import { changeColours } from './photoColours.ts';
 
 const AS_IS = { brightness: 1, contrast: 1, saturation: 1 };
 

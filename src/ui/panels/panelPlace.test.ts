@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { placeBeside } from './place.ts';
+import { placeBeside } from './panelPlace.ts';
 
 const rail = { left: 12, top: 12, width: 52, height: 500 };
 const tool = (top: number) => ({ left: 16, top, width: 44, height: 44 });

@@ -3,7 +3,7 @@ import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
 import { removeBriefMessage } from '../overlays/messages.ts';
 import { flash, showBar, showPlaying } from './bars.ts';
-import { leaveModes } from './modes.ts';
+import { leaveModes } from './replayButtons.ts';
 
 const [PLAY, STOP] = ['icon_play_presentation_2d', 'icon_stop_presentation_2d'];
 

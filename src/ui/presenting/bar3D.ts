@@ -3,7 +3,7 @@ import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
 import type { Page } from '../page.ts';
 import { flash, rememberBars, showBar, showPlaying } from './bars.ts';
-import { leaveModes } from './modes.ts';
+import { leaveModes } from './replayButtons.ts';
 
 /** What page and core share on the host's configuration object. */
 interface Shared {

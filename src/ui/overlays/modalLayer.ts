@@ -1,5 +1,5 @@
 import { byId, make } from '../dom.ts';
-import { keepForLater } from './earlyKeys.ts';
+import { keepForLater } from './sendEarlyKeys.ts';
 
 const OF_KEYS = ['keydown', 'keyup', 'beforeinput', 'cut', 'copy', 'paste'] as const;
 
