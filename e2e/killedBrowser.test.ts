@@ -5,7 +5,7 @@ import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { changeText } from '../src/model/live/commands/changeText.ts';
 import { BrowserOfPages } from '../src/shell/testing/browserOfPages.ts';
-import { findBrowser, TEST_SWITCHES } from '../tools/lib/browser.ts';
+import { findBrowser, TEST_SWITCHES } from '../tools/lib/testBrowser.ts';
 import { keptTexts, openNewMap, topicTexts, waitUntilReady } from './testing/editor.ts';
 import { ServiceProcess } from './testing/service.ts';
 

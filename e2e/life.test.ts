@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
-import { findBrowser } from '../tools/lib/browser.ts';
+import { findBrowser } from '../tools/lib/testBrowser.ts';
 import { call, openNewMap, topicTexts, waitUntilReady, wouldAsk } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 

@@ -1,6 +1,6 @@
 import { DOMParser } from '@xmldom/xmldom';
 import { expect, test } from 'vitest';
-import { libraryDocuments } from './libraries.ts';
+import { libraryDocuments } from './buildLibraries.ts';
 
 const rootOf = (text = '') =>
   new DOMParser().parseFromString(text.replace('\uFEFF', ''), 'text/xml').documentElement;

@@ -7,8 +7,8 @@ import { bigStar, progress, rating, stars } from './drawings/measures.ts';
 import { type PaletteColor, palette } from './drawings/palette.ts';
 import { group, person } from './drawings/people.ts';
 import { weather } from './drawings/weather.ts';
+import { BLACK_SIGNS, MONO_SIGNS } from './iconSigns.ts';
 import { emoji, glyph } from './sets.ts';
-import { BLACK_SIGNS, MONO_SIGNS } from './signs.ts';
 
 /** The emoji for each picture that has another name than its emoji. */
 const EMOJI: Record<string, string> = {

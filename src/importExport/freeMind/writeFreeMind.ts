@@ -8,9 +8,9 @@ import { growsLeft } from '../../model/live/measures/growsLeft.ts';
 import { branchOf, rootsOf } from '../../model/live/walks.ts';
 import type { Property } from '../../model/properties/property.ts';
 import { LinkTarget } from '../../model/records/links.ts';
-import { noteAsXml } from '../richText.ts';
+import { noteAsXml } from '../formattedText.ts';
 import { type FileElement, serializeXml } from '../xmlFile.ts';
-import { arrowOf, styleOf, widthOf } from './values.ts';
+import { arrowOf, styleOf, widthOf } from './freeMindValues.ts';
 
 /** FreeMind's curves bend more than those of this editor. */
 const INCLINATION = 0.65;

@@ -3,10 +3,17 @@ import { pushReversed } from '../../model/live/walks.ts';
 import { BoundaryShape, PenPattern } from '../../model/properties/enums.ts';
 import { elementIn, elementsIn, type XmlElement } from '../../model/records/xml.ts';
 import type { ForeignMap, ForeignRelationship, ForeignTopic } from '../foreignMap.ts';
+import {
+  bodyIn,
+  htmlOfPlainText,
+  markupIn,
+  noteOfParts,
+  plainTextOf,
+  plainTextOfHtml,
+} from '../formattedText.ts';
 import type { FormatValues } from '../itemFormats.ts';
-import { bodyIn, htmlOfPlainText, markupIn, noteOfParts, plainTextOf, plainTextOfHtml } from '../richText.ts';
 import { positionOf, readRoot } from '../xmlFile.ts';
-import { darker, endShapeOf, fontNameOf, fontSizeOf, penWidthOf, shapeOf } from './values.ts';
+import { darker, endShapeOf, fontNameOf, fontSizeOf, penWidthOf, shapeOf } from './freeMindValues.ts';
 
 /** Formats that a node inherits from its parent. */
 interface Inherited {

@@ -3,6 +3,7 @@ import { pushReversed } from '../../model/live/walks.ts';
 import { PenPattern } from '../../model/properties/enums.ts';
 import type { ForeignMap, ForeignRelationship, ForeignTopic } from '../foreignMap.ts';
 import { validPlace } from '../importedPlaces.ts';
+import { boundaryFormats, colorOf, fontFormats, topicFormats } from './mindMasterValues.ts';
 import {
   type MMMap,
   type MMStyle,
@@ -12,7 +13,6 @@ import {
   readImageFile,
   readTopic,
 } from './model.ts';
-import { boundaryFormats, colorOf, fontFormats, topicFormats } from './values.ts';
 
 interface Place {
   readonly source: MMTopic;

@@ -1,7 +1,7 @@
 import { pushReversed } from '../../model/live/walks.ts';
 import { elementIn, elementsIn, type XmlElement } from '../../model/records/xml.ts';
 import type { ForeignMap, ForeignTopic } from '../foreignMap.ts';
-import { htmlOfPlainText, noteFromText, noteOfParts } from '../richText.ts';
+import { htmlOfPlainText, noteFromText, noteOfParts } from '../formattedText.ts';
 import { positionOf, readRoot } from '../xmlFile.ts';
 import { addressesIn, plainTextOfInline } from './inlineHtml.ts';
 

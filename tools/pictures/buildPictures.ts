@@ -48,7 +48,7 @@ async function make(pictures: Iterable<[file: string, picture: Picture]>): Promi
 
 function startHelper(share: number, shares: number): Promise<void> {
   return new Promise((resolve, reject) => {
-    const args = ['tools/run.mjs', 'tools/pictures/build.ts', `${share}/${shares}`];
+    const args = ['tools/run.mjs', 'tools/pictures/buildPictures.ts', `${share}/${shares}`];
     const helper = spawn(process.execPath, args, { stdio: 'inherit' });
     helper.on('error', reject);
     helper.on('exit', (code) => (code === 0 ? resolve() : reject(new Error('A picture helper failed'))));
@@ -80,7 +80,7 @@ export async function buildPictures(outFolder: string): Promise<void> {
   for (const picture of pictures) putInPlace(fileOf(picture), join(outFolder, 'global', picture.path));
 }
 
-/** `build.ts FOLDER` builds; `build.ts 2/6` makes the third of six shares of what is missing. */
+/** `buildPictures.ts FOLDER` builds; `buildPictures.ts 2/6` makes the third of six shares of what is missing. */
 export async function main([target = 'dist/pictures']: string[]): Promise<void> {
   const [, share, shares] = /^(\d+)\/(\d+)$/.exec(target) ?? [];
   if (!share) return buildPictures(target);
