@@ -1,5 +1,6 @@
-/** The numbers are those of the viewer mode in the settings (`glassen`). */
+/** What a page lets its user do. The numbers are those of the setting `glassen`. */
 export enum PageMode {
+  /** The editor itself. */
   none = 0,
   readOnly = 1,
   minimalRead = 2,

@@ -1,6 +1,7 @@
 import { wantsLessMotion } from '../foundation/browser/device.ts';
 import { isTourWanted } from '../foundation/browser/tourWish.ts';
 import type { ChangeSignal } from '../foundation/changeSignal.ts';
+import { PageMode } from '../foundation/pageMode.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
 import { Keys } from '../interaction/input/keys.ts';
 import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
@@ -112,7 +113,7 @@ export function createHands(parts: HandsParts): Hands {
   machine.add({ ...presentingStates(replays), ...space.states });
   if (hasReaderMenu(settings)) {
     const openProduct = () => {
-      if (settings.glassen === 1) void savedMaps.webCleanMap();
+      if (settings.glassen === PageMode.readOnly) void savedMaps.webCleanMap();
       else host.openLink(new URL(settings.gettingStartedUrl, document.baseURI).href);
     };
     machine.setGate(new ReaderMenuGate(openProduct));

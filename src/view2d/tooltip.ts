@@ -1,4 +1,5 @@
 import type { MapPoint, SurfacePoint } from '../foundation/geometry/point.ts';
+import { PageMode } from '../foundation/pageMode.ts';
 import { Timers } from '../foundation/timers.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { LookupMenuAction, ReaderMenuAction } from '../model/properties/viewEnums.ts';
@@ -58,7 +59,7 @@ function labelFor(map: MindMap, place: MapPoint): string {
   if (lookupMenuAction) return 'Look Up';
   const { glassen, gettingStartedUrl } = ports.settings;
   if (readerMenuAction !== ReaderMenuAction.Tessaly) return READER_LABELS[readerMenuAction];
-  if (glassen === 1) return 'back to UserSpace';
+  if (glassen === PageMode.readOnly) return 'back to UserSpace';
   // The address may be relative to this page.
   return `Open ${new URL(gettingStartedUrl, document.baseURI).host}`;
 }

@@ -1,5 +1,4 @@
 /** Lets an exported page that can be edited save a copy of itself, with the map as it is now. */
-
 import { PageMode } from '../../foundation/pageMode.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
 import type { MindMap } from '../../model/live/map.ts';

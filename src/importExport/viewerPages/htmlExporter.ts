@@ -1,5 +1,4 @@
 /** Exports a map as a single HTML file, which shows it in any browser without a service. */
-
 import { PageMode } from '../../foundation/pageMode.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';

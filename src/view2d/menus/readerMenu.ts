@@ -2,6 +2,7 @@
 
 import type { PagePoint } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
+import { PageMode } from '../../foundation/pageMode.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { ReaderMenuAction } from '../../model/properties/viewEnums.ts';
@@ -22,7 +23,7 @@ const SIDE = 32;
 
 /** The viewer modes that show the toolbar. */
 export const hasReaderMenu = ({ glassen }: Pick<Settings, 'glassen'>): boolean =>
-  glassen >= 1 && glassen <= 3;
+  glassen >= PageMode.readOnly && glassen <= PageMode.minimal;
 
 /** The first button leads out of the map. It is left out on a standalone page without an address for it. */
 const buttonsOf = ({ ports: { settings } }: MindMap) =>
