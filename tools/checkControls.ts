@@ -1,11 +1,11 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { FIGURES } from '../src/ui/pictures/choicePictures.ts';
+import { CHOICE_PICTURES } from '../src/ui/pictures/choicePictures.ts';
 import { PANEL_OUTLINES } from '../src/ui/pictures/panelOutlines.ts';
 import { TOOL_OUTLINES } from '../src/ui/pictures/toolOutlines.ts';
 import { CONTROLS, type Control } from '../src/ui/toolbar/controls.ts';
 
-const ICONS = { ...FIGURES, ...PANEL_OUTLINES, ...TOOL_OUTLINES };
+const ICONS = { ...CHOICE_PICTURES, ...PANEL_OUTLINES, ...TOOL_OUTLINES };
 
 /** Rows that open a list of choices show the current one, and a panel's main button has only its name. */
 const NEEDS_NO_ICON = /class="(row opens|button main)"/;

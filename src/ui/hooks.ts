@@ -8,7 +8,7 @@ import type { Box } from './panels/panelPlace.ts';
 import type { SearchPanel } from './research/searchPanel.ts';
 import type { MapPropertyState, SelectionNotice } from './selectionRecords.ts';
 import type { TextBox } from './textBox/textBox.ts';
-import type { Place } from './textBox/textBoxPlace.ts';
+import type { TextPlace } from './textBox/textBoxPlace.ts';
 
 /** Why a map could not be saved or has to be left, or anything else that the user must be told. */
 export interface ConstraintWarning {
@@ -36,7 +36,7 @@ export interface PageEvents {
   /** The map's size on the page has changed. */
   onResize: null;
   /** The text that is being edited has moved on the page: its new middle, in page pixels. */
-  onTextMoved: Place;
+  onTextMoved: TextPlace;
   /** Asks the page to send what is being written, since the map is about to be saved or shared. */
   doHandIn: null;
   /** Where to put the cursor in the note that opens next. */

@@ -14,7 +14,7 @@ import {
   readTopic,
 } from './model.ts';
 
-interface Place {
+interface TopicToRead {
   readonly source: MMTopic;
   readonly parent?: ForeignTopic;
 }
@@ -25,7 +25,7 @@ export function readMindMaster({ root, theme, images, connections }: MMMap): For
   const topics: ForeignTopic[] = [];
   // If two topics have the same id, the later one counts.
   const named = new Map<string | undefined, ForeignTopic>();
-  const waiting: Place[] = [{ source: root }];
+  const waiting: TopicToRead[] = [{ source: root }];
   for (let place = waiting.pop(); place; place = waiting.pop()) {
     const { source, parent } = place;
     const style = theme && styleAt(place, theme, topics[0]);
@@ -63,7 +63,11 @@ function positionOf({ pos: [x, y] = [] }: MMTopic): Point | undefined {
 }
 
 /** The topic's own style, with missing colours from the theme. A topic without a style gets the theme's one for its place. */
-function styleAt({ source, parent }: Place, theme: MMTheme, central?: ForeignTopic): MMStyle | undefined {
+function styleAt(
+  { source, parent }: TopicToRead,
+  theme: MMTheme,
+  central?: ForeignTopic,
+): MMStyle | undefined {
   const { root_style, root_children_style, nodes_style } = theme;
   const isMain = source.floating || parent === central;
   const usual = isMain ? root_children_style : nodes_style;

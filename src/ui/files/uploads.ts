@@ -7,12 +7,12 @@ import { fileChooser } from './localFiles.ts';
 import type { PicturePlace } from './pictureUpload.ts';
 import { TooLong } from './serviceCalls.ts';
 
-interface Place extends PicturePlace {
+interface UploadPlace extends PicturePlace {
   readonly button: string;
   readonly chooser: string;
 }
 
-const PLACES: readonly Place[] = [
+const PLACES: readonly UploadPlace[] = [
   {
     button: 'btnUploadTopicImage',
     chooser: 'emUploadTopicImage',

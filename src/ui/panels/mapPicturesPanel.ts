@@ -10,7 +10,7 @@ import { PictureGrid, type PictureGridSettings } from './pictureGrid.ts';
 import { connectTabs } from './tabs.ts';
 import { NO_PICTURE } from './topicPicturesPanel.ts';
 
-interface MapPicture {
+interface LayerPicture {
   readonly turns?: string | undefined;
   readonly placement?: string | undefined;
   readonly transparency?: string | undefined;
@@ -27,7 +27,7 @@ interface Layer {
   readonly folder: string;
   groups: PictureGridSettings['groups'];
   /** Returns undefined while the map has no such picture. */
-  current(state: BackgroundState): MapPicture | undefined;
+  current(state: BackgroundState): LayerPicture | undefined;
   choose(id: string): void;
   changeTurning(value: string): void;
   changePlacement(value: string): void;

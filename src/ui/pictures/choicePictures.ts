@@ -2,7 +2,7 @@
  * Small pictures of the shapes, ties, lines and ends that a panel offers, in a box of 36 by 32.
  * `body` is filled with the panel's quiet tone, `line` is stroked only, `solid` is filled with the line's colour.
  */
-export interface Figure {
+export interface ChoicePicture {
   readonly body?: string;
   readonly line?: string;
   readonly solid?: string;
@@ -11,7 +11,7 @@ export interface Figure {
 
 const ends = 'M4 16h20';
 
-export const FIGURES = {
+export const CHOICE_PICTURES = {
   // Topics.
   icon_shape_noshape: { line: 'M8 13h20M12 19h12' },
   icon_shape_restangle: { body: 'M3 7h30v18H3z' },
@@ -90,4 +90,4 @@ export const FIGURES = {
   line_dot: { line: 'M4 16h28', dash: '0.1 4' },
   line_dash_dot: { line: 'M4 16h28', dash: '6 4.5 0.1 4.5' },
   line_dash_dot_dot: { line: 'M4 16h28', dash: '6 4 0.1 3.9 0.1 4' },
-} as const satisfies Record<string, Figure>;
+} as const satisfies Record<string, ChoicePicture>;

@@ -8,7 +8,7 @@ import type { Page } from '../page.ts';
 import { selectedBox } from '../panels/panelPlace.ts';
 import type { Panels } from '../panels/panels.ts';
 import { Suggestions } from './suggestions.ts';
-import { growWithText, type Place, placeOver } from './textBoxPlace.ts';
+import { growWithText, placeOver, type TextPlace } from './textBoxPlace.ts';
 
 /** Keys that end a text, and what they do on the map then. */
 const ENDINGS: Readonly<Record<string, () => void>> = {
@@ -42,7 +42,7 @@ export class TextBox {
   #wordLengths: number[] = [];
   readonly #undoEndsAt = limitUndo(this.#area);
   /** The middle of the text on the map, in page pixels. */
-  #text: Place = { x: 0, y: 0 };
+  #text: TextPlace = { x: 0, y: 0 };
 
   constructor(
     private readonly panels: Panels,
@@ -106,7 +106,7 @@ export class TextBox {
     this.#area.scrollTop = (scrollHeight * selectionEnd) / value.length - clientHeight / 2;
   }
 
-  goTo(text: Place): void {
+  goTo(text: TextPlace): void {
     this.#text = { ...text, edge: edgeThatStays() };
     this.#place();
   }

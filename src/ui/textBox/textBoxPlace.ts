@@ -1,7 +1,7 @@
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 
-export interface Place {
+export interface TextPlace {
   readonly x: number;
   readonly y: number;
   /** From the middle to the edge that stays in place while the text grows; negative for the left one. By default, both move. */
@@ -15,7 +15,7 @@ const GAP = 8;
  * Places a box over a point of the page, but within the part that the window and an on-screen keyboard leave visible. Where it
  * would cover `inSight`, it goes above or below that.
  */
-export function placeOver({ x, y, edge = 0 }: Place, box: HTMLElement, inSight?: Rect): void {
+export function placeOver({ x, y, edge = 0 }: TextPlace, box: HTMLElement, inSight?: Rect): void {
   const { offsetLeft = 0, offsetTop = 0, width = innerWidth, height = innerHeight } = visualViewport ?? {};
   // Measured at the left edge, since near the right one the box would be narrower and its lines would wrap.
   box.style.left = '0';

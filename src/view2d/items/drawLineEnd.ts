@@ -5,17 +5,17 @@ import { circlePath, type OutlinePath, polygonPath, polylinePath } from '../../s
 import type { Pen } from '../canvas/pen.ts';
 
 /** The line ends in (0, 0) and comes from the right. The figures grow slower than its width. */
-type Figure = (width: number) => OutlinePath;
+type EndFigure = (width: number) => OutlinePath;
 
 const SIN60 = Math.sqrt(3) / 2;
 
-const dot: Figure = (width) => {
+const dot: EndFigure = (width) => {
   const diameter = 8 * Math.sqrt(width);
   // The rim runs through the corners of the line's end.
   return circlePath(Math.sqrt(diameter ** 2 - width ** 2) / 2, 0, diameter / 2);
 };
 
-const diamond: Figure = (width) => {
+const diamond: EndFigure = (width) => {
   const diagonal = 10 * Math.sqrt(width);
   const half = diagonal / 2;
   const start = -width / 2;
@@ -35,23 +35,23 @@ const arrowCorners = (width: number) => {
   return { tip: new Point(tip, 0), left: new Point(base, side / 2), right: new Point(base, -side / 2) };
 };
 
-const arrow: Figure = (width) => {
+const arrow: EndFigure = (width) => {
   const { tip, left, right } = arrowCorners(width);
   return polygonPath([tip, left, right]);
 };
 
-const shearedArrow: Figure = (width) => {
+const shearedArrow: EndFigure = (width) => {
   const { tip, left, right } = arrowCorners(width);
   const notch = new Point(left.x - (left.x - tip.x) / 3, 0);
   return polygonPath([tip, left, notch, right]);
 };
 
-const openTriangle: Figure = (width) => {
+const openTriangle: EndFigure = (width) => {
   const { tip, left, right } = arrowCorners(width);
   return polylinePath([left, tip, right]);
 };
 
-const FIGURES: { readonly [S in EndpointShape]?: Figure } = {
+const FIGURES: { readonly [S in EndpointShape]?: EndFigure } = {
   [EndpointShape.dotRelationshipEndpoint]: dot,
   [EndpointShape.diamondRelationshipEndpoint]: diamond,
   [EndpointShape.arrowRelationshipEndpoint]: arrow,

@@ -5,13 +5,13 @@ import type { Glyph } from '../letters/typesetter.ts';
 /** Line segments for each curve of a letter. */
 const CURVE_SEGMENTS = { near: 2, far: 1 };
 
-export interface Figure {
+export interface LetterFigure {
   readonly near: BufferGeometry;
   /** Its front alone, with fewer corners: a fifth of the triangles. */
   readonly far: BufferGeometry;
 }
 
-export function figureOf(glyph: Glyph): Figure {
+export function figureOf(glyph: Glyph): LetterFigure {
   const shapes = outlineOf(glyph).toShapes();
   const scale = 1 / glyph.unitsPerEm;
   const solid = new ExtrudeGeometry(shapes, {

@@ -5,7 +5,7 @@ import type { SetLine, Typesetter } from '../letters/typesetter.ts';
 import { LABEL, RELIEF } from './depths.ts';
 import type { SceneParts } from './description.ts';
 import { paintOf } from './drawnFigures.ts';
-import type { Surface } from './topicSurface.ts';
+import type { TopicSurface } from './topicSurface.ts';
 
 export interface Lettering extends Pick<Typesetter, 'set'> {
   /** The distance from the top of a row to its baseline. `font` is written as in CSS. */
@@ -27,7 +27,7 @@ interface Row {
 export function addText(
   scene: SceneParts,
   topic: Topic,
-  surfaces: readonly Surface[],
+  surfaces: readonly TopicSurface[],
   lettering: Lettering,
 ): void {
   const { font, lineHeight } = topic.box.measures;
