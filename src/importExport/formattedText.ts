@@ -56,7 +56,7 @@ export function plainTextOf(element: XmlElement): string {
   );
 }
 
-/** As `plainTextOf`, for HTML as text. Needs a browser's parser. */
+/** The plain text of HTML, with a line for each paragraph. Needs a browser's parser. */
 export const plainTextOfHtml = (html: string): string => plainTextOf(parseHtml(html));
 
 /** The content of an element, in a form that HTML and XML read alike: HTML would take an empty `<b/>` for a start tag. */

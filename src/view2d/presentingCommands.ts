@@ -53,7 +53,7 @@ export function createPresentingCommands(shownMap: () => MindMap, { machine, rep
     // If a replay ends during a pan, the pan itself will enter the idle state.
     if (!machine.isPanning()) machine.goIdle();
   };
-  /** As `leave`, but also cancels what the user has begun to do. */
+  /** Cancels what the user has begun to do, and ends the presentation. */
   const reset = () => {
     machine.quit();
     leave();

@@ -51,7 +51,7 @@ const HALF_TEXT_BOX = new Point(130, 40);
 const TEXT_MARGIN = 48;
 /** The edges of the window that a topic brought into view stays clear of, because of the page's tools. In page pixels. */
 const SIGHT_MARGIN = new Thickness(84, 72, 84, 72);
-/** As `SIGHT_MARGIN`, in a small window, measured from the part that the tools leave free. */
+/** In a small window, a topic brought into view stays this far inside the part that the tools leave free. In page pixels. */
 const FREE_MARGIN = 12;
 /** How long the animations of the view take, in milliseconds. */
 const GLIDE = { short: 250, long: 1000, turn: 2000 };

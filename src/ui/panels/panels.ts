@@ -94,7 +94,7 @@ export class Panels {
     if (this.#main) this.#writingWork.get(this.#main.id)?.();
   }
 
-  /** Like `submit`, before another command changes the map. The text box sends its text only by closing. */
+  /** Sends the core what is being written, before another command changes the map. For that, the text box has to close. */
   submitOrClose(): void {
     if (this.isOpen('userInputHolder')) this.closeAll();
     else this.submit();

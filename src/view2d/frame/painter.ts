@@ -57,8 +57,9 @@ export function drawMap(pen: CanvasPen, map: MindMap, view: View, picture = pict
 }
 
 /**
- * As `drawMap`, but the items have a surface of their own, which is redrawn only where necessary. With `mayWait`, the old look
- * stays until a new one of the whole map is ready. Returns false if the canvas can stay exactly as it is meanwhile.
+ * Draws a frame of the map without its overlays. The items have a surface of their own, which is redrawn only where necessary.
+ * With `mayWait`, the old look stays until a new one of the whole map is ready. Returns false if the canvas can stay exactly as
+ * it is meanwhile.
  */
 export function drawFrame(
   pen: CanvasPen,
