@@ -141,6 +141,7 @@ export abstract class InteractionState {
     this.machine.parts.activitySignal.notifySoon();
   }
 
+  /** Enter was released. */
   kb_enter(_args: KeyArgs): void {
     this.machine.parts.page.kbEnter();
   }
