@@ -22,7 +22,7 @@ export interface CommandParts {
     /** Gives up the gesture or text that is under way. */
     quit(): void;
     goIdle(): void;
-    /** The map is being moved by hand. */
+    /** The user is panning the map. */
     isPanning(): boolean;
     /** Returns false if the state isn't available; the user is told so. */
     go<N extends keyof CommandStates>(state: N, ...args: Parameters<CommandStates[N]>): boolean;
