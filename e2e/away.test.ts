@@ -207,7 +207,7 @@ function write({ map }: Person, text: string): void {
   if (map?.central) changeText(createSubtopic(map.central), text);
 }
 
-test('what a window wrote that closed without a line comes with another one that is still open', async () => {
+test('what was written in a window that closed offline is sent by another one that is still open', async () => {
   const mapKey = await storePlan();
   const browser = new BrowserOfPages(service);
   const [closing, staying] = [new Person('first', mapKey, browser), new Person('second', mapKey, browser)];
@@ -222,7 +222,7 @@ test('what a window wrote that closed without a line comes with another one that
   staying.leave();
 });
 
-test('words that a closed window wrote on a topic which another one does not know yet find it there', async () => {
+test('words of a closed window arrive on their topic, although the remaining window did not know that topic yet', async () => {
   const mapKey = await storePlan();
   const browser = new BrowserOfPages(service);
   const [closing, staying] = [new Person('one', mapKey, browser), new Person('other', mapKey, browser)];
