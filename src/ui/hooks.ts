@@ -1,5 +1,5 @@
 /** The hooks that the page offers to the core as `orvella.frontend`; the core looks them up at each call. */
-import type { NextStep } from '../interaction/machine/parts.ts';
+import type { NextStep } from '../interaction/machine/stateMachineParts.ts';
 import type { TourStep } from '../interaction/tour/step.ts';
 import type { UndoState } from '../model/live/ports.ts';
 import type { CursorPlace } from './notes/writing/rangeAt.ts';

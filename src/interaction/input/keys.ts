@@ -1,7 +1,7 @@
 import { MAP_INPUTS } from '../../foundation/browser/mapInputs.ts';
 import { type Shortcut, shortcutOf } from '../keyTable.ts';
 import { KeyArgs, type KeyEventName, ShortcutArgs } from '../machine/events.ts';
-import type { HeldKeys } from '../machine/parts.ts';
+import type { HeldKeys } from '../machine/stateMachineParts.ts';
 import { type KeyName, keyName, letterOf } from './keyNames.ts';
 import { isTakenByControl } from './keyOwners.ts';
 

@@ -16,8 +16,8 @@ import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { selectAll, selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { LookupMenuAction, NewTopicKind } from '../../model/properties/viewEnums.ts';
 import type { KeyCommand } from '../keyTable.ts';
-import type { StateMachineParts } from './parts.ts';
 import type { StateMachine } from './stateMachine.ts';
+import type { StateMachineParts } from './stateMachineParts.ts';
 
 /** How far a key moves topics and bends lines, in map units. */
 const MOVE_DISTANCE = 20;

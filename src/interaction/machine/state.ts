@@ -3,8 +3,8 @@ import { isAlive, type MapItem, type MapObject } from '../../model/live/item.ts'
 import type { MindMap } from '../../model/live/map.ts';
 import type { ViewCommands } from '../../view2d/commands.ts';
 import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from './events.ts';
-import type { HeldKeys } from './parts.ts';
 import type { StateMachine } from './stateMachine.ts';
+import type { HeldKeys } from './stateMachineParts.ts';
 import type { States } from './statesByName.ts';
 
 /**

@@ -14,8 +14,8 @@ import {
 import { createKeyCommands, type KeyCommands } from './keyCommands.ts';
 import type { LaterStates } from './laterStates.ts';
 import { LateTexts } from './lateTexts.ts';
-import type { StateMachineParts } from './parts.ts';
 import type { InteractionState } from './state.ts';
+import type { StateMachineParts } from './stateMachineParts.ts';
 import { STATES, type States } from './statesByName.ts';
 
 /** A state whose methods take the arguments of the events that they are named after; the compiler refuses others. */

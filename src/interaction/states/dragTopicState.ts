@@ -5,7 +5,7 @@ import type { Topic } from '../../model/live/items/topic.ts';
 import { type BranchMove, movingWith, offsetsFromRoot } from '../../model/live/placement/moveBranch.ts';
 import { MoveType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
-import type { HeldKeys } from '../machine/parts.ts';
+import type { HeldKeys } from '../machine/stateMachineParts.ts';
 import { TopicGroup } from './topicGroup.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 

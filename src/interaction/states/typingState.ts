@@ -10,8 +10,8 @@ import { selectOnly } from '../../model/live/selection.ts';
 import { EditKind } from '../../model/properties/edits.ts';
 import { TWO_TAPS } from '../input/gesture.ts';
 import type { CommandArgs, GestureArgs } from '../machine/events.ts';
-import type { StateMachineParts } from '../machine/parts.ts';
 import { InteractionState } from '../machine/state.ts';
+import type { StateMachineParts } from '../machine/stateMachineParts.ts';
 
 const textOf = (item: Topic | Relationship) => (isTopic(item) ? item.text : item.textNode.text);
 

@@ -1,5 +1,5 @@
 import type { Device } from '../../foundation/browser/device.ts';
-import type { NextStep } from '../../interaction/machine/parts.ts';
+import type { NextStep } from '../../interaction/machine/stateMachineParts.ts';
 import { byId } from '../dom.ts';
 import { selectedBox } from '../panels/panelPlace.ts';
 

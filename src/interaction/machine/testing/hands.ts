@@ -21,9 +21,9 @@ import {
   type KeyEventName,
   ShortcutArgs,
 } from '../events.ts';
-import type { StateMachineParts } from '../parts.ts';
 import { InteractionState } from '../state.ts';
 import { StateMachine } from '../stateMachine.ts';
+import type { StateMachineParts } from '../stateMachineParts.ts';
 
 /** An idle state that handles only what every state handles. */
 export class RestingState extends InteractionState {

@@ -1,7 +1,7 @@
 import { Point } from '../../../foundation/geometry/point.ts';
 import { isRelationship, isTopic } from '../../../model/live/item.ts';
 import type { Gesture, GestureName } from '../../input/gesture.ts';
-import type { StateMachineParts } from '../../machine/parts.ts';
+import type { StateMachineParts } from '../../machine/stateMachineParts.ts';
 import { createHands } from '../../machine/testing/hands.ts';
 import { IdleState } from '../idleState.ts';
 
