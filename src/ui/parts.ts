@@ -16,7 +16,7 @@ import { letLayersKeepKeys } from './overlays/modalLayer.ts';
 import type { Page } from './page.ts';
 import { PanelLoader } from './panels/panelLoader.ts';
 import { Panels } from './panels/panels.ts';
-import { drawIcons } from './pictures/icons.ts';
+import { drawIcons } from './pictures/pageIcons.ts';
 import { stopSlides } from './presenting/slidesBar.ts';
 import { stepOut } from './presenting/stepOut.ts';
 import type { SelectionNotice } from './selectionRecords.ts';

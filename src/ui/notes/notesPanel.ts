@@ -6,9 +6,9 @@ import { backend, selectedTopicText } from '../backend.ts';
 import { byId, make, onClick } from '../dom.ts';
 import type { Page } from '../page.ts';
 import type { Panels, Prepare } from '../panels/panels.ts';
-import { storePicture } from './notePictures.ts';
 import { toStored } from './noteText.ts';
 import type { RichText } from './richText.ts';
+import { storePicture } from './storePicture.ts';
 import { type CursorPlace, rangeAt } from './writing/rangeAt.ts';
 
 const BOTH_WROTE = [

@@ -3,7 +3,7 @@ import { encodePicture, MAX_STORED_BYTES, smallerPicture } from '../../foundatio
 import type { SaveEdited } from '../../importExport/photoEditing.ts';
 import { STEPS } from '../keys/arrows.ts';
 import { closeLayer, copyDialog, openLayer } from '../overlays/modalLayer.ts';
-import { drawIcons } from '../pictures/icons.ts';
+import { drawIcons } from '../pictures/pageIcons.ts';
 import { drawPanelIcons } from '../pictures/panelIcons.ts';
 import type { CutOut } from './cutOut.ts';
 import { asFilter, changeColours, type PhotoColours } from './photoColours.ts';

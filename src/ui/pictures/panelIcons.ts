@@ -1,7 +1,7 @@
 /** The icons of the panels, which load later than the page; among them the shapes, ties, lines and ends that they offer. */
 import { inRem } from '../../foundation/colours/look.ts';
 import { CHOICE_PICTURES, type ChoicePicture } from './choicePictures.ts';
-import { eachWithIcon, type IconName, icon, outlined } from './icons.ts';
+import { eachWithIcon, type IconName, icon, outlined } from './pageIcons.ts';
 import { PANEL_OUTLINES } from './panelOutlines.ts';
 
 type OutlineName = keyof typeof PANEL_OUTLINES;

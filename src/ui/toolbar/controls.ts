@@ -11,7 +11,7 @@ import { chooseFile } from '../files/opening.ts';
 import { saveAndStay, saveMap } from '../files/saving.ts';
 import { share } from '../files/shareLinks.ts';
 import type { Page } from '../page.ts';
-import type { IconName } from '../pictures/icons.ts';
+import type { IconName } from '../pictures/pageIcons.ts';
 import { clearPlaces, enter3D, enterAR, enterVR, leave3D, recordPlace, stop3D } from '../presenting/bar3D.ts';
 import { edit, present } from '../presenting/bars.ts';
 import { toggleCreation, toggleLens } from '../presenting/replayButtons.ts';

@@ -10,7 +10,7 @@ import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { BackgroundPlacement, BackgroundTransform } from '../../model/properties/enums.ts';
 import { type Pane, Surface } from '../canvas/surface.ts';
 import { renderPng } from '../renderPng.ts';
-import { drawToolTip } from './overlays.ts';
+import { drawToolTip } from './drawPreviews.ts';
 import { drawMap, pictureOf } from './painter.ts';
 
 const PANE: Pane = { width: 80, height: 60, ratio: 1 };

@@ -16,8 +16,6 @@ import { drawResizeImageMenu } from '../menus/resizeImageMenu.ts';
 import { drawTieMenu } from '../menus/tieMenu.ts';
 import { backgroundOf, drawBackground } from './background.ts';
 import type { PictureUpdate } from './currentPicture.ts';
-import type { ItemsLayer } from './itemsLayer.ts';
-import { MapPicture } from './mapPicture.ts';
 import {
   contrastColor,
   drawFocusLens,
@@ -27,7 +25,9 @@ import {
   drawTiePreview,
   drawToolTip,
   type Tip,
-} from './overlays.ts';
+} from './drawPreviews.ts';
+import type { ItemsLayer } from './itemsLayer.ts';
+import { MapPicture } from './mapPicture.ts';
 import { visibleArea } from './sight.ts';
 
 export interface View {

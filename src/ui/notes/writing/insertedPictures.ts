@@ -1,5 +1,5 @@
 import { make } from '../../dom.ts';
-import { embeddedPicture } from '../notePictures.ts';
+import { embeddedPicture } from '../storePicture.ts';
 import type { Editor } from './joditEditor.ts';
 import type { NoteHistory } from './noteHistory.ts';
 
