@@ -17,7 +17,7 @@ interface KeyRow {
   /** The command repeats while the keys are held. */
   readonly repeats?: true;
   /** The key is also held as a modifier, so it acts on its release, and only if nothing else was pressed meanwhile. */
-  readonly whenLetGo?: true;
+  readonly onRelease?: true;
 }
 
 /** A row that doesn't name Shift also applies with Shift held, unless another one names it. */
@@ -65,7 +65,7 @@ export const KEY_TABLE = [
   { keys: 'Ctrl+Space+Down', does: 'bendEndDown', repeats: true },
   { keys: 'Ctrl+Space+Left', does: 'bendEndLeft', repeats: true },
   { keys: 'Ctrl+Space+Right', does: 'bendEndRight', repeats: true },
-  { keys: 'Space', does: 'fold', when: 'always', whenLetGo: true },
+  { keys: 'Space', does: 'fold', when: 'always', onRelease: true },
   { keys: 'Ctrl+A', does: 'selectAll' },
   { keys: 'Ctrl+Shift+A', does: 'selectTopics' },
   { keys: 'Ctrl+Space+A', does: 'selectLines' },

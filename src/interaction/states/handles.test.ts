@@ -85,7 +85,7 @@ describe('a control point of a relationship', () => {
     expect(other().distanceTo(before)).toBeLessThan(1);
   });
 
-  it('is let go by a tap and by a long press, which record nothing', () => {
+  it('is released by a tap and by a long press, which record nothing', () => {
     for (const end of ['tap', 'hold'] as const) {
       const { press, gesture, isPressed, steps } = open();
       press();

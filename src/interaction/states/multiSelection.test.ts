@@ -26,7 +26,7 @@ function open(settings: { useSystemClipboard?: boolean } = {}) {
 }
 
 describe('with Ctrl held', () => {
-  it('clicks add and take out, and the selection stays when it is let go', () => {
+  it('clicks add and take out, and the selection stays when the key is released', () => {
     const { click, selected, releaseKey, machine } = open();
     for (const name of ['A', 'B', 'F', 'A']) click(name);
     click(NOWHERE);

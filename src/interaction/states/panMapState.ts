@@ -4,7 +4,7 @@ import type { GestureArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts'
 import { InteractionState } from '../machine/state.ts';
 import { flickFrom } from '../machine/travel.ts';
 
-/** How far, in page pixels, and how long, in milliseconds, the map goes on when it is let go in a swipe. */
+/** How far, in page pixels, and how long, in milliseconds, the map glides on after a swipe. */
 const GLIDE = { distance: 200, duration: 200 };
 
 /** Pans the map, so that the place that was pressed stays under the pointer. */

@@ -188,7 +188,7 @@ test('a boundary makes room for one that comes inside it, and takes it back', as
   }
 });
 
-test('a topic that was held over another one is there again when it is let go', async () => {
+test('a topic that was dragged over another one is opaque again after the drop', async () => {
   const { view, expectSound } = await openView(1);
   const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
   view.activate(map);
