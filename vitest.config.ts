@@ -1,6 +1,6 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import { findBrowser, TEST_SWITCHES } from './tools/lib/browser.ts';
+import { findBrowser, TEST_SWITCHES } from './tools/lib/testBrowser.ts';
 
 const executablePath = findBrowser();
 

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, type TestContext, test } from 'vitest';
-import { SeededRandom } from '../src/history/testing/draw.ts';
+import { gameSeeds, SeededRandom } from '../src/history/testing/draw.ts';
 import { changeText } from '../src/model/live/commands/changeText.ts';
 import { createSubtopic } from '../src/model/live/commands/createTopics.ts';
 import { mapOf } from '../src/model/live/testing/outline.ts';
@@ -22,9 +22,8 @@ beforeAll(async () => {
 });
 afterAll(() => service.stop());
 
-/** To look for rare faults, play more games, many at once: GAMES=1000-1300, --maxConcurrency=20 */
-const [first = 0, last = 4] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
-const seeds = Array.from({ length: last - first }, (_, game) => first + game);
+/** Further games can be played many at once: --maxConcurrency=20 */
+const seeds = gameSeeds(0, 4);
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
@@ -208,7 +207,7 @@ function write({ map }: Person, text: string): void {
   if (map?.central) changeText(createSubtopic(map.central), text);
 }
 
-test('what a window wrote that closed without a line comes with another one that is still open', async () => {
+test('what was written in a window that closed offline is sent by another one that is still open', async () => {
   const mapKey = await storePlan();
   const browser = new BrowserOfPages(service);
   const [closing, staying] = [new Person('first', mapKey, browser), new Person('second', mapKey, browser)];
@@ -223,7 +222,7 @@ test('what a window wrote that closed without a line comes with another one that
   staying.leave();
 });
 
-test('words that a closed window wrote on a topic which another one does not know yet find it there', async () => {
+test('words of a closed window arrive on their topic, although the remaining window did not know that topic yet', async () => {
   const mapKey = await storePlan();
   const browser = new BrowserOfPages(service);
   const [closing, staying] = [new Person('one', mapKey, browser), new Person('other', mapKey, browser)];

@@ -241,7 +241,7 @@ test('a slider shows every value and leaves one step; two selected items are joi
   expect(await saved(page)).toMatchObject({ relationships: [{}] });
 });
 
-test('the view turns, leans, grows and comes back', async () => {
+test('the view is rotated, skewed, zoomed and reset', async () => {
   const { page } = product;
   await openKnownMap(page);
   /** Where the central topic stands in the page. */
@@ -306,7 +306,7 @@ test('maps come from hosts, files and the page itself, and leave as files', asyn
   expect(await topicTexts(page)).toContain('One');
 });
 
-test('calls for a native host do nothing on a plain page, and the map can be held still', async () => {
+test('calls for a native host do nothing on a plain page, and the map can be blocked', async () => {
   const { page } = product;
   await openKnownMap(page);
   for (const name of [
@@ -348,7 +348,7 @@ test('calls for a native host do nothing on a plain page, and the map can be hel
   expect(await use(page, 'playAudio', 'true')).toContain('A1');
 });
 
-test('a map that comes while the hands are held off waits for them too', async () => {
+test('a map that is loaded while the map is blocked is blocked, too', async () => {
   const { page } = product;
   await openNewMap(page);
   await use(page, 'enterBlockedState');
@@ -375,7 +375,7 @@ test('the page stores the map and leaves it', async () => {
   await page.waitForURL('**/UserSpace/Index');
 });
 
-test('nothing was left out', () => {
+test('every entry point was called by one of these tests', () => {
   const missing = entryPoints.map(([name]) => name).filter((name) => !seen.has(name));
   expect(missing).toEqual([]);
 });

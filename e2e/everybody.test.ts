@@ -21,7 +21,7 @@ const STATES = [
   ['#icon_presentation', '#icon_2d_presentation'],
 ];
 
-test('nothing on the main states of the pages keeps a screen reader out', async () => {
+test('the pages have no faults of accessibility in their main states', async () => {
   const { page } = product;
   // Colours that fade in are too pale at first.
   const expectNone = (state: string) =>
@@ -48,7 +48,7 @@ test('nothing on the main states of the pages keeps a screen reader out', async 
 const said = (text: string) =>
   product.page.waitForFunction((end) => document.querySelector('#spoken')?.textContent?.endsWith(end), text);
 
-test('a map is made by keys alone, and each step is told', async () => {
+test('a map is made by keys alone, and a screen reader is told of each step', async () => {
   const { page } = product;
   await openNewMap(page, 'Garden');
   const steps = [
@@ -152,7 +152,7 @@ test('undo and redo are pressed again and again, and then Escape leads to the ma
   expect(await topicTexts(page)).toContain('Rain');
 });
 
-test('a button that goes with its own press leaves the keyboard in its panel, from which letters get to the map', async () => {
+test('a button that disappears when it is pressed leaves the focus in its panel, from which letters get to the map', async () => {
   const { page } = product;
   await openNewMap(page, 'Garden');
   await press('Tab F6');

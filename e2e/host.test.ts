@@ -71,7 +71,7 @@ async function openInHost(page: Page, flags: object, ready: Notice): Promise<voi
 
 const NO_HOST = { android: false, iOS: false, Qt: false, winrt: false };
 
-test('an Android host brings its maps, and hears of all that concerns it', async () => {
+test('an Android host opens its maps, and gets all its notices', async () => {
   const { page, errors } = product;
   await openInHost(page, {}, ['Android onProgramReady']);
   expect(await call(page, 'stackIsOnZero')).toBe(true);
@@ -315,7 +315,7 @@ test.each([
   }
 });
 
-test('drops, pastes and the question whether the device is a mobile one go to a host that answers them itself, and its last settings count', async () => {
+test('a host can handle drops and pastes and say whether the device is a mobile one, and its last settings count', async () => {
   const { page, context } = product;
   // As a script of the host's page does.
   await page.addInitScript(() =>
@@ -348,7 +348,7 @@ test('drops, pastes and the question whether the device is a mobile one go to a 
     ]);
 });
 
-test('without a service, a picture from the web becomes a link, and nobody is sent to look at the connection', async () => {
+test('without a service, a picture from the web becomes a link, and no message blames the connection', async () => {
   const { page, context } = product;
   await openInHost(page, {}, ['Android onProgramReady']);
   await page.route('**/Editor/**', (route) => route.abort());

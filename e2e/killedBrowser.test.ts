@@ -5,7 +5,7 @@ import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { changeText } from '../src/model/live/commands/changeText.ts';
 import { BrowserOfPages } from '../src/shell/testing/browserOfPages.ts';
-import { findBrowser, TEST_SWITCHES } from '../tools/lib/browser.ts';
+import { findBrowser, TEST_SWITCHES } from '../tools/lib/testBrowser.ts';
 import { keptTexts, openNewMap, topicTexts, waitUntilReady } from './testing/editor.ts';
 import { ServiceProcess } from './testing/service.ts';
 
@@ -46,7 +46,7 @@ async function comeBack(before: BrowserContext, address: string): Promise<Page> 
 
 const allKept = async (page: Page) => (await keptTexts(page)).join();
 
-test('what was written without a line is there again after the browser was killed', async () => {
+test('what was written offline is there again after the browser was killed', async () => {
   const before = await openBrowser();
   const page = await before.newPage();
   await openNewMap(page);
@@ -86,7 +86,7 @@ test.each([
   await next.context().close();
 });
 
-test('where somebody else has changed what was being typed on, theirs stays, and one reads the own words', async () => {
+test("if another user has changed the text that was being typed, theirs stays, and a message shows one's own words", async () => {
   const before = await openBrowser();
   const page = await before.newPage();
   await openNewMap(page);

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
-import { findBrowser } from '../tools/lib/browser.ts';
+import { findBrowser } from '../tools/lib/testBrowser.ts';
 import { call, openNewMap, topicTexts, waitUntilReady, wouldAsk } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -72,7 +72,7 @@ test('only what was done or taken back since the last save is unsaved', async ()
   expect(await topicCount(page)).toBe(1);
 });
 
-test('a map that can be saved no more is left, and the user gets the changes as a file', async () => {
+test('a map that can no longer be saved is closed, and the user gets the changes as a file', async () => {
   const { page } = product;
   await openNewMap(page, 'Taken');
   await call(page, 'addTopic');
@@ -182,7 +182,7 @@ test('a file that was imported and saved is the map of the page from then on', a
   expect(await topicTexts(page)).toContain('First');
 });
 
-test('a map that cannot be saved stays, nobody is frightened or stopped, and it is saved later', async () => {
+test('a map that cannot be saved stays open, the user can go on, and it is saved later', async () => {
   const { page } = product;
   await openNewMap(page, 'Offline');
   await call(page, 'addTopic');
@@ -221,7 +221,7 @@ test('a map is stored once, also when the answer to its first save is lost', asy
   expect(await topicCount(page)).toBe(2);
 });
 
-test('where the browser lets pages keep nothing, a map opens and is saved, and nobody is bothered', async () => {
+test('where the browser lets pages store nothing, a map opens and is saved without any message', async () => {
   const { page } = product;
   await page.addInitScript(() => {
     const refuse = () => {

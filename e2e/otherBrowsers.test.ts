@@ -4,7 +4,7 @@ import { on, once } from 'node:events';
 import { existsSync, mkdirSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
-import { findProgram } from '../tools/lib/browser.ts';
+import { findProgram } from '../tools/lib/testBrowser.ts';
 import { ServiceProcess } from './testing/service.ts';
 
 interface Browser {

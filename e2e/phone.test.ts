@@ -47,7 +47,7 @@ test('the line that one writes stays in sight in a text that is longer than its 
     await expect.poll(unseen).toBeLessThan(5);
   }));
 
-test('a long text at the edge of the window leaves in sight what it continues', () =>
+test('the box of a long text at the edge of the window does not cover its parent', () =>
   onPhone(async (page) => {
     await page.setViewportSize({ width: 390, height: 844 });
     await openNewMap(page);
@@ -190,7 +190,7 @@ test('a map opens whole, with what has been made of it since it was saved', asyn
   expect(await width(another)).toBeLessThan(0.9 * (await width(page)));
 });
 
-test('a topic gets a second line without a key for it', () =>
+test('a button breaks the line of a text, as some phones have no key for that', () =>
   onPhone(async (page) => {
     await openNewMap(page);
     await page.keyboard.type('One');

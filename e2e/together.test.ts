@@ -273,7 +273,7 @@ test('a page whose WebSocket is not let through shares its changes by calls', as
   await ada.waitForURL('**/UserSpace/Index');
 });
 
-test('what one holds stays in the hand, and typing on a topic that somebody deletes brings it back', async () => {
+test('a drag goes on whatever others change, and typing on a topic that somebody deletes brings it back', async () => {
   const key = await store('C\n  A\n  B');
   const [ada, ben] = [await join(key, 'Ada'), await join(key, 'Ben')];
   const start = await placeOf(ada, 'A');
@@ -308,7 +308,7 @@ test('what one holds stays in the hand, and typing on a topic that somebody dele
   await expect.poll(() => message.count()).toBe(0);
 });
 
-test('words that gave way can be read until somebody has closed the message, also when the map is opened anew', async () => {
+test('words that were replaced by others can be read until the message is closed, also after the map was opened again', async () => {
   const key = await store('C\n  A');
   const [ada, ben] = [await join(key, 'Ada'), await join(key, 'Ben')];
   await select(ada, 'A');
@@ -363,7 +363,7 @@ test('styles that several people choose at the same moment, or just before they 
   await expect.poll(haveOneStyle).toBe(true);
 });
 
-test('what is in sight stays there with a style that somebody else chooses, but never moves under a hand', async () => {
+test('topics in view stay in view when somebody else chooses a style, but not while the user is typing', async () => {
   const key = await store('C\n  A topic with a longer text\n    B\n      Far away');
   const size = { width: 940, height: 700 };
   const joinHere = (name: string) => join(key, name, { viewport: size });

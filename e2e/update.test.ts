@@ -52,7 +52,7 @@ async function updated(page: Page, address: string): Promise<Frame> {
   return opened(page.frames().at(-1) as Frame);
 }
 
-test('a page from before an update reloads when the hand rests, and goes on with the same topic', async () => {
+test('a page from before an update reloads when the user pauses, and goes on with the same topic', async () => {
   const { page } = product;
   const address = await updateUnderWriter(page);
   // Longer than a pause in typing between two topics.

@@ -3,11 +3,11 @@ import { readdirSync } from 'node:fs';
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { build, type InlineConfig, runnerImport } from 'vite';
+import { buildLibraries } from './buildLibraries.ts';
 import { compressFiles } from './lib/compress.ts';
 import { replaceFolder } from './lib/replaceFolder.ts';
 import { builtFrom, hashOf, markBuilt } from './lib/stamps.ts';
-import { buildLibraries } from './libraries.ts';
-import { buildTemplates } from './templates/build.ts';
+import { buildTemplates } from './templates/buildTemplates.ts';
 
 const quiet: InlineConfig = { configFile: false, logLevel: 'error' };
 
@@ -22,9 +22,9 @@ const SCRIPTS = 'src/shell/scripts';
 const FOR_HOSTS = /\s*<script src="\/scripts\/(?:iconsMM|iconsFM|backgrounds)Library\.js"><\/script>/g;
 /** The module for editing together. All maps of the service are shared, so none is shown before it has loaded. */
 const SHARING = /^session-.*\.js$/;
-const PICTURES = 'tools/pictures/build.ts';
-/** Replaces the large library with which `yjs` writes to the console in colours. */
-const PLAIN_LOGGING = { 'lib0/logging': resolve('tools/lib/plainLogging.ts') };
+const PICTURES = 'tools/pictures/buildPictures.ts';
+/** Replaces the large library with which `lib0` writes to the console in colours by its own plain version. */
+const PLAIN_LOGGING = { 'lib0/logging': resolve('node_modules/lib0/logging.node.js') };
 /** The scripts of the version before an update, for pages that are still open. */
 const BEFORE = 'dist/before';
 
@@ -56,7 +56,7 @@ const STEPS: readonly Step[] = [
   },
   {
     name: 'libraries',
-    sources: ['src/model', 'tools/libraries.ts'],
+    sources: ['src/model', 'tools/buildLibraries.ts'],
     output: 'dist/Libraries',
     run: buildLibraries,
   },

@@ -1,5 +1,5 @@
 /** Types, format and lint, the order of imports, the page's controls, and files that nothing uses. */
-import { checkControls } from './controls.ts';
+import { checkControls } from './checkControls.ts';
 import { checkImports } from './importOrder.ts';
 import { runPackage } from './lib/shell.ts';
 import { checkUnused } from './unused.ts';

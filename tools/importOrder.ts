@@ -21,9 +21,23 @@ function importsOf(code: string): string[] {
     .filter((path) => path.startsWith('.'));
 }
 
-/** All that the page may import: it is a program of its own, and reaches the core by entry points and hooks. */
-const FOR_PAGE =
-  /^(ui|foundation|model\/records)\/|^(shell\/maps\/route|model\/properties\/fontFormats)\.ts$|^interaction\/(keyTable|input\/keyNames)\.ts$/;
+/**
+ * The files and folders that the page may import. It is a program of its own, which reaches the core by entry points and hooks;
+ * both only share plain helpers and tables.
+ */
+const FOR_PAGE = [
+  'ui/',
+  'foundation/',
+  // What is stored: the numbers of shapes and lines, formats of texts, links and the words of pictures.
+  'model/records/',
+  'model/properties/enums.ts',
+  'model/properties/fontFormats.ts',
+  // Which keys the map answers: the page has to leave them to it, and names them in its tips.
+  'interaction/keyTable.ts',
+  'interaction/input/keyNames.ts',
+  // What the page's address says about the map to open.
+  'shell/maps/route.ts',
+];
 
 const isTest = (path: string) => /\.test\.ts$|\/testing\//.test(path);
 
@@ -68,7 +82,7 @@ export function checkImports(): string[] {
       if (!other) faults.push(`${file} imports ${path}, which stands in no folder`);
       else if (FOLDERS.indexOf(other) > FOLDERS.indexOf(folder)) {
         faults.push(`${file} (${folder}) must not import ${path} (${other})`);
-      } else if (folder === 'ui' && !FOR_PAGE.test(normalize(target))) {
+      } else if (folder === 'ui' && !FOR_PAGE.some((path) => target.startsWith(path))) {
         faults.push(`${file} must reach ${path} by an entry point or a hook`);
       } else if (isTest(target)) faults.push(`${file} imports ${path}, which is for tests`);
       targets.push(target);

@@ -1,9 +1,10 @@
 /** Every check and every test, in the order in which faults are cheapest to find. */
 import { buildAll } from './build.ts';
 import { check } from './check.ts';
-import { findBrowser, findProgram } from './lib/browser.ts';
 import { run, runPackage } from './lib/shell.ts';
+import { findBrowser, findProgram } from './lib/testBrowser.ts';
 
+/** Only root can. Everybody else is told what is missing. */
 async function install(...packages: string[]): Promise<void> {
   if (process.getuid?.() !== 0) return;
   const env = { DEBIAN_FRONTEND: 'noninteractive' };

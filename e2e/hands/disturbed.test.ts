@@ -1,7 +1,7 @@
 /** One person writes by mouse and keys, and is in the middle of a word whenever another one does something. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { SeededRandom } from '../../src/history/testing/draw.ts';
+import { gameSeeds, SeededRandom } from '../../src/history/testing/draw.ts';
 import { mapOf } from '../../src/model/live/testing/outline.ts';
 import { mapSchema } from '../../src/model/records/mapDocument.ts';
 import { toJson } from '../../src/model/records/schema.ts';
@@ -11,9 +11,7 @@ import { useProduct } from '../testing/service.ts';
 
 const product = useProduct();
 
-/** To look for rare faults, play more games: GAMES=1000-1300 */
-const [first = 0, last = 1] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
-const seeds = Array.from({ length: last - first }, (_, game) => first + game);
+const seeds = gameSeeds(0, 1);
 
 const NAMES = ['A', 'A1', 'B', 'B1'];
 const ROUNDS = 8;

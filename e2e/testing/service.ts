@@ -12,7 +12,7 @@ import {
   type Page,
 } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest';
-import { findBrowser, TEST_SWITCHES } from '../../tools/lib/browser.ts';
+import { findBrowser, TEST_SWITCHES } from '../../tools/lib/testBrowser.ts';
 
 const START = "import('./dist/server/main.js').then((service) => service.start())";
 

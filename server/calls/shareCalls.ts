@@ -1,7 +1,7 @@
 /** Maps that are shared by a link: whoever has it sees the page, and nobody gets from there to the editor or to other maps. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { fillTemplate } from '../../src/importExport/viewerPages/placeholders.ts';
+import { fillTemplate } from '../../src/importExport/viewerPages/fillTemplate.ts';
 import { sharedPolicy } from '../headers.ts';
 import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';

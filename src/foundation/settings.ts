@@ -4,6 +4,7 @@
  */
 import { mobileTests } from './browser/device.ts';
 import { emptyServices } from './emptyServices.ts';
+import { PageMode } from './pageMode.ts';
 
 /** One key of the configuration object: how its value is read, and what the two shipped profiles say. */
 interface Key<T> {
@@ -54,7 +55,7 @@ const KEYS = {
   Qt: strict(false),
   /** An exported page: there is no service, so it can only use the data that it contains. */
   standsAlone: truthy(false),
-  /** Viewer mode: 0 editor, 1 read-only, 2 minimal read, 3 minimal, 4 free, 5 social. */
+  /** What the page lets its user do: a `PageMode`. */
   glassen: number(0),
   /** The page's address names the map to open. */
   startFromQuery: strict(true, false),
@@ -168,7 +169,7 @@ export type Settings = KeySettings &
 
 /** Whether the page is in one of the two viewer modes for reading. */
 export const isForReading = ({ glassen }: Pick<Settings, 'glassen'>): boolean =>
-  glassen === 1 || glassen === 2;
+  glassen === PageMode.readOnly || glassen === PageMode.minimalRead;
 
 const keys: [string, Key<boolean | number | string>][] = Object.entries(KEYS);
 

@@ -53,10 +53,10 @@ export function tryConvert(method: MethodAction): PropertyAction[] | undefined {
     case MethodId.method_Switch_Topic_Parent:
     case MethodId.method_SwitchBack_Topic_Parent: {
       const [oldParent, oldType, oldPosition, position, type, parent] = method.values;
-      const { withCallouts } = MoveType;
+      const moveType = MoveType.branchWithCallouts;
       return [
         mainChange(PARENT, idType(oldParent, oldType), idType(parent, type)),
-        change(POSITION, posType(oldPosition, withCallouts), posType(position, withCallouts)),
+        change(POSITION, posType(oldPosition, moveType), posType(position, moveType)),
       ];
     }
     case MethodId.method_Switch_Topic_Detach:

@@ -37,7 +37,7 @@ const reparent: MethodOf<Topic> = (topic, [, , oldCenter, center, type = '', par
   // Topics may change their sizes with their look, but their centres keep their distances.
   const deltas = offsetsFromRoot(topic);
   hang(topic, Guid.from(parent), readWhole(type), replay);
-  moveWithOffsets(topic, place, MoveType.withCallouts, deltas);
+  moveWithOffsets(topic, place, MoveType.branchWithCallouts, deltas);
 };
 
 const reattach: MethodOf<Topic> = (topic, [, , type = '', parent = ''], replay) =>

@@ -1,14 +1,12 @@
 import { expect, test } from 'vitest';
-import { SeededRandom } from './testing/draw.ts';
+import { gameSeeds, SeededRandom } from './testing/draw.ts';
 import { HistoryPoints } from './testing/historyPoints.ts';
 import { differences, stateOf } from './testing/mapState.ts';
 import { styledMap } from './testing/maps.ts';
 import { openShared } from './testing/openWithHistory.ts';
 import { letTimePass, playRandomly, takeTurn } from './testing/randomGame.ts';
 
-/** To look for rare faults, play more games: GAMES=1000-1300 */
-const [first = 0, last = 5] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
-const seeds = Array.from({ length: last - first }, (_, game) => first + game);
+const seeds = gameSeeds(0, 5);
 const timeout = 60_000;
 
 test.each(seeds)('any sequence of edits can be undone and redone: seed %i', { timeout }, (seed) =>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { applyRequestedFormats } from '../importExport/hostFormats.ts';
-import { mergeAnswer } from '../importExport/web/merge.ts';
+import { mergeAnswer } from '../importExport/web/mergeAnswer.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
 import { toggleCollapsedSelected } from '../model/live/commands/collapse.ts';
 import { createBoundary } from '../model/live/commands/createLines.ts';

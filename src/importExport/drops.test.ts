@@ -106,7 +106,7 @@ test('several pictures stand one below the other, in their order, and go with on
   expect(opened.stack.isAtStart).toBe(true);
 });
 
-test('a picture has its room before it is there, so that all of it is brought into sight', async () => {
+test('a picture has its size before it is uploaded, so that all of it is brought into view', async () => {
   opened = openShared('C').mine;
   activeMap = opened.map;
   answers = [() => {}];
@@ -122,7 +122,7 @@ test('a topic takes the first of several pictures, and the user is told', async 
   expect(told).toHaveLength(1);
 });
 
-test('what cannot be shown comes in by its name or address, and never at the cost of a text', async () => {
+test('files that cannot be shown become a name or an address, and never replace a text', async () => {
   await drop(centerOf('A'), { ...text('report.pdf'), fileName: 'report.pdf' });
   await drop(centerOf('A'), picture('lost.jpg'));
   expect(opened.topic('A').text.getValue()).toBe('A');
@@ -143,7 +143,7 @@ test('what cannot be shown comes in by its name or address, and never at the cos
 const IMPORTS = Object.values<Control>(CONTROLS).filter(({ imports }) => imports);
 
 test.each(['Page (.html)', ...IMPORTS.map(({ name }) => name)])(
-  '%s can be opened, which a drop tells',
+  'a dropped file of the kind %s makes a hint that it can be opened',
   async (name) => {
     const fileName = `Trip${/\.\w+/.exec(name)}`;
     await drop(FREE, { ...text(fileName), fileName });
@@ -151,7 +151,7 @@ test.each(['Page (.html)', ...IMPORTS.map(({ name }) => name)])(
   },
 );
 
-test('a picture that comes late finds its topic deleted, or another map open', async () => {
+test('a picture that is uploaded late changes nothing if its topic was deleted, or another map opened', async () => {
   answers = [
     () => {
       select(opened.map, 'A');
@@ -179,7 +179,7 @@ test('a map that is busy ignores the drop, and no message of progress stays', as
   expect([news(), ended]).toEqual([[], 1]);
 });
 
-test('the sign stands where the topic will, goes over topics, and goes when the drag leaves', () => {
+test('the mark is shown where the new topic will be, and hidden over topics and outside the map', () => {
   const { overlays } = opened.map;
   onDraggingHandler(eventAt(FREE, 'dragover'));
   expect(overlays.placeMark?.topLeft).toMatchObject(FREE);

@@ -11,7 +11,7 @@ export type FillMap = (map: MindMap) => void;
 export interface Importer {
   /** Reads a whole file, and throws when it cannot: then nothing has happened to any map. */
   read(text: string): FillMap;
-  /** As `read`, for a stored file that the hosting service has parsed already; without it the reply's `xml` is read. */
+  /** Reads a stored file that the hosting service has parsed already. Without this method, the reply's `xml` is read as a file. */
   readReply?(reply: object): FillMap;
 }
 

@@ -4,7 +4,8 @@ import { Guid } from '../foundation/guid.ts';
 import { asText, parseRecord } from '../foundation/texts/json.ts';
 import { group } from '../model/live/edit.ts';
 import type { MindMap } from '../model/live/map.ts';
-import { ImageType, TopicShape } from '../model/properties/enums.ts';
+import { ImageType } from '../model/properties/enums.ts';
+import { isTopicShape } from '../shapes/topicShapes.ts';
 import { ImportingContext } from './importingContext.ts';
 
 const IMAGE_TYPES: Readonly<Record<string, ImageType>> = {
@@ -23,7 +24,7 @@ export interface FormatsRequest {
   imageType?: string;
   /** The picture's own width and height, in pixels: "400,200". */
   imageSize?: string;
-  /** The number of an `TopicShape`. */
+  /** The number of a `TopicShape`. */
   shape?: string;
   /** Colours are "0x" and six digits, or eight with the opacity last. */
   fillColor?: string;
@@ -62,7 +63,7 @@ export function applyRequestedFormats(map: MindMap, json: string | undefined): v
     context.image(Guid.read(record.image), IMAGE_TYPES[read('imageType') ?? ''] ?? ImageType.pngImage);
     context.imageSizeFromText(read('imageSize'));
     context.format('topic', {
-      shape: shape !== undefined && shape in TopicShape ? shape : undefined,
+      shape: shape !== undefined && isTopicShape(shape) ? shape : undefined,
       ...look,
     });
     context.format('font', { ...font, size: size > 0 ? size : undefined });

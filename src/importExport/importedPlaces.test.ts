@@ -55,13 +55,13 @@ test('branches and floating trees make room for each other', () => {
     expect(coveredTopics(fill(topicsOf(outline), spreads).map)).toEqual([]);
 });
 
-test('a heap of floating topics ends beside each other, wherever the file has put them', () => {
+test('floating topics that cover each other in the file are placed beside each other', () => {
   const heap = Array.from({ length: 250 }, (_, i) => `topic ${i}`).join('\n');
   for (const spreads of [true, false])
     expect(coveredTopics(fill(topicsOf(heap, new Point(5, 5)), spreads).map)).toEqual([]);
 });
 
-test('what comes collapsed takes no room, and has its places when it is opened', () => {
+test('collapsed branches take no room, and have their places when they are opened', () => {
   const { map, rectOf } = fill(topicsOf('C\n A+\n  A1\n   A11\n  A2\n  A3\n  A4\n B'));
   expect(map.topics.filter(({ isVisible }) => isVisible)).toHaveLength(3);
   expect(rectOf('B').getCenter().y - rectOf('A').getCenter().y).toBeCloseTo(60);

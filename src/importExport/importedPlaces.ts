@@ -53,18 +53,18 @@ function placeInRows({ central, floats }: MindMap): void {
   for (const topic of floats) {
     const { width, height, topLeft } = areaOf(topic);
     if (corner.x + width > side && corner.x > -side) corner = new Point(-side, bottom + ROW_GAP);
-    moveTo(topic, topic.box.center.plus(corner.minus(topLeft)), MoveType.withCallouts);
+    moveTo(topic, topic.box.center.plus(corner.minus(topLeft)), MoveType.branchWithCallouts);
     bottom = Math.max(bottom, corner.y + height);
     corner = corner.plus(new Point(width + ROW_GAP, 0));
   }
 }
 
-interface Side {
+interface TopicsOnSide {
   readonly isRight: boolean;
   readonly topics: readonly Topic[];
 }
 
-function sidesOf({ children }: Topic): Side[] {
+function sidesOf({ children }: Topic): TopicsOnSide[] {
   return [true, false].map((isRight) => {
     const topics = children.filter((_, index) => index % (2 * ROWS) < ROWS === isRight);
     return { isRight, topics };
@@ -72,7 +72,7 @@ function sidesOf({ children }: Topic): Side[] {
 }
 
 /** Places the main topics of one side. Up to three begin one row above the root; more are centred on it. */
-function placeMainTopics({ box: { rect, center } }: Topic, { isRight, topics }: Side): void {
+function placeMainTopics({ box: { rect, center } }: Topic, { isRight, topics }: TopicsOnSide): void {
   const middle = Math.max(1, (topics.length - 1) / 2);
   for (const [row, { box }] of topics.entries()) {
     const { width, height } = box.size;

@@ -41,7 +41,7 @@ test.each<[string, (context: ImportingContext) => void, unknown[]]>([
   expect(take(work).step).toEqual(step);
 });
 
-test('what is missing or changes nothing leaves no step', () => {
+test('a missing value, or one that changes nothing, makes no undo step', () => {
   const { stack } = take((context) => {
     context.note().note('').link('').addLink().label('x').icon().freeMindIcon('no such icon');
     context.image('', ImageType.pngImage).background('', ImageType.pngImage).imageSizeFromText('0,5');
@@ -82,7 +82,7 @@ test('a chain of steps makes one item after the other, and skips what is missing
   expect(made).toEqual(['New true', 'before false', 'before false']);
 });
 
-test('a position is that of the corner; its record tells the centres', () => {
+test('a position is that of the corner, while its record contains centres', () => {
   const { topic, step } = take((context) => context.position(new Point(500, 300)));
   expect(String(topic('A').box.position)).toBe('500,300');
   expect(step).toEqual([197, [195, expect.anything(), '1', String(topic('A').box.center)]]);

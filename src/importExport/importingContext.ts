@@ -274,7 +274,7 @@ export class ImportingContext {
     return this.topic && point ? this.positions([[this.topic, point]]) : this;
   }
 
-  /** As `position`, but moves the topic aside if it would cover others there. */
+  /** Puts the topic's left top corner at this point, or beside it if the topic would cover others there. */
   freePosition(point: MapPoint, directions?: readonly Direction[]): this {
     const { topic } = this.position(point);
     return topic && coversOthers(topic)
@@ -308,10 +308,10 @@ export class ImportingContext {
     return this;
   }
 
-  /** As `arrangeMainBranches`, and gives floating topics random places in a square of this size around the origin. */
+  /** Places all branches beside their main topics, and floating topics at random in a square of this size around the origin. */
   arrangeAll(range: number): this {
     this.arrangeMainBranches();
-    for (const topic of this.map.floats) moveTo(topic, randomPoint(range), MoveType.withCallouts);
+    for (const topic of this.map.floats) moveTo(topic, randomPoint(range), MoveType.branchWithCallouts);
     return this;
   }
 
@@ -319,7 +319,7 @@ export class ImportingContext {
   #recordMoves(moved: readonly (readonly [Topic, MapPoint])[]): this {
     edit(this.map, EditKind.method_Switch_Selected_Position, (step) => {
       for (const [topic, before] of moved) {
-        const values = [before, String(MoveType.onlyMe), topic.box.center];
+        const values = [before, String(MoveType.topicOnly), topic.box.center];
         step.addMethod(topic, values, MethodId.method_Switch_Topic_Position);
       }
       updateSiblingOrder(moved.map(([topic]) => topic));

@@ -5,7 +5,7 @@ import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { LinkTarget, linkParts, publicLinks } from '../model/records/links.ts';
 import type { exporters } from './foreignFormats.ts';
-import { linkOf } from './freeMind/write.ts';
+import { linkOf } from './freeMind/writeFreeMind.ts';
 
 type IsPresent = (map: MindMap) => boolean;
 

@@ -99,7 +99,7 @@ test('a picture behind the map goes to its own folder', async () => {
   expect([map.backgroundImage.id, folders]).toEqual([NEW, ['background']]);
 });
 
-test('nothing opens without a picture, or for another word', async () => {
+test('nothing opens without a picture, or for an unknown folder', async () => {
   select(opened.map, 'A');
   await editor.open(opened.map, 'images');
   await withImage('A');
@@ -107,7 +107,7 @@ test('nothing opens without a picture, or for another word', async () => {
   expect(opening).toBeUndefined();
 });
 
-test('a picture that is still on its way opens as soon as it is there; one that never comes is told of', async () => {
+test("a picture that is still loading opens as soon as it is there; if it can't be loaded, the user is told", async () => {
   const { map } = opened;
   const image = map.ports.library.randomBackgroundImage(map);
   if (image) changeBgImage(map, image);
@@ -121,7 +121,7 @@ test('a picture that is still on its way opens as soon as it is there; one that 
   expect([opening, told]).toEqual([undefined, ['The picture could not be loaded.']]);
 });
 
-test('a host may hand back an address; the progress ends in any case', async () => {
+test('a host may return an address in place of the data; the progress message closes in any case', async () => {
   await withImage('A');
   await editor.open(opened.map, 'images');
   vi.spyOn(console, 'error').mockImplementationOnce(() => {});

@@ -1,7 +1,8 @@
 /**
  * What the keys do while the map is idle. To add a key, add a row; a new command also needs a function in
  * `machine/keyCommands.ts`, and a line in the page's list of keys. Menus and tips show the first keys of a command. Keys that
- * are held down for a while, to steer a flight for example, reach the states as events instead.
+ * are held down for a while, to steer a flight for example, reach the states as events instead. What keys do at the end of a text
+ * that is being typed is listed in the page's text box.
  */
 import type { KeyName } from './input/keyNames.ts';
 
@@ -16,7 +17,7 @@ interface KeyRow {
   /** The command repeats while the keys are held. */
   readonly repeats?: true;
   /** The key is also held as a modifier, so it acts on its release, and only if nothing else was pressed meanwhile. */
-  readonly whenLetGo?: true;
+  readonly onRelease?: true;
 }
 
 /** A row that doesn't name Shift also applies with Shift held, unless another one names it. */
@@ -64,7 +65,7 @@ export const KEY_TABLE = [
   { keys: 'Ctrl+Space+Down', does: 'bendEndDown', repeats: true },
   { keys: 'Ctrl+Space+Left', does: 'bendEndLeft', repeats: true },
   { keys: 'Ctrl+Space+Right', does: 'bendEndRight', repeats: true },
-  { keys: 'Space', does: 'fold', when: 'always', whenLetGo: true },
+  { keys: 'Space', does: 'fold', when: 'always', onRelease: true },
   { keys: 'Ctrl+A', does: 'selectAll' },
   { keys: 'Ctrl+Shift+A', does: 'selectTopics' },
   { keys: 'Ctrl+Space+A', does: 'selectLines' },

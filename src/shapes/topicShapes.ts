@@ -232,6 +232,8 @@ const SHAPES: Readonly<Record<TopicShape, ShapeGeometry>> = {
   },
 };
 
+export const isTopicShape = (shape: number): boolean => shape in SHAPES;
+
 /** A number that this table doesn't know looks like a rounded rectangle. */
 export const topicShape = (shape: number): ShapeGeometry =>
   (SHAPES as Readonly<Record<number, ShapeGeometry>>)[shape] ?? roundedRectangle;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Guid } from '../foundation/guid.ts';
-import { SeededRandom } from '../history/testing/draw.ts';
+import { gameSeeds, SeededRandom } from '../history/testing/draw.ts';
 import { storedFullMap, styledMap } from '../history/testing/maps.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { letTimePass, playRandomly, type Turn, takeTurn } from '../history/testing/randomGame.ts';
@@ -10,9 +10,7 @@ import { movesTopics } from '../model/properties/edits.ts';
 import { asStored, Party } from './testing/party.ts';
 import { MAP_ID, placeBeside, readValue, textOfKey } from './values.ts';
 
-/** To look for rare faults, play more games: GAMES=1000-1300 */
-const [first = 0, last = 5] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
-const seeds = Array.from({ length: last - first }, (_, game) => first + game);
+const seeds = gameSeeds(0, 5);
 
 /** Places are stored as whole numbers, so boxes that stood beside each other may come to overlap by less than one. */
 const HALF_A_UNIT = 0.5;

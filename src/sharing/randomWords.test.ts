@@ -1,14 +1,12 @@
 import { expect, test } from 'vitest';
-import { SeededRandom } from '../history/testing/draw.ts';
+import { gameSeeds, SeededRandom } from '../history/testing/draw.ts';
 import { playRandomly } from '../history/testing/randomGame.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
 import type { UnsentValues } from './conflicts/replaced.ts';
 import { type Guest, Party } from './testing/party.ts';
 import { type ActName, ALL_ACTS, Writer, wordsIn, wordsOn } from './testing/writer.ts';
 
-/** To look for rare faults, play more games: GAMES=1000-1300. */
-const [first = 4, last = 9] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
-const seeds = Array.from({ length: last - first }, (_, game) => first + game);
+const seeds = gameSeeds(4, 9);
 
 /** A person with a browser, who opens one page after the other. */
 class Person extends Writer {

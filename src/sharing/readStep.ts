@@ -183,7 +183,7 @@ class Drafts {
     } else if (isBoundary(item)) this.#addEnclosed(item);
     else if (isTopic(item)) {
       if (!POSITION_METHODS.has(kind)) this.addParent(item);
-      const moveType = POSITION_METHODS.has(kind) ? readWhole(values[1] ?? '') : MoveType.withCallouts;
+      const moveType = POSITION_METHODS.has(kind) ? readWhole(values[1] ?? '') : MoveType.branchWithCallouts;
       for (const topic of movingWith(item, moveType)) this.moved.add(topic);
     }
     if (isTopic(item)) this.#addDeletedParent(item, method);

@@ -36,7 +36,7 @@ export function connectClipboardAndDrops(
     },
     pointOn(map, { pageX, pageY }) {
       const point: SurfacePoint = new Point(pageX, pageY).times(view.ratio);
-      return view.viewportOf(map).inverseTransform(point);
+      return view.viewportOf(map).mapFromSurface(point);
     },
     uploads,
     // While the user is typing on the map, the view must not move.

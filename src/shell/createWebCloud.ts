@@ -2,7 +2,7 @@ import type { ChangeSignal } from '../foundation/changeSignal.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { delay } from '../foundation/timers.ts';
 import type { WebCloud, WebCloudParts } from '../importExport/web/webCloud.ts';
-import type { StateMachineParts } from '../interaction/machine/parts.ts';
+import type { StateMachineParts } from '../interaction/machine/stateMachineParts.ts';
 import type { PageHooks } from '../ui/hooks.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { Hands } from './hands.ts';

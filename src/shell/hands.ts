@@ -1,11 +1,13 @@
+import { wantsLessMotion } from '../foundation/browser/device.ts';
 import { isTourWanted } from '../foundation/browser/tourWish.ts';
 import type { ChangeSignal } from '../foundation/changeSignal.ts';
+import { PageMode } from '../foundation/pageMode.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
 import { Keys } from '../interaction/input/keys.ts';
 import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
 import { BlockedState } from '../interaction/machine/blockedState.ts';
-import type { StateMachineParts } from '../interaction/machine/parts.ts';
 import { StateMachine } from '../interaction/machine/stateMachine.ts';
+import type { StateMachineParts } from '../interaction/machine/stateMachineParts.ts';
 import { IdleState } from '../interaction/states/idleState.ts';
 import { ReaderIdleState } from '../interaction/states/readerIdleState.ts';
 import { ReaderMenuGate } from '../interaction/states/readerMenuGate.ts';
@@ -60,13 +62,13 @@ export function createHands(parts: HandsParts): Hands {
       onEndedCreation: () => frontEnd.onEndedCreation(),
       onEndedPresentation: () => frontEnd.onEndedPresentation(),
     },
-    wantsLessMotion: () => matchMedia('(prefers-reduced-motion: reduce)').matches,
+    wantsLessMotion,
   });
   const touchDown = (wasFinger: boolean) => frontEnd.touchDown(wasFinger);
   const viewCommands = createCommands(view, {
     machine: {
       quit: () => machine.quit(),
-      setStateIdle: () => machine.setStateIdle(),
+      goIdle: () => machine.goIdle(),
       isPanning: () => machine.isInState('PanMapState'),
       go(state, ...args) {
         const isThere = machine.go(state, ...args);
@@ -111,14 +113,14 @@ export function createHands(parts: HandsParts): Hands {
   machine.add({ ...presentingStates(replays), ...space.states });
   if (hasReaderMenu(settings)) {
     const openProduct = () => {
-      if (settings.glassen === 1) void savedMaps.webCleanMap();
+      if (settings.glassen === PageMode.readOnly) void savedMaps.webCleanMap();
       else host.openLink(new URL(settings.gettingStartedUrl, document.baseURI).href);
     };
     machine.setGate(new ReaderMenuGate(openProduct));
   }
   const editText = () => {
     const topic = view.map?.lastSelectedTopic;
-    if (topic) machine.go('UserInputMenuState', topic);
+    if (topic) machine.go('TypingState', topic);
   };
   const input = new MapInput({
     machine,

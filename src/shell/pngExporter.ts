@@ -1,6 +1,6 @@
 import type { MindMap } from '../model/live/map.ts';
 import type { Area } from '../view2d/canvas/surface.ts';
-import { renderPng } from '../view2d/png.ts';
+import { renderPng } from '../view2d/renderPng.ts';
 import type { HostNotifier } from './hostNotifier.ts';
 
 /** Size of the small picture in every stored map, which lists of maps show. */

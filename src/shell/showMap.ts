@@ -19,7 +19,7 @@ export function showMap(
   if (!sharing.sessionOf(map)) sharing.leave();
   view.activate(map);
   speaker.follow(map);
-  machine.setStateIdle();
+  machine.goIdle();
   frontEnd.onBackendEvent('onActivatedMap', null);
   const screen = view.viewportOf(map);
   // The tools that the page shows only now may cover the middle.

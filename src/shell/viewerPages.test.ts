@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { base64 } from '../foundation/texts/codecs.ts';
-import { payloadPlaceholder } from '../importExport/viewerPages/placeholders.ts';
+import { payloadPlaceholder } from '../importExport/viewerPages/fillTemplate.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { downloadBuffer } from './pageServices/downloads.ts';
 import type { PageServices } from './pageServices/pageServices.ts';

@@ -1,12 +1,12 @@
 /** The open map as a page of its own: downloaded, handed to a native host, or shared by a link. */
 import { fileName, saveAs } from '../foundation/browser/saveAs.ts';
 import { Guid } from '../foundation/guid.ts';
+import { PageMode } from '../foundation/pageMode.ts';
 import { base64 } from '../foundation/texts/codecs.ts';
 import { parseAddress } from '../foundation/texts/parseAddress.ts';
 import { delay } from '../foundation/timers.ts';
 import type { DrawThumbnail } from '../importExport/viewerPages/embeddedMap.ts';
 import type { ShareAddresses } from '../importExport/viewerPages/htmlExporter.ts';
-import { PageMode } from '../importExport/viewerPages/modes.ts';
 import type { StateMachine } from '../interaction/machine/stateMachine.ts';
 import type { MindMap } from '../model/live/map.ts';
 import type { PageHooks } from '../ui/hooks.ts';

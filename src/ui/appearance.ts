@@ -2,7 +2,7 @@
 import { inRem, look } from '../foundation/colours/look.ts';
 import { byId } from './dom.ts';
 import { CANVAS_SPRITES, spriteAddress } from './pictures/canvasSprites.ts';
-import { icon } from './pictures/icons.ts';
+import { icon } from './pictures/pageIcons.ts';
 
 const milliseconds = (value: unknown) => `${value}ms`;
 

@@ -90,3 +90,9 @@ export const backend = new Proxy({} as Backend, {
     (...values: unknown[]) =>
       scope[`orvella_backend_${name}`]?.(...values),
 });
+
+/** Undefined unless a topic was selected last. */
+export function selectedTopicText(): string | undefined {
+  const topic = backend.function('getSelectedTopicText', '');
+  return topic.ok === 1 ? topic.text : undefined;
+}

@@ -2,19 +2,19 @@ import { whenIdle } from '../foundation/timers.ts';
 import { announce } from './announce.ts';
 import { backend } from './backend.ts';
 import { byId, find, show } from './dom.ts';
-import { showLinks, warnAtFirstChange } from './files/sharing.ts';
+import { showLinks, warnAtFirstChange } from './files/shareLinks.ts';
 import type { FrontEnd, PageEvents } from './hooks.ts';
 import { keepKeysFromPage } from './keys/keyboard.ts';
-import { sendEarlyKeys } from './overlays/earlyKeys.ts';
-import { removeMapNews, showMapNews, showUnclosedNews } from './overlays/mapNews.ts';
 import { removeMessage, showBriefMessage } from './overlays/messages.ts';
 import { showNextStep } from './overlays/nextStep.ts';
+import { sendEarlyKeys } from './overlays/sendEarlyKeys.ts';
+import { removeMapNews, showMapNews, showUnclosedNews } from './overlays/showMapNews.ts';
 import { CHANGES_KEPT } from './overlays/warnings.ts';
 import type { Page } from './page.ts';
 import { type Parts, showSelection } from './parts.ts';
+import { showFlight, showPlaces, tellHowToSteer } from './presenting/bar3D.ts';
 import { showTools } from './presenting/bars.ts';
-import { showCreation } from './presenting/modes.ts';
-import { showFlight, showPlaces, tellHowToSteer } from './presenting/space.ts';
+import { showCreation } from './presenting/replayButtons.ts';
 import { showConnectionTrouble } from './toolbar/collaborators.ts';
 
 /** What the page does at each event; null for events that it ignores. */

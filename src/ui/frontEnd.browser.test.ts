@@ -4,7 +4,7 @@ import { byId } from './dom.ts';
 import { click, isOpen } from './testing/click.ts';
 import { openPage } from './testing/openPage.ts';
 
-test('a notes editor of a host keeps panels open while its dialog is, and a host closes its own panels with the others', async () => {
+test("panels stay open while a dialog of a host's notes editor is open; afterwards, the host closes its own with them", async () => {
   const { frontEnd } = openPage();
   const close = vi.spyOn(frontEnd, 'closeAllPanelsColorpickers');
   const isDialogOpen = vi.spyOn(frontEnd, 'isNotesDialogOpen').mockReturnValue(true);
@@ -16,7 +16,7 @@ test('a notes editor of a host keeps panels open while its dialog is, and a host
   expect([isOpen('theme_panel'), close.mock.calls]).toEqual([false, [[true]]]);
 });
 
-test('a host that shows progress itself hears of what the page begins, since the core tells it of the end', async () => {
+test('a host that shows progress itself is told when the page begins something', async () => {
   const { frontEnd, core } = openPage();
   expect(document.getElementById('beginning')).toBeNull();
   const starting = vi.spyOn(frontEnd, 'onProgressStarting').mockReturnValue();
@@ -43,7 +43,7 @@ test('a host that shows progress itself hears of what the page begins, since the
   expect(document.getElementById('overlay-loaderFrame')).toBeNull();
 });
 
-test("a host's own search for pictures, text box and list of links hear of what they show", () => {
+test("a host's own picture search, text box and list of links get what they show", () => {
   const ReSearch = { init: vi.fn(), show: vi.fn(), onIdeaChanged: vi.fn(), onResize: vi.fn() };
   const inputMenuWorker = { init: vi.fn(), show: vi.fn(), getCaret: () => 0 };
   const onChangedLinks = vi.fn();
@@ -59,7 +59,7 @@ test("a host's own search for pictures, text box and list of links hear of what 
   expect(onChangedLinks).toHaveBeenCalledExactlyOnceWith('http://a.example;');
 });
 
-test("what is being written in a host's own text box goes on in a resized window, also around the frame of the editor", () => {
+test("a text box of the host keeps the focus when the window is resized, also outside the editor's frame", () => {
   const { frontEnd } = openPage({ extra: '<input id="ownBox" />' });
   const around = parent.document.body.appendChild(parent.document.createElement('input'));
   for (const box of [byId('ownBox'), around]) {
@@ -70,7 +70,7 @@ test("what is being written in a host's own text box goes on in a resized window
   around.remove();
 });
 
-test('the map gets no turn of the wheel that a host takes without a word', () => {
+test('the map ignores the wheel if a host handles it and returns nothing', () => {
   const { frontEnd } = openPage();
   const turn = new WheelEvent('wheel');
   expect(frontEnd.wheelMe(turn)).toBe(true);
@@ -95,7 +95,7 @@ test('the page of a host may lack controls', async () => {
   find.mockRestore();
 });
 
-test("marks on the map keep the pictures of a host's page", () => {
+test("a host's page can have its own pictures for the marks on topics", () => {
   openPage();
   const mark = byId('myInd_note') as HTMLImageElement;
   mark.src = 'data:image/png;base64,';
@@ -103,7 +103,7 @@ test("marks on the map keep the pictures of a host's page", () => {
   expect(mark.src).toBe('data:image/png;base64,');
 });
 
-test('what was typed before the page was there arrives with the map where a host shows progress itself', async () => {
+test('keys from before the page had loaded also arrive where a host shows progress itself', async () => {
   Object.assign(window, { earlyKeys: [new KeyboardEvent('keydown', { key: 'Shift' })] });
   const heard = vi.fn();
   window.addEventListener('keydown', heard, { once: true });

@@ -1,14 +1,14 @@
 /** The hooks that the page offers to the core as `orvella.frontend`; the core looks them up at each call. */
-import type { NextStep } from '../interaction/machine/parts.ts';
+import type { NextStep } from '../interaction/machine/stateMachineParts.ts';
 import type { TourStep } from '../interaction/tour/step.ts';
 import type { UndoState } from '../model/live/ports.ts';
 import type { CursorPlace } from './notes/writing/rangeAt.ts';
 import type { Progress } from './overlays/progress.ts';
-import type { Box } from './panels/place.ts';
+import type { Box } from './panels/panelPlace.ts';
 import type { SearchPanel } from './research/searchPanel.ts';
 import type { MapPropertyState, SelectionNotice } from './selectionRecords.ts';
-import type { Place } from './textBox/place.ts';
 import type { TextBox } from './textBox/textBox.ts';
+import type { TextPlace } from './textBox/textBoxPlace.ts';
 
 /** Why a map could not be saved or has to be left, or anything else that the user must be told. */
 export interface ConstraintWarning {
@@ -36,7 +36,7 @@ export interface PageEvents {
   /** The map's size on the page has changed. */
   onResize: null;
   /** The text that is being edited has moved on the page: its new middle, in page pixels. */
-  onTextMoved: Place;
+  onTextMoved: TextPlace;
   /** Asks the page to send what is being written, since the map is about to be saved or shared. */
   doHandIn: null;
   /** Where to put the cursor in the note that opens next. */

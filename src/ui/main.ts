@@ -1,6 +1,7 @@
 /** Offers the page to the core, which builds and starts it through the hooks. */
 
 import { legacyVersion, readDevice } from '../foundation/browser/device.ts';
+import { PageMode } from '../foundation/pageMode.ts';
 import { createSettings } from '../foundation/settings.ts';
 import type { LaunchEditor } from '../importExport/photoEditing.ts';
 import { parseRoute } from '../shell/maps/route.ts';
@@ -25,7 +26,7 @@ const host = scope.orvella;
 const PROVIDERS: ReadonlySet<string> = new Set(['flickr', 'openclipart']);
 
 const settings = createSettings(host, location.href);
-if (parseRoute(location.href).flow === 'read') settings.glassen = 1;
+if (parseRoute(location.href).flow === 'read') settings.glassen = PageMode.readOnly;
 
 const device = readDevice(navigator);
 

@@ -29,7 +29,7 @@ function open(outline: string) {
   const commands = createCommands(view, {
     machine: {
       quit: () => log.push('quit'),
-      setStateIdle: () => log.push('idle'),
+      goIdle: () => log.push('idle'),
       isPanning: () => false,
       go: (state, ..._args) => log.push(state) > 0,
     },
@@ -47,7 +47,7 @@ it('takes surface points, and tells in page points where the mark of a new topic
   expect(commands.getTopic(center.times(2))).toBe(topic('C'));
 });
 
-it('makes the first topic at the mark, which is gone then, and others where they are asked for', () => {
+it('creates the first topic at the mark, which then disappears, and others at the given point', () => {
   const { commands, map } = open('');
   expect(commands.createCentralOrTopic(child)).toBeNull();
   commands.setPlaceMark(new Point(200, 100));
@@ -63,7 +63,7 @@ it('makes the first topic at the mark, which is gone then, and others where they
   expect(commands.createFloating().box.center.equals(new Point(0, 0))).toBe(true);
 });
 
-it('joins two selected items at once, and lets the user show the ends otherwise', () => {
+it('connects two selected items at once; otherwise the user picks the other end', () => {
   const { commands, map, topic, log } = open('C\n  A\n  B');
   selectOnly(map, topic('A'));
   commands.startRelation();
@@ -73,7 +73,7 @@ it('joins two selected items at once, and lets the user show the ends otherwise'
   expect(map.relationships.map(({ ref1, ref2 }) => [ref1, ref2])).toEqual([[topic('A'), topic('B')]]);
 });
 
-it('leaves every mode of presentation', () => {
+it('ends every way of presenting', () => {
   const { commands, map, log } = open('C');
   commands.focusLensEnter();
   expect(map.lastSelectedTopic).toBe(map.central);
@@ -90,7 +90,7 @@ it('leaves every mode of presentation', () => {
   });
 });
 
-it('shows what was pasted beyond the window', () => {
+it('brings into view what was pasted outside the window', () => {
   const { commands, map } = open('C');
   const pasted = commands.showingNew(() => {
     const made = new Topic(map, { topicType: TopicType.floatingElement });

@@ -5,6 +5,7 @@
 import { type MapPoint, type PagePoint, Point, type SurfacePoint } from '../foundation/geometry/point.ts';
 import { Rect } from '../foundation/geometry/rect.ts';
 import { pasteSelected } from '../model/live/clipboard/paste.ts';
+import { createRelationship } from '../model/live/commands/createLines.ts';
 import {
   createCentralTopic,
   createFloatingInMiddle,
@@ -23,12 +24,13 @@ import {
   topicBeneath,
   topicWithCollapseSignAt,
 } from '../model/live/hitTests.ts';
-import type { Connectable, TopicHost } from '../model/live/item.ts';
+import { type Connectable, isMapItem, type TopicHost } from '../model/live/item.ts';
 import type { Relationship } from '../model/live/items/relationship.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import { extendSelection, keyboardMove, type MoveDirection, selectLine } from '../model/live/keyboardMove.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { getPlaceMark, setPlaceMark, setRelationshipPreview, setTiePreview } from '../model/live/overlays.ts';
+import { selectOnly } from '../model/live/selection.ts';
 import type { LookupMenuAction, NewTopicKind } from '../model/properties/viewEnums.ts';
 import type { MindMapView } from './mapView.ts';
 import { hideLookupMenu, hitTestLookupMenu, offerLookupMenu } from './menus/lookupMenu.ts';
@@ -37,7 +39,7 @@ import { hitTestReaderMenu } from './menus/readerMenu.ts';
 import { hitTestReParentMenu } from './menus/reParentMenu.ts';
 import { hitTestResizeImageMenu } from './menus/resizeImageMenu.ts';
 import { hitTestTieMenu, showTieMenuNear } from './menus/tieMenu.ts';
-import { createModes, type ModeParts } from './modes.ts';
+import { type CommandParts, createPresentingCommands } from './presentingCommands.ts';
 
 /** Functions of the map and a point on it. They become commands that take a surface point only. */
 const AT_POINT = {
@@ -68,13 +70,14 @@ export type ViewCommands = ReturnType<typeof createCommands>;
 
 type ShownView = Pick<MindMapView, 'map' | 'ratio' | 'toolTip' | 'viewportOf'>;
 
-export function createCommands(view: ShownView, modes: ModeParts) {
+export function createCommands(view: ShownView, parts: CommandParts) {
+  const { machine } = parts;
   const shownMap = (): MindMap => {
     if (!view.map) throw new Error('No map is open');
     return view.map;
   };
   const viewport = () => view.viewportOf(shownMap());
-  const onMap = (point: SurfacePoint): MapPoint => viewport().inverseTransform(point);
+  const onMap = (point: SurfacePoint): MapPoint => viewport().mapFromSurface(point);
   /** For topics that the user hasn't pointed at: they may be outside the window. */
   const inSight = <T extends Topic | null>(topic: T): T => {
     if (topic) viewport().bringIntoSight(topic.box.rect, topic.parentTopic?.box.rect);
@@ -91,7 +94,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
 
   return {
     ...hitTests,
-    ...createModes(shownMap, modes),
+    ...createPresentingCommands(shownMap, parts),
 
     /** The map that is shown. */
     get map(): MindMap {
@@ -100,6 +103,15 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** Surface pixels for each page pixel. */
     get ratio(): number {
       return view.ratio;
+    },
+
+    undo(): void {
+      machine.quit();
+      shownMap().stack.undo();
+    },
+    redo(): void {
+      machine.quit();
+      shownMap().stack.redo();
     },
 
     /** Calls back at every change of the selection, until the returned function is called. */
@@ -122,12 +134,6 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       const line = selectLine(shownMap(), step);
       if (line) viewport().bringIntoSight(line.getAnchorRect());
     },
-    /** The left top corner of a topic. */
-    getTopicPositionTL: ({ box }: Topic): PagePoint => viewport().transform(box.position),
-    /** The last selected item: callouts can hang on it. */
-    getLastSelectedBalloonable: (): TopicHost | null => shownMap().lastSelectedItem,
-    setRelationshipCP: (relationship: Relationship, cp: 1 | 2, point: SurfacePoint) =>
-      void relationship.setControlPoint(cp, onMap(point)),
     /** The topic on which `topic` would be dropped at this point. */
     getTopicBeneath: (topic: Topic, point: SurfacePoint) => topicBeneath(topic, onMap(point)),
     /** The indicator of the topic under a point, or its image. */
@@ -170,7 +176,14 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** The left top corner of the mark. */
     getPlaceMark(): PagePoint | null {
       const mark = getPlaceMark(shownMap());
-      return mark && viewport().transform(mark.topLeft);
+      return mark && viewport().pageFromMap(mark.topLeft);
+    },
+    /** Connects the two selected items. Unless there are exactly two, the user picks the other end. */
+    startRelation(): void {
+      const map = shownMap();
+      const [start, end, ...others] = map.selectedItems.filter(isMapItem);
+      if (start && end && others.length === 0) selectOnly(map, createRelationship(map, start, end) ?? end);
+      else machine.go('HoverCreateRelationshipState');
     },
     setTiePreview: (start: TopicHost | null, end: SurfacePoint | null) =>
       setTiePreview(shownMap(), start, end && onMap(end)),
@@ -191,7 +204,6 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** The viewer's toolbar has a fixed place on the page, not on the map. */
     hitTestReaderMenu: (point: SurfacePoint) => hitTestReaderMenu(shownMap(), point.dividedBy(view.ratio)),
     /** The places of the menus, in map units; null hides a menu. */
-    getQuickMenuPos: (): MapPoint | null => shownMap().overlays.quickMenu,
     setQuickMenuPos(place: MapPoint | null): void {
       shownMap().overlays.quickMenu = place;
     },
@@ -212,7 +224,8 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     },
     blockToolTip: (milliseconds: number) => view.toolTip.blockedForTime(milliseconds),
 
-    transform: (point: MapPoint): PagePoint => viewport().transform(point),
+    /** Returns a page point, while `inverseTransform` takes a surface point. */
+    transform: (point: MapPoint): PagePoint => viewport().pageFromMap(point),
     inverseTransform: onMap,
     buildTransform: (origin?: MapPoint | null) => viewport().buildTransform(origin),
     bringIntoSight: inSight,
@@ -242,16 +255,31 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     centerMapAt: (place: MapPoint) => viewport().centerMapAt(place),
     /** Positive steps enlarge; `at` stays in place. */
     zoomMap: (steps: number, at: SurfacePoint) => viewport().zoomMap(steps, onMap(at)),
-    zoomMapAnimate: (steps: number, at: SurfacePoint) => viewport().zoomMapAnimate(steps, onMap(at)),
     zoomAtMiddle: (steps: number) => viewport().zoomMapAnimate(steps, viewport().visibleArea.getCenter()),
     zoomMapRemember: (center: SurfacePoint) => viewport().zoomMapRemember(onMap(center)),
     zoomMapPinch: (factor: number) => viewport().zoomMapPinch(factor),
+    resetMatrix: () => viewport().resetMatrix(),
+    fitWholeMap: () => viewport().fitWholeMap(),
+
+    // For hosts and other programs: nothing in the editor calls what follows.
+
+    /** For a button that selects several items. */
+    changeMultiSelectionState(isOn: boolean): void {
+      if (isOn) machine.go('MultiSelectionState');
+      else machine.goIdle();
+    },
+    /** The left top corner of a topic. */
+    getTopicPositionTL: ({ box }: Topic): PagePoint => viewport().pageFromMap(box.position),
+    /** The last selected item: callouts can hang on it. */
+    getLastSelectedBalloonable: (): TopicHost | null => shownMap().lastSelectedItem,
+    getQuickMenuPos: (): MapPoint | null => shownMap().overlays.quickMenu,
+    setRelationshipCP: (relationship: Relationship, cp: 1 | 2, point: SurfacePoint) =>
+      void relationship.setControlPoint(cp, onMap(point)),
+    zoomMapAnimate: (steps: number, at: SurfacePoint) => viewport().zoomMapAnimate(steps, onMap(at)),
     /** Radians, as for the skews. */
     rotateMap: (angle: number) => viewport().rotateMap(angle),
     skewMapX: (angle: number) => viewport().skewMapX(angle),
     skewMapY: (angle: number) => viewport().skewMapY(angle),
-    resetMatrix: () => viewport().resetMatrix(),
     resetMatrixSkewRotate: () => viewport().resetMatrixSkewRotate(),
-    fitWholeMap: () => viewport().fitWholeMap(),
   };
 }

@@ -26,7 +26,7 @@ vi.stubGlobal('HTMLImageElement', class {});
 const EVERYWHERE = new Rect(-1e6, -1e6, 2e6, 2e6);
 
 test.each([0, 1, 2])(
-  'a map is the same before, in and after every frame, whatever is on its way: seed %i',
+  'the map has the same values before, during and after every frame, whatever is animated: seed %i',
   (seed) =>
     playRandomly({
       seed,
@@ -55,7 +55,7 @@ test.each([0, 1, 2])(
     }),
 );
 
-test('what a frame is the first to ask for is still there after it', () => {
+test('a value that is first read while a frame is drawn stays the same', () => {
   const { map, stack } = openWithHistory(styledMap(0));
   const display = new MapDisplay(map);
   selectAll(map, true, false, false);
@@ -67,7 +67,7 @@ test('what a frame is the first to ask for is still there after it', () => {
 });
 
 test.each(['createTopic', 'move', 'moveSeveral', 'reparent'])(
-  'in a shared map one sees the way of each step, also back and forth: %s',
+  'own steps, undo and redo are also animated in a shared map: %s',
   (name) => {
     const { mine } = openShared(styledMap(0));
     const { map, frames, stack, comeToRest } = mine;
@@ -87,7 +87,7 @@ test.each(['createTopic', 'move', 'moveSeveral', 'reparent'])(
   },
 );
 
-test('what is thrown is seen on its way from the hand, while the map has it where it lands', () => {
+test('a thrown item is shown on its way, while the map has its final place', () => {
   const { map, frames, topic } = openWithHistory('C\n  A\n  B');
   const display = new MapDisplay(map);
   const line = defined(createRelationship(map, topic('A'), topic('B')));

@@ -6,7 +6,7 @@ import { updateOutlines } from '../model/live/measures/boundaryOrder.ts';
 import { updateRelationships } from '../model/live/relationships/relationshipGeometry.ts';
 import { recalculateDependents } from './frame/dependents.ts';
 import { Touched } from './frame/touched.ts';
-import type { Stage } from './motion/motion.ts';
+import type { MotionStage } from './motion/motion.ts';
 import { stagesOf } from './motion/motions.ts';
 import { fadeInPictures } from './motion/newPictures.ts';
 import { isOvertaken } from './motion/overtaken.ts';
@@ -19,7 +19,7 @@ const MAX_MOVING = 1000;
 interface Running {
   /** Undefined if the animation isn't for a change of the map, but for a picture that has loaded late. */
   readonly changeNotes?: ChangeNotes;
-  readonly stages: readonly Stage[];
+  readonly stages: readonly MotionStage[];
   /** Milliseconds since the change. */
   elapsed: number;
 }

@@ -22,7 +22,7 @@ function open(outline: string, freeArea: () => Rect | null = () => null) {
   opened.frames.run(16);
   /** The colour of the map at a point of it. */
   const colorAt = (map: MindMap, point: Point) => {
-    const { x, y } = view.viewportOf(map).transform(point).times(view.ratio);
+    const { x, y } = view.viewportOf(map).pageFromMap(point).times(view.ratio);
     return [...(canvas.getContext('2d')?.getImageData(x, y, 1, 1).data ?? [])].slice(0, 3).join();
   };
   return { ...opened, view, canvas, twins, page, colorAt };
@@ -68,7 +68,7 @@ it('shows changes at once, also between movements of the view', () => {
   }
 });
 
-it('lets an undone colour blend, and nothing of that is left when another map is shown', () => {
+it('blends an undone colour, and ends that when another map is shown', () => {
   const { map, topic, view, frames, colorAt } = open('C');
   const { box, fillColor } = topic('C');
   const inside = box.position.plus(new Point(6, 6));

@@ -1,3 +1,4 @@
+import { wantsLessMotion } from '../foundation/browser/device.ts';
 import { Point, type SurfacePoint } from '../foundation/geometry/point.ts';
 import type { Rect } from '../foundation/geometry/rect.ts';
 import type { Settings } from '../foundation/settings.ts';
@@ -20,8 +21,6 @@ const BLUR_RADIUS = 20;
 /** The 3D scene lies right below the map, or right above it. */
 const BELOW_MAP = '1999';
 const ABOVE_MAP = '2001';
-
-const wantsLessMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
 
 export interface MapViewParts {
   settings: Pick<Settings, 'useDevicePixelRatio'>;

@@ -2,7 +2,7 @@ import type { MindMap } from '../model/live/map.ts';
 import { type Pane, Surface } from './canvas/surface.ts';
 import { drawMap } from './frame/painter.ts';
 import { matrixToFit } from './frame/sight.ts';
-import { withoutMarks } from './png.ts';
+import { withoutMarks } from './renderPng.ts';
 
 /** The size of paper without its margins. `ratio` makes prints sharp in browsers that print a canvas as pixels. */
 const PAPER: Pane = { width: 1040, height: 720, ratio: 3 };

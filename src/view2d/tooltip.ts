@@ -1,20 +1,19 @@
 import type { MapPoint, SurfacePoint } from '../foundation/geometry/point.ts';
+import { PageMode } from '../foundation/pageMode.ts';
 import { later } from '../foundation/timers.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { LookupMenuAction, ReaderMenuAction } from '../model/properties/viewEnums.ts';
 import { labelOfReParentMenu } from './menus/reParentMenu.ts';
 import { hitTestTieMenu } from './menus/tieMenu.ts';
 
-const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = ReaderMenuAction;
-
 const READER_LABELS: Record<ReaderMenuAction, string> = {
-  [none]: '',
-  [Tessaly]: 'Open',
-  [zoomPlus]: 'Zoom In',
-  [zoomMinus]: 'Zoom Out',
-  [center]: 'Center Map',
-  [fit]: 'Fit Map',
-  [presentCreation]: 'Play Creation',
+  [ReaderMenuAction.none]: '',
+  [ReaderMenuAction.Tessaly]: 'Open',
+  [ReaderMenuAction.zoomPlus]: 'Zoom In',
+  [ReaderMenuAction.zoomMinus]: 'Zoom Out',
+  [ReaderMenuAction.center]: 'Center Map',
+  [ReaderMenuAction.fit]: 'Fit Map',
+  [ReaderMenuAction.presentCreation]: 'Play Creation',
 };
 
 /** The words beside the pointer that tell what a button on the canvas does. */
@@ -59,8 +58,8 @@ function labelFor(map: MindMap, place: MapPoint): string {
   if (lookupMenuAction === LookupMenuAction.exploreMinimal) return 'Explore';
   if (lookupMenuAction) return 'Look Up';
   const { glassen, gettingStartedUrl } = ports.settings;
-  if (readerMenuAction !== Tessaly) return READER_LABELS[readerMenuAction];
-  if (glassen === 1) return 'back to UserSpace';
+  if (readerMenuAction !== ReaderMenuAction.Tessaly) return READER_LABELS[readerMenuAction];
+  if (glassen === PageMode.readOnly) return 'back to UserSpace';
   // The address may be relative to this page.
   return `Open ${new URL(gettingStartedUrl, document.baseURI).host}`;
 }

@@ -37,18 +37,18 @@ function open({ outline = '', pane = {}, isStill = false, freeArea }: Opening = 
 describe('Viewport', () => {
   it('starts with the origin in the middle; page pixels and surface pixels differ by the density', () => {
     const { view } = open({ pane: { ratio: 2 } });
-    expect(view.transform(ORIGIN)).toEqual(new Point(500, 350));
-    expect(view.inverseTransform(new Point(1000, 700)).equals(ORIGIN)).toBe(true);
-    expect(view.inverseTransform(new Point(200, 100))).toEqual(new Point(-400, -300));
+    expect(view.pageFromMap(ORIGIN)).toEqual(new Point(500, 350));
+    expect(view.mapFromSurface(new Point(1000, 700)).equals(ORIGIN)).toBe(true);
+    expect(view.mapFromSurface(new Point(200, 100))).toEqual(new Point(-400, -300));
   });
 
   it('zooms by steps about a point that stays in place, within limits', () => {
     const { view } = open();
     const point = new Point(100, 50);
-    const before = view.transform(point);
+    const before = view.pageFromMap(point);
     view.zoomMap(3, point);
     expect(view.scale).toBeCloseTo(1.1 ** 3);
-    expect(view.transform(point).equals(before)).toBe(true);
+    expect(view.pageFromMap(point).equals(before)).toBe(true);
     view.zoomMap(5, ORIGIN);
     view.zoomMap(5, ORIGIN);
     expect(view.scale).toBeCloseTo(1.1 ** 10);
@@ -79,32 +79,32 @@ describe('Viewport', () => {
     const { view } = open();
     view.setMatrix(view.getCurrentMatrix().scale(scale, scale));
     const center = new Point(30, 40);
-    const before = view.transform(center);
+    const before = view.pageFromMap(center);
     view.zoomMapRemember(center);
     view.zoomMapPinch(0.7);
     view.zoomMapPinch(factor);
     expect(view.scale).toBeCloseTo(expected);
-    expect(view.transform(center).equals(before)).toBe(true);
+    expect(view.pageFromMap(center).equals(before)).toBe(true);
   });
 
-  it('jumps where it would glide when nothing may move, and still finds back from a text', () => {
+  it('jumps instead of gliding for people who want less motion, and still returns from a text', () => {
     const { view } = open({ isStill: true });
     view.zoomMapAnimate(2, ORIGIN);
     expect(view.scale).toBeCloseTo(1.21);
-    const [before, text] = [view.transform(ORIGIN), new Point(900, 0)];
+    const [before, text] = [view.pageFromMap(ORIGIN), new Point(900, 0)];
     const place = view.makeRoomForText(text, false);
-    expect([view.transform(text).equals(place), view.transform(ORIGIN).equals(before)]).toEqual([
+    expect([view.pageFromMap(text).equals(place), view.pageFromMap(ORIGIN).equals(before)]).toEqual([
       true,
       false,
     ]);
     view.panMapBack(ORIGIN);
-    expect(view.transform(ORIGIN).equals(before)).toBe(true);
+    expect(view.pageFromMap(ORIGIN).equals(before)).toBe(true);
   });
 
   it('pans along with a drag near the edges', () => {
     const { view } = open();
     expect(view.panNearEdge(new Point(970, 10))).toEqual(new Point(-4, 4));
-    expect(view.transform(ORIGIN)).toEqual(new Point(496, 354));
+    expect(view.pageFromMap(ORIGIN)).toEqual(new Point(496, 354));
     expect(view.panNearEdge(new Point(50, 300))).toEqual(ORIGIN);
     // The same distance from the edge, on a display of double density.
     expect(open({ pane: { ratio: 2 } }).view.panNearEdge(new Point(98, 600))).toEqual(new Point(4, 0));
@@ -112,7 +112,7 @@ describe('Viewport', () => {
     const turned = open({ isStill: true }).view;
     turned.rotateMap(Math.PI / 2);
     turned.panNearEdge(new Point(970, 300));
-    expect(turned.transform(ORIGIN).equals(new Point(496, 350))).toBe(true);
+    expect(turned.pageFromMap(ORIGIN).equals(new Point(496, 350))).toBe(true);
   });
 
   it('fits the whole map with a margin, and shows an empty one in its natural size at any density', () => {
@@ -123,45 +123,45 @@ describe('Viewport', () => {
     frames.run(1100);
     const scale = Math.min(shown.width / (rect.width + 200), shown.height / (rect.height + 200));
     expect(view.scale).toBeCloseTo(scale);
-    expect(view.transform(rect.getCenter()).equals(new Point(500, 350))).toBe(true);
+    expect(view.pageFromMap(rect.getCenter()).equals(new Point(500, 350))).toBe(true);
 
     rect.setSize(new Size(4000, 100));
     view.fitWholeMap();
     frames.run(1100);
     // The map doesn't reach under the tools at the edge.
-    expect(view.transform(rect.topLeft).x).toBeGreaterThan(80);
+    expect(view.pageFromMap(rect.topLeft).x).toBeGreaterThan(80);
 
     const empty = open({ pane: { ratio: 2 } });
     empty.view.fitWholeMap();
     empty.frames.run(1100);
-    expect([String(empty.view.transform(ORIGIN)), empty.view.scale]).toEqual(['500,350', 1]);
+    expect([String(empty.view.pageFromMap(ORIGIN)), empty.view.scale]).toEqual(['500,350', 1]);
   });
 
   it('aims at the present middle after the window has changed', () => {
     const { view, frames, shown } = open();
     [shown.width, shown.height] = [400, 800];
-    expect(view.transform(ORIGIN)).toEqual(new Point(500, 350));
+    expect(view.pageFromMap(ORIGIN)).toEqual(new Point(500, 350));
     view.keepMiddle();
     view.centerMapAt(new Point(10, 20));
     frames.run(300);
-    expect(view.transform(new Point(10, 20)).equals(new Point(200, 400))).toBe(true);
+    expect(view.pageFromMap(new Point(10, 20)).equals(new Point(200, 400))).toBe(true);
     const told = view.panToText(ORIGIN, new Point(5, 5));
     frames.run(300);
-    expect(view.transform(ORIGIN).equals(new Point(70, 360))).toBe(true);
-    expect(told.equals(view.transform(new Point(5, 5)))).toBe(true);
+    expect(view.pageFromMap(ORIGIN).equals(new Point(70, 360))).toBe(true);
+    expect(told.equals(view.pageFromMap(new Point(5, 5)))).toBe(true);
     view.panMapBack(ORIGIN);
     frames.run(300);
-    expect(view.transform(new Point(10, 20)).equals(new Point(200, 400))).toBe(true);
+    expect(view.pageFromMap(new Point(10, 20)).equals(new Point(200, 400))).toBe(true);
     Object.assign(shown, { width: 800, height: 400 });
     view.keepMiddle();
-    expect(view.transform(new Point(10, 20)).equals(new Point(400, 200))).toBe(true);
+    expect(view.pageFromMap(new Point(10, 20)).equals(new Point(400, 200))).toBe(true);
   });
 
   it('fits and centres the map in what the tools of a small window leave free, also when they come later', () => {
     let free: Rect | null = null;
     const pane = { width: 360, height: 740 };
     const { view, topic } = open({ outline: 'C', pane, isStill: true, freeArea: () => free });
-    const middle = () => view.transform(topic('C').box.center);
+    const middle = () => view.pageFromMap(topic('C').box.center);
     const before = middle();
     free = new Rect(60, 60, 300, 600);
     view.keepMiddle();
@@ -181,10 +181,10 @@ describe('Viewport', () => {
     const write = (text: Point, hasScreenKeyboard = false) => {
       const place = view.makeRoomForText(text, hasScreenKeyboard);
       frames.run(300);
-      expect(view.transform(text).distanceTo(place)).toBeLessThan(0.001);
+      expect(view.pageFromMap(text).distanceTo(place)).toBeLessThan(0.001);
       view.panMapBack(text);
       frames.run(300);
-      return [place, view.transform(ORIGIN)].map(String);
+      return [place, view.pageFromMap(ORIGIN)].map(String);
     };
     expect(write(new Point(100, 300))).toEqual(['600,650', '500,350']);
     expect(write(new Point(100, 340))).toEqual(['600,652', '500,350']);
@@ -192,12 +192,12 @@ describe('Viewport', () => {
     expect(write(new Point(100, -400))).toEqual(['600,48', '500,448']);
   });
 
-  it('goes no further than it takes to show a place beside the tools', () => {
+  it('moves only as far as necessary to show a place beside the tools', () => {
     const { view, frames } = open();
     const shownAt = (x: number, y: number) => {
       view.bringIntoSight(new Rect(x, y, 100, 20));
       frames.run(300);
-      return view.transform(new Point(x, y)).toString();
+      return view.pageFromMap(new Point(x, y)).toString();
     };
     expect(shownAt(0, 0)).toBe('500,350');
     expect(shownAt(600, -400)).toBe('816,72');
@@ -218,14 +218,14 @@ describe('Viewport', () => {
     view.showOpened();
     expect(view.getCurrentMatrix().equals(before)).toBe(staysThere);
     const window = new Rect(0, 0, 1000, 700);
-    expect(window.contains(view.transform(topic('A').box.center))).toBe(isWhole);
+    expect(window.contains(view.pageFromMap(topic('A').box.center))).toBe(isWhole);
     expect(view.scale).toBeGreaterThan(0.5);
     expect(view.scale === 1).toBe(place.x < 1000);
   });
 
   it('shows a map whole again that has grown with its pictures, unless somebody has moved the view', () => {
     const { view, topic } = open({ outline: 'C\n  A' });
-    const isSeen = () => new Rect(0, 0, 1000, 700).contains(view.transform(topic('A').box.center));
+    const isSeen = () => new Rect(0, 0, 1000, 700).contains(view.pageFromMap(topic('A').box.center));
     view.showOpened();
     topic('A').box.setCenter(new Point(800, 0));
     view.followPicture();
@@ -240,7 +240,7 @@ describe('Viewport', () => {
     const { view, topic } = open({ outline: 'C\n  A', freeArea: () => new Rect(60, 60, 300, 600) });
     topic('A').box.setCenter(new Point(2500, 0));
     view.showOpened();
-    expect(view.transform(topic('C').box.rect.topLeft).x).toBeCloseTo(72);
+    expect(view.pageFromMap(topic('C').box.rect.topLeft).x).toBeCloseTo(72);
   });
 
   it.each([
@@ -253,8 +253,8 @@ describe('Viewport', () => {
     const parent = new Rect(-100, 0, 200, 20);
     view.panMap(new Point(-2000, 0));
     view.bringIntoSight(new Rect(x, 0, 100, 20), parent);
-    expect(view.transform(parent.topLeft).x).toBeCloseTo(start ?? 0);
-    expect(view.transform(new Point(x + 100, 0)).x).toBeCloseTo(end ?? 0);
+    expect(view.pageFromMap(parent.topLeft).x).toBeCloseTo(start ?? 0);
+    expect(view.pageFromMap(new Point(x + 100, 0)).x).toBeCloseTo(end ?? 0);
     expect(view.scale).toBeCloseTo(scale);
   });
 
@@ -281,7 +281,7 @@ describe('Viewport', () => {
           A.setPosition(new Point(place, 0));
         });
       tryStyle(x);
-      const [left, right] = [view.transform(C.rect.topLeft).x, view.transform(A.rect.bottomRight).x];
+      const [left, right] = [view.pageFromMap(C.rect.topLeft).x, view.pageFromMap(A.rect.bottomRight).x];
       expect({ isWhole: left > 0 && right < 1000, scale: view.scale }).toEqual(shown);
       expect(left).toBeGreaterThan(0);
       tryStyle(700);
@@ -306,24 +306,24 @@ describe('Viewport', () => {
     expect(view.getCurrentMatrix().equals(moved)).toBe(true);
   });
 
-  it('looks for room anew when a turned window has lost sight of what stood beside a panel', () => {
+  it('makes room beside a panel again when the item is out of view after the window was turned', () => {
     const { view, shown } = open({ isStill: true, pane: { width: 400, height: 800 } });
     const item = new Rect(0, 0, 100, 20);
     view.uncover(item, new Rect(0, 0, 400, 600));
-    expect(view.transform(ORIGIN)).toEqual(new Point(200, 616));
+    expect(view.pageFromMap(ORIGIN)).toEqual(new Point(200, 616));
     Object.assign(shown, { width: 800, height: 400 });
     view.keepMiddle();
     view.uncover(item, new Rect(0, 0, 500, 300));
-    expect(view.transform(ORIGIN)).toEqual(new Point(516, 200));
+    expect(view.pageFromMap(ORIGIN)).toEqual(new Point(516, 200));
   });
 
-  it('comes out from under what covers it on the page, on the shortest way', () => {
+  it('moves an area out from under a cover on the page by the shortest way', () => {
     const { view, frames } = open();
     type Cover = [number, number, number, number];
     const bringBeside = (area: Rect, cover: Cover) => {
       view.uncover(area, new Rect(...cover));
       frames.run(300);
-      return view.transform(area.topLeft).toString();
+      return view.pageFromMap(area.topLeft).toString();
     };
     const shownAt = (...cover: Cover) => bringBeside(new Rect(0, 0, 100, 20), cover);
     expect(shownAt(100, 0, 300, 700)).toBe('500,350');
@@ -353,7 +353,7 @@ describe('Viewport', () => {
     expect(view.scale).toBeCloseTo(1.1 ** 2);
   });
 
-  it('lets a change by hand take over from a gliding one', () => {
+  it('stops gliding when the user moves it', () => {
     const { view, frames } = open();
     view.resetMatrixSkewRotate();
     view.zoomMapAnimate(5, ORIGIN);
@@ -362,7 +362,7 @@ describe('Viewport', () => {
     view.panMap(new Point(10, 0));
     frames.run(300);
     expect(view.scale).toBe(between);
-    expect(view.transform(ORIGIN).x).toBeCloseTo(500 + 10 * between);
+    expect(view.pageFromMap(ORIGIN).x).toBeCloseTo(500 + 10 * between);
   });
 
   it('turns the map counter-clockwise about the middle of the window, skews it, and sets it upright', () => {
@@ -370,12 +370,12 @@ describe('Viewport', () => {
     view.panMap(new Point(100, 0));
     view.rotateMap(Math.PI / 2);
     frames.run(2100);
-    expect(view.transform(ORIGIN).equals(new Point(500, 250))).toBe(true);
+    expect(view.pageFromMap(ORIGIN).equals(new Point(500, 250))).toBe(true);
     view.skewMapX(0.2);
     frames.run(2100);
     view.resetMatrixSkewRotate();
     frames.run(1100);
-    expect(view.transform(ORIGIN).equals(new Point(500, 250))).toBe(true);
-    expect(view.transform(new Point(7, 0)).equals(new Point(507, 250))).toBe(true);
+    expect(view.pageFromMap(ORIGIN).equals(new Point(500, 250))).toBe(true);
+    expect(view.pageFromMap(new Point(7, 0)).equals(new Point(507, 250))).toBe(true);
   });
 });

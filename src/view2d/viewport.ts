@@ -51,13 +51,13 @@ const HALF_TEXT_BOX = new Point(130, 40);
 const TEXT_MARGIN = 48;
 /** The edges of the window that a topic brought into view stays clear of, because of the page's tools. In page pixels. */
 const SIGHT_MARGIN = new Thickness(84, 72, 84, 72);
-/** As `SIGHT_MARGIN`, in a small window, measured from the part that the tools leave free. */
+/** In a small window, a topic brought into view stays this far inside the part that the tools leave free. In page pixels. */
 const FREE_MARGIN = 12;
 /** How long the animations of the view take, in milliseconds. */
 const GLIDE = { short: 250, long: 1000, turn: 2000 };
 
 /** How the view was moved when a new map style changed the sizes of the topics. */
-interface ViewBeforeStyles {
+interface MoveForStyles {
   readonly from: Matrix;
   readonly to: Matrix;
   /** The topics that were in view before, and the area of the page where they have to stay. */
@@ -82,9 +82,9 @@ export class Viewport implements MapScreen {
   /** The matrix that was chosen when the map was opened. As long as it is the current one, the view hasn't been moved. */
   #openedView: Matrix | undefined;
   /** The views before and after making room for a text box or a panel. */
-  #viewBeforePanel: { from: Matrix; to: Matrix } | undefined;
+  #moveForPanel: { from: Matrix; to: Matrix } | undefined;
   /** Undefined again as soon as this user changes something other than the style. */
-  #viewBeforeStyles: ViewBeforeStyles | undefined;
+  #moveForStyles: MoveForStyles | undefined;
 
   /**
    * The map's origin starts in the middle. For users who want less motion the view jumps instead of gliding. `freeArea` is the
@@ -158,7 +158,7 @@ export class Viewport implements MapScreen {
 
   /** The point of the map that is at `freeMiddle`. */
   get center(): MapPoint {
-    return this.#onMap(this.freeMiddle);
+    return this.#mapFromPage(this.freeMiddle);
   }
 
   /** The box around what the window shows of the map. */
@@ -166,16 +166,16 @@ export class Viewport implements MapScreen {
     return visibleArea(this.#matrix, this.#pane());
   }
 
-  transform(point: MapPoint): PagePoint {
+  pageFromMap(point: MapPoint): PagePoint {
     return this.#matrix.transform(point);
   }
 
-  inverseTransform(point: SurfacePoint): MapPoint {
+  mapFromSurface(point: SurfacePoint): MapPoint {
     this.#inverse ??= this.getCurrentMatrix().invert();
     return this.#inverse.transform(point.dividedBy(this.#pane().ratio));
   }
 
-  #onMap(point: PagePoint, matrix = this.#matrix): MapPoint {
+  #mapFromPage(point: PagePoint, matrix = this.#matrix): MapPoint {
     return matrix.getCopy().invert().transform(point);
   }
 
@@ -235,7 +235,7 @@ export class Viewport implements MapScreen {
     const step = new Point(panStep(point.x / ratio, width), panStep(point.y / ratio, height));
     if (step.length === 0) return step;
     // Converts the direction in the window to that on the map, which may be rotated.
-    const offset = this.#onMap(step.times(this.scale)).minus(this.#onMap(new Point()));
+    const offset = this.#mapFromPage(step.times(this.scale)).minus(this.#mapFromPage(new Point()));
     this.panMap(offset);
     return offset;
   }
@@ -266,9 +266,9 @@ export class Viewport implements MapScreen {
   /** Remembers the view before an animation for `panMapBack`; after several in a row, the view before the first one. */
   #remembering(glide: () => void): void {
     const before = this.#goal ?? this.#matrix;
-    const from = this.#viewBeforePanel?.to.equals(before) ? this.#viewBeforePanel.from : before;
+    const from = this.#moveForPanel?.to.equals(before) ? this.#moveForPanel.from : before;
     glide();
-    this.#viewBeforePanel = { from, to: this.#goal ?? this.#matrix };
+    this.#moveForPanel = { from, to: this.#goal ?? this.#matrix };
   }
 
   /**
@@ -276,8 +276,8 @@ export class Viewport implements MapScreen {
    * outside the window then. Returns whether it does.
    */
   panMapBack(seen: MapPoint): boolean {
-    const away = this.#viewBeforePanel;
-    this.#viewBeforePanel = undefined;
+    const away = this.#moveForPanel;
+    this.#moveForPanel = undefined;
     if (!away?.to.equals(this.#goal ?? this.#matrix) || away.from.equals(away.to)) return false;
     if (!Rect.at(new Point(), this.windowSize).contains(away.from.transform(seen))) return false;
     this.#glideTo(() => away.from, GLIDE.short);
@@ -304,23 +304,23 @@ export class Viewport implements MapScreen {
   keepInSight({ boxes, cause, changeNotes }: NotedChanges): void {
     const { mapStyles = this.#map.mapStyles } = changeNotes.formerFieldsOf<MindMap>(this.#map);
     if (mapStyles === this.#map.mapStyles) {
-      if (cause !== 'others') this.#viewBeforeStyles = undefined;
+      if (cause !== 'others') this.#moveForStyles = undefined;
       return;
     }
     const view = this.#goal ?? this.#matrix;
-    const tried = this.#viewBeforeStyles?.to.equals(view) ? this.#viewBeforeStyles : undefined;
+    const tried = this.#moveForStyles?.to.equals(view) ? this.#moveForStyles : undefined;
     const { from, topics, sight } = tried ?? { from: view, ...this.#seenBefore(boxes) };
     const [first, ...others] = topics;
     if (!first) return;
     const area = first.box.rect.getCopy();
     for (const { box } of others) area.include(box.rect);
     const to = isWithin(boxOnPage(from, area), sight) ? from : matrixInto(from, area, sight);
-    this.#viewBeforeStyles = { from, topics, sight, to };
+    this.#moveForStyles = { from, topics, sight, to };
     if (!to.equals(view)) this.#glideTo(() => to, GLIDE.short);
   }
 
   /** The topics that were in view with these former boxes. `sight` includes them all, even if they were at the very edge. */
-  #seenBefore(boxes: NotedChanges['boxes']): Pick<ViewBeforeStyles, 'topics' | 'sight'> {
+  #seenBefore(boxes: NotedChanges['boxes']): Pick<MoveForStyles, 'topics' | 'sight'> {
     const [sight, free] = [this.#sight, this.#free];
     const topics = this.#map.topics.filter((topic) => {
       const seen = this.#seen(boxes.get(topic) ?? topic.box.rect);
@@ -335,7 +335,7 @@ export class Viewport implements MapScreen {
   offsetIntoSight(area: Rect): MapPoint {
     const view = this.#goal ?? this.#matrix;
     const place = view.transform(area.topLeft).plus(offsetInto(this.#seen(area), this.#sight));
-    return this.#onMap(place, view).minus(area.topLeft);
+    return this.#mapFromPage(place, view).minus(area.topLeft);
   }
 
   /** Moves the view until an area of the map isn't covered any more by something on the page. */
@@ -361,7 +361,7 @@ export class Viewport implements MapScreen {
 
   /** The view `from`, moved so that a point of the map is at this place of the page. */
   #panned(from: Matrix, point: MapPoint, place: PagePoint): Matrix {
-    const offset = this.#onMap(place, from).minus(point);
+    const offset = this.#mapFromPage(place, from).minus(point);
     return from.getCopy().translatePrepend(offset.x, offset.y);
   }
 
@@ -374,10 +374,10 @@ export class Viewport implements MapScreen {
     if (this.#goal) this.#map.ports.frames.animation.stop();
     const offset = this.freeMiddle.minus(this.#restingOrigin);
     this.#restingOrigin = this.freeMiddle;
-    const away = this.#viewBeforePanel?.to.equals(this.#matrix) ? this.#viewBeforePanel : undefined;
+    const away = this.#moveForPanel?.to.equals(this.#matrix) ? this.#moveForPanel : undefined;
     if (offset.length > 0) this.setMatrix(this.getCurrentMatrix().translate(offset.x, offset.y));
     if (away)
-      this.#viewBeforePanel = { from: away.from.getCopy().translate(offset.x, offset.y), to: this.#matrix };
+      this.#moveForPanel = { from: away.from.getCopy().translate(offset.x, offset.y), to: this.#matrix };
   }
 
   /** Shows a point in the middle, in natural size and upright. */
@@ -433,7 +433,7 @@ export class Viewport implements MapScreen {
 
   /** Turns the map counter-clockwise about the middle of the window; radians, as for the skews. */
   rotateMap(angle: number): void {
-    this.#glideTo((from) => rotatedAt(from, this.#onMap(this.freeMiddle, from), angle), GLIDE.turn);
+    this.#glideTo((from) => rotatedAt(from, this.#mapFromPage(this.freeMiddle, from), angle), GLIDE.turn);
   }
 
   skewMapX(angle: number): void {

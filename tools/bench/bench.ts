@@ -1,7 +1,7 @@
 /** Measures how the editor copes with large maps, in a real browser. `npm run bench -- 5000` takes one size only. */
 import { chromium } from 'playwright-core';
 import { createServer } from 'vite';
-import { findBrowser } from '../lib/browser.ts';
+import { findBrowser } from '../lib/testBrowser.ts';
 import { LARGE_CHANGES, measureLargeChanges } from './largeChanges.ts';
 import { measureLoad } from './load.ts';
 import { measureResponsiveness, RESPONSIVENESS } from './responsiveness.ts';

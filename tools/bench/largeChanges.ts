@@ -63,7 +63,7 @@ async function timesOf(page: Page, change: Call): Promise<Times> {
   return [pause, seen - made];
 }
 
-/** As `timesOf`, on another page that shows the map. */
+/** The longest pause on another page that shows the map, and the time until the change is seen there. */
 async function timesAtOther(page: Page, other: Page, change: Call): Promise<Times> {
   const watching = other.evaluate(watchMap, { call: undefined, time: 2 * REST });
   await page.waitForTimeout(100);

@@ -25,7 +25,7 @@ import { type Pane, Surface } from '../../src/view2d/canvas/surface.ts';
 import { TextMeasurer } from '../../src/view2d/canvas/textMeasurer.ts';
 import { drawMap, pictureOf, type View } from '../../src/view2d/frame/painter.ts';
 import { matrixToFit } from '../../src/view2d/frame/sight.ts';
-import { renderPng } from '../../src/view2d/png.ts';
+import { renderPng } from '../../src/view2d/renderPng.ts';
 import { Viewport } from '../../src/view2d/viewport.ts';
 import { largeMap } from './largeMap.ts';
 import { recordOn, replay } from './replay.ts';

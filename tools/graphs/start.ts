@@ -6,7 +6,7 @@ import { createService } from '../../server/service.ts';
 import { readSettings } from '../../server/settings.ts';
 import type { SpiderGraph, SpiderRequest } from '../../src/importExport/web/records.ts';
 import { buildAll } from '../build.ts';
-import { SamplePlaces } from './places.ts';
+import { SamplePlaces } from './samplePlaces.ts';
 import { findThings } from './things.ts';
 
 const PROFILE = '/scripts/profileBrowser.js';

@@ -5,7 +5,7 @@ import { couple, family, heart, men, person, women } from './drawings/people.ts'
 import emojiNames from './emojiNames.data.json';
 import { emoji, glyph, roundFlag } from './sets.ts';
 import silkSigns from './silkSigns.data.json';
-import { topicPicture } from './topicPictures.ts';
+import { topicPicture } from './topicPicture.ts';
 
 const NUMBER_COLORS = [
   'red',

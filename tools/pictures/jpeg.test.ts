@@ -1,6 +1,6 @@
 import { chromium } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { findBrowser } from '../lib/browser.ts';
+import { findBrowser } from '../lib/testBrowser.ts';
 import { encodeJpeg } from './jpeg.ts';
 
 const WIDTH = 64;

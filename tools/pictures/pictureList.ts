@@ -8,7 +8,7 @@ import { firstSetIcon, secondSetIcon, thirdSetIcon } from './iconPictures.ts';
 import { skies } from './panoramas/skies.ts';
 import { drawPng } from './render.ts';
 import { stylePreview } from './stylePreviews.ts';
-import { topicPicture } from './topicPictures.ts';
+import { topicPicture } from './topicPicture.ts';
 
 export interface Picture {
   /** Address below the resource root, such as "images/Academics/Draw_line.png". */

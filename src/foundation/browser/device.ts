@@ -32,6 +32,9 @@ export function readDevice({
   return { isApple, isMobile, takesTouches: isMobile || maxTouchPoints > 0 };
 }
 
+/** Whether the user's system asks for less motion. That may change at any time. */
+export const wantsLessMotion = (): boolean => matchMedia('(prefers-reduced-motion: reduce)').matches;
+
 export type MobileTests = Record<keyof typeof MOBILE_DEVICES | 'any', () => boolean>;
 
 /** For hosts and the page: each kind of mobile device by its name, or any of them. */

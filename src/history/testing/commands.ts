@@ -181,7 +181,7 @@ function moveTopics(topics: readonly Topic[], kind: EditKind, draw: SeededRandom
     for (const topic of topics) {
       const before = topic.box.center;
       topic.box.setCenter(new Point(draw.below(PLACE), draw.below(PLACE)));
-      const values = [before, String(MoveType.onlyMe), topic.box.center];
+      const values = [before, String(MoveType.topicOnly), topic.box.center];
       step.addMethod(topic, values, EditKind.method_Switch_Topic_Position);
     }
     updateSiblingOrder(topics);

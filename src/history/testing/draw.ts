@@ -18,3 +18,12 @@ export class SeededRandom {
     return list[this.below(list.length)];
   }
 }
+
+/**
+ * The seeds for a test that plays random games, from `first` up to but not including `end`. To look for rare faults, the
+ * environment can name others: GAMES=1000-1300
+ */
+export function gameSeeds(first: number, end: number): number[] {
+  const [from = first, to = end] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
+  return Array.from({ length: to - from }, (_, game) => from + game);
+}

@@ -66,7 +66,7 @@ test('items go to other programs as text, and come back with all their links', (
   expect(other.topic('Other').children[0]?.link.getValue()).toBe(links);
 });
 
-test('what leaves the page names the model of maps by the host that the settings tell', () => {
+test('copied and exported items name the XML schema at the host from the settings', () => {
   const { map, settings, onPopulateClipboard } = open();
   settings.mapModelHost = 'maps.example.org';
   select(map, 'A');
@@ -77,7 +77,7 @@ test('what leaves the page names the model of maps by the host that the settings
     expect(xml).toContain(' xmlns:ovm="http://maps.example.org/ovmxschema/mapobjectmodel.xsd" ');
 });
 
-test('pictures that only another service has are told of', async () => {
+test('the user is told when pasted pictures are only in another service', async () => {
   const there = open();
   const note = '<img src="/Editor/DownloadImage?mapKey=k&amp;imageid=1&amp;path=p&amp;anonymous=false">';
   there.topic('A').note.html.setValue(note);
@@ -123,7 +123,7 @@ test('keys that are not for the map are left to the browser', () => {
   expect(map.topics).toHaveLength(4);
 });
 
-test('a browser with a single text gets a mark, which only this page can follow', () => {
+test('a browser that keeps only plain text gets a reference, which only this page can resolve', () => {
   const { map, topic, stack, onPopulateClipboard, onPasteFromClipboard } = open();
   select(map, 'A');
   const copied = onPopulateClipboard(true, true);
@@ -137,7 +137,7 @@ test('a browser with a single text gets a mark, which only this page can follow'
   expect(topic('F').children).toHaveLength(3);
 });
 
-test('what takes long is pasted when the page has said so, and what is too much leaves the map as it was', () => {
+test('a long paste begins after its message is shown, and one that is too large changes nothing', () => {
   const { map, later, onPasteFromClipboard } = open('C');
   const paste = (lines: number) => {
     expect(onPasteFromClipboard({ text: 'some words in a line\n'.repeat(lines) }, false)).toBe(true);
@@ -159,7 +159,7 @@ function useStorage(): void {
   });
 }
 
-test('what the menu has cut is there for the next page, which moves it once and copies it then', () => {
+test('what was cut by the menu can be pasted on the next page: the first paste moves it, later ones copy it', () => {
   useStorage();
   const guid = idOf('map');
   const before = open(mapOf('C\n  A\n    B\nF', { guid }));
@@ -177,7 +177,7 @@ test('what the menu has cut is there for the next page, which moves it once and 
   expect(pasted().map(({ text }) => text.getValue())).toEqual(['A', 'A']);
 });
 
-test('what was cut is still the same when the map has been opened anew, until it was pasted', () => {
+test('cut topics keep their identity when the map is opened again, until they are pasted', () => {
   useStorage();
   const guid = idOf('map');
   const before = open(mapOf('C\n  A\n    B\nF', { guid }));

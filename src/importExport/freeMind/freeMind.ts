@@ -1,7 +1,7 @@
 import type { Importer, TextExporter } from '../foreignFormats.ts';
 import { fillMap } from '../foreignMap.ts';
-import { readFreeMind } from './read.ts';
-import { writeFreeMind } from './write.ts';
+import { readFreeMind } from './readFreeMind.ts';
+import { writeFreeMind } from './writeFreeMind.ts';
 
 export const freeMind: Importer & TextExporter = {
   read(text) {

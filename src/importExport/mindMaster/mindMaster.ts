@@ -2,10 +2,10 @@ import { BackgroundPlacement, ImageType } from '../../model/properties/enums.ts'
 import type { FillMap, Importer } from '../foreignFormats.ts';
 import { fillMap } from '../foreignMap.ts';
 import type { ImportingContext } from '../importingContext.ts';
+import { colorOf } from './mindMasterValues.ts';
 import { type MMTheme, readMap } from './model.ts';
-import { readMindMaster } from './read.ts';
+import { readMindMaster } from './readMindMaster.ts';
 import { styleOf } from './theme.ts';
-import { colorOf } from './values.ts';
 
 export const mindMaster: Importer = {
   // `trim` also removes a byte order mark.

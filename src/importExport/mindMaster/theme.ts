@@ -6,8 +6,8 @@ import {
   type TopicStyleRecord,
   topicStyleSchema,
 } from '../../model/records/styleRecords.ts';
+import { colorOf, fontFormats, penWidthOf, shapeOf } from './mindMasterValues.ts';
 import type { MMStyle, MMTheme } from './model.ts';
-import { colorOf, fontFormats, penWidthOf, shapeOf } from './values.ts';
 
 const { centralElement, floatingElement, calloutElement } = TopicType;
 

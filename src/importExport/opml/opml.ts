@@ -1,7 +1,7 @@
 import type { Importer, TextExporter } from '../foreignFormats.ts';
 import { fillMap } from '../foreignMap.ts';
-import { readOpml } from './read.ts';
-import { writeOpml } from './write.ts';
+import { readOpml } from './readOpml.ts';
+import { writeOpml } from './writeOpml.ts';
 
 export const opml: Importer & TextExporter = {
   read(text) {

@@ -24,7 +24,7 @@ test.each([
   expect(waysOf(text)).toEqual(ways);
 });
 
-test('ideas know their places', () => {
+test('each idea has its number, index, depth and number of children', () => {
   const places = readOutline('A\n\tB\nC\n\t\tD').map((idea) => [
     idea.id,
     idea.index,

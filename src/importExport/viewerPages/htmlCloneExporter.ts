@@ -1,10 +1,10 @@
 /** Lets an exported page that can be edited save a copy of itself, with the map as it is now. */
+import { PageMode } from '../../foundation/pageMode.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { type DrawThumbnail, writeXmlF64 } from './embeddedMap.ts';
+import { fillTemplate } from './fillTemplate.ts';
 import { metadataOf } from './metadata.ts';
-import { PageMode } from './modes.ts';
-import { fillTemplate } from './placeholders.ts';
 
 /** The scripts and style sheets in a page's head, by the line that each begins with; they are numbered from 1. */
 const HEAD_ITEMS = [

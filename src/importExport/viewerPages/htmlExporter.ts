@@ -1,13 +1,13 @@
 /** Exports a map as a single HTML file, which shows it in any browser without a service. */
+import { PageMode } from '../../foundation/pageMode.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { type DrawThumbnail, writeXmlF64 } from './embeddedMap.ts';
 import { collectPictures } from './embeddedPictures.ts';
 import { type DownloadOfHost, FileDownloader } from './fileDownloader.ts';
+import { fillTemplate } from './fillTemplate.ts';
 import { metadataOf } from './metadata.ts';
-import { PageMode } from './modes.ts';
-import { fillTemplate } from './placeholders.ts';
 
 /** The addresses of a shared page and of its picture. */
 export interface ShareAddresses {

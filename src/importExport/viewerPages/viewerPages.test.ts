@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
+import { PageMode } from '../../foundation/pageMode.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { writeXmlF64 } from './embeddedMap.ts';
+import { fillTemplate, payloadPlaceholder } from './fillTemplate.ts';
 import { HTMLExporter } from './htmlExporter.ts';
 import { metadataOf } from './metadata.ts';
-import { PageMode } from './modes.ts';
-import { fillTemplate, payloadPlaceholder } from './placeholders.ts';
 
 test('a template is filled once, whatever the texts hold', () => {
   const texts = { title: `$& $1 !~title~! ${payloadPlaceholder('map')}`, map: "!~title~! $'", type: '' };

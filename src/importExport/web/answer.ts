@@ -3,8 +3,8 @@ import { type MapPoint, Point, Size } from '../../foundation/geometry/point.ts';
 import { Guid } from '../../foundation/guid.ts';
 import { asList, asNumber, asRecord, asText, type JsonRecord } from '../../foundation/texts/json.ts';
 import { ImageType } from '../../model/properties/enums.ts';
+import { noteFromText } from '../formattedText.ts';
 import { validPlace } from '../importedPlaces.ts';
-import { noteFromText } from '../richText.ts';
 
 interface AnswerImage {
   readonly id: Guid;

@@ -102,7 +102,7 @@ function open(replies: { construct?: GraphReply; layout?: GraphReply } = {}, del
   return { ...opened, cloud, replies, sent, log, run, outline, undo, shown, settings };
 }
 
-test('what is found grows into the map, is placed, and is undone in one step', async () => {
+test('topics that are found are added and placed, and one undo removes them', async () => {
   const { map, topic, stack, run, outline, undo, log, sent, cloud } = open();
   const before = outline();
   const first = run();
@@ -142,7 +142,7 @@ test('what is found grows into the map, is placed, and is undone in one step', a
   expect(outline()).toEqual(GROWN);
 });
 
-test('what stands where the service puts something makes room, in the same undo', async () => {
+test('topics make room where the service places new ones, in the same undo step', async () => {
   const { map, topic, run, undo, outline, replies } = open();
   const before = outline();
   const { x, y } = topic('A').box.position;
@@ -155,7 +155,7 @@ test('what stands where the service puts something makes room, in the same undo'
   expect(topic('A').box.position.distanceTo(new Point(x, y))).toBeLessThan(1);
 });
 
-test('without places from the service, what is found for a topic on the left stands further left', async () => {
+test('without places from the service, topics found for one on the left are placed further left', async () => {
   const nodes = [
     { id: idOf('A'), ssid: 'a' },
     { ssid: 'x', label: 'a text that is longer than the way to the middle' },
@@ -253,7 +253,7 @@ test('while places are awaited, an undo takes everything back, and another edit 
   expect(edited.map.topics).toHaveLength(5);
 });
 
-test('another map does not wait for the answer, and gets nothing of it', async () => {
+test('a look-up ends when another map is opened, and its answer is dropped', async () => {
   const { map, cloud, log, shown, run } = open();
   cloud.lookup();
   shown.map = null;
@@ -263,7 +263,7 @@ test('another map does not wait for the answer, and gets nothing of it', async (
   expect(map.topics).toHaveLength(5);
 });
 
-test('the first text of a tree is looked up when the keys have rested, for people without an account', async () => {
+test('the first text of a tree is looked up after a pause in typing, for people without an account', async () => {
   const { map, topic, cloud, sent, run, settings } = open();
   void cloud.tryAutomaticLookUp(topic('A'));
   settings.isAnonymousUser = false;

@@ -10,7 +10,7 @@ import { type Answer, readAnswer } from './answer.ts';
 import { isUndone, KnownGraph, type MergedAnswer } from './known.ts';
 import { applyLayout, readLayout } from './layout.ts';
 import { hasNoText, prepareSpiderGraph } from './mapAsGraph.ts';
-import { mergeAnswer } from './merge.ts';
+import { mergeAnswer } from './mergeAnswer.ts';
 import {
   createExploreRequest,
   createLayoutRequest,

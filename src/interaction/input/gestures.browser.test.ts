@@ -35,7 +35,7 @@ const names = () =>
 const last = (name: string) => reported.findLast((gesture) => gesture.name === name);
 
 describe('Gestures', () => {
-  it('tells two quick clicks as a tap and a double tap, and a third as a new tap', async () => {
+  it('reports two quick clicks as a tap and a double tap, and a third as a new tap', async () => {
     const quick = new RealMouse(10);
     for (let i = 0; i < 3; i++) await quick.click(100, 50);
     expect(names()).toBe('touch tap release touch doubletap release touch tap release');
@@ -48,13 +48,13 @@ describe('Gestures', () => {
     expect(last('release')?.isRight).toBe(true);
   });
 
-  it('lets a pen slip as far as a finger', async () => {
+  it('a pen may slip as far as a finger during a tap', async () => {
     const pen = new RealMouse(10, 'pen');
     await Promise.all([pen.press(100, 100), pen.move(108, 100), pen.release()]);
     expect(names()).toBe('touch tap release');
   });
 
-  it('tells a rested press as held; it may still be dragged, also beyond the surface', async () => {
+  it('reports a long press as held; it may still become a drag, also beyond the surface', async () => {
     await Promise.all([mouse.press(100, 100), mouse.move(103, 100)]);
     await pause(THRESHOLDS.hold + 50);
     await mouse.release();
@@ -70,7 +70,7 @@ describe('Gestures', () => {
     expect(last('drag')?.center.y).toBeCloseTo(400, 0);
   });
 
-  it('tells a long press as held also on a page that was busy all the while', async () => {
+  it('reports a long press as held also when the page was busy meanwhile', async () => {
     const point = { pointerId: 1, pointerType: 'touch', clientX: 100, clientY: 100 };
     const send = (type: string, timeStamp: number) =>
       surface.dispatchEvent(
@@ -81,7 +81,7 @@ describe('Gestures', () => {
     expect(names()).toBe('touch hold release');
   });
 
-  it('tells a drag that is let go in flight as a swipe before its end', async () => {
+  it('reports a swipe before the end of a drag that is released while moving', async () => {
     const quick = new RealMouse(10);
     await Promise.all([quick.press(250, 100), quick.move(200, 100)]);
     for (const x of [150, 100]) await quick.move(x, 100);
@@ -91,7 +91,7 @@ describe('Gestures', () => {
     expect(last('swipe')?.deltaTime).toBeLessThan(250);
   });
 
-  it('leaves nothing of a tap to what comes up under the finger', async () => {
+  it('a button that appears under the finger is not clicked by the same tap', async () => {
     const tool = document.createElement('button');
     tool.style.cssText = 'position: absolute; inset: 0; width: 300px; height: 300px';
     const press = vi.fn();
@@ -137,7 +137,7 @@ describe('Gestures', () => {
     zoom.mockRestore();
   });
 
-  it('ends a press that is taken away without a release, and starts afresh', async () => {
+  it('ends a press that is cancelled without a release, and reports the next one', async () => {
     const interruptions = [
       () => window.dispatchEvent(new FocusEvent('blur')),
       () => gestures.cancelPress(),

@@ -1,7 +1,7 @@
 import { MAP_INPUTS } from '../../foundation/browser/mapInputs.ts';
 import { type Shortcut, shortcutOf } from '../keyTable.ts';
 import { KeyArgs, type KeyEventName, ShortcutArgs } from '../machine/events.ts';
-import type { HeldKeys } from '../machine/parts.ts';
+import type { HeldKeys } from '../machine/stateMachineParts.ts';
 import { type KeyName, keyName, letterOf } from './keyNames.ts';
 import { isTakenByControl } from './keyOwners.ts';
 
@@ -86,7 +86,7 @@ export class Keys implements HeldKeys {
     this.#leaveToOthers();
     this.#down.set(key, pressed);
     const isAnswered = this.#reports.key(`kb_${key}_down`, new KeyArgs(event));
-    if (shortcut?.whenLetGo) event.preventDefault();
+    if (shortcut?.onRelease) event.preventDefault();
     else if (shortcut && !isAnswered) {
       this.#noteModifiers();
       this.#reports.shortcut(new ShortcutArgs(shortcut, event, letterOf(event)));
@@ -117,7 +117,7 @@ export class Keys implements HeldKeys {
     if (!key || !pressed) return;
     this.#reportRelease(key, event);
     const { shortcut, isLeftToOthers } = pressed;
-    if (shortcut?.whenLetGo && !isLeftToOthers) this.#reports.shortcut(new ShortcutArgs(shortcut, event));
+    if (shortcut?.onRelease && !isLeftToOthers) this.#reports.shortcut(new ShortcutArgs(shortcut, event));
   }
 
   #leaveToOthers(): void {

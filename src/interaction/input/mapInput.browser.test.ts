@@ -87,7 +87,7 @@ describe('keys', () => {
     [' ', 'Space', ['kb_space_down', 'kb_space', 'fold']],
     ['Escape', 'Escape', ['kb_esc_down', 'kb_esc']],
     ['F5', 'F5', []],
-  ])('tells of %s (%s), and what it does', async (key, code, expected) => {
+  ])('reports %s (%s), and its command', async (key, code, expected) => {
     await typist.type(key, code);
     expect(names()).toEqual(expected);
   });
@@ -108,7 +108,7 @@ describe('keys', () => {
     expect(names().find((name) => !name.startsWith('kb_'))).toBe(expected);
   });
 
-  it('repeats what may be repeated while it is held, and keeps the browser from the rest', async () => {
+  it('repeats only commands that may repeat while their keys are held', async () => {
     const seen: boolean[] = [];
     window.addEventListener('keydown', (event) => seen.push(event.defaultPrevented));
     for (const key of ['Tab', 'ArrowUp']) {
@@ -130,7 +130,7 @@ describe('keys', () => {
     expect(names()).not.toContain('fold');
   });
 
-  it('lets go of the companions of the command key with it, since browsers tell of no release', async () => {
+  it('releases keys together with the command key, as browsers report no release of their own', async () => {
     await typist.down('Meta');
     await typist.down('a', 'KeyA');
     names();
@@ -139,7 +139,7 @@ describe('keys', () => {
     expect(names()).toEqual(['kb_a', 'kb_super']);
   });
 
-  it('takes AltGr for no Ctrl, which some systems report with it', async () => {
+  it('does not take AltGr for Ctrl, which some systems report with it', async () => {
     await typist.down('Control');
     const altGr = { key: 'AltGraph', ctrlKey: true, altKey: true, modifierAltGraph: true };
     window.dispatchEvent(new KeyboardEvent('keydown', altGr));
@@ -160,13 +160,13 @@ describe('keys', () => {
     expect(names()).toEqual(['kb_left_down', 'goLeft', 'kb_left']);
   });
 
-  it('knows Tab with Shift where the browser has no word for it', () => {
+  it('recognizes Shift+Tab where the browser has no name for it', () => {
     const tab = { key: 'Unidentified', code: 'Tab', shiftKey: true };
     for (const type of ['keydown', 'keyup']) window.dispatchEvent(new KeyboardEvent(type, tab));
     expect(names()).toContain('addCallout');
   });
 
-  it('lets go of all keys when the window is left', async () => {
+  it('releases all keys when the window loses the focus', async () => {
     await typist.down('Control');
     await typist.down('Enter');
     expect([keys.ctrl, keys.shift]).toEqual([true, false]);
@@ -179,7 +179,7 @@ describe('keys', () => {
     expect(names()).toEqual([]);
   });
 
-  it('notices a release that never arrived', async () => {
+  it('notices with the next key that Ctrl was released unseen', async () => {
     await typist.down('Control');
     names();
     await new RealKeys().type('a', 'KeyA');
@@ -187,7 +187,7 @@ describe('keys', () => {
     await typist.up('Control');
   });
 
-  it('tells of the release of Ctrl after a shortcut, although it was pressed in a text box', async () => {
+  it('reports the release of Ctrl after a shortcut, although it was pressed in a text box', async () => {
     const box = focusOn('<input>');
     await typist.down('Control');
     box.remove();
@@ -219,7 +219,7 @@ describe('keys', () => {
     expect(names().filter((name) => !name.startsWith('kb_'))).toEqual(expected);
   });
 
-  it('ignores the release of a key that a control has answered before it went', async () => {
+  it('ignores the release of a key whose press has removed the focused control', async () => {
     const button = focusOn('<button>Close</button>');
     button.addEventListener('keydown', () => button.remove());
     await typist.type('Enter');
@@ -228,7 +228,7 @@ describe('keys', () => {
 });
 
 describe('pointer and wheel', () => {
-  it('hands over surface pixels, and takes the keys from the control that had them', async () => {
+  it('reports surface pixels, and takes the focus from the control that had it', async () => {
     const field = focusOn('<input>');
     // No other test clicks at this place: two quick clicks would make a double tap.
     await mouse.click(100, 150);
@@ -237,7 +237,7 @@ describe('pointer and wheel', () => {
     expect(document.activeElement).not.toBe(field);
   });
 
-  it('counts a modifier that was pressed while a control had the keys', async () => {
+  it('reports a modifier that was pressed while a control had the focus', async () => {
     focusOn('<input>');
     await typist.down('Control');
     const press = { bubbles: true, ctrlKey: true, pointerId: 9 };
@@ -259,13 +259,16 @@ describe('pointer and wheel', () => {
     expect(page.touchDown).toHaveBeenCalledTimes(2);
   });
 
-  it.each(['middle', 'right'] as const)('leaves a text as it is at a %s press beside it', async (button) => {
-    const field = focusOn('<textarea></textarea>');
-    await mouse.click(100, 50, button);
-    expect([document.activeElement, page.touchDown.mock.calls]).toEqual([field, []]);
-  });
+  it.each(['middle', 'right'] as const)(
+    'leaves a text open after a press of the %s button beside it',
+    async (button) => {
+      const field = focusOn('<textarea></textarea>');
+      await mouse.click(100, 50, button);
+      expect([document.activeElement, page.touchDown.mock.calls]).toEqual([field, []]);
+    },
+  );
 
-  it('tells of a hovering mouse, not of a finger', async () => {
+  it('reports hovering by a mouse, not by a finger', async () => {
     await mouse.move(20, 30);
     const hover = heard.find(({ name }) => name === 'hovermove')?.args as HoverArgs | undefined;
     expect(hover?.center.x).toBeCloseTo(40, 0);

@@ -4,7 +4,10 @@ import type { Gesture, GestureName } from '../input/gesture.ts';
 import type { KeyName } from '../input/keyNames.ts';
 import type { Shortcut } from '../keyTable.ts';
 
-/** Each key has two events: one with `_down` for its press, one without for its release. */
+/**
+ * Each key has two events: `kb_enter_down` is the press of Enter, and `kb_enter` its release. The steps of the guided tour, which
+ * come with the page, also use these names.
+ */
 export type KeyEventName = `kb_${KeyName}_down` | `kb_${KeyName}`;
 
 /** Commands that follow a press which has just ended, with the place where it ended. */

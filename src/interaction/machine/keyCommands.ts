@@ -16,11 +16,8 @@ import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { selectAll, selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { LookupMenuAction, NewTopicKind } from '../../model/properties/viewEnums.ts';
 import type { KeyCommand } from '../keyTable.ts';
-import type { StateMachineParts } from './parts.ts';
 import type { StateMachine } from './stateMachine.ts';
-
-const { sibling, child, callout } = NewTopicKind;
-const { none, exploreMinimal } = LookupMenuAction;
+import type { StateMachineParts } from './stateMachineParts.ts';
 
 /** How far a key moves topics and bends lines, in map units. */
 const MOVE_DISTANCE = 20;
@@ -59,7 +56,7 @@ export function createKeyCommands(machine: StateMachine): KeyCommands {
   const createForText = ({ lastSelected, mayHaveLostKeys }: MindMap): Topic | null => {
     if (!lastSelected) return view.createFloating();
     const isNext = isBoundary(lastSelected) || (mayHaveLostKeys && hasText(lastSelected));
-    return isNext ? view.createTopic(sibling) : null;
+    return isNext ? view.createTopic(NewTopicKind.sibling) : null;
   };
 
   const creating =
@@ -77,7 +74,7 @@ export function createKeyCommands(machine: StateMachine): KeyCommands {
       const topic = marked ?? make();
       selectOnly(map, topic);
       lastCreated = topic;
-      if (topic && topic === map.central) machine.setStateIdle();
+      if (topic && topic === map.central) machine.goIdle();
     };
 
   /** Moves the selected topics; subtopics pass their siblings on the way up or down. With only lines selected, bends these. */
@@ -94,15 +91,15 @@ export function createKeyCommands(machine: StateMachine): KeyCommands {
 
   /** Searches the web only where the menu beside the selected topic would offer it. */
   const whereOffered = (search: (webCloud: StateMachineParts['webCloud']) => void) => () => {
-    if (!view.offerLookupMenu(none)) return;
+    if (!view.offerLookupMenu(LookupMenuAction.none)) return;
     view.hideLookupMenu();
     search(machine.parts.webCloud);
   };
 
   return {
-    addSibling: creating(() => view.createCentralOrTopic(sibling)),
-    addTopic: creating(() => view.createTopic(child)),
-    addCallout: creating(() => view.createTopic(callout)),
+    addSibling: creating(() => view.createCentralOrTopic(NewTopicKind.sibling)),
+    addTopic: creating(() => view.createTopic(NewTopicKind.child)),
+    addCallout: creating(() => view.createTopic(NewTopicKind.callout)),
     addRelationship: () => view.startRelation(),
     addBoundary,
     write(map, letters) {
@@ -113,19 +110,19 @@ export function createKeyCommands(machine: StateMachine): KeyCommands {
       if (topic) selectOnly(map, topic);
       const item = selectedWithText(map);
       const made = topic ? { step: map.stack.lastStep, before } : undefined;
-      if (item) machine.go('UserInputMenuState', item, { letters, made });
+      if (item) machine.go('TypingState', item, { letters, made });
     },
     editText(map) {
       selectLastAgain(map);
       const item = selectedWithText(map);
-      if (item) machine.go('UserInputMenuState', item, { caret: 'atEnd' });
+      if (item) machine.go('TypingState', item, { caret: 'atEnd' });
     },
     resizePicture({ lastSelectedTopic: topic }) {
       if (topic?.box.getImageRect()) machine.go('ResizeImageState', topic);
     },
     deleteSelected(map) {
       deleteSelected(map);
-      machine.setStateIdle();
+      machine.goIdle();
     },
     deleteBack(map) {
       // Keys may have got lost while the page changed: Backspace is then meant for a letter, not for the topic.
@@ -134,7 +131,7 @@ export function createKeyCommands(machine: StateMachine): KeyCommands {
     detachSelectedTopics,
 
     lookUp: whereOffered((webCloud) => webCloud.lookup()),
-    explore: whereOffered((webCloud) => webCloud.explore(exploreMinimal)),
+    explore: whereOffered((webCloud) => webCloud.explore(LookupMenuAction.exploreMinimal)),
 
     undo: () => view.undo(),
     redo: () => view.redo(),

@@ -3,15 +3,15 @@ import { isAlive, type MapItem, type MapObject } from '../../model/live/item.ts'
 import type { MindMap } from '../../model/live/map.ts';
 import type { ViewCommands } from '../../view2d/commands.ts';
 import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from './events.ts';
-import type { HeldKeys } from './parts.ts';
 import type { StateMachine } from './stateMachine.ts';
+import type { HeldKeys } from './stateMachineParts.ts';
 import type { States } from './statesByName.ts';
 
 /**
  * One way in which the map responds to input. A new object is created for each entry. It takes what it needs in its
  * constructor, and has a method for every event that it handles, named like the event (see `Handlers`):
  *
- *   export class CollapseTopicInteractionState extends InteractionState {
+ *   export class CollapseTopicState extends InteractionState {
  *     constructor(private readonly topic: Topic) { super(); }
  *     tap() { toggleCollapsed(this.topic); }
  *     release(args: GestureArgs) { super.release(args); this.goIdle(); }
@@ -67,13 +67,14 @@ export abstract class InteractionState {
     if (!this.signal.aborted) this.machine.go(name, ...args);
   }
 
+  /** Enters the idle state, even while a presentation is running. */
   protected goIdle(item?: unknown): void {
-    if (!this.signal.aborted) this.machine.setStateIdle(item);
+    if (!this.signal.aborted) this.machine.goIdle(item);
   }
 
-  /** Returns to the running presentation, or else to the idle state. */
-  protected goToIdle(): void {
-    if (!this.signal.aborted && !this.view.resumeMode()) this.machine.goToIdle();
+  /** Returns to what was interrupted: a running presentation, or selecting with Ctrl held, or else the idle state. */
+  protected goBack(): void {
+    if (!this.signal.aborted && !this.view.resumeMode()) this.machine.goIdleWithHeldKeys();
   }
 
   /** Runs `work` after a delay unless the state has been left by then. Returns a function that cancels it. */
@@ -123,7 +124,7 @@ export abstract class InteractionState {
     if (['write', 'fold', 'deleteBack', 'deleteSelected'].includes(args.shortcut.does))
       args.preventOriginal();
     else {
-      this.goToIdle();
+      this.goBack();
       this.machine.dispatch('shortcut', args);
     }
   }
@@ -140,6 +141,7 @@ export abstract class InteractionState {
     this.machine.parts.activitySignal.notifySoon();
   }
 
+  /** Enter was released. */
   kb_enter(_args: KeyArgs): void {
     this.machine.parts.page.kbEnter();
   }

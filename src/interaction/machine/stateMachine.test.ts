@@ -73,7 +73,7 @@ describe('StateMachine', () => {
     expect(key('kb_delete')).toBe(false);
   });
 
-  it('keeps every state the book of presses, and the page informed', () => {
+  it('in every state, remembers whether something is pressed, and tells the page', () => {
     const { machine, log, gesture, key } = createHands();
     const { settings } = machine.parts;
     gesture('touch', 0, 0, { isFinger: true });
@@ -84,7 +84,7 @@ describe('StateMachine', () => {
     expect(log).toEqual(['finger down', 'enter']);
   });
 
-  it('shows the gate each event first, and lets only what it releases through a strict one', () => {
+  it('gives each event to the gate first; a strict gate blocks all that it does not release', () => {
     const { machine, log, gesture } = createHands();
     machine.setState(new TestState('state', log));
     class Gate extends TestState {
@@ -111,7 +111,7 @@ describe('StateMachine', () => {
     expect(answers(0)).toEqual(['state tap']);
   });
 
-  it('enters the states of later folders from when they are handed in', () => {
+  it('enters the states of later folders once they are registered', () => {
     const { machine, log } = createHands();
     machine.setState(new TestState('a', log));
     expect(machine.go('LoadingState3D', 'fly')).toBe(false);
@@ -120,7 +120,7 @@ describe('StateMachine', () => {
     expect(log).toEqual(['a entered', 'a left', 'fly entered']);
   });
 
-  it('lets a state move on while it is entered or left', () => {
+  it('lets a state enter another one while it is entered or left', () => {
     const { machine, log } = createHands();
     class Passing extends TestState {
       override onEntry() {
@@ -143,7 +143,7 @@ describe('StateMachine', () => {
     expect(log).toEqual(['b entered', 'b left', 'c entered', 'c left', 'd entered']);
   });
 
-  it('takes timers and late answers from a state that was left', () => {
+  it('cancels the timers of a state that was left, and ignores what it does later', () => {
     vi.useFakeTimers();
     const { machine } = createHands();
     const [kept, stopped, late] = [vi.fn(), vi.fn(), vi.fn()];
@@ -162,7 +162,7 @@ describe('StateMachine', () => {
     vi.useRealTimers();
   });
 
-  it('answers nothing while it is blocked, as often as that was asked for', () => {
+  it('ignores input until it was unblocked as often as it was blocked', () => {
     const { machine, log } = createHands();
     const state = new TestState('a', log);
     const quit = vi.spyOn(state, 'quit');
@@ -181,7 +181,7 @@ describe('StateMachine', () => {
     expect(machine.isInState('BlockedState')).toBe(true);
   });
 
-  it('keeps others from taking the selected topic away while a panel works on it', () => {
+  it('keeps the changes of others off the selected topic while a panel is open', () => {
     const { machine, map, topic } = createHands({}, 'C\n  A\n  B');
     selectOnly(map, topic('A'));
     expect(machine.isBusyWith(topic('A'))).toBe(false);
@@ -203,7 +203,7 @@ describe('StateMachine', () => {
     expect(machine.isBusyWith(topic('A'))).toBe(false);
   });
 
-  it('returns to rest when a press is taken away', () => {
+  it('returns to the idle state when a press is cancelled', () => {
     const left: string[] = [];
     const { machine, gesture } = createHands();
     machine.setState(new TestState('a', left));

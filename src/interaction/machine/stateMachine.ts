@@ -14,8 +14,8 @@ import {
 import { createKeyCommands, type KeyCommands } from './keyCommands.ts';
 import type { LaterStates } from './laterStates.ts';
 import { LateTexts } from './lateTexts.ts';
-import type { StateMachineParts } from './parts.ts';
 import type { InteractionState } from './state.ts';
+import type { StateMachineParts } from './stateMachineParts.ts';
 import { STATES, type States } from './statesByName.ts';
 
 /** A state whose methods take the arguments of the events that they are named after; the compiler refuses others. */
@@ -45,11 +45,11 @@ export class StateMachine {
   constructor(parts: StateMachineParts) {
     this.parts = parts;
     this.keyCommands = createKeyCommands(this);
-    this.setStateIdle();
+    this.goIdle();
   }
 
   /** Enters the idle state, or `BlockedState` while the map is blocked. */
-  setStateIdle(item?: unknown): void {
+  goIdle(item?: unknown): void {
     if (this.#blockCount > 0) this.go('BlockedState');
     else this.setState(this.parts.idle(item));
   }
@@ -59,8 +59,8 @@ export class StateMachine {
    * on selecting (in a read-only map it ignores the key). Only keys pressed on the map count: the release of one that was
    * pressed in a control is never reported.
    */
-  goToIdle(): void {
-    this.setStateIdle();
+  goIdleWithHeldKeys(): void {
+    this.goIdle();
     const { keys } = this.parts;
     if (keys.isHeld('ctrl') || keys.isHeld('super')) this.dispatch('kb_ctrl_down', new KeyArgs());
   }
@@ -138,7 +138,7 @@ export class StateMachine {
   /** Takes the text that was typed for an item; undefined when the host has cancelled the input. */
   submitText(text: string | undefined): void {
     if (text === undefined) {
-      if (this.isInState('UserInputMenuState')) this.quit();
+      if (this.isInState('TypingState')) this.quit();
       this.lateTexts.giveUp();
     } else if (!this.lateTexts.take(text)) this.invoke('doChangeTopicText', text);
   }
@@ -175,7 +175,8 @@ export class StateMachine {
   block(): void {
     if (this.#blockCount === 0) {
       this.quit();
-      // Panning returns to a running presentation, which `BlockedState` then ends. Else the next drag would return to it.
+      // A pan returns to the presentation that it has interrupted, and `BlockedState` ends that one. Otherwise it would begin
+      // again after the next drag.
       this.#current?.onPressCancel();
       this.go('BlockedState');
       this.#blocking = {};
@@ -192,7 +193,7 @@ export class StateMachine {
     if (this.#blockCount === 0) return;
     this.#blockCount -= 1;
     // Not just the idle state: a Ctrl+click that closes the panel also adds to the selection.
-    if (this.#blockCount === 0) this.goToIdle();
+    if (this.#blockCount === 0) this.goIdleWithHeldKeys();
   }
 
   #callHandler<N extends EventName>(state: TypedState, name: N, args: ArgsByEvent[N]): boolean {

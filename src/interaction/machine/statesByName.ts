@@ -1,37 +1,37 @@
 /** The interaction states by name. States enter each other by name, so none has to import another (see `InteractionState.go`). */
 import { AfterTouchReleaseState } from '../states/afterTouchReleaseState.ts';
-import { CollapseTopicInteractionState } from '../states/collapseTopicInteractionState.ts';
+import { CollapseTopicState } from '../states/collapseTopicState.ts';
 import { DragControlPointState } from '../states/dragControlPointState.ts';
 import { DragCreateRelationshipState } from '../states/dragCreateRelationshipState.ts';
 import { DragCreateTopicState } from '../states/dragCreateTopicState.ts';
 import { DragMenuOptionsState } from '../states/dragMenuOptionsState.ts';
+import { DragSelectionState } from '../states/dragSelectionState.ts';
 import { DragTopicState } from '../states/dragTopicState.ts';
-import { ForMultiPanMapState } from '../states/forMultiPanMapState.ts';
 import { HoverCreateRelationshipState } from '../states/hoverCreateRelationshipState.ts';
 import { IdleState } from '../states/idleState.ts';
 import { LookupMenuState } from '../states/lookupMenuState.ts';
-import { MultiDragTopicsState } from '../states/multiDragTopicsState.ts';
+import { MultiSelectionPanState } from '../states/multiSelectionPanState.ts';
 import { MultiSelectionState } from '../states/multiSelectionState.ts';
-import { MultiSimplePanMapState } from '../states/multiSimplePanMapState.ts';
-import { MultiSimpleSelectState } from '../states/multiSimpleSelectState.ts';
 import { PanMapState } from '../states/panMapState.ts';
 import { PinchToZoomState } from '../states/pinchToZoomState.ts';
 import {
-  ForMultiPrePanMapState,
-  MultiPreDragTopicsState,
-  MultiSimplePrePanMapState,
+  MultiSelectionPrePanState,
   PreDragCreateRelationshipState,
   PreDragCreateTopicState,
   PreDragMenuOptionsState,
+  PreDragSelectionState,
   PreDragTopicState,
   PrePanMapState,
+  TouchSelectionPrePanState,
 } from '../states/preDragStates.ts';
-import { QuickMenuInteractionState } from '../states/quickMenuInteractionState.ts';
+import { QuickMenuState } from '../states/quickMenuState.ts';
 import { ReParentMenuState } from '../states/reParentMenuState.ts';
 import { ResizeImageState } from '../states/resizeImageState.ts';
 import { SelectionRectangleState } from '../states/selectionRectangleState.ts';
-import { TieMenuInteractionState } from '../states/tieMenuInteractionState.ts';
-import { UserInputMenuState } from '../states/userInputMenuState.ts';
+import { TieMenuState } from '../states/tieMenuState.ts';
+import { TouchSelectionPanState } from '../states/touchSelectionPanState.ts';
+import { TouchSelectionState } from '../states/touchSelectionState.ts';
+import { TypingState } from '../states/typingState.ts';
 import { BlockedState } from './blockedState.ts';
 import type { LaterStates } from './laterStates.ts';
 import type { TypedState } from './stateMachine.ts';
@@ -40,7 +40,7 @@ export const STATES = {
   BlockedState,
   AfterTouchReleaseState,
   LookupMenuState,
-  CollapseTopicInteractionState,
+  CollapseTopicState,
   DragControlPointState,
   DragCreateRelationshipState,
   DragCreateTopicState,
@@ -48,27 +48,27 @@ export const STATES = {
   DragTopicState,
   HoverCreateRelationshipState,
   IdleState,
-  MultiDragTopicsState,
-  MultiPreDragTopicsState,
+  DragSelectionState,
+  PreDragSelectionState,
   PreDragCreateRelationshipState,
   PreDragCreateTopicState,
   PreDragMenuOptionsState,
   PreDragTopicState,
-  QuickMenuInteractionState,
+  QuickMenuState,
   ReParentMenuState,
   ResizeImageState,
   SelectionRectangleState,
-  TieMenuInteractionState,
-  ForMultiPanMapState,
-  ForMultiPrePanMapState,
+  TieMenuState,
+  MultiSelectionPanState,
+  MultiSelectionPrePanState,
   MultiSelectionState,
-  MultiSimplePanMapState,
-  MultiSimplePrePanMapState,
-  MultiSimpleSelectState,
+  TouchSelectionPanState,
+  TouchSelectionPrePanState,
+  TouchSelectionState,
   PanMapState,
   PrePanMapState,
   PinchToZoomState,
-  UserInputMenuState,
+  TypingState,
 } satisfies Record<string, new (...args: never[]) => TypedState>;
 
 type OwnStates = typeof STATES;

@@ -4,6 +4,7 @@ import { Point } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
 import { coversOthers } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { LookupMenuAction, QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import { createHands, type Hands } from '../machine/testing/hands.ts';
 
@@ -21,7 +22,7 @@ describe('a button of the quick menu', () => {
     const { map, topic, machine } = hands;
     selectOnly(map, topic('B'));
     map.overlays.quickMenu = PRESS;
-    machine.go('QuickMenuInteractionState', action, topic('A'), PRESS);
+    machine.go('QuickMenuState', action, topic('A'), PRESS);
     return hands;
   };
 
@@ -33,12 +34,12 @@ describe('a button of the quick menu', () => {
       click(hands, shift ? 'tap' : 'hold');
       expect(map.lastSelected).toBe(shift ? topic('A').callouts[0] : topic('A').children[1]);
       expect(map.overlays.quickMenu).toBeNull();
-      expect(steps).toEqual([[101]]);
+      expect(steps).toEqual([[EditKind.method_Create_Topic]]);
       expect(log).toContain('keyboard');
     }
   });
 
-  it('leads a relationship from what was selected before, and back with Shift', () => {
+  it('creates a relationship from the item selected before, with Shift in both directions', () => {
     for (const shift of [false, true]) {
       const hands = press(createRelationshipByDrag);
       const { topic, map, keys, steps } = hands;
@@ -46,25 +47,29 @@ describe('a button of the quick menu', () => {
       click(hands);
       expect(map.relationships[0]).toMatchObject({ ref1: topic('B'), ref2: topic('A') });
       expect(map.lastSelected).toBe(map.relationships[0]);
-      expect(steps).toEqual(shift ? [[102], [102]] : [[102]]);
+      expect(steps).toEqual(
+        shift
+          ? [[EditKind.method_Create_Relation], [EditKind.method_Create_Relation]]
+          : [[EditKind.method_Create_Relation]],
+      );
     }
   });
 
-  it('leads a relationship to a new floating topic when nothing else was selected', () => {
+  it('creates a relationship to a new floating topic if nothing else was selected', () => {
     const hands = createHands({}, OUTLINE);
     selectOnly(hands.map, hands.topic('A'));
-    hands.machine.go('QuickMenuInteractionState', createRelationshipByDrag, hands.topic('A'), PRESS);
+    hands.machine.go('QuickMenuState', createRelationshipByDrag, hands.topic('A'), PRESS);
     click(hands);
     expect(hands.map.lastSelectedTopic?.box.center.distanceTo(PRESS)).toBeCloseTo(400);
-    expect(hands.steps).toEqual([[101, 102]]);
+    expect(hands.steps).toEqual([[EditKind.method_Create_Topic, EditKind.method_Create_Relation]]);
   });
 
-  it('makes that topic beside others, not on them', () => {
+  it('creates that topic beside others, not on them', () => {
     const hands = createHands({}, `${OUTLINE}\nF`);
     const { machine, map, topic } = hands;
     vi.spyOn(numbers, 'randomPointLeftFirst').mockReturnValueOnce(topic('F').box.center);
     selectOnly(map, topic('A'));
-    machine.go('QuickMenuInteractionState', createRelationshipByDrag, topic('A'), PRESS);
+    machine.go('QuickMenuState', createRelationshipByDrag, topic('A'), PRESS);
     click(hands);
     const end = map.lastSelectedTopic;
     expect([end?.isFloating, end && coversOthers(end)]).toEqual([true, false]);
@@ -81,7 +86,7 @@ describe('a button of the quick menu', () => {
 
     const inHost = createHands({}, OUTLINE);
     inHost.settings.isInWebView = true;
-    const idle = vi.spyOn(inHost.machine, 'setStateIdle');
+    const idle = vi.spyOn(inHost.machine, 'goIdle');
     const followUp = vi.spyOn(inHost.machine, 'process');
     click(press(menuOptions, inHost));
     expect(idle).toHaveBeenLastCalledWith(inHost.topic('A'));
@@ -89,8 +94,12 @@ describe('a button of the quick menu', () => {
   });
 
   it.each([
-    [createTopicByDrag, 'DragCreateTopicState', [[101]]],
-    [createRelationshipByDrag, 'DragCreateRelationshipState', [[101, 102]]],
+    [createTopicByDrag, 'DragCreateTopicState', [[EditKind.method_Create_Topic]]],
+    [
+      createRelationshipByDrag,
+      'DragCreateRelationshipState',
+      [[EditKind.method_Create_Topic, EditKind.method_Create_Relation]],
+    ],
     [menuOptions, 'DragMenuOptionsState', []],
   ] as const)('draws out what it makes; the options only close the menu (%i)', (action, state, made) => {
     const { gesture, machine, steps, map } = press(action);
@@ -107,18 +116,15 @@ describe('a button of the quick menu', () => {
       'somebody else deletes its item',
       ({ map, topic }) => map.journal.record(0, 'others', () => removeItem(topic('A'))),
     ],
-  ])('goes with its menu when %s', (_, happen) => {
+  ])('closes with its menu when %s', (_, happen) => {
     const hands = press(createTopicByDrag);
     happen(hands);
-    expect([hands.machine.isInState('QuickMenuInteractionState'), hands.map.overlays.quickMenu]).toEqual([
-      false,
-      null,
-    ]);
+    expect([hands.machine.isInState('QuickMenuState'), hands.map.overlays.quickMenu]).toEqual([false, null]);
   });
 
   it('does nothing without an item', () => {
     const { machine } = press(none);
-    expect(machine.isInState('QuickMenuInteractionState')).toBe(false);
+    expect(machine.isInState('QuickMenuState')).toBe(false);
   });
 });
 
@@ -127,27 +133,27 @@ it('the dot on a tie takes its topic off its parent, unless it is dragged', () =
     const hands = createHands({}, OUTLINE);
     const { topic, machine, gesture, comeToRest, steps, map } = hands;
     map.overlays.tieMenu = PRESS;
-    machine.go('TieMenuInteractionState', topic('A'));
+    machine.go('TieMenuState', topic('A'));
     if (isDragged) gesture('drag', 10, 10);
     gesture('release', 10, 10);
     comeToRest();
     expect(topic('A').isFloating).toBe(!isDragged);
-    expect(steps).toEqual(isDragged ? [] : [[193]]);
+    expect(steps).toEqual(isDragged ? [] : [[EditKind.method_Switch_Topic_Detach]]);
     expect(map.overlays.tieMenu).toBeNull();
   }
 });
 
 it('a tap on the collapse sign folds a topic, and selects it', () => {
   const hands = createHands({}, OUTLINE);
-  hands.machine.go('CollapseTopicInteractionState', hands.topic('A'));
+  hands.machine.go('CollapseTopicState', hands.topic('A'));
   click(hands);
   hands.comeToRest();
   expect(hands.topic('A').collapsed.getValue()).toBe(true);
   expect(hands.map.lastSelected).toBe(hands.topic('A'));
-  expect(hands.steps).toEqual([[1002]]);
+  expect(hands.steps).toEqual([[EditKind.property_Change_Topic_IsCollapsed]]);
 });
 
-it('the menu of web content asks for what is under the release', () => {
+it('the menu for web searches runs the button under which the press ends', () => {
   const { exploreMinimal, lookUp } = LookupMenuAction;
   for (const [end, asked] of [
     [exploreMinimal, ['explore 1']],
@@ -181,7 +187,7 @@ it('a command follows the release of a press, at its place and on its item', () 
   const { machine, gesture, topic } = createHands({}, OUTLINE);
   machine.go('AfterTouchReleaseState', 'needsToEditTextOnTopic', topic('A'));
   const process = vi.spyOn(machine, 'process');
-  const idle = vi.spyOn(machine, 'setStateIdle');
+  const idle = vi.spyOn(machine, 'goIdle');
   const args = gesture('release', 1, 2);
   expect(idle).toHaveBeenLastCalledWith(topic('A'));
   expect(process).toHaveBeenLastCalledWith('needsToEditTextOnTopic', args);

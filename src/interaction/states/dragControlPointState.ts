@@ -14,7 +14,7 @@ import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { MovingState } from './movingState.ts';
 
 /** How far a swipe throws the control point, in page pixels. It swings about the target until it rests. */
-const GLIDE_TIME = 200;
+const GLIDE_DISTANCE = 200;
 
 /** A control point of a selected relationship is pressed: dragging bends the curve, a double tap takes the bend back. */
 export class DragControlPointState extends MovingState {
@@ -54,7 +54,7 @@ export class DragControlPointState extends MovingState {
   }
 
   swipe(args: GestureArgs): void {
-    this.glide(args, GLIDE_TIME, elasticEaseOut, this.#bendTo);
+    this.glide(args, GLIDE_DISTANCE, elasticEaseOut, this.#bendTo);
   }
 
   doubletap(): void {

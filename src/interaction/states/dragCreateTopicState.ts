@@ -11,8 +11,7 @@ export class DragCreateTopicState extends DragOutState {
   }
 
   protected create(place: SurfacePoint): Topic | null {
-    const { child, callout } = NewTopicKind;
-    const topic = this.view.createTopic(this.keys.shift ? callout : child, place);
+    const topic = this.view.createTopic(this.keys.shift ? NewTopicKind.callout : NewTopicKind.child, place);
     selectOnly(this.map, topic);
     return topic;
   }

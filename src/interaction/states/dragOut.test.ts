@@ -3,6 +3,7 @@ import { Point } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { createHands, type Hands } from '../machine/testing/hands.ts';
 
 const FREE = new Point(800, 600);
@@ -22,7 +23,7 @@ function drawTo({ gesture }: Hands, { x, y }: Point) {
   gesture('release', x, y);
 }
 
-describe('a topic that is drawn out of another one', () => {
+describe('a topic that is dragged out of another one', () => {
   it.each([
     [false, 'children'],
     [true, 'callouts'],
@@ -39,11 +40,11 @@ describe('a topic that is drawn out of another one', () => {
     expect(made?.box.center.equals(FREE)).toBe(true);
     expect(map.lastSelected).toBe(made);
     expect(map.overlays.tiePreview).toBeNull();
-    expect(steps).toEqual([[101]]);
+    expect(steps).toEqual([[EditKind.method_Create_Topic]]);
     expect(log).toContain('keyboard');
   });
 
-  it('is not made when the press is lost', () => {
+  it('is not created when the press is cancelled', () => {
     const hands = open();
     hands.machine.go('DragCreateTopicState', hands.topic('A'));
     hands.gesture('drag', FREE.x, FREE.y);
@@ -53,13 +54,31 @@ describe('a topic that is drawn out of another one', () => {
   });
 });
 
-describe('a relationship that is drawn out of a topic', () => {
+describe('a relationship that is dragged out of a topic', () => {
   it.each<[string, boolean, Point | string, string[], number[]]>([
-    ['another topic', false, 'B', ['A-B'], [102]],
-    ['its own topic', false, 'A', ['A-A'], [102]],
-    ['another topic, with Shift', true, 'B', ['A-B', 'B-A'], [102, 102]],
-    ['the empty map', false, FREE, ['A-new'], [101, 102]],
-    ['the empty map, with Shift', true, FREE, ['A-new', 'new-A'], [101, 102, 102]],
+    ['another topic', false, 'B', ['A-B'], [EditKind.method_Create_Relation]],
+    ['its own topic', false, 'A', ['A-A'], [EditKind.method_Create_Relation]],
+    [
+      'another topic, with Shift',
+      true,
+      'B',
+      ['A-B', 'B-A'],
+      [EditKind.method_Create_Relation, EditKind.method_Create_Relation],
+    ],
+    [
+      'the empty map',
+      false,
+      FREE,
+      ['A-new'],
+      [EditKind.method_Create_Topic, EditKind.method_Create_Relation],
+    ],
+    [
+      'the empty map, with Shift',
+      true,
+      FREE,
+      ['A-new', 'new-A'],
+      [EditKind.method_Create_Topic, EditKind.method_Create_Relation, EditKind.method_Create_Relation],
+    ],
   ])('leads to %s, as one undo', (_, shift, end, expected, step) => {
     const hands = open();
     const { topic, machine, steps, map, stack, comeToRest } = hands;
@@ -98,7 +117,7 @@ describe('a relationship that is drawn out of a topic', () => {
 });
 
 describe('a relationship that waits for its second end', () => {
-  it('follows the pointer, and ends where that clicks', () => {
+  it('follows the pointer, and ends at the item that is clicked', () => {
     const hands = open();
     const { topic, machine, map, hover, gesture, steps, log } = hands;
     selectOnly(map, topic('A'));
@@ -112,12 +131,12 @@ describe('a relationship that waits for its second end', () => {
     gesture('tap', x, y);
     expect(links(hands)).toEqual(['A-B']);
     expect(log).toContain('next step: null');
-    expect(steps).toEqual([[102]]);
+    expect(steps).toEqual([[EditKind.method_Create_Relation]]);
     expect(map.overlays.relationshipPreview).toBeNull();
     expect(machine.isInState('HoverCreateRelationshipState')).toBe(false);
   });
 
-  it('is led by arrows and taken by Enter; Escape and other keys give it up, but letters write nothing', () => {
+  it('is moved by arrows and confirmed by Enter; Escape and other keys cancel it, and letters write nothing', () => {
     const hands = open();
     const { topic, machine, map, type, key, steps, log } = hands;
     const isWaiting = () => machine.isInState('HoverCreateRelationshipState');
@@ -137,7 +156,11 @@ describe('a relationship that waits for its second end', () => {
     const end = map.lastSelectedTopic;
     expect(map.overlays.relationshipPreview).not.toBeNull();
     type('Enter');
-    expect([steps, map.relationships[0]?.ref2, isWaiting()]).toEqual([[[102]], end, false]);
+    expect([steps, map.relationships[0]?.ref2, isWaiting()]).toEqual([
+      [[EditKind.method_Create_Relation]],
+      end,
+      false,
+    ]);
   });
 
   it.each(['HoverCreateRelationshipState', 'DragCreateRelationshipState'] as const)(
@@ -153,7 +176,7 @@ describe('a relationship that waits for its second end', () => {
     },
   );
 
-  it('is given up by a click on the empty map', () => {
+  it('is cancelled by a click on the empty map', () => {
     const { topic, machine, map, gesture, steps } = open();
     selectOnly(map, topic('A'));
     machine.go('HoverCreateRelationshipState');

@@ -5,7 +5,7 @@ import type { Topic } from '../../model/live/items/topic.ts';
 import { type BranchMove, movingWith, offsetsFromRoot } from '../../model/live/placement/moveBranch.ts';
 import { MoveType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
-import type { HeldKeys } from '../machine/parts.ts';
+import type { HeldKeys } from '../machine/stateMachineParts.ts';
 import { TopicGroup } from './topicGroup.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
@@ -32,10 +32,9 @@ export class DragTopicState extends TopicMoveState {
     { space, shift }: HeldKeys,
   ) {
     super();
-    const { onlyMe, meAndCallouts, withCallouts } = MoveType;
     const isFree = space || holdTime > LONG_PRESS;
-    const freeMove = shift ? meAndCallouts : onlyMe;
-    this.#moveType = isFree ? freeMove : withCallouts;
+    const freeMove = shift ? MoveType.topicWithCallouts : MoveType.topicOnly;
+    this.#moveType = isFree ? freeMove : MoveType.branchWithCallouts;
     this.#canReparent = shift && !isFree;
   }
 

@@ -5,6 +5,7 @@ import { changeText } from '../../model/live/commands/changeText.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { ImageResource } from '../../model/live/pictures/resources.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { createHands } from '../machine/testing/hands.ts';
 import { IdleState } from './idleState.ts';
@@ -46,13 +47,17 @@ describe('a control point of a relationship', () => {
     const { distanceTo, isAuto, isPressed, steps, stack, comeToRest, offset, before } = hands;
     bend(hands);
     expect(distanceTo(450, 450)).toBeLessThan(1);
-    expect([isAuto(), isPressed(), steps]).toEqual([false, false, [[3001]]]);
+    expect([isAuto(), isPressed(), steps]).toEqual([
+      false,
+      false,
+      [[EditKind.property_Change_Relation_ControlPoint1]],
+    ]);
     stack.undo();
     comeToRest();
     expect([isAuto(), offset()]).toEqual([true, before]);
   });
 
-  it('leaves the other one where it is, also of a line that is led around texts', () => {
+  it('leaves the other control point in place, also on a line that is routed around texts', () => {
     const { map, topic, machine, gesture, stack, comeToRest } = createHands(
       {},
       'C\n  A\n    a\n    b\n    c',
@@ -80,7 +85,7 @@ describe('a control point of a relationship', () => {
     expect(other().distanceTo(before)).toBeLessThan(1);
   });
 
-  it('is let go by a tap and by a long press, which record nothing', () => {
+  it('is released by a tap and by a long press, which record nothing', () => {
     for (const end of ['tap', 'hold'] as const) {
       const { press, gesture, isPressed, steps } = open();
       press();
@@ -90,17 +95,22 @@ describe('a control point of a relationship', () => {
     }
   });
 
-  it('goes back to its own place by a double tap', () => {
+  it('returns to its automatic place by a double tap', () => {
     const hands = open();
     const { press, gesture, isAuto, isPressed, steps, offset, before } = hands;
     bend(hands);
     press();
     gesture('doubletap', 450, 450);
     gesture('release', 450, 450);
-    expect([isAuto(), offset(), isPressed(), steps]).toEqual([true, before, false, [[3001], [3001]]]);
+    expect([isAuto(), offset(), isPressed(), steps]).toEqual([
+      true,
+      before,
+      false,
+      [[EditKind.property_Change_Relation_ControlPoint1], [EditKind.property_Change_Relation_ControlPoint1]],
+    ]);
   });
 
-  it('swings on after a swipe; the map has it where it comes to rest', () => {
+  it('swings on after a swipe; the map has its final place at once', () => {
     const { press, gesture, distanceTo, steps } = open();
     press();
     gesture('drag', 450, 450);
@@ -108,12 +118,12 @@ describe('a control point of a relationship', () => {
     gesture('dragend', 450, 450);
     gesture('release', 450, 450);
     expect(distanceTo(450, 650)).toBeLessThan(1);
-    expect(steps).toEqual([[3001]]);
+    expect(steps).toEqual([[EditKind.property_Change_Relation_ControlPoint1]]);
   });
 
   it('can be dragged also where a topic would show its quick menu', () => {
     const { map, machine, topic, viewport, press, gesture, hover, isPressed } = open();
-    const corner = viewport.transform(topic('B').getQuickMenuPoint(true)).plus(new Point(10, -5));
+    const corner = viewport.pageFromMap(topic('B').getQuickMenuPoint(true)).plus(new Point(10, -5));
     machine.setState(new IdleState());
     hover(corner.x, corner.y);
     expect(map.overlays.quickMenu).not.toBeNull();
@@ -153,7 +163,11 @@ describe('a control point of a relationship', () => {
       [0, 40],
       [-20, 40],
     ]);
-    expect(steps).toEqual([[3001], [3001], [3002]]);
+    expect(steps).toEqual([
+      [EditKind.property_Change_Relation_ControlPoint1],
+      [EditKind.property_Change_Relation_ControlPoint1],
+      [EditKind.property_Change_Relation_ControlPoint2],
+    ]);
     for (const _ of steps.splice(0)) stack.undo();
     comeToRest();
     expect(distanceTo(first.x, first.y)).toBeLessThan(1);
@@ -173,7 +187,7 @@ describe('the frame around an image', () => {
     comeToRest();
     const pull = (...ways: [x: number, y: number][]) => {
       const corner = map.overlays.resizeImageMenu?.bottomRight ?? new Point();
-      const { x, y } = viewport.transform(corner);
+      const { x, y } = viewport.pageFromMap(corner);
       gesture('touch', x, y);
       for (const [dx, dy] of ways) gesture('drag', x + dx, y + dy);
       gesture('dragend', x, y);
@@ -197,10 +211,14 @@ describe('the frame around an image', () => {
     const { pull, topic, steps, isOpen, map } = open();
     pull(...ways);
     expect(topic('C').imageSize.getUserValue()).toBe(size);
-    expect([steps, isOpen(), map.overlays.resizeImageMenu]).toEqual([[[1023]], false, null]);
+    expect([steps, isOpen(), map.overlays.resizeImageMenu]).toEqual([
+      [[EditKind.property_Change_Topic_imageSize]],
+      false,
+      null,
+    ]);
   });
 
-  it('lets a host have pictures of any shape', () => {
+  it('need not keep the proportions if a host has turned that off', () => {
     const { pull, topic } = open();
     ResizeImageState.keepAspect = false;
     pull([50, -20], [50, -45]);
@@ -210,7 +228,12 @@ describe('the frame around an image', () => {
   });
 
   it.each([
-    ['taken by Enter', ['Right', 'Down', 'Left', 'Enter'], '110,55', [[1023]]],
+    [
+      'taken by Enter',
+      ['Right', 'Down', 'Left', 'Enter'],
+      '110,55',
+      [[EditKind.property_Change_Topic_imageSize]],
+    ],
     ['as it was after a way there and back', ['Up', 'Right', 'Enter'], undefined, []],
   ] as const)('gets a size by the arrow keys, %s', (_, keys, size, recorded) => {
     const { type, topic, steps, isOpen } = open();
@@ -232,17 +255,17 @@ describe('the frame around an image', () => {
     expect([topic('C').imageSize.isAutomatic(), steps, isOpen()]).toEqual([true, [], false]);
   });
 
-  it('fits the picture itself, so that a way there and back leaves no trace', () => {
+  it('fits the picture itself, so that dragging there and back changes nothing', () => {
     const { pull, topic, steps, size } = open();
     expect(size()).toBe('100,50');
     pull([50, 0], [0, 0]);
     expect([topic('C').imageSize.isAutomatic(), steps]).toEqual([true, []]);
   });
 
-  it('stays for taps on its edges, and goes with one elsewhere', () => {
+  it('stays open after taps on its edges, and closes after one elsewhere', () => {
     const { gesture, viewport, map, isOpen, topic, machine } = open();
-    const edge = viewport.transform(map.overlays.resizeImageMenu?.bottomRight ?? new Point());
-    const middle = viewport.transform(topic('C').box.center);
+    const edge = viewport.pageFromMap(map.overlays.resizeImageMenu?.bottomRight ?? new Point());
+    const middle = viewport.pageFromMap(topic('C').box.center);
     gesture('touch', edge.x, edge.y);
     gesture('tap', edge.x, edge.y);
     gesture('touch', middle.x, middle.y);

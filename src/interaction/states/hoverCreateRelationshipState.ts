@@ -17,8 +17,8 @@ export class HoverCreateRelationshipState extends InteractionState {
     this.#start = this.map.lastSelectedItem;
     if (this.#start) {
       this.machine.parts.page.tellNextStep('otherEnd');
-      this.whenDeleted(this.#start, () => this.goToIdle());
-    } else this.goToIdle();
+      this.whenDeleted(this.#start, () => this.goBack());
+    } else this.goBack();
   }
 
   override onExit(): void {
@@ -57,12 +57,12 @@ export class HoverCreateRelationshipState extends InteractionState {
   }
 
   kb_esc_down(): void {
-    this.goToIdle();
+    this.goBack();
   }
 
   #finish(end: MapItem | null): void {
     if (end) selectOnly(this.map, createRelationship(this.map, this.#start, end) ?? end);
-    this.goToIdle();
+    this.goBack();
   }
 
   dragend(args: GestureArgs): void {
@@ -70,7 +70,7 @@ export class HoverCreateRelationshipState extends InteractionState {
   }
 
   override quit(): void {
-    this.goToIdle();
+    this.goBack();
   }
 
   wheel(args: WheelArgs): void {

@@ -45,7 +45,7 @@ describe('a press', () => {
       false,
     ],
     [
-      'that rests adds',
+      'that is long adds to the selection',
       ({ click, hold }) => {
         click('A');
         hold('B');
@@ -54,7 +54,7 @@ describe('a press', () => {
       false,
     ],
     [
-      'that rests takes out',
+      'that is long takes a selected topic out',
       ({ click, hold }) => {
         click('A');
         hold('A');
@@ -64,7 +64,7 @@ describe('a press', () => {
     ],
     ['of a finger shows the quick menu', ({ click }) => click('F', FINGER), ['F'], true],
     [
-      'of a finger beside everything takes it away',
+      'of a finger on the empty map hides the quick menu',
       ({ click }) => {
         click('F', FINGER);
         click(NOWHERE, FINGER);
@@ -72,7 +72,7 @@ describe('a press', () => {
       [],
       false,
     ],
-    ['of a finger that rests shows none', ({ hold }) => hold('F', FINGER), ['F'], false],
+    ['of a finger that is long shows no menu', ({ hold }) => hold('F', FINGER), ['F'], false],
   ])('%s', (_, act, selected, hasMenu) => {
     const hands = open();
     act(hands);
@@ -80,7 +80,7 @@ describe('a press', () => {
     expect(isMenuShown(hands)).toBe(hasMenu);
   });
 
-  it('selects lines and boundaries too, and marks the place for a topic beside everything until one is selected', () => {
+  it('selects lines and boundaries too; on the empty map, it marks the place for a topic until one is selected', () => {
     const { click, map, topic, selected, log, type } = open();
     const relationship = createRelationship(map, topic('B'), topic('F'));
     const boundary = createBoundary(map, [topic('A')]);
@@ -101,7 +101,7 @@ describe('a press', () => {
     expect([selected().length, map.overlays.placeMark]).toEqual([1, null]);
   });
 
-  it('on a tie shows its dot and keeps the selection; a second one takes the topic off', () => {
+  it('on a tie shows its dot and keeps the selection; a second one detaches the topic', () => {
     const { click, map, topic, selected, comeToRest } = open();
     click('B');
     const { from, to } = topic('A1').box.tie ?? {};
@@ -121,7 +121,7 @@ it.each([
   ['Call Ada;https://example.org;', ['open https://example.org']],
   ['file://notes.txt;https://example.org;', ['open https://example.org']],
   ['topic:6BA7B810-9DAD-11D1-80B4-00C04FD430C8#t;', []],
-])('the link indicator opens the first that it can of %s, and selects nothing', (links, opened) => {
+])('the link indicator opens the first link to the web among %s, and selects nothing', (links, opened) => {
   const { click, machine, topic, selected, log } = open();
   topic('A').link.setValue(links);
   machine.parts.view.tryTapInsideTopicE = () => IndicatorType.link;
@@ -130,7 +130,7 @@ it.each([
   expect(log.filter((line) => line.startsWith('open '))).toEqual(opened);
 });
 
-it('a double tap names a topic, also where the menu has come up under the finger, or makes one', () => {
+it('a double tap opens the text of a topic, also where the menu has appeared under the finger, or creates a topic', () => {
   const { click, press, map, log, topic } = open();
   click('A', FINGER);
   press(['touch', 'doubletap', 'release'], 'A', { ...FINGER, isSecondTap: true });
@@ -143,7 +143,7 @@ it('a double tap names a topic, also where the menu has come up under the finger
   expect(topic('A').isSelected).toBe(true);
 });
 
-it('a double click just beside a topic makes one there that does not stand on it, also among lines', () => {
+it('a double click just beside a topic creates one that does not cover it, also among lines', () => {
   const { click, press, map, topic, placeOf } = open();
   const beside = placeOf('A').plus(new Point(0, topic('A').box.size.height));
   const amongLines = placeOf('A').plus(placeOf('A1')).times(0.5).plus(new Point(0, 30));
@@ -161,7 +161,7 @@ it('a double click just beside a topic makes one there that does not stand on it
   }
 });
 
-it('a double tap at the edge of a topic names it, although the sign for folding has come up there', () => {
+it('a double tap at the edge of a topic opens its text, although its collapse sign has appeared there', () => {
   const { click, press, log, map, topic } = open();
   selectOnly(map, topic('A'));
   const sign = topic('A').box.getCollapseSignRect()?.getCenter() ?? NOWHERE;
@@ -178,13 +178,13 @@ describe('a drag', () => {
     press(['touch'], NOWHERE);
     const { x, y } = placeOf('A');
     gesture('drag', x, y);
-    expect(viewport.transform(NOWHERE).distanceTo(new Point(x, y))).toBeLessThan(0.001);
+    expect(viewport.pageFromMap(NOWHERE).distanceTo(new Point(x, y))).toBeLessThan(0.001);
     gesture('dragend', x, y);
     gesture('release', x, y);
     expect(machine.isInState('IdleState')).toBe(true);
   });
 
-  it('by a finger that misses a topic by a little moves the map, or the topic if that was chosen before', () => {
+  it('by a finger that just misses a topic moves the map, or the topic if it is selected', () => {
     const { gesture, click, map, placeOf, topic } = open();
     const dragBelow = () => {
       const [before, { x, y }] = [topic('B').box.center, placeOf('B')];
@@ -200,7 +200,7 @@ describe('a drag', () => {
   });
 });
 
-it('a gliding map waits while it is pressed, so that a slow tap hits what it has begun on', () => {
+it('a gliding map stops while it is pressed, so that a slow tap hits what was pressed', () => {
   const { topic, viewport, frames, gesture, placeOf, selected } = open();
   viewport.centerMapAt(topic('A').box.center);
   frames.run(100);
@@ -214,7 +214,7 @@ it('a gliding map waits while it is pressed, so that a slow tap hits what it has
   expect(placeOf('A').distanceTo(viewport.freeMiddle)).toBeLessThan(0.001);
 });
 
-it('draws while the pointer brings something up, and nothing while it only passes', () => {
+it('hovering draws a frame only when it changes what is shown', () => {
   const { hover, frames, comeToRest, placeOf } = open();
   const asked = vi.spyOn(frames, 'request');
   const asksOver = ({ x, y }: Point) => {
@@ -228,7 +228,7 @@ it('draws while the pointer brings something up, and nothing while it only passe
   expect(way.map(asksOver)).toEqual([false, false, true, false, true]);
 });
 
-it('by keys, the last sibling goes no further down, and topics without siblings do', () => {
+it('keys move the last of several siblings no further down, but do move a topic without siblings', () => {
   const { map, topic, type } = open();
   const [last, free] = [topic('B'), topic('F')];
   const wayOf = (item: typeof last) => {
@@ -240,7 +240,7 @@ it('by keys, the last sibling goes no further down, and topics without siblings 
   expect([wayOf(last), wayOf(free)]).toEqual([0, 20]);
 });
 
-it('a finger that misses a topic by a little means it: it cuts, folds and makes nothing', () => {
+it('a finger that just misses a topic means that topic: it detaches, folds and creates nothing', () => {
   const { click, press, map, placeOf, topic, selected, log } = open();
   const { box } = topic('A');
   const way = (box.size.width / 2 + 4) * map.screen.scale;
@@ -264,10 +264,10 @@ it('a finger that misses a topic by a little means it: it cuts, folds and makes 
   expect([selected(), map.overlays.tieMenu]).toEqual([[], expect.any(Point)]);
 });
 
-it('a finger beside everything takes away the menu that the mouse has brought up', () => {
+it('a tap on the empty map closes the menu that the mouse has opened', () => {
   const hands = open();
   const { gesture, hover, topic, viewport } = hands;
-  const corner = viewport.transform(topic('F').getQuickMenuPoint(true));
+  const corner = viewport.pageFromMap(topic('F').getQuickMenuPoint(true));
   hover(corner.x + 10, corner.y - 5);
   expect(isMenuShown(hands)).toBe(true);
   gesture('touch', NOWHERE.x, NOWHERE.y, FINGER);
@@ -279,7 +279,7 @@ describe('the menu of a finger', () => {
   const takeElsewhere = ({ map, topic }: Opened) =>
     map.journal.record(0, 'others', () => moveBy([topic('F')], way));
 
-  it('goes along with its topic when somebody takes that elsewhere, and goes when it is deleted', () => {
+  it('follows its topic when another user moves it, and closes when the topic is deleted', () => {
     const hands = open();
     const { click, topic, map } = hands;
     click('F', FINGER);
@@ -299,11 +299,11 @@ describe('the menu of a finger', () => {
   });
 });
 
-it('the quick menu gives way to a pointer that was on its way to the topic, and stays for one that has rested', () => {
+it('the quick menu closes when the pointer goes straight on to the topic, and stays after it has rested', () => {
   vi.useFakeTimers();
   const hands = open();
   const { hover, topic, viewport } = hands;
-  const corner = viewport.transform(topic('F').getQuickMenuPoint(true));
+  const corner = viewport.pageFromMap(topic('F').getQuickMenuPoint(true));
   const goThere = (rest: number) => {
     hover(NOWHERE.x, NOWHERE.y);
     hover(corner.x - 5, corner.y - 5);
@@ -316,27 +316,27 @@ it('the quick menu gives way to a pointer that was on its way to the topic, and 
   vi.useRealTimers();
 });
 
-it('a label beside the corner of a topic is clicked, not covered by the menu', () => {
+it('a label beside the corner of a topic can be clicked: the menu does not cover it', () => {
   const hands = open();
   const { hover, click, selected, map, topic, viewport } = hands;
   const line = createRelationship(map, topic('A'), topic('B'));
   const corner = topic('F').getQuickMenuPoint(true).minus(new Point(5, 5));
   if (!line) throw new Error('No line');
   line.label.isHit = (point) => point.distanceTo(corner) < 1;
-  const { x, y } = viewport.transform(corner);
+  const { x, y } = viewport.pageFromMap(corner);
   hover(x, y);
   expect(isMenuShown(hands)).toBe(false);
   click(new Point(x, y));
   expect(selected()).toEqual(['relationship']);
 });
 
-it('a sign for folding beside the corner of another topic is pressed, not covered by the menu', () => {
+it('a collapse sign beside the corner of another topic can be pressed: the menu does not cover it', () => {
   const hands = open();
   const { hover, click, map, topic, viewport, comeToRest } = hands;
   selectOnly(map, topic('A'));
   const sign = topic('A').box.getCollapseSignRect()?.getCenter() ?? NOWHERE;
   topic('F').box.setPosition(sign.plus(new Point(8, 8)));
-  const { x, y } = viewport.transform(sign);
+  const { x, y } = viewport.pageFromMap(sign);
   hover(x, y);
   expect(isMenuShown(hands)).toBe(false);
   click(new Point(x, y));
@@ -354,10 +354,10 @@ it.each([
   createBoundary(map, [topic('F')]);
   if (isSelected) selectOnly(map, topic('F'));
   const corner = topic('F').getQuickMenuPoint(true);
-  const above = viewport.transform(corner.minus(new Point(5, 3)));
+  const above = viewport.pageFromMap(corner.minus(new Point(5, 3)));
   hover(above.x, above.y);
   vi.advanceTimersByTime(rest);
-  const { x, y } = viewport.transform(corner.plus(new Point(10, 2)));
+  const { x, y } = viewport.pageFromMap(corner.plus(new Point(10, 2)));
   hover(x, y);
   click(new Point(x, y));
   expect(selected()).toEqual(result);
@@ -384,7 +384,7 @@ describe('a map that was opened for reading', () => {
     expect(openedBy()).toEqual(['open http://example.org']);
   });
 
-  it('opens the first link that it can, and lists several', () => {
+  it('opens the first link to the web, and lists several', () => {
     vi.useFakeTimers();
     const { key, topic, map, log } = openReader();
     selectOnly(map, topic('A'));

@@ -39,7 +39,7 @@ export abstract class IdleBaseState extends InteractionState {
     const folded = this.view.getCollapseTopic(args.center);
     // The first tap on a topic may show its collapse sign under the finger. The second one is still meant for the topic.
     const hasJustCome = args.isFinger() && args.gesture.isSecondTap && !folded?.isFolded;
-    if (folded && !hasJustCome) this.go('CollapseTopicInteractionState', folded);
+    if (folded && !hasJustCome) this.go('CollapseTopicState', folded);
   }
 
   protected abstract dragTopic(topic: Topic, press: Press, here: SurfacePoint): void;

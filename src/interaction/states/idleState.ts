@@ -104,8 +104,8 @@ export class IdleState extends IdleBaseState {
     const handle = view.getHandle(place);
     if (searchAction) this.go('LookupMenuState', searchAction);
     else if (this.#quickAction) {
-      this.go('QuickMenuInteractionState', this.#quickAction, this.#menuItem, place);
-    } else if (this.#isTiePressed) this.go('TieMenuInteractionState', this.#tieTopic);
+      this.go('QuickMenuState', this.#quickAction, this.#menuItem, place);
+    } else if (this.#isTiePressed) this.go('TieMenuState', this.#tieTopic);
     else if (handle) this.go('DragControlPointState', handle);
     else super.pressOn(args);
   }
@@ -121,7 +121,7 @@ export class IdleState extends IdleBaseState {
     }
     if (!topic.isSelected) selectionAdd(this.map, topic);
     if (this.map.selectedTopics.length === 1) this.dragTopic(topic, press, here);
-    else this.go('MultiPreDragTopicsState', press.start, here, topic);
+    else this.go('PreDragSelectionState', press.start, here, topic);
   }
 
   protected click(args: GestureArgs): MapItem | null | undefined {
@@ -207,7 +207,7 @@ export class IdleState extends IdleBaseState {
   #editText(item: unknown): void {
     if (!(item instanceof Topic) && !(item instanceof Relationship)) return;
     selectOnly(this.map, item);
-    this.go('UserInputMenuState', item);
+    this.go('TypingState', item);
   }
 
   needsToGoToResizeImage(): void {

@@ -2,8 +2,6 @@ import { LookupMenuAction } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 
-const { none, lookUp } = LookupMenuAction;
-
 /** A button of the web search menu is pressed. What counts is the button under the pointer at the release. */
 export class LookupMenuState extends InteractionState {
   constructor(private readonly action: LookupMenuAction) {
@@ -12,7 +10,7 @@ export class LookupMenuState extends InteractionState {
 
   override onEntry(): void {
     const topic = this.view.offerLookupMenu(this.action);
-    if (this.action === none || !topic) this.goIdle();
+    if (this.action === LookupMenuAction.none || !topic) this.goIdle();
   }
 
   override onExit(): void {
@@ -28,9 +26,9 @@ export class LookupMenuState extends InteractionState {
     super.release(args);
     const action = this.view.hitTestLookupMenu(args.center);
     this.goIdle();
-    if (action === none) return;
+    if (action === LookupMenuAction.none) return;
     const { webCloud } = this.machine.parts;
-    if (action === lookUp) webCloud.lookup();
+    if (action === LookupMenuAction.lookUp) webCloud.lookup();
     else webCloud.explore(action);
   }
 }

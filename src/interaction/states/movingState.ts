@@ -50,7 +50,7 @@ export abstract class MovingState extends InteractionState {
 
   protected finish(): void {
     this.recordMove();
-    this.goToIdle();
+    this.goBack();
   }
 
   /** After a swipe, what was moved flies on by `distance` page pixels. The map records at once where it will land. */
@@ -67,7 +67,7 @@ export abstract class MovingState extends InteractionState {
       moveTo(this.view.inverseTransform(flick.to));
       this.recordMove();
     });
-    this.goToIdle();
+    this.goBack();
   }
 
   /** Called before other code changes the map, by an undo for example. Records the move; a drag can go on from there. */

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
 
 const OUTLINE = 'C\n  A\n  B\nF';
@@ -25,7 +26,7 @@ function open(settings: { useSystemClipboard?: boolean } = {}) {
 }
 
 describe('with Ctrl held', () => {
-  it('clicks add and take out, and the selection stays when it is let go', () => {
+  it('clicks add and take out, and the selection stays when the key is released', () => {
     const { click, selected, releaseKey, machine } = open();
     for (const name of ['A', 'B', 'F', 'A']) click(name);
     click(NOWHERE);
@@ -57,7 +58,7 @@ describe('with Ctrl held', () => {
     expect(steps).toHaveLength(1);
     comeToRest();
     drag(NOWHERE, 750, 650);
-    expect(viewport.transform(new Point())).toEqual(new Point(50, 0));
+    expect(viewport.pageFromMap(new Point())).toEqual(new Point(50, 0));
     keys.shift = true;
     drag(NOWHERE, -100, -100);
     expect(selected()).toHaveLength(4);
@@ -74,7 +75,7 @@ describe('with Ctrl held', () => {
     expect(selected()).toEqual(expected);
   });
 
-  it('letters cut, undo, redo, surround, join and take off', () => {
+  it('letters cut, undo, redo, detach, and create relationships and boundaries', () => {
     const { click, type, map, topic, comeToRest, steps } = open({ useSystemClipboard: false });
     const shortcut = (keys: Parameters<typeof type>[0]) => {
       type(keys);
@@ -105,7 +106,11 @@ describe('with Ctrl held', () => {
     click('B');
     shortcut('Ctrl+Shift+X');
     expect(topic('B').parent).toBeNull();
-    expect(steps.slice(-3)).toEqual([[102], [103], [193]]);
+    expect(steps.slice(-3)).toEqual([
+      [EditKind.method_Create_Relation],
+      [EditKind.method_Create_Boundary],
+      [EditKind.method_Switch_Topic_Detach],
+    ]);
   });
 
   it("the browser's clipboard events do the work where they are used", () => {
@@ -118,7 +123,7 @@ describe('with Ctrl held', () => {
 it('by touch, taps select until the host ends it, and topics stay where they are', () => {
   const { machine, click, press, gesture, selected, topic, releaseKey } = open();
   releaseKey();
-  machine.go('MultiSimpleSelectState');
+  machine.go('TouchSelectionState');
   click('A', { isFinger: true });
   click('B', { isFinger: true });
   const before = topic('A').box.center;
@@ -127,7 +132,7 @@ it('by touch, taps select until the host ends it, and topics stay where they are
   press(['touch'], NOWHERE);
   for (const name of ['drag', 'dragend', 'release'] as const) gesture(name, 650, 650);
   expect([topic('A').box.center, selected()]).toEqual([before, ['A', 'B']]);
-  expect(machine.isInState('MultiSimpleSelectState')).toBe(true);
+  expect(machine.isInState('TouchSelectionState')).toBe(true);
   machine.quit();
   expect(machine.isInState('IdleState')).toBe(true);
 });

@@ -1,12 +1,12 @@
 import { selectionClear } from '../../model/live/selection.ts';
 import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
-import { MultiBaseState } from './multiBaseState.ts';
+import { SelectionBaseState } from './selectionBaseState.ts';
 
 /**
  * Ctrl or the command key is held: taps select several items, and letters are commands. The browser's own shortcuts still
  * work, except those that are handled here.
  */
-export class MultiSelectionState extends MultiBaseState {
+export class MultiSelectionState extends SelectionBaseState {
   hold(): void {
     if (this.press && !this.press.topic) this.go('SelectionRectangleState', this.press.start);
   }
@@ -14,9 +14,9 @@ export class MultiSelectionState extends MultiBaseState {
   drag({ center }: GestureArgs): void {
     if (!this.press) return;
     const { start, topic } = this.press;
-    if (topic) this.go('MultiPreDragTopicsState', start, center, topic);
+    if (topic) this.go('PreDragSelectionState', start, center, topic);
     else if (this.keys.shift) this.go('SelectionRectangleState', start);
-    else this.go('ForMultiPrePanMapState', start, center);
+    else this.go('MultiSelectionPrePanState', start, center);
   }
 
   doubletap(): void {

@@ -4,7 +4,7 @@ import type { GestureArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts'
 import { InteractionState } from '../machine/state.ts';
 import { flickFrom } from '../machine/travel.ts';
 
-/** How far, in page pixels, and how long, in milliseconds, the map goes on when it is let go in a swipe. */
+/** How far, in page pixels, and how long, in milliseconds, the map glides on after a swipe. */
 const GLIDE = { distance: 200, duration: 200 };
 
 /** Pans the map, so that the place that was pressed stays under the pointer. */
@@ -49,13 +49,13 @@ export class PanMapState extends InteractionState {
       end: (isCaught) => {
         if (!isCaught) this.#panTo(flick.to);
         this.#isFlying = false;
-        this.goToIdle();
+        this.goBack();
       },
     });
   }
 
   dragend(): void {
-    if (!this.#isFlying) this.goToIdle();
+    if (!this.#isFlying) this.goBack();
   }
 
   /** Stops the flight, so that the map is still when the next state begins. */
@@ -64,7 +64,7 @@ export class PanMapState extends InteractionState {
   }
 
   override onPressCancel(): void {
-    this.goToIdle();
+    this.goBack();
   }
 
   override touch(args: GestureArgs): void {

@@ -17,19 +17,19 @@ it.each<[Name, Name, Name, (hands: Hands, here: Point) => void]>([
     ({ machine }, here) => machine.go('PrePanMapState', PRESS, here),
   ],
   [
-    'ForMultiPrePanMapState',
-    'ForMultiPanMapState',
+    'MultiSelectionPrePanState',
+    'MultiSelectionPanState',
     'MultiSelectionState',
     ({ machine, held }, here) => {
       held.add('ctrl');
-      machine.go('ForMultiPrePanMapState', PRESS, here);
+      machine.go('MultiSelectionPrePanState', PRESS, here);
     },
   ],
   [
-    'MultiSimplePrePanMapState',
-    'MultiSimplePanMapState',
-    'MultiSimpleSelectState',
-    ({ machine }, here) => machine.go('MultiSimplePrePanMapState', PRESS, here),
+    'TouchSelectionPrePanState',
+    'TouchSelectionPanState',
+    'TouchSelectionState',
+    ({ machine }, here) => machine.go('TouchSelectionPrePanState', PRESS, here),
   ],
   [
     'PreDragTopicState',
@@ -38,10 +38,10 @@ it.each<[Name, Name, Name, (hands: Hands, here: Point) => void]>([
     ({ machine, topic }, here) => machine.go('PreDragTopicState', PRESS, here, 0, topic('A')),
   ],
   [
-    'MultiPreDragTopicsState',
-    'MultiDragTopicsState',
+    'PreDragSelectionState',
+    'DragSelectionState',
     'IdleState',
-    ({ machine, topic }, here) => machine.go('MultiPreDragTopicsState', PRESS, here, topic('A')),
+    ({ machine, topic }, here) => machine.go('PreDragSelectionState', PRESS, here, topic('A')),
   ],
   [
     'PreDragMenuOptionsState',
@@ -70,9 +70,9 @@ it.each<[Name, Name, Name, (hands: Hands, here: Point) => void]>([
 );
 
 it.each([
-  ['ForMultiPrePanMapState', (hands: Hands) => hands.key('kb_ctrl')],
-  ['ForMultiPrePanMapState', (hands: Hands) => hands.key('kb_super')],
-  ['MultiSimplePrePanMapState', (hands: Hands) => hands.machine.quit()],
+  ['MultiSelectionPrePanState', (hands: Hands) => hands.key('kb_ctrl')],
+  ['MultiSelectionPrePanState', (hands: Hands) => hands.key('kb_super')],
+  ['TouchSelectionPrePanState', (hands: Hands) => hands.machine.quit()],
 ] as const)('%s ends with the selecting that it belongs to', (name, end) => {
   const hands = openIdle('C');
   hands.machine.go(name, PRESS, PRESS);

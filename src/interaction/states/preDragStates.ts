@@ -37,7 +37,7 @@ abstract class PreDragState extends InteractionState {
   }
 
   dragend(): void {
-    this.goToIdle();
+    this.goBack();
   }
 
   wheel(args: WheelArgs): void {
@@ -65,9 +65,9 @@ export class PrePanMapState extends PreDragState {
   }
 }
 
-export class ForMultiPrePanMapState extends PreDragState {
+export class MultiSelectionPrePanState extends PreDragState {
   protected begin(here: SurfacePoint): void {
-    this.go('ForMultiPanMapState', this.press, here);
+    this.go('MultiSelectionPanState', this.press, here);
   }
 
   kb_ctrl(): void {
@@ -79,13 +79,13 @@ export class ForMultiPrePanMapState extends PreDragState {
   }
 }
 
-export class MultiSimplePrePanMapState extends PreDragState {
+export class TouchSelectionPrePanState extends PreDragState {
   protected begin(here: SurfacePoint): void {
-    this.go('MultiSimplePanMapState', this.press, here);
+    this.go('TouchSelectionPanState', this.press, here);
   }
 
-  protected override goToIdle(): void {
-    this.go('MultiSimpleSelectState');
+  protected override goBack(): void {
+    this.go('TouchSelectionState');
   }
 
   override quit(): void {
@@ -116,9 +116,9 @@ export class PreDragTopicState extends PreDragItemState<Topic> {
   }
 }
 
-export class MultiPreDragTopicsState extends PreDragItemState<Topic> {
+export class PreDragSelectionState extends PreDragItemState<Topic> {
   protected begin(): void {
-    this.go('MultiDragTopicsState', this.item, this.press);
+    this.go('DragSelectionState', this.item, this.press);
   }
 }
 

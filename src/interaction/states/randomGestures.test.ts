@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
-import { SeededRandom } from '../../history/testing/draw.ts';
+import { gameSeeds, SeededRandom } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { playRandomly } from '../../history/testing/randomGame.ts';
 import { ImageResource } from '../../model/live/pictures/resources.ts';
@@ -8,9 +8,7 @@ import { idOf } from '../../model/records/testing/fullMap.ts';
 import { createHands, type Hands } from '../machine/testing/hands.ts';
 import { IdleState } from './idleState.ts';
 
-/** To look for rare faults, play more games: GAMES=1000-3000 */
-const [first = 0, last = 20] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
-const seeds = Array.from({ length: last - first }, (_, game) => first + game);
+const seeds = gameSeeds(0, 20);
 
 /** A place on a topic, on one of the open menus or handles, or anywhere. */
 function anyPlace({ map, viewport }: Hands, draw: SeededRandom): SurfacePoint {
@@ -29,7 +27,7 @@ function anyPlace({ map, viewport }: Hands, draw: SeededRandom): SurfacePoint {
     topic?.box.getCollapseSignRect()?.getCenter(),
   ].filter((place) => place instanceof Point);
   const place = draw.below(5) && draw.oneOf(places);
-  return place ? viewport.transform(place).getCopy() : new Point(draw.below(1000), draw.below(700));
+  return place ? viewport.pageFromMap(place).getCopy() : new Point(draw.below(1000), draw.below(700));
 }
 
 function press(hands: Hands, draw: SeededRandom) {
@@ -103,7 +101,7 @@ test.each(seeds)('undo takes back whatever hands do, and nothing sticks: seed %i
         frames.run(draw.below(500), 50);
       }
       machine.quit();
-      machine.setStateIdle();
+      machine.goIdle();
       comeToRest();
       const { reParentMenu, resizeImageMenu, tiePreview, relationshipPreview, selectionRectangle } =
         map.overlays;

@@ -92,7 +92,7 @@ export class ReParentMenuState extends TopicMoveState {
     const { root, oldCenter, moveType, offsets } = this.branchMove;
     moveWithOffsets(root, oldCenter, moveType, offsets);
     this.forgetMove();
-    this.goToIdle();
+    this.goBack();
   }
 
   /** Most other keys close the menu first, which puts the topic beside the other one. */

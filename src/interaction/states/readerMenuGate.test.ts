@@ -25,7 +25,7 @@ beforeEach(() => {
   hands = open();
 });
 
-test('a button acts, and the map hears nothing of the press, also of a quick second one', () => {
+test('a button acts, and the map gets no event of the press, nor of a quick second one', () => {
   const { press, selected, timesOpened, map } = hands;
   press(['touch', 'tap', 'release'], PRODUCT);
   press(['touch', 'doubletap', 'release'], PRODUCT);
@@ -38,7 +38,7 @@ test.each([
   ['begins on the map and ends on a button', ON_MAP, PRODUCT, true],
 ])('a press that %s runs nothing', (_, from, to, movesMap) => {
   const { gesture, map, viewport, timesOpened, machine, comeToRest } = hands;
-  const before = viewport.transform(new Point());
+  const before = viewport.pageFromMap(new Point());
   gesture('touch', from.x, from.y);
   gesture('drag', to.x, to.y);
   gesture('dragend', to.x, to.y);
@@ -46,7 +46,7 @@ test.each([
   // The buttons move the map by an animation.
   comeToRest();
   expect(timesOpened()).toBe(0);
-  expect(viewport.transform(new Point()).distanceTo(before) > 1).toBe(movesMap);
+  expect(viewport.pageFromMap(new Point()).distanceTo(before) > 1).toBe(movesMap);
   // The map is idle again: the next press is an ordinary one.
   expect(machine.isBusyWith()).toBe(false);
   hands.click(ON_MAP);

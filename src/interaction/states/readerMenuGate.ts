@@ -4,8 +4,6 @@ import type { GestureArgs, HoverArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 import type { Gate } from '../machine/stateMachine.ts';
 
-const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = ReaderMenuAction;
-
 /** How long tips are hidden while a button moves the map: a little longer than the animation, in milliseconds. */
 const ZOOM_MS = 251;
 const TRAVEL_MS = 1001;
@@ -17,7 +15,7 @@ const NOWHERE: SurfacePoint = new Point(-1, -1);
  * ends there too; every other press is the map's.
  */
 export class ReaderMenuGate extends InteractionState implements Gate {
-  #pressed = none;
+  #pressed = ReaderMenuAction.none;
 
   /** `openProduct` is what the first button does: it leads out of the map. */
   constructor(private readonly openProduct: () => void) {
@@ -32,13 +30,13 @@ export class ReaderMenuGate extends InteractionState implements Gate {
   override release(args: GestureArgs): void {
     const pressed = this.#pressed;
     this.#keep(args);
-    this.#pressed = none;
-    if (pressed === none) return;
+    this.#pressed = ReaderMenuAction.none;
+    if (pressed === ReaderMenuAction.none) return;
     const isSame = this.view.hitTestReaderMenu(args.center) === pressed;
     // After a touch, no button stays highlighted.
     if (args.isFinger()) this.view.hitTestReaderMenu(NOWHERE);
     // Many people tap twice, which would end the replay that has just begun.
-    const isTooMuch = pressed === presentCreation && args.gesture.isSecondTap;
+    const isTooMuch = pressed === ReaderMenuAction.presentCreation && args.gesture.isSecondTap;
     if (isSame && !isTooMuch) this.#run(pressed);
   }
 
@@ -58,29 +56,29 @@ export class ReaderMenuGate extends InteractionState implements Gate {
   override kb_enter(): void {}
 
   #keep(args: GestureArgs): void {
-    if (this.#pressed !== none) args.isBlocked = true;
+    if (this.#pressed !== ReaderMenuAction.none) args.isBlocked = true;
   }
 
   #run(action: ReaderMenuAction): void {
     const { view } = this;
     switch (action) {
-      case Tessaly:
+      case ReaderMenuAction.Tessaly:
         this.openProduct();
         break;
-      case zoomPlus:
-      case zoomMinus:
+      case ReaderMenuAction.zoomPlus:
+      case ReaderMenuAction.zoomMinus:
         view.blockToolTip(ZOOM_MS);
-        view.zoomAtMiddle(action === zoomPlus ? 1 : -1);
+        view.zoomAtMiddle(action === ReaderMenuAction.zoomPlus ? 1 : -1);
         break;
-      case center:
+      case ReaderMenuAction.center:
         view.blockToolTip(TRAVEL_MS);
         view.resetMatrix();
         break;
-      case fit:
+      case ReaderMenuAction.fit:
         view.blockToolTip(TRAVEL_MS);
         view.fitWholeMap();
         break;
-      case presentCreation:
+      case ReaderMenuAction.presentCreation:
         if (!view.flags.isAnimateCreation) {
           view.updateToolTipPosition(null);
           view.globalPresentationEnter();

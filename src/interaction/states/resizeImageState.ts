@@ -112,7 +112,7 @@ export class ResizeImageState extends InteractionState {
       changeImageSize(this.map, this.#size, this.topic);
       this.view.bringIntoSight(this.topic);
     }
-    this.goToIdle();
+    this.goBack();
   }
 
   /** Any key but the arrows, Enter and those for writing cancels, and does its usual work. */

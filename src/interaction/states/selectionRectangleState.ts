@@ -29,7 +29,7 @@ export class SelectionRectangleState extends InteractionState {
 
   override release(args: GestureArgs): void {
     super.release(args);
-    this.goToIdle();
+    this.goBack();
   }
 
   kb_ctrl(): void {

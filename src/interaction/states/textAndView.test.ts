@@ -4,6 +4,7 @@ import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { TWO_TAPS } from '../input/gesture.ts';
 import { RestingState } from '../machine/testing/hands.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
@@ -19,7 +20,7 @@ describe('text input', () => {
     machine.invoke('doChangeTopicText', 'Alpha');
     expect([topic('A').text.getValue(), steps, machine.isInState('IdleState')]).toEqual([
       'Alpha',
-      [[1001]],
+      [[EditKind.property_Change_Topic_Text]],
       true,
     ]);
     stack.undo();
@@ -36,7 +37,7 @@ describe('text input', () => {
     expect([made.text.isAutomatic(), steps]).toEqual([true, []]);
   });
 
-  it('in which nobody has typed leaves what somebody else has written meanwhile', () => {
+  it('without a change keeps what another user has written meanwhile', () => {
     const { click, type, machine, topic, steps } = openIdle(OUTLINE);
     click('A');
     type('F2');
@@ -45,7 +46,7 @@ describe('text input', () => {
     expect([topic('A').text.getValue(), steps]).toEqual(['A, by somebody else', []]);
   });
 
-  it('stays on its topic, and in sight, when somebody else takes that elsewhere', () => {
+  it('follows its topic, and stays in view, when another user moves the topic', () => {
     const { map, click, type, machine, log, topic, comeToRest } = openIdle(OUTLINE);
     click('A');
     type('F2');
@@ -63,10 +64,13 @@ describe('text input', () => {
     steps.length = 0;
     type('Character');
     machine.invoke('doChangeTopicText', '2 ways');
-    expect([relationship?.textNode.text.getValue(), steps]).toEqual(['2 ways', [[3010]]]);
+    expect([relationship?.textNode.text.getValue(), steps]).toEqual([
+      '2 ways',
+      [[EditKind.property_Change_Relation_Text]],
+    ]);
   });
 
-  it('that a native host gives up changes nothing, and what was made for it goes', () => {
+  it('that a native host cancels changes nothing, and removes the topic that was created for it', () => {
     const { click, type, machine, log, map, steps, settings } = openIdle(OUTLINE);
     settings.isInWebView = true;
     click('A');
@@ -89,19 +93,19 @@ describe('text input', () => {
     settings.isInWebView = true;
     for (const name of ['A', 'B', 'F']) {
       selectOnly(map, topic(name));
-      machine.go('UserInputMenuState', topic(name));
+      machine.go('TypingState', topic(name));
     }
     const [a, b, f] = [topic('A'), topic('B'), topic('F')];
     const texts = () => [a, b, f].map(({ text }) => text.getValue());
     machine.submitText('Alpha');
     machine.submitText('B');
-    expect([texts(), machine.isInState('UserInputMenuState')]).toEqual([['Alpha', 'B', 'F'], true]);
+    expect([texts(), machine.isInState('TypingState')]).toEqual([['Alpha', 'B', 'F'], true]);
     machine.submitText('Final');
     expect([texts(), machine.isInState('IdleState')]).toEqual([['Alpha', 'B', 'Final'], true]);
 
     // If a host hasn't sent the text of the previous input in time, its next text is for the open input.
-    machine.go('UserInputMenuState', a);
-    machine.go('UserInputMenuState', b);
+    machine.go('TypingState', a);
+    machine.go('TypingState', b);
     vi.advanceTimersByTime(500);
     machine.submitText('Beta');
     expect(texts()).toEqual(['Alpha', 'Beta', 'Final']);
@@ -118,11 +122,11 @@ describe('text input', () => {
     vi.useRealTimers();
   });
 
-  it('of a native host arrives also when it had to open twice, and answers the first time too late', () => {
+  it('of a native host arrives also when its first answer comes after it was opened again', () => {
     vi.useFakeTimers();
     const { machine, topic, settings } = openIdle(OUTLINE);
     settings.isInWebView = true;
-    for (let times = 0; times < 2; times++) machine.go('UserInputMenuState', topic('A'));
+    for (let times = 0; times < 2; times++) machine.go('TypingState', topic('A'));
     vi.advanceTimersByTime(500);
     machine.submitText('A');
     machine.submitText('Alpha');
@@ -134,16 +138,16 @@ describe('text input', () => {
     const { machine, topic, settings } = openIdle(OUTLINE);
     settings.isInWebView = true;
     const [a, b, f] = [topic('A'), topic('B'), topic('F')];
-    machine.go('UserInputMenuState', a);
-    machine.go('UserInputMenuState', b);
+    machine.go('TypingState', a);
+    machine.go('TypingState', b);
     machine.submitText('Alpha');
     machine.submitText('B');
-    machine.go('UserInputMenuState', f);
+    machine.go('TypingState', f);
     machine.submitText('Final');
     expect([a, b, f].map(({ text }) => text.getValue())).toEqual(['Alpha', 'B', 'Final']);
   });
 
-  it("of a page's own box may come later only if that has lost the keyboard; else what was made for it goes", () => {
+  it('of the page may come late if its box had lost the focus; otherwise the new topic is removed', () => {
     const { type, machine, map } = openIdle(OUTLINE);
     for (const isLeft of [false, true]) {
       selectOnly(map, null);
@@ -156,7 +160,7 @@ describe('text input', () => {
     expect(map.topics.at(-1)?.text.getValue()).toBe('Kiosk');
   });
 
-  it('ends with a press on another topic, which is selected by it, or dragged', () => {
+  it('ends with a press on another topic, which selects or drags that one', () => {
     const { press, gesture, click, type, machine, topic, selected, comeToRest, placeOf } = openIdle(OUTLINE);
     // As the page does when its text box closes.
     machine.parts.page.touchDown = () => machine.invoke('doChangeTopicText', 'Alpha');
@@ -172,7 +176,7 @@ describe('text input', () => {
     expect(placeOf('F').distanceTo(new Point(700, 600))).toBeLessThan(0.001);
   });
 
-  it('ends with a double tap beside it, which makes nothing, or on another topic, which it names', () => {
+  it('ends with a double tap beside it, which creates nothing, or on another topic, whose text it opens', () => {
     const { press, click, type, machine, map, log } = openIdle(OUTLINE);
     let isOpen = false;
     machine.parts.page.touchDown = () => {
@@ -192,7 +196,7 @@ describe('text input', () => {
     expect([map.topics.length, log.at(-1)]).toEqual([length, 'text box: B']);
   });
 
-  it('that was long is seen whole a moment after a press beside it', () => {
+  it('that is long is brought into view as a whole, a moment after a press beside it', () => {
     vi.useFakeTimers();
     const { click, type, machine, topic, comeToRest, viewport, placeOf } = openIdle(OUTLINE);
     machine.parts.page.touchDown = () => machine.invoke('doChangeTopicText', 'Everybody from the house');
@@ -201,7 +205,7 @@ describe('text input', () => {
     type('Character');
     comeToRest();
     click(new Point(300, 650));
-    const end = () => viewport.transform(topic('A').box.rect.bottomRight).x;
+    const end = () => viewport.pageFromMap(topic('A').box.rect.bottomRight).x;
     expect(end()).toBeGreaterThan(viewport.windowSize.width);
     vi.advanceTimersByTime(TWO_TAPS);
     comeToRest();
@@ -211,7 +215,7 @@ describe('text input', () => {
 });
 
 describe('keys', () => {
-  it('make topics where the user has clicked when nothing is selected, and one for keys pressed together', () => {
+  it('create a topic where the user has clicked if nothing is selected, and only one if pressed together', () => {
     const { click, type, map } = openIdle(OUTLINE);
     click(NOWHERE);
     type('Enter');
@@ -229,7 +233,7 @@ describe('keys', () => {
     expect(map.topics).toHaveLength(4);
   });
 
-  it('go on where the user was last while nothing is selected, but delete nothing there', () => {
+  it('continue from the topic that was selected last if none is selected, but delete nothing there', () => {
     const { click, type, topic, map, selected, comeToRest, stack } = openIdle('C\n  A\n  B\n  D');
     const press = (keys: Parameters<typeof type>[0]) => {
       type(keys);
@@ -259,17 +263,14 @@ describe('keys', () => {
     expect([topic('A').text.getValue(), log.includes('text box: A')]).toEqual(['A', false]);
   });
 
-  it.each(['Character', 'F2'] as const)(
-    'write on a topic that was pressed once more, which has let go of it: %s',
-    (key) => {
-      const { click, type, selected, log } = openIdle('C\n  A');
-      click('A');
-      click('A');
-      expect(selected()).toEqual([]);
-      type(key);
-      expect([selected(), log.includes('text box: A')]).toEqual([['A'], true]);
-    },
-  );
+  it.each(['Character', 'F2'] as const)('write on a topic that a second click has deselected: %s', (key) => {
+    const { click, type, selected, log } = openIdle('C\n  A');
+    click('A');
+    click('A');
+    expect(selected()).toEqual([]);
+    type(key);
+    expect([selected(), log.includes('text box: A')]).toEqual([['A'], true]);
+  });
 
   it('begin a new central topic in an emptied map', () => {
     const { click, type, map, comeToRest } = openIdle('C\n  A');
@@ -292,7 +293,7 @@ describe('keys', () => {
   });
 });
 
-it('after an updated page has come back, letters and Backspace spare the text that was selected', () => {
+it('letters and Backspace keep the selected text after an update has reloaded the page', () => {
   const { click, type, topic, map, machine } = openIdle(OUTLINE);
   click('A');
   map.mayHaveLostKeys = true;
@@ -307,10 +308,10 @@ describe('the map', () => {
   const start = (hands: ReturnType<typeof openIdle>) => {
     hands.press(['touch'], NOWHERE);
     hands.gesture('drag', 750, 650);
-    return () => hands.viewport.transform(new Point()).x;
+    return () => hands.viewport.pageFromMap(new Point()).x;
   };
 
-  it('flies on when it is let go in a swipe, and stays where a hand catches it', () => {
+  it('glides on after a swipe, and stops where it is pressed', () => {
     const hands = openIdle(OUTLINE);
     const { gesture, frames, machine, click } = hands;
     const offset = start(hands);
@@ -333,7 +334,7 @@ describe('the map', () => {
     expect([offset(), machine.isInState('IdleState')]).toEqual([caught, true]);
   });
 
-  it('goes back to the presentation in which it was moved', () => {
+  it('returns to the presentation that a pan has interrupted', () => {
     const hands = openIdle(OUTLINE);
     const { machine, gesture } = hands;
     const entered: unknown[] = [];
@@ -350,7 +351,7 @@ describe('the map', () => {
     expect(entered).toEqual(['begins', 'goes on']);
   });
 
-  it('lets no key wait while it flies', () => {
+  it('answers keys at once while it glides', () => {
     const hands = openIdle(OUTLINE);
     start(hands);
     for (const name of ['swipe', 'dragend', 'release'] as const) hands.gesture(name, 750, 650);
@@ -367,7 +368,7 @@ describe('the map', () => {
       gesture('pinchout', 600, 600, { scale });
     }
     expect(viewport.scale).toBeCloseTo(1.2);
-    expect(viewport.transform(NOWHERE).distanceTo(NOWHERE)).toBeLessThan(0.001);
+    expect(viewport.pageFromMap(NOWHERE).distanceTo(NOWHERE)).toBeLessThan(0.001);
     gesture('release', 600, 600);
     expect(machine.isInState('IdleState')).toBe(true);
   });

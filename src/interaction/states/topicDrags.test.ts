@@ -9,6 +9,7 @@ import { fontCommands } from '../../model/live/formats/formats.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { coveredTopics, crowdedBranches } from '../../model/live/testing/tidiness.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { putOnNewTopics } from '../../sharing/deletedInUse/lostWords.ts';
 import { createHands } from '../machine/testing/hands.ts';
@@ -95,7 +96,7 @@ it.each<[string, (hands: Opened) => void, string[]]>([
   hands.drop(FREE);
   expect(hands.moved()).toEqual(names);
   expect(hands.centerOf(names[0] ?? '').equals(FREE)).toBe(true);
-  expect(hands.steps).toEqual([[195]]);
+  expect(hands.steps).toEqual([[EditKind.method_Switch_Topic_Position]]);
   expect(hands.movedAfterUndo()).toEqual([]);
   hands.stack.redo();
   expect(hands.centerOf(names[0] ?? '').equals(FREE)).toBe(true);
@@ -131,7 +132,7 @@ it('a topic that is dropped on another one, and left beside it, covers nothing a
   expect(coveredTopics(map)).toEqual([]);
 });
 
-it('lost words that come back while the rings are open are a step of their own', () => {
+it('lost texts that return while the menu for the new parent is open are an undo step of their own', () => {
   const { press, drop, map, centerOf, stack, machine } = open();
   press('F');
   drop(centerOf('B'));
@@ -142,7 +143,7 @@ it('lost words that come back while the rings are open are a step of their own',
   expect(centerOf('F')).toEqual(dropped);
 });
 
-it('tells those who wait for the hand whenever it may have let go', async () => {
+it('notifies waiting code whenever a drag, a text or a press has ended', async () => {
   const { machine, map, topic, gesture, press, drag, drop } = open();
   const { activitySignal, settings } = machine.parts;
   const isFree = () => !machine.isBusyWith() && !machine.isBusyWith(topic('B')) && !settings.actionDown;
@@ -161,7 +162,7 @@ it('tells those who wait for the hand whenever it may have let go', async () => 
   expect(await isFreeAfter(() => map.recordDrag?.())).toBe(true);
   drag(FREE.plus(new Point(9, 9)));
   expect(await isFreeAfter(() => drop(FREE))).toBe(true);
-  machine.go('UserInputMenuState', topic('B'));
+  machine.go('TypingState', topic('B'));
   expect(await isFreeAfter(() => machine.quit())).toBe(true);
   gesture('touch');
   expect(await isFreeAfter(() => gesture('release'))).toBe(true);
@@ -170,7 +171,7 @@ it('tells those who wait for the hand whenever it may have let go', async () => 
   expect(await isFreeAfter(() => machine.cancelPress())).toBe(true);
 });
 
-it('takes along the callouts of boundaries around it, and those of its relationships keep their place beside the middle', () => {
+it("takes along the callouts of boundaries around it; those of its relationships stay beside the line's middle", () => {
   const { map, topic, press, drop, centerOf, movedAfterUndo, stack } = open('C\nF\n  F1\nG');
   const lines = [createBoundary(map, [topic('F')]), createRelationship(map, topic('F1'), topic('G'))];
   const { callout } = NewTopicKind;
@@ -196,7 +197,7 @@ it('takes along the callouts of boundaries around it, and those of its relations
   expectAlong('400,2000');
 });
 
-it('leaves callouts of a boundary where they are when a subtopic comes into it or moves in it', () => {
+it('leaves the callouts of a boundary in place when a subtopic joins the boundary or moves inside it', () => {
   const { map, topic, press, drop, centerOf, comeToRest, keys } = open('C\n  A\n    A1\n  B\nF');
   selectOnly(map, createBoundary(map, [topic('A')]));
   const callout = createTopicForUser(map, NewTopicKind.callout);
@@ -212,7 +213,7 @@ it('leaves callouts of a boundary where they are when a subtopic comes into it o
   expect(String(callout?.box.center)).toBe(place);
 });
 
-it('stays where the hand holds it', () => {
+it('keeps the pressed point under the pointer', () => {
   const { machine, topic, centerOf, drop } = open();
   const grip = new Point(15, -5);
   const press = centerOf('F').plus(grip);
@@ -221,7 +222,7 @@ it('stays where the hand holds it', () => {
   expect(centerOf('F').distanceTo(FREE.minus(grip))).toBeLessThan(0.001);
 });
 
-it('turns a branch round on the other side of its parent, as part of the same undo', () => {
+it('mirrors a branch that is dropped on the other side of its parent, in the same undo step', () => {
   const { press, drop, centerOf, topic, steps, comeToRest, stack } = open();
   topic('C').box.setCenter(new Point(700, 100));
   topic('A').box.setCenter(new Point(800, 100));
@@ -232,14 +233,14 @@ it('turns a branch round on the other side of its parent, as part of the same un
   drop(place);
   expect(centerOf('A').equals(place)).toBe(true);
   expect(topic('A1').box.rect.right).toBeLessThan(topic('A').box.rect.left);
-  expect(steps).toEqual([[195]]);
+  expect(steps).toEqual([[EditKind.method_Switch_Topic_Position]]);
   comeToRest();
   stack.undo();
   const ways = ['A', 'A1'].map((name, i) => centerOf(name).distanceTo(places[i] ?? FREE));
   expect(Math.max(...ways)).toBeLessThan(0.001);
 });
 
-it('moves nobody on the other side of its parent who is not in its way', () => {
+it('a branch on the other side of its parent moves no topics there that are not in its way', () => {
   const { press, drop, centerOf, topic } = open('C\n  L\n    l\n    m\n  A\n    a\n    b\n  B\n    d\n    e');
   const heights = { A: -60, a: -80, b: -40, B: 60, d: 40, e: 80 };
   for (const [name, y] of Object.entries(heights))
@@ -271,7 +272,7 @@ describe('a topic that leaves its place in a column', () => {
     press('e');
     drop(centerOf('a').plus(new Point(5, 18)));
     expect(column()).toEqual(['a -80', 'e -40', 'b 0', 'c 40', 'd 80']);
-    expect(steps).toEqual([[195]]);
+    expect(steps).toEqual([[EditKind.method_Switch_Topic_Position]]);
     movedAfterUndo();
     expect(places()).toEqual(before);
   });
@@ -288,7 +289,7 @@ describe('a topic that leaves its place in a column', () => {
     const before = apart();
     selectOnly(map, topic(held));
     for (const other of others) selectionAdd(map, topic(other));
-    machine.go('MultiDragTopicsState', topic(held), centerOf(held));
+    machine.go('DragSelectionState', topic(held), centerOf(held));
     drop(centerOf(target).plus(new Point(5, 18)));
     expect(apart()).toBe(before);
     movedAfterUndo();
@@ -300,10 +301,10 @@ describe('a topic that leaves its place in a column', () => {
     const before = places();
     selectOnly(map, topic('a'));
     selectionAdd(map, topic('b'));
-    machine.go('MultiDragTopicsState', topic('b'), centerOf('b'));
+    machine.go('DragSelectionState', topic('b'), centerOf('b'));
     drop(centerOf('d').plus(new Point(5, 18)));
     expect(column()).toEqual(['c -80', 'd -40', 'a 0', 'b 40', 'e 80']);
-    expect(steps).toEqual([[197]]);
+    expect(steps).toEqual([[EditKind.method_Switch_Selected_Position]]);
     movedAfterUndo();
     expect(places()).toEqual(before);
   });
@@ -326,7 +327,7 @@ describe('a topic that leaves its place in a column', () => {
     expect(crowdedBranches(map)).toEqual([]);
   });
 
-  it('stays where it is let go when its branch has stayed behind', () => {
+  it('stays where it is dropped when it was moved without its branch', () => {
     const { press, drop, centerOf, moved } = open('C\n  A\n    a\n    b\n  B');
     press('A', 1251);
     const place = centerOf('B').plus(new Point(5, 18));
@@ -335,7 +336,7 @@ describe('a topic that leaves its place in a column', () => {
     expect(moved()).toEqual(['A']);
   });
 
-  it('stays beside a long line to what hangs on a sibling', () => {
+  it('may be dropped beside the long line of a sibling, and stays there', () => {
     const { press, drop, centerOf, topic } = open('C\n  A\n    a\n  B');
     topic('a').box.setCenter(new Point(480, 400));
     const place = new Point(420, 180);
@@ -344,7 +345,7 @@ describe('a topic that leaves its place in a column', () => {
     expect(centerOf('B').equals(place)).toBe(true);
   });
 
-  it('leaves no gap there when it gets another parent', () => {
+  it('leaves no gap in the column when it gets another parent', () => {
     const { press, drop, centerOf, column, places, movedAfterUndo, keys } = openColumn();
     const before = places();
     keys.shift = true;
@@ -357,11 +358,11 @@ describe('a topic that leaves its place in a column', () => {
 });
 
 describe('a topic that is dropped on another one', () => {
-  it('waits for a tap on the rings', () => {
+  it('becomes a subtopic only by a tap on the inner ring of the menu', () => {
     for (const [distance, kind] of [
-      [10, 195],
-      [30, 191],
-      [50, 195],
+      [10, EditKind.method_Switch_Topic_Position],
+      [30, EditKind.method_Switch_Topic_Parent],
+      [50, EditKind.method_Switch_Topic_Position],
     ] as const) {
       const { press, drop, centerOf, tap, steps, map, movedAfterUndo, comeToRest, machine, topic } = open();
       press('F');
@@ -380,17 +381,17 @@ describe('a topic that is dropped on another one', () => {
     }
   });
 
-  it('takes a long press on the rings as well', () => {
+  it('becomes a subtopic also by a long press on the ring', () => {
     const { press, drop, centerOf, gesture, steps, topic, machine } = open();
     press('F');
     const { x, y } = centerOf('B');
     drop(centerOf('B'));
     for (const name of ['touch', 'hold', 'release'] as const) gesture(name, x + 30, y);
-    expect([topic('F').parent, steps]).toEqual([topic('B'), [[191]]]);
+    expect([topic('F').parent, steps]).toEqual([topic('B'), [[EditKind.method_Switch_Topic_Parent]]]);
     expect(machine.isInState('ReParentMenuState')).toBe(false);
   });
 
-  it('is seen where it hangs then, also beside a topic at the edge', () => {
+  it('is brought into view at its new place, also if its parent is at the edge', () => {
     const { press, drop, centerOf, tap, topic, viewport, comeToRest } = open();
     const { box } = topic('B');
     const { right, height } = viewport.visibleArea;
@@ -402,7 +403,7 @@ describe('a topic that is dropped on another one', () => {
     expect(viewport.visibleArea.contains(topic('F').box.rect.bottomRight)).toBe(true);
   });
 
-  it('hangs there at once with Shift, unless that one hangs on it', () => {
+  it('becomes a subtopic at once with Shift, unless the other one is in its own branch', () => {
     const { press, drop, centerOf, steps, keys, topic, comeToRest } = open();
     keys.shift = true;
     press('F');
@@ -412,10 +413,10 @@ describe('a topic that is dropped on another one', () => {
     press('B');
     drop(centerOf('F'));
     comeToRest();
-    expect(steps).toEqual([[191], [195]]);
+    expect(steps).toEqual([[EditKind.method_Switch_Topic_Parent], [EditKind.method_Switch_Topic_Position]]);
   });
 
-  it('is seen there: a collapsed branch opens in the same step', () => {
+  it('opens the collapsed branch that it joins, in the same undo step', () => {
     const { press, drop, centerOf, keys, topic, comeToRest, steps, stack } = open();
     toggleCollapsed(topic('A'));
     keys.shift = true;
@@ -430,7 +431,7 @@ describe('a topic that is dropped on another one', () => {
     expect([seen(), topic('F').parent]).toEqual([[true, true], topic('A')]);
   });
 
-  it('goes back by Escape, without a trace; keys for writing do nothing, others leave it there and do their work', () => {
+  it('goes back by Escape and records nothing; keys for writing do nothing, others leave it there and do their work', () => {
     const { press, drop, centerOf, key, type, steps, moved, comeToRest, machine } = open();
     press('F');
     drop(centerOf('B'));
@@ -443,10 +444,10 @@ describe('a topic that is dropped on another one', () => {
     expect(machine.isInState('ReParentMenuState')).toBe(true);
     type('Tab');
     comeToRest();
-    expect([moved(), steps]).toEqual([['F'], [[195]]]);
+    expect([moved(), steps]).toEqual([['F'], [[EditKind.method_Switch_Topic_Position]]]);
   });
 
-  it('holds others up only in what the rings are about', () => {
+  it('blocks changes by others only for the two topics that the menu is about', () => {
     const { press, drop, centerOf, machine, topic, tap } = open();
     press('A');
     drop(centerOf('B'));
@@ -466,7 +467,7 @@ describe('a topic that is dropped on another one', () => {
     // A native host has tools of its own, which work at any time.
     fontCommands.changeFontSize(map, 60);
     expect([steps.map(([kind]) => kind), machine.isInState('ReParentMenuState')]).toEqual([
-      [195, 1013],
+      [EditKind.method_Switch_Topic_Position, EditKind.property_Change_Font_font_size],
       false,
     ]);
     stack.undo();
@@ -475,21 +476,21 @@ describe('a topic that is dropped on another one', () => {
     expect(moved()).toEqual([]);
   });
 
-  it('is recorded as moved when the rings are given up', () => {
-    for (const giveUp of ['quit', 'setStateIdle'] as const) {
+  it('is recorded as moved when the menu is closed without an answer', () => {
+    for (const giveUp of ['quit', 'goIdle'] as const) {
       const { press, drop, centerOf, machine, movedAfterUndo, steps } = open();
       press('F');
       drop(centerOf('B'));
       machine.cancelPress();
       expect(steps).toEqual([]);
       machine[giveUp]();
-      expect(steps).toEqual([[195]]);
+      expect(steps).toEqual([[EditKind.method_Switch_Topic_Position]]);
       expect(movedAfterUndo()).toEqual([]);
     }
   });
 });
 
-it('flies on when it is let go in a swipe; the map has it where it lands', () => {
+it('flies on after a swipe; the map has its final place at once', () => {
   const { press, drag, gesture, centerOf, steps, machine, movedAfterUndo } = open();
   press('F');
   drag(FREE);
@@ -498,11 +499,11 @@ it('flies on when it is let go in a swipe; the map has it where it lands', () =>
   gesture('release', FREE.x, FREE.y);
   expect(machine.isInState('DragTopicState')).toBe(false);
   expect(centerOf('F').equals(new Point(500, 600))).toBe(true);
-  expect(steps).toEqual([[195]]);
+  expect(steps).toEqual([[EditKind.method_Switch_Topic_Position]]);
   expect(movedAfterUndo()).toEqual([]);
 });
 
-it('stays in sight when a finger throws it', () => {
+it('stays in view after the swipe of a finger', () => {
   const { press, drag, gesture, topic, viewport } = open();
   press('F');
   drag(FREE);
@@ -511,16 +512,16 @@ it('stays in sight when a finger throws it', () => {
   expect([left > 0, right < viewport.windowSize.width]).toEqual([true, true]);
 });
 
-it('keeps a move that is interrupted', () => {
+it('records a drag that is interrupted', () => {
   const { press, drag, machine, steps, movedAfterUndo } = open();
   press('F');
   drag(FREE);
   machine.cancelPress();
-  expect(steps).toEqual([[195]]);
+  expect(steps).toEqual([[EditKind.method_Switch_Topic_Position]]);
   expect(movedAfterUndo()).toEqual([]);
 });
 
-it('goes on after an undo from elsewhere, which takes back what was dragged until then', () => {
+it('goes on after an undo, which takes back the drag until then', () => {
   const { press, drag, drop, machine, stack, steps, comeToRest, centerOf, movedAfterUndo } = open();
   press('F');
   drag(FREE);
@@ -530,11 +531,11 @@ it('goes on after an undo from elsewhere, which takes back what was dragged unti
   expect(centerOf('F').distanceTo(FREE)).toBeGreaterThan(100);
   drop(FREE);
   expect(centerOf('F').equals(FREE)).toBe(true);
-  expect(steps.filter(([kind]) => kind === 195)).toHaveLength(2);
+  expect(steps.filter(([kind]) => kind === EditKind.method_Switch_Topic_Position)).toHaveLength(2);
   expect(movedAfterUndo()).toEqual([]);
 });
 
-it('leaves no step for a press that moved nothing', () => {
+it('records nothing for a press that moved nothing', () => {
   const { press, machine, steps } = open();
   press('F');
   machine.cancelPress();
@@ -546,21 +547,21 @@ it('moves selected topics together, and nothing else, as one undo', () => {
   selectOnly(map, topic('A'));
   const offset = centerOf('A').minus(centerOf('B'));
   // The pressed topic joins the selection.
-  machine.go('MultiDragTopicsState', topic('B'), centerOf('B'));
+  machine.go('DragSelectionState', topic('B'), centerOf('B'));
   drop(FREE);
   expect(centerOf('A').equals(FREE.plus(offset))).toBe(true);
   expect(moved()).toEqual(['A', 'B']);
-  expect(steps).toEqual([[197]]);
+  expect(steps).toEqual([[EditKind.method_Switch_Selected_Position]]);
   expect(movedAfterUndo()).toEqual([]);
 });
 
 it('moves a single selected topic with its branch', () => {
   const { machine, topic, centerOf, drop, steps } = open();
   const offset = centerOf('A1').minus(centerOf('A'));
-  machine.go('MultiDragTopicsState', topic('A'), centerOf('A'));
+  machine.go('DragSelectionState', topic('A'), centerOf('A'));
   drop(FREE);
   expect(centerOf('A1').equals(FREE.plus(offset))).toBe(true);
-  expect(steps).toEqual([[195]]);
+  expect(steps).toEqual([[EditKind.method_Switch_Topic_Position]]);
 });
 
 it.each<[string, readonly [name: string, x: number, y: number][], string]>([
@@ -576,7 +577,7 @@ it.each<[string, readonly [name: string, x: number, y: number][], string]>([
     ],
     'BDAE',
   ],
-])('a topic that is moved %s is read in the order in which one sees it', (_, ways, after) => {
+])('siblings have the order in which they are seen after one was moved %s', (_, ways, after) => {
   const { press, drop, centerOf, map, topic, stack, comeToRest } = open('C\n  A\n  B\n  D\n  E');
   topic('C').box.setCenter(new Point(0, 150));
   const order = () => map.central?.children.map(({ text }) => text.getValue()).join('');

@@ -209,7 +209,7 @@ test.each([
   expect([step(), pageLog]).toEqual(['end', [sent]]);
 });
 
-test('a panel that is gone is opened once more; what stays away is left out', () => {
+test('a closed panel has to be opened again; a step whose panel stays closed is skipped', () => {
   const { elements, step, click } = begin([OPENER, PANEL, END]);
   const open = (opens: boolean) => {
     click(BUTTON.getCenter());
@@ -225,7 +225,7 @@ test('a panel that is gone is opened once more; what stays away is left out', ()
   expect(open(false)).toBe('end');
 });
 
-test('a topic is drawn out, and a press that is lost begins anew', () => {
+test('a topic is dragged out of another one; after a cancelled press, that step begins again', () => {
   const { click, gesture, hover, machine, map, step, topic } = begin([
     SELECT,
     { zoneType: 'quickmenu', commandName: 'hovermove', mouseOnly: true, description: 'hover' },
@@ -259,7 +259,7 @@ test('a topic is drawn out, and a press that is lost begins anew', () => {
   expect(map.lastSelected).toBe(topic('C').children.at(-1));
 });
 
-test.each([0.5, 1, 2])('what opens the quick menu is framed, at zoom %d', (zoom) => {
+test.each([0.5, 1, 2])('the corner that opens the quick menu is framed, at zoom %d', (zoom) => {
   const { click, machine, step, topic, veil, viewport } = begin([
     SELECT,
     { zoneType: 'quickmenu', commandName: 'hovermove', description: 'hover' },
@@ -272,7 +272,7 @@ test.each([0.5, 1, 2])('what opens the quick menu is framed, at zoom %d', (zoom)
   expect([20, 28].map(isFramed)).toEqual([true, false]);
 });
 
-test('who leaves while drawing out a topic gets none', () => {
+test('leaving the tour while a topic is dragged out creates none', () => {
   const { click, gesture, hover, key, machine, map, step, topic } = begin([
     SELECT,
     { zoneType: 'quickmenu', commandName: 'hovermove', description: 'hover' },
@@ -309,7 +309,7 @@ test('a text is typed above the veil; giving it up goes on too', () => {
   click('C');
   step();
   press(['touch', 'doubletap', 'release'], 'C');
-  expect([step(), machine.isInState('UserInputMenuState')]).toEqual(['type', true]);
+  expect([step(), machine.isInState('TypingState')]).toEqual(['type', true]);
   machine.invoke('doChangeTopicText', 'Plan');
   expect([step(), topic('C').text.getValue()]).toEqual(['end', 'Plan']);
   expect(pageLog).toEqual(['text box up', 'text box down']);

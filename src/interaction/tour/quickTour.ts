@@ -1,7 +1,7 @@
 import { later } from '../../foundation/timers.ts';
 import { selectionClear } from '../../model/live/selection.ts';
 import { isTimer, type TourStep } from './step.ts';
-import { type TourControl, TourStepState } from './stepGate.ts';
+import { StepGate, type TourControl } from './stepGate.ts';
 import type { TourParts } from './tourParts.ts';
 import { holeOf } from './zones.ts';
 
@@ -79,7 +79,7 @@ export class QuickTour {
     const step = this.#steps[next];
     if (step) {
       this.#current = next;
-      this.parts.machine.setGate(new TourStepState(step, this.#controls()));
+      this.parts.machine.setGate(new StepGate(step, this.#controls()));
       // If the step's target were missing, the new gate would have called `retrace` already, and changed `#current`.
       if (this.#current === next) this.#retraced.delete(next);
       return;

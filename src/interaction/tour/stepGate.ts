@@ -46,7 +46,7 @@ type Placed = GestureArgs | HoverArgs;
  * The gate for one step of the guided tour. It blocks every event except those that the step asks for; their handlers are
  * added to this object when the step begins.
  */
-export class TourStepState extends InteractionState implements Gate {
+export class StepGate extends InteractionState implements Gate {
   readonly isStrict = true;
   #isDone = false;
   /** The press has rested for too long to be a tap, and has not moved since. */
@@ -253,7 +253,7 @@ export class TourStepState extends InteractionState implements Gate {
     this.after(NEXT_STEP_DELAY, () => {
       if (topic) {
         selectOnly(this.map, topic);
-        this.machine.go('UserInputMenuState', topic);
+        this.machine.go('TypingState', topic);
       }
       this.guide.nextNow();
     });

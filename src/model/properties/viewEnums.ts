@@ -46,10 +46,10 @@ export enum IndicatorType {
 
 /** What moves along with a dragged topic; the number stands in the change record of a move. */
 export enum MoveType {
-  withCallouts = 0,
-  onlyMe = 1,
-  meAndCallouts = 2,
-  noCallouts = 3,
+  branchWithCallouts = 0,
+  topicOnly = 1,
+  topicWithCallouts = 2,
+  branchOnly = 3,
 }
 
 /** The sector under the pointer in the menu at a topic's corner. */

@@ -22,19 +22,19 @@ const MARGIN = 64;
 type Screen = Pick<Viewport, 'setMatrix' | 'freeMiddle' | 'windowSize'>;
 
 /** Where the glass is and how large a topic it frames, with the view that belongs to it. */
-interface Place {
+interface LensPlace {
   readonly center: MapPoint;
   readonly size: Size;
   readonly matrix: Matrix;
 }
 
-function placeOf({ box: { center, size } }: Topic, { freeMiddle, windowSize }: Screen): Place {
+function placeOf({ box: { center, size } }: Topic, { freeMiddle, windowSize }: Screen): LensPlace {
   const { width, height } = windowSize;
   const most = Math.min((width - 2 * MARGIN) / size.width, (height - 2 * MARGIN) / size.height);
   return { center, size, matrix: resetAt(freeMiddle, center, clamp(most, FAR, NEAR)) };
 }
 
-function placeBetween(a: Place, b: Place, { freeMiddle }: Screen): Place {
+function placeBetween(a: LensPlace, b: LensPlace, { freeMiddle }: Screen): LensPlace {
   const center = a.center.plus(b.center).dividedBy(2);
   return { center, size: a.size.plus(b.size).dividedBy(2), matrix: resetAt(freeMiddle, center, FAR) };
 }

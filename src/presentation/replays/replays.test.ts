@@ -12,7 +12,7 @@ import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { newRecord } from '../../model/records/schema.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';
-import { showsSelected } from '../../view2d/items/selection.ts';
+import { showsSelected } from '../../view2d/items/selectionMarks.ts';
 import { MapDisplay } from '../../view2d/mapDisplay.ts';
 import { offerReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import { presentingStates } from './presentingStates.ts';
@@ -54,7 +54,7 @@ function present(outline: string, wantsLessMotion = false) {
   return { ...hands, modes: machine.parts.view, replays, view, told, answers, shown, saved };
 }
 
-test('builds the map item by item, each after what it hangs on, while the map itself stays whole', () => {
+test('shows the map item by item, each after its parent, and changes nothing in the map itself', () => {
   const { map, topic, modes, frames, told, shown, saved } = present('C\n  A\n  B');
   const [a, b] = [topic('A'), topic('B')];
   createBoundary(map, [a]);
@@ -87,7 +87,7 @@ test('builds the map item by item, each after what it hangs on, while the map it
   expect([told, saved(), opacities()]).toEqual([['creation'], before, Array(all).fill(1)]);
 });
 
-test('other programs replay the map beside whoever works on it', () => {
+test('other programs can replay the map while the user goes on working', () => {
   const { map, modes, frames, told, replays } = present('C\n  A');
   modes.playCreation();
   expect([replays.isPlaying, map.overlays.isPresented]).toEqual([true, false]);
@@ -95,7 +95,7 @@ test('other programs replay the map beside whoever works on it', () => {
   expect([told, replays.isPlaying]).toEqual([['creation'], false]);
 });
 
-test('what somebody else adds meanwhile comes after the topic that it hangs on', () => {
+test('what another user adds meanwhile appears after its parent', () => {
   const { map, topic, modes, frames, shown } = present('C\n  A');
   modes.creationEnter();
   const add = (name: string, host?: string) =>
@@ -145,8 +145,8 @@ test('the whole map comes into sight again when the device is turned during a re
   const size = vi.spyOn(viewport, 'windowSize', 'get').mockReturnValue(new Size(300, 1000));
   viewport.keepMiddle();
   frames.run(2000, 20);
-  expect(viewport.transform(topic('C').box.center).x).toBeGreaterThan(0);
-  expect(viewport.transform(topic('B').box.center).x).toBeLessThan(300);
+  expect(viewport.pageFromMap(topic('C').box.center).x).toBeGreaterThan(0);
+  expect(viewport.pageFromMap(topic('B').box.center).x).toBeLessThan(300);
   size.mockRestore();
 });
 
@@ -301,7 +301,8 @@ test('a recorded view has the same middle in a window of any size', () => {
 test('the lens flies to what is tapped or lies on the way of an arrow, and on to what is chosen meanwhile', async () => {
   const { map, modes, frames, gesture, key, viewport, topic, replays } = present('C\n  A\nF');
   const { x, y } = topic('A').box.center;
-  const isInMiddle = (name: string) => viewport.transform(topic(name).box.center).equals(viewport.freeMiddle);
+  const isInMiddle = (name: string) =>
+    viewport.pageFromMap(topic(name).box.center).equals(viewport.freeMiddle);
   modes.focusLensEnter();
   expect([map.overlays.focusLens, map.lastSelected]).toEqual([true, topic('C')]);
   gesture('tap', x, y);
@@ -333,7 +334,7 @@ test('the lens flies to what is tapped or lies on the way of an arrow, and on to
   expect([viewport.scale, map.overlays.focusLens]).toEqual([1, false]);
 });
 
-test('topics sway by time around where they are, until somebody has enough', () => {
+test('topics sway around their places until the user ends it', () => {
   const { modes, frames, shown, topic, saved, machine, key, view } = present('C\n  A');
   const { box } = topic('A');
   const home = box.center;
@@ -361,7 +362,7 @@ test('topics sway by time around where they are, until somebody has enough', () 
   }
 });
 
-test('people who want less motion see the same as cuts', () => {
+test('people who want less motion see the same steps without movement', () => {
   const { map, modes, frames, viewport, shown, topic, replays } = present('C\n  A', true);
   const { box, opacities } = topic('A');
   const home = box.center;

@@ -5,9 +5,9 @@ import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from '../../intera
 import { InteractionState } from '../../interaction/machine/state.ts';
 import {
   type CameraControl,
+  type CameraPlace,
   type CameraState,
   isResting,
-  type Place,
   START,
   type Steering,
 } from './cameras/camera.ts';
@@ -45,7 +45,7 @@ export abstract class ControlsState3D extends InteractionState {
   protected abstract readonly steer: CameraControl;
   #momentum: Pick<CameraState, 'drift' | 'spin'> = START;
   /** Where the user has steered the camera. Flights don't change it. */
-  #place: Place = START;
+  #place: CameraPlace = START;
   #wasFlying = false;
   #wasSteered = false;
   /** Keys pressed since the last frame. On slow devices, some are down and up again between two frames. */
@@ -148,7 +148,7 @@ export abstract class ControlsState3D extends InteractionState {
   protected lookInFlight(): void {}
 
   /** Called after a flight. By default, the user steers on from where it ended; `_before` is where the camera was before it. */
-  protected land(_before: Place): void {}
+  protected land(_before: CameraPlace): void {}
 
   readonly #update = (milliseconds: number): void => {
     const { camera, isFlying, isLive, loop } = this.stage;

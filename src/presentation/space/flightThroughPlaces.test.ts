@@ -37,7 +37,7 @@ it('goes to every place in two seconds, and back to where it began', () => {
   expect([camera.position.x, flight.isRunning, told]).toEqual([0, false, ['flight']]);
 });
 
-it('goes from place to place without a way between them for those who ask for little motion', () => {
+it('jumps from place to place for people who want less motion', () => {
   const { camera, frames, fly } = openFlight({ glides: false });
   fly();
   const met = [1000, 1100, 1000, 1100].map((milliseconds) => {
@@ -47,7 +47,7 @@ it('goes from place to place without a way between them for those who ask for li
   expect(met).toEqual([0, 100, 100, 200]);
 });
 
-it('ends at once where it is stopped, without a word, also while it loops', () => {
+it('ends at once where it is stopped, without a notice, also while it loops', () => {
   const { camera, frames, told, fly } = openFlight({ isLooping: true });
   const flight = fly();
   frames.run(9000);

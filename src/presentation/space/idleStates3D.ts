@@ -1,5 +1,5 @@
 /** The ways in which the camera can be steered. */
-import { type CameraControl, type Place, START } from './cameras/camera.ts';
+import { type CameraControl, type CameraPlace, START } from './cameras/camera.ts';
 import { flyCamera } from './cameras/flyCamera.ts';
 import { freeCamera } from './cameras/freeCamera.ts';
 import { lookOf } from './cameras/motionCamera.ts';
@@ -11,7 +11,7 @@ export class IdleStateFly3D extends ControlsState3D {
   protected readonly steer = flyCamera;
 
   /** Also after a flight that was stopped, the camera goes back to where the flight began. */
-  protected override land({ position, quaternion }: Place): void {
+  protected override land({ position, quaternion }: CameraPlace): void {
     const { camera } = this.stage;
     camera.position.copy(position);
     camera.quaternion.copy(quaternion);

@@ -44,13 +44,13 @@ it('ends the progress once the scene is shown, with the map at rest', async () =
 
 it('brings the map back at once when it is left, and is not heard of again', async () => {
   const { log, loop, machine, wait } = openSpace();
-  machine.setStateIdle();
+  machine.goIdle();
   await wait();
   expect(log).toEqual(['loading', 'menus true', 'loaded', 'menus false']);
   expect(loop.isRunning).toBe(true);
 });
 
-it('brings the map back with a word when something is missing', async () => {
+it('shows the map again, with a message, when something is missing', async () => {
   const back = ['loading', 'menus true', 'loaded', 'menus false'];
   vi.spyOn(console, 'error').mockReturnValue();
   const offline = openSpace({ isOnline: false });

@@ -1,6 +1,7 @@
 import { type Object3D, PerspectiveCamera, Scene, WebGLRenderer } from 'three';
 import { StereoEffect } from 'three/addons/effects/StereoEffect.js';
 import { FrameLoop, pageFrames } from '../../animation/frameLoop.ts';
+import { wantsLessMotion } from '../../foundation/browser/device.ts';
 import { Object3DFrame } from '../../foundation/geometry/frame3d.ts';
 import { pageClock } from '../../foundation/timers.ts';
 import { recordedCameraFrames } from '../../model/live/items/cameraFrames.ts';
@@ -18,9 +19,9 @@ import { Typesetter } from './letters/typesetter.ts';
 import { showLetters } from './objects/letters.ts';
 import { buildScene, disposeScene, lightsAt } from './objects/scene.ts';
 import { nextSky } from './objects/sky.ts';
+import { textsOf } from './scene/addText.ts';
 import { describeMap } from './scene/describe.ts';
 import type { SceneDescription } from './scene/description.ts';
-import { textsOf } from './scene/text.ts';
 import type { SpaceParts } from './space.ts';
 
 /** Degrees from the lower to the upper edge of the window. */
@@ -196,7 +197,7 @@ export class Stage {
     this.#flight = flyThrough(recordedCameraFrames(map), Object3DFrame.of(this.camera), {
       slot: this.loop.animation,
       camera: this.camera,
-      glides: !matchMedia('(prefers-reduced-motion: reduce)').matches,
+      glides: !wantsLessMotion(),
       isLooping: () => flags().isLooping,
       onFinished: () => page.onEndedPresentation3D(),
     });

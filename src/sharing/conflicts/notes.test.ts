@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { noteOf } from '../../foundation/texts/noteLines.ts';
-import { SeededRandom } from '../../history/testing/draw.ts';
+import { gameSeeds, SeededRandom } from '../../history/testing/draw.ts';
 import { playRandomly } from '../../history/testing/randomGame.ts';
 import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
@@ -160,16 +160,13 @@ test.each(['while apart', 'on a page that has closed since'])(
   },
 );
 
-/** To look for rare faults, play more games: GAMES=1000-1300. */
-const [first = 0, last = 5] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
-
 const ACTS: Readonly<Record<string, (words: string[], at: number, word: string) => string[]>> = {
   add: (words, at, word) => words.toSpliced(at, 0, word),
   correct: (words, at, word) => words.toSpliced(at, 1, word),
   takeOut: (words, at) => words.toSpliced(at, 1),
 };
 
-test.each(Array.from({ length: last - first }, (_, game) => first + game))(
+test.each(gameSeeds(0, 5))(
   'no line of a note is lost, comes back or stands there twice, whoever is offline or reloads: seed %i',
   { timeout: 60_000 },
   (seed) =>

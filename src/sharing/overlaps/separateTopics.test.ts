@@ -63,7 +63,7 @@ function drag(topic: Topic, place: Point): void {
   const before = topic.box.center;
   topic.box.setPosition(place);
   edit(topic.map, EditKind.method_Switch_Topic_Position, (step) =>
-    step.addMethod(topic, [before, String(MoveType.onlyMe), topic.box.center]),
+    step.addMethod(topic, [before, String(MoveType.topicOnly), topic.box.center]),
   );
 }
 

@@ -412,7 +412,7 @@ test('a topic that is moved alone leaves its subtopics in their places for every
   const places = () => party.guests.map(({ opened }) => String(opened.topic('A1').box.position));
   const before = places();
   edit(map, EditKind.method_Switch_Topic_Position, (step) =>
-    moveAndRecord(step, topic('A'), new Point(0, 90), MoveType.onlyMe),
+    moveAndRecord(step, topic('A'), new Point(0, 90), MoveType.topicOnly),
   );
   party.settle();
   expect(places()).toEqual(before);

@@ -1,9 +1,9 @@
 import { canReadCanvas, UnreadableCanvas } from '../../foundation/browser/canvasReading.ts';
 import { fileName, saveAs } from '../../foundation/browser/saveAs.ts';
+import { PageMode } from '../../foundation/pageMode.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
 import type { SavePicture } from '../../importExport/photoEditing.ts';
 import { speechOfMap, speechOfSelected } from '../../importExport/speechText.ts';
-import { PageMode } from '../../importExport/viewerPages/modes.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { Area } from '../../view2d/canvas/surface.ts';
 import type { Editor } from '../editor.ts';

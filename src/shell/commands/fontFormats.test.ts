@@ -6,8 +6,8 @@ import type { MindMap } from '../../model/live/map.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { FONT_FORMAT_NAMES, FONT_FORMATS } from '../../model/properties/fontFormats.ts';
 import type { Pen } from '../../view2d/canvas/pen.ts';
-import { drawRelationship } from '../../view2d/items/relationship.ts';
-import { drawTopic } from '../../view2d/items/topic.ts';
+import { drawRelationship } from '../../view2d/items/drawRelationship.ts';
+import { drawTopic } from '../../view2d/items/drawTopic.ts';
 import { formattingCommands } from './formattingCommands.ts';
 
 /** All that is drawn, call by call. */

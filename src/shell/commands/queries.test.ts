@@ -10,8 +10,8 @@ function openHost(outline = 'C\n  A\n    A1\n  B') {
   const hands = createHands({}, outline);
   const { machine, map, settings, viewport } = hands;
   const { view } = machine.parts;
-  const inverse = viewport.inverseTransform.bind(viewport);
-  viewport.inverseTransform = (point) => inverse(point.dividedBy(2));
+  const inverse = viewport.mapFromSurface.bind(viewport);
+  viewport.mapFromSurface = (point) => inverse(point.dividedBy(2));
   const guide = () => ({ machine, viewCommands: view, settings, ratio: 2 });
   return { ...hands, ask: (name: string, value?: string) => answerQuery(map, guide, name, value) };
 }

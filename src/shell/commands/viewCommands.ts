@@ -33,7 +33,7 @@ export const viewCommands = ({ hands, ports: { frames }, space, view }: Editor) 
       frames.skipShadow = isOn;
     },
 
-    enterMultiSimpleSelectState: () => void hands().machine.go('MultiSimpleSelectState'),
+    enterMultiSimpleSelectState: () => void hands().machine.go('TouchSelectionState'),
     enterBlockedState: () => hands().machine.block(),
     leaveBlockedState: () => hands().machine.unblock(),
     machinaQuit: () => void hands().machine.quit(),
@@ -55,7 +55,7 @@ export const viewCommands = ({ hands, ports: { frames }, space, view }: Editor) 
     creationLeave: () => hands().viewCommands.creationLeave(),
 
     presentation3DEnter: (_, steering) => void hands().machine.go('LoadingState3D', steering ?? ''),
-    presentation3DLeave: () => hands().machine.setStateIdle(),
+    presentation3DLeave: () => hands().machine.goIdle(),
     presentation3DCapture: (map) => space.record(map),
     presentation3DPlay: (map) => space.play(map),
     presentation3DStop: () => space.stop(),

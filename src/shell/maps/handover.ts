@@ -76,7 +76,7 @@ const sameItems = (map: MindMap, items: EditingState['selected']): MapItem[] =>
 
 export function createHandover({ settings, view, frontEnd, hands }: HandoverParts): Handover {
   // Native hosts have text boxes of their own.
-  const isTyping = () => !settings.isInWebView && hands().machine.isInState('UserInputMenuState');
+  const isTyping = () => !settings.isInWebView && hands().machine.isInState('TypingState');
   let lastInput = performance.now();
   let atNextInput = () => {};
   const noteInput = () => {
@@ -109,7 +109,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     for (const name of openers) openerOf(name)?.click();
     const last = items.at(-1);
     if (!typing || !(isTopic(last) || isRelationship(last))) return;
-    hands().machine.go('UserInputMenuState', last, { caret: 'atEnd', seen: typing.from });
+    hands().machine.go('TypingState', last, { caret: 'atEnd', seen: typing.from });
     const box = document.activeElement;
     if (box instanceof HTMLTextAreaElement) box.setSelectionRange(...typing.caret);
   };

@@ -1,5 +1,6 @@
 /** Maps that a native host hands to the editor. */
 import { Guid } from '../../foundation/guid.ts';
+import { PageMode } from '../../foundation/pageMode.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { base64urlsafe } from '../../foundation/texts/codecs.ts';
 import { readEmbeddedMap } from '../../importExport/viewerPages/mapInPage.ts';
@@ -45,7 +46,7 @@ export class HostMaps {
 
   clientLoadFileToLoad(): void {
     const { controller, embeddedMap, settings } = this.parts;
-    if (settings.glassen === 1) return;
+    if (settings.glassen === PageMode.readOnly) return;
     this.#load(Guid.create(), readEmbeddedMap(embeddedMap()));
     if (controller.activeMap) offerReaderMenu(controller.activeMap);
   }

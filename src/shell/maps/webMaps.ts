@@ -2,6 +2,7 @@
 
 import type { ChangeSignal } from '../../foundation/changeSignal.ts';
 import { Guid } from '../../foundation/guid.ts';
+import { PageMode } from '../../foundation/pageMode.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 import { delay } from '../../foundation/timers.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
@@ -109,7 +110,7 @@ export class WebMaps {
         if (await this.#loadTemplate()) frontEnd.onProgressFinishing('creating', false);
         return;
       case 'read':
-        settings.glassen = 1;
+        settings.glassen = PageMode.readOnly;
         settings.imagesOffline64 = false;
         return this.#load();
       case 'edit':
@@ -159,7 +160,7 @@ export class WebMaps {
     await this.recoverUnsent();
     page.name = controller.identity.mapInstanceId;
     frontEnd.onProgressFinishing('loading', true);
-    if (settings.glassen === 1 && controller.activeMap) offerReaderMenu(controller.activeMap);
+    if (settings.glassen === PageMode.readOnly && controller.activeMap) offerReaderMenu(controller.activeMap);
     handover.resume(left?.inHand);
     if (controller.activeMap) controller.activeMap.mayHaveLostKeys = left?.mayLackKeys ?? false;
     if (left?.isSaveWaiting) await saved.webSaveMap(false);
@@ -222,7 +223,7 @@ export class WebMaps {
     const { controller, frontEnd, importing, page, settings } = this.parts;
     if (!(await importing.webImportMap(type, page.document.title, record))) return;
     page.name = controller.identity.mapInstanceId;
-    if (settings.glassen === 1) return;
+    if (settings.glassen === PageMode.readOnly) return;
     frontEnd.onProgressStarting('saving', false);
     await delay(DELAY);
     await this.parts.savedMaps.webSaveMap(false);
@@ -236,7 +237,10 @@ export class WebMaps {
       return;
     }
     const { mapKey } = controller.identity;
-    const reply = await service.call('forceOpen', { mapKey, readOnly: settings.glassen === 1 });
+    const reply = await service.call('forceOpen', {
+      mapKey,
+      readOnly: settings.glassen === PageMode.readOnly,
+    });
     if (!answers.accept('forceOpen', 'loading', reply)) return;
     const { result } = reply.record;
     if (typeof result === 'string') {

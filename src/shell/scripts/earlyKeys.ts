@@ -1,4 +1,4 @@
-/** Keeps what is typed before the page has its other scripts, for `ui/overlays/earlyKeys.ts`. */
+/** Keeps what is typed before the page has its other scripts, for `ui/overlays/sendEarlyKeys.ts`. */
 const keptKeys = globalThis as { earlyKeys?: KeyboardEvent[] };
 keptKeys.earlyKeys ??= [];
 

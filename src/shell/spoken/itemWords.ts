@@ -4,7 +4,7 @@ import type { MindMap } from '../../model/live/map.ts';
 import { siblingsOf } from '../../model/live/placeInTree.ts';
 import { IndicatorType } from '../../model/properties/viewEnums.ts';
 import type { iconsInWords } from '../../model/records/pictureWords.ts';
-import { isShared } from '../../view2d/items/notice.ts';
+import { isShared } from '../../view2d/items/drawNotice.ts';
 import { NO_TEXT } from '../../view2d/topicElements.ts';
 
 type Item = Parameters<typeof isTopic>[0];

@@ -4,7 +4,7 @@ import { byId, make } from '../dom.ts';
 import type { Opener, PanelId } from '../panels/openings.ts';
 import type { Panels, Prepare } from '../panels/panels.ts';
 import { type Choice, ChoiceList, sampleOf, standsFor } from './choiceList.ts';
-import { LINE_ENDS, PATTERNS, WIDTHS } from './tables.ts';
+import { LINE_ENDS, PATTERNS, WIDTHS } from './panelChoices.ts';
 
 interface ListOfRows {
   readonly panel: PanelId;

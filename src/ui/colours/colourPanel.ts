@@ -2,9 +2,9 @@ import { isComposing } from '../../foundation/browser/composing.ts';
 import { make } from '../dom.ts';
 import { rovingTabIndex } from '../keys/rovingTabIndex.ts';
 import type { colourArea } from './colourArea.ts';
+import { PALETTE } from './colourPalette.ts';
 import { readColour } from './colourText.ts';
 import { colourWords } from './colourWords.ts';
-import { PALETTE } from './palette.ts';
 import { recentColours } from './recent.ts';
 
 /** In a window no wider than this (pixels) there is room for one row of the palette only: for its purest colours. */

@@ -3,7 +3,7 @@ import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import { enter } from '../keys/focus.ts';
 import { ignoreSecondClick } from '../keys/secondClicks.ts';
-import { moveBeside, showItemBeside } from '../panels/place.ts';
+import { moveBeside, showItemBeside } from '../panels/panelPlace.ts';
 import type { colourPanel } from './colourPanel.ts';
 import { readColour } from './colourText.ts';
 import { colourWords } from './colourWords.ts';

@@ -1,6 +1,6 @@
 import { outerWindow } from '../../foundation/browser/outerWindow.ts';
 import { backend } from '../backend.ts';
-import { post } from './service.ts';
+import { post } from './serviceCalls.ts';
 
 const PERIOD = 60_000;
 

@@ -3,7 +3,7 @@ import { smallerPicture } from '../../foundation/browser/smallerPicture.ts';
 import type { UploadFolder } from '../../foundation/browser/uploadAddress.ts';
 import { backend } from '../backend.ts';
 import type { Page } from '../page.ts';
-import { checkLength, pictureQuery, TIMEOUT } from './service.ts';
+import { checkLength, pictureQuery, TIMEOUT } from './serviceCalls.ts';
 
 export interface PicturePlace {
   /** Of the hosting service. */

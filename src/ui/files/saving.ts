@@ -10,7 +10,7 @@ import type { ProgressKind } from '../hooks.ts';
 import { NO_CONNECTION } from '../overlays/warnings.ts';
 import type { Page } from '../page.ts';
 import { jsonFileName, nativeFileName } from './fileNames.ts';
-import { post, TooLong } from './service.ts';
+import { post, TooLong } from './serviceCalls.ts';
 
 const NOT_EXPORTED = 'Sorry, but the map could not be exported.';
 const NO_ANSWER = 'The server does not answer. Please check your connection and try again.';

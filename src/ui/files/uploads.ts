@@ -5,14 +5,14 @@ import { onClick } from '../dom.ts';
 import type { Page } from '../page.ts';
 import { fileChooser } from './localFiles.ts';
 import type { PicturePlace } from './pictureUpload.ts';
-import { TooLong } from './service.ts';
+import { TooLong } from './serviceCalls.ts';
 
-interface Place extends PicturePlace {
+interface UploadPlace extends PicturePlace {
   readonly button: string;
   readonly chooser: string;
 }
 
-const PLACES: readonly Place[] = [
+const PLACES: readonly UploadPlace[] = [
   {
     button: 'btnUploadTopicImage',
     chooser: 'emUploadTopicImage',

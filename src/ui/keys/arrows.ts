@@ -1,4 +1,4 @@
-import type { Box } from '../panels/place.ts';
+import type { Box } from '../panels/panelPlace.ts';
 
 /** One step of each arrow key, to the right and down. */
 export const STEPS: Record<string, readonly [number, number]> = {

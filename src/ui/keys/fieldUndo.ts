@@ -1,4 +1,4 @@
-import { isInWord } from './words.ts';
+import { isInWord } from './isInWord.ts';
 
 /** Stops browsers from undoing in other fields, even in closed panels, once there is nothing left to undo in the focused one. */
 export function keepUndoInField(): void {

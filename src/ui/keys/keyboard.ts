@@ -7,7 +7,7 @@ import { MAP_INPUTS } from '../../foundation/browser/mapInputs.ts';
 import { keyName, keyOf } from '../../interaction/input/keyNames.ts';
 import { type PageCommand, pageCommandOf, shortcutOf } from '../../interaction/keyTable.ts';
 import { find } from '../dom.ts';
-import { openedLayer } from '../overlays/layer.ts';
+import { openedLayer } from '../overlays/modalLayer.ts';
 import { isArrow, isForBrowser } from './arrows.ts';
 import { keepUndoInField } from './fieldUndo.ts';
 import { enter, followArrow, isSeen, stayInPanel, TEXT } from './focus.ts';

@@ -67,7 +67,7 @@ export class LinksPanel {
     const list = backend.getValueForLinks();
     if (list === null) return false;
     const links = readRows(list);
-    this.#keepRowInHand(links);
+    this.#keepEditedRow(links);
     this.#show(links);
     return true;
   };
@@ -78,18 +78,18 @@ export class LinksPanel {
   }
 
   /** Keeps the row in which the user types with its link, when other users have added or removed links above it. */
-  #keepRowInHand(links: readonly LinkRow[]): void {
+  #keepEditedRow(links: readonly LinkRow[]): void {
     const elements = this.#elements;
-    const inHand =
+    const edited =
       elements.find(({ field, shown }) => field.value !== shown) ??
       elements.find(({ row }) => row.contains(document.activeElement));
-    if (!inHand) return;
-    const index = elements.indexOf(inHand);
+    if (!edited) return;
+    const index = elements.indexOf(edited);
     const link = this.#links[index];
     const found = link ? links.findIndex((other) => isSameLink(other, link)) : -1;
     // If its link was removed, it becomes the last row, which is for a new link, and keeps what is typed there.
     const next = found < 0 ? links.length : found;
-    for (let missing = next - index; missing > 0; missing--) this.#add(inHand);
+    for (let missing = next - index; missing > 0; missing--) this.#add(edited);
     for (const { row } of elements.splice(0, Math.max(0, index - next))) row.remove();
   }
 

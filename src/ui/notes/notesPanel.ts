@@ -2,13 +2,13 @@ import { clamp } from '../../foundation/geometry/numbers.ts';
 import { isForReading } from '../../foundation/settings.ts';
 import { cleanHtml } from '../../foundation/texts/cleanHtml.ts';
 import { mergeNotes } from '../../foundation/texts/mergeNotes.ts';
-import { backend } from '../backend.ts';
+import { backend, selectedTopicText } from '../backend.ts';
 import { byId, make, onClick } from '../dom.ts';
 import type { Page } from '../page.ts';
 import type { Panels, Prepare } from '../panels/panels.ts';
-import { storePicture } from './notePictures.ts';
 import { toStored } from './noteText.ts';
 import type { RichText } from './richText.ts';
+import { storePicture } from './storePicture.ts';
 import { type CursorPlace, rangeAt } from './writing/rangeAt.ts';
 
 const BOTH_WROTE = [
@@ -92,8 +92,8 @@ export class NotesPanel {
       backend.doShowNativeNotes(note);
       return false;
     }
-    const topic = backend.function('getSelectedTopicText', '');
-    if (topic.ok === 1) byId('notes_topic').textContent = topic.text;
+    const topic = selectedTopicText();
+    if (topic !== undefined) byId('notes_topic').textContent = topic;
     this.#mapNote = note;
     // While somebody is writing, changes by others are not shown, so that the text doesn't move.
     if (this.#hasUnshownChanges && !this.#isWriting) this.#load();

@@ -6,23 +6,23 @@ import { FindBar } from './tools/findBar.ts';
 import { formatCells } from './tools/formatCells.ts';
 import { bindForms, isFormOpen } from './tools/forms.ts';
 import { spreadTools } from './tools/spreadTools.ts';
-import { bindArrows } from './writing/arrows.ts';
 import { alignNewRows, writeInSelectedCells } from './writing/cells.ts';
-import { endCompositions } from './writing/composing.ts';
 import { keepCursorInSight } from './writing/cursorInSight.ts';
 import { linesIn, placeAfterChange, placeIn, selectedIn } from './writing/cursorPlace.ts';
+import { endCompositions } from './writing/endCompositions.ts';
 import { keepInnerItems } from './writing/innerItems.ts';
+import { Pictures, type StorePicture } from './writing/insertedPictures.ts';
 import { createJodit, type Editor, SOURCE } from './writing/joditEditor.ts';
 import { bindLineJoining } from './writing/joinLines.ts';
-import { bindKeys } from './writing/keys.ts';
 import { keepLastBlank } from './writing/lastBlank.ts';
-import { splitLinesForLists } from './writing/lines.ts';
 import { bindNesting } from './writing/nesting.ts';
 import { NoteHistory } from './writing/noteHistory.ts';
+import { bindKeys } from './writing/noteKeys.ts';
 import { bindPhoneBackspace } from './writing/phoneBackspace.ts';
-import { Pictures, type StorePicture } from './writing/pictures.ts';
 import { givePlaceToWords } from './writing/placeForWords.ts';
 import { type CursorPlace, rangeAt } from './writing/rangeAt.ts';
+import { splitLinesForLists } from './writing/splitLines.ts';
+import { bindArrows } from './writing/tableArrows.ts';
 import { separateSteps } from './writing/undoSteps.ts';
 
 /** The cursor's place in the plain note that the editor is about to replace. */

@@ -1,5 +1,5 @@
 import { make } from '../dom.ts';
-import { closeLayer, copyDialog, openLayer } from './layer.ts';
+import { closeLayer, copyDialog, openLayer } from './modalLayer.ts';
 
 type AlertKind = 'danger' | 'warning';
 

@@ -1,4 +1,4 @@
-import { closeLayer, copyDialog, openLayer } from './layer.ts';
+import { closeLayer, copyDialog, openLayer } from './modalLayer.ts';
 
 export type SaveAnswer = 'save' | 'discard' | 'cancel';
 

@@ -24,7 +24,7 @@ test('what a step has done can be read for eight seconds, also when an earlier o
   expect(shown()).toBeUndefined();
 });
 
-test('two steps of which the same is told show one message', () => {
+test('two steps with the same text show one message', () => {
   document.body.innerHTML = '<div id="map_news"></div>';
   showBriefMessage('It stays');
   const note = document.querySelector('.note');
@@ -41,7 +41,7 @@ test('the last of many messages can be read at once', () => {
   expect(last?.bottom).toBeLessThan((room?.bottom ?? 0) + 1);
 });
 
-test('an open panel covers no message before it could be read', () => {
+test('an open panel does not cover a new message until it could be read', () => {
   vi.useFakeTimers();
   document.body.innerHTML = `<div class="panel" style="inset: 0"></div>
     <div class="notes_beside"><div id="map_news"></div></div>`;
@@ -57,7 +57,7 @@ test('an open panel covers no message before it could be read', () => {
   expect(onTop()?.className).toBe('panel');
 });
 
-test('messages that stay leave the map of a phone to whoever writes there, and a press shows all of one', async () => {
+test('on a phone, messages that stay become small at the lower edge, and a press shows one as a whole', async () => {
   await page.viewport(390, 844);
   vi.useFakeTimers();
   setStyleVariables(document.documentElement);

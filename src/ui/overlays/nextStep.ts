@@ -1,7 +1,7 @@
 import type { Device } from '../../foundation/browser/device.ts';
-import type { NextStep } from '../../interaction/machine/parts.ts';
+import type { NextStep } from '../../interaction/machine/stateMachineParts.ts';
 import { byId } from '../dom.ts';
-import { selectedBox } from '../panels/place.ts';
+import { selectedBox } from '../panels/panelPlace.ts';
 
 const NEXT_STEPS: Readonly<Record<NextStep, string>> = {
   otherEnd: 'Now choose the other end of the relationship.',

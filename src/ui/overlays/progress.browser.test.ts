@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { openPage } from '../testing/openPage.ts';
 
-test('a host can tell more while the same work goes on, and let the page be used meanwhile', () => {
+test('a host can change the message during the work, and let the page be used meanwhile', () => {
   const { loadFrame: progress } = openPage().frontEnd;
   progress.attachTo(document.body, 'Reading ...', true);
   const layer = () => document.getElementById('overlay-loaderFrame');
@@ -14,7 +14,7 @@ test('a host can tell more while the same work goes on, and let the page be used
   expect(layer()).toBeNull();
 });
 
-test('what is typed under a message arrives when that goes, whoever has shown it', async () => {
+test('what is typed under a progress message arrives when it closes', async () => {
   const { loadFrame: progress } = openPage().frontEnd;
   const heard = vi.fn();
   document.addEventListener('keydown', heard);

@@ -1,8 +1,8 @@
 import { revealPage } from '../../foundation/browser/outerWindow.ts';
 import { make } from '../dom.ts';
 import type { ProgressKind } from '../hooks.ts';
-import { sendEarlyKeys } from './earlyKeys.ts';
-import { closeLayer, makeLayer } from './layer.ts';
+import { closeLayer, makeLayer } from './modalLayer.ts';
+import { sendEarlyKeys } from './sendEarlyKeys.ts';
 
 const MESSAGES: Readonly<Record<ProgressKind, string>> = {
   creating: 'Creating Map ...',

@@ -1,5 +1,5 @@
 import { make } from '../dom.ts';
-import { closeLayer, copyDialog, openLayer } from './layer.ts';
+import { closeLayer, copyDialog, openLayer } from './modalLayer.ts';
 
 /** Asks a question with the answers Yes and No; Escape means No. */
 export function askYesOrNo(question: string): Promise<boolean> {

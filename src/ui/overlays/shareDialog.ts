@@ -1,4 +1,4 @@
-import { closeLayer, copyDialog, openLayer } from './layer.ts';
+import { closeLayer, copyDialog, openLayer } from './modalLayer.ts';
 
 /** What the dialog offers. Each key is the id of a part of the dialog. */
 export interface Shared {

@@ -10,13 +10,13 @@ import { NotesPanel } from '../notes/notesPanel.ts';
 import type { Page } from '../page.ts';
 import { drawPanelIcons } from '../pictures/panelIcons.ts';
 import { buildSpeechPanel } from '../speech/speechPanel.ts';
-import { buildFontPanel } from './font.ts';
-import { buildMapPicturesPanel } from './mapPictures.ts';
+import { buildFontPanel } from './fontPanel.ts';
+import { buildMapPicturesPanel } from './mapPicturesPanel.ts';
 import type { Opener } from './openings.ts';
 import type { Panels, Prepare } from './panels.ts';
-import { buildStylePanels } from './styles.ts';
-import { buildThemePanel } from './themes.ts';
-import { buildTopicPicturesPanel } from './topicPictures.ts';
+import { buildStylePanels } from './stylePanels.ts';
+import { buildThemePanel } from './themePanel.ts';
+import { buildTopicPicturesPanel } from './topicPicturesPanel.ts';
 
 export interface LaterPanelsParts {
   readonly colours: ColourPickers;

@@ -1,5 +1,5 @@
 import type { NotesPanel } from '../notes/notesPanel.ts';
-import { sendEarlyKeys } from '../overlays/earlyKeys.ts';
+import { sendEarlyKeys } from '../overlays/sendEarlyKeys.ts';
 import type { Page } from '../page.ts';
 import type { LaterPanelsParts } from './laterPanels.ts';
 import type { Opener } from './openings.ts';

@@ -3,7 +3,7 @@ import { byId, find, show } from '../dom.ts';
 import { enter, isAtControl } from '../keys/focus.ts';
 import { ignoreSecondClick } from '../keys/secondClicks.ts';
 import { OPENINGS, type Opener, type Opening, type PanelId } from './openings.ts';
-import { moveBeside, moveMapBack, showItemBeside } from './place.ts';
+import { moveBeside, moveMapBack, showItemBeside } from './panelPlace.ts';
 
 interface OpenPanel {
   readonly id: string;
@@ -94,7 +94,7 @@ export class Panels {
     if (this.#main) this.#writingWork.get(this.#main.id)?.();
   }
 
-  /** Like `submit`, before another command changes the map. The text box sends its text only by closing. */
+  /** Sends the core what is being written, before another command changes the map. For that, the text box has to close. */
   submitOrClose(): void {
     if (this.isOpen('userInputHolder')) this.closeAll();
     else this.submit();

@@ -4,7 +4,7 @@ import { readPicture } from '../../foundation/browser/smallerPicture.ts';
 import { defined } from '../../foundation/testing/defined.ts';
 import type { SaveAnswer } from '../../importExport/photoEditing.ts';
 import { openPage } from '../testing/openPage.ts';
-import { launchPhotoEditor } from './photoEditor.ts';
+import { launchPhotoEditor } from './launchPhotoEditor.ts';
 
 /** Left half white, right half black. */
 function picture(type: string): string {

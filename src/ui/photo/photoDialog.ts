@@ -2,11 +2,11 @@ import { canReadCanvas, UnreadableCanvas } from '../../foundation/browser/canvas
 import { encodePicture, MAX_STORED_BYTES, smallerPicture } from '../../foundation/browser/smallerPicture.ts';
 import type { SaveEdited } from '../../importExport/photoEditing.ts';
 import { STEPS } from '../keys/arrows.ts';
-import { closeLayer, copyDialog, openLayer } from '../overlays/layer.ts';
-import { drawIcons } from '../pictures/icons.ts';
+import { closeLayer, copyDialog, openLayer } from '../overlays/modalLayer.ts';
+import { drawIcons } from '../pictures/pageIcons.ts';
 import { drawPanelIcons } from '../pictures/panelIcons.ts';
-import { asFilter, changeColours, type PhotoColours } from './colours.ts';
 import type { CutOut } from './cutOut.ts';
+import { asFilter, changeColours, type PhotoColours } from './photoColours.ts';
 
 /** How far an arrow key moves the frame, in pixels of the page. */
 const KEY_STEP = 10;

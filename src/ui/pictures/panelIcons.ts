@@ -1,26 +1,26 @@
 /** The icons of the panels, which load later than the page; among them the shapes, ties, lines and ends that they offer. */
 import { inRem } from '../../foundation/colours/look.ts';
-import { FIGURES, type Figure } from './figures.ts';
-import { eachWithIcon, type IconName, icon, outlined } from './icons.ts';
+import { CHOICE_PICTURES, type ChoicePicture } from './choicePictures.ts';
+import { eachWithIcon, type IconName, icon, outlined } from './pageIcons.ts';
 import { PANEL_OUTLINES } from './panelOutlines.ts';
 
 type OutlineName = keyof typeof PANEL_OUTLINES;
-type FigureName = keyof typeof FIGURES;
+type FigureName = keyof typeof CHOICE_PICTURES;
 export type PanelIconName = IconName | OutlineName | FigureName;
 
 const FIGURE_BODY = '#f4f6f8';
 const FIGURE_PEN = 1.6;
 
 const isOutline = (name: string): name is OutlineName => name in PANEL_OUTLINES;
-const isFigure = (name: string): name is FigureName => name in FIGURES;
+const isFigure = (name: string): name is FigureName => name in CHOICE_PICTURES;
 
 /** The icon's markup; it takes the colour of the text around it. */
 export function panelIcon(name: PanelIconName): string {
-  if (isFigure(name)) return figure(FIGURES[name]);
+  if (isFigure(name)) return figure(CHOICE_PICTURES[name]);
   return isOutline(name) ? outlined(PANEL_OUTLINES[name]) : icon(name);
 }
 
-function figure({ body, line, solid, dash }: Figure): string {
+function figure({ body, line, solid, dash }: ChoicePicture): string {
   const dashes = dash ? ` stroke-dasharray="${dash}"` : '';
   return (
     `<svg viewBox="0 0 36 32" width="${inRem(36)}" height="${inRem(32)}" aria-hidden="true" fill="none" stroke="currentColor" ` +

@@ -4,7 +4,7 @@ import { find, show } from '../dom.ts';
 import { enter } from '../keys/focus.ts';
 import { ignoreSecondClick } from '../keys/secondClicks.ts';
 import type { Page } from '../page.ts';
-import { leaveModes } from './modes.ts';
+import { leaveModes } from './replayButtons.ts';
 
 /** The bars at the left edge. At most one of them is shown. */
 const BARS = ['menu', 'menu_presentation', 'menu_presentation_2d', 'menu_presentation_3d'] as const;

@@ -1,7 +1,7 @@
 import { announce } from '../announce.ts';
 import { make } from '../dom.ts';
 import { typeText } from '../keys/fieldUndo.ts';
-import { hasSeveralLines } from './place.ts';
+import { hasSeveralLines } from './textBoxPlace.ts';
 
 const DELAY = 200;
 const SHORTEST = 2;

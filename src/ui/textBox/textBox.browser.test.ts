@@ -16,7 +16,7 @@ beforeEach(() => {
   core.select({ topics: 1 });
 });
 
-test('typing replaces the selected text; Shift+Enter breaks the line, Enter hands it in', async () => {
+test('typing replaces the selected text; Shift+Enter breaks the line, Enter submits the text', async () => {
   show('Design');
   await userEvent.keyboard('One{Shift>}{Enter}{/Shift}Two{Enter}');
   expect(core.calls).toEqual(['submitText One\nTwo']);
@@ -47,7 +47,7 @@ test.each([
   ['{Tab}', 'addTopic'],
   ['{Shift>}{Tab}{/Shift}', 'addCallout'],
 ])(
-  'a box opened by a letter goes on after it; %s hands in and does what it does on the map',
+  'a text that was begun by a letter goes on after it; %s submits it and does the same as on the map',
   async (key, call) => {
     show('d', false);
     await userEvent.keyboard(`ay${key}`);
@@ -134,7 +134,7 @@ test('at the right edge of the window, the box has the room on its left as well'
   expect(area().offsetHeight).toBe(offsetHeight);
 });
 
-test('every other way out hands the text in first, and once', async () => {
+test('every other way of closing the box submits the text first, and only once', async () => {
   for (const [leave, then] of [
     [() => click('undo'), ['undo']],
     [() => click('zoom_plus'), ['viewZoom 1']],

@@ -1,14 +1,14 @@
 import { isComposing } from '../../foundation/browser/composing.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { keyOf } from '../../interaction/input/keyNames.ts';
-import { backend } from '../backend.ts';
+import { backend, selectedTopicText } from '../backend.ts';
 import { byId } from '../dom.ts';
 import { limitUndo, typeText } from '../keys/fieldUndo.ts';
 import type { Page } from '../page.ts';
+import { selectedBox } from '../panels/panelPlace.ts';
 import type { Panels } from '../panels/panels.ts';
-import { selectedBox } from '../panels/place.ts';
-import { growWithText, type Place, placeOver } from './place.ts';
 import { Suggestions } from './suggestions.ts';
+import { growWithText, placeOver, type TextPlace } from './textBoxPlace.ts';
 
 /** Keys that end a text, and what they do on the map then. */
 const ENDINGS: Readonly<Record<string, () => void>> = {
@@ -42,7 +42,7 @@ export class TextBox {
   #wordLengths: number[] = [];
   readonly #undoEndsAt = limitUndo(this.#area);
   /** The middle of the text on the map, in page pixels. */
-  #text: Place = { x: 0, y: 0 };
+  #text: TextPlace = { x: 0, y: 0 };
 
   constructor(
     private readonly panels: Panels,
@@ -106,7 +106,7 @@ export class TextBox {
     this.#area.scrollTop = (scrollHeight * selectionEnd) / value.length - clientHeight / 2;
   }
 
-  goTo(text: Place): void {
+  goTo(text: TextPlace): void {
     this.#text = { ...text, edge: edgeThatStays() };
     this.#place();
   }
@@ -150,7 +150,7 @@ export class TextBox {
   #coverOldText(): void {
     const { style, offsetWidth, offsetHeight } = this.#area;
     const { width, height } = selectedBox();
-    const isTopic = backend.function('getSelectedTopicText', '').ok === 1;
+    const isTopic = selectedTopicText() !== undefined;
     style.minWidth = `min(${isTopic ? width : offsetWidth}px, 100vw - 1rem)`;
     // Topics with pictures are higher than their text.
     style.minHeight = `${Math.min(offsetHeight, height)}px`;
@@ -223,7 +223,7 @@ function parentArea(): Rect | undefined {
 /** Topics grow away from the central one, and so does the box; otherwise it would cover the parent. */
 function edgeThatStays(): number {
   const central = backend.function('getCentralTopicGeometry', '');
-  if (backend.function('getSelectedTopicText', '').ok !== 1 || central.ok !== 1) return 0;
+  if (selectedTopicText() === undefined || central.ok !== 1) return 0;
   const { left, width } = selectedBox();
   const way = Math.round(central.x + central.w / 2 - left - width / 2);
   return (Math.sign(way) * width) / 2;

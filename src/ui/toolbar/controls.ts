@@ -9,11 +9,12 @@ import { type Backend, backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import { chooseFile } from '../files/opening.ts';
 import { saveAndStay, saveMap } from '../files/saving.ts';
-import { share } from '../files/sharing.ts';
+import { share } from '../files/shareLinks.ts';
 import type { Page } from '../page.ts';
-import type { IconName } from '../pictures/icons.ts';
+import type { IconName } from '../pictures/pageIcons.ts';
+import { clearPlaces, enter3D, enterAR, enterVR, leave3D, recordPlace, stop3D } from '../presenting/bar3D.ts';
 import { edit, present } from '../presenting/bars.ts';
-import { toggleCreation, toggleLens } from '../presenting/modes.ts';
+import { toggleCreation, toggleLens } from '../presenting/replayButtons.ts';
 import {
   clearSlides,
   closeSlides,
@@ -21,8 +22,7 @@ import {
   playSlides,
   recordSlide,
   stopSlides,
-} from '../presenting/slides.ts';
-import { clearPlaces, enter3D, enterAR, enterVR, leave3D, recordPlace, stop3D } from '../presenting/space.ts';
+} from '../presenting/slidesBar.ts';
 import type { SelectionNotice } from '../selectionRecords.ts';
 import { openTour } from '../tour/openTour.ts';
 import { closeMap, saveAndClose } from './closing.ts';

@@ -1,5 +1,5 @@
 import { byId } from '../dom.ts';
-import type { Box } from '../panels/place.ts';
+import type { Box } from '../panels/panelPlace.ts';
 
 /** A phone, or half of a tablet: elsewhere the tools cover little of the map. */
 const SMALL_WINDOW = '(max-width: 700px), (max-height: 480px)';

@@ -1,3 +1,4 @@
+import { PageMode } from '../../foundation/pageMode.ts';
 import { isForReading } from '../../foundation/settings.ts';
 import { backend } from '../backend.ts';
 import { byId, find, make, onClick, show } from '../dom.ts';
@@ -85,5 +86,5 @@ export function fitToolbar({ settings, device }: Page, hasNotes: boolean): void 
     byId('zoom_menu').classList.add('spare');
   }
   // Some pages of hosts have both these tools and the small toolbar on the map, which stands at the window's edge.
-  if (settings.glassen === 3) byId('controls').style.setProperty('--inset-left', '2.5rem');
+  if (settings.glassen === PageMode.minimal) byId('controls').style.setProperty('--inset-left', '2.5rem');
 }

@@ -210,7 +210,7 @@ export class CanvasPen extends PenShorthands implements Pen {
     }
   }
 
-  /** As `drawPath`, for a path that the browser has already built. */
+  /** Fills and strokes a path that the browser has already built. */
   drawFigure(figure: Path2D, fill: string | null, stroke: string | null, width: number): void {
     if (fill !== null) {
       this.#useFill(fill);

@@ -188,7 +188,7 @@ test('a boundary makes room for one that comes inside it, and takes it back', as
   }
 });
 
-test('a topic that was held over another one is there again when it is let go', async () => {
+test('a topic that was dragged over another one is opaque again after the drop', async () => {
   const { view, expectSound } = await openView(1);
   const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
   view.activate(map);
@@ -243,7 +243,7 @@ test('a zoomed view shows the scaled picture at once, and the sharp one after so
   frames.run(16);
   const viewport = view.viewportOf(map);
   const colorInside = () => {
-    const { x, y } = viewport.transform(box.position.plus(new Point(6, 6))).times(view.ratio);
+    const { x, y } = viewport.pageFromMap(box.position.plus(new Point(6, 6))).times(view.ratio);
     return [...(view.canvas.getContext('2d')?.getImageData(x, y, 1, 1).data ?? [])].join();
   };
   for (const steps of [4, 3, -5, -6]) {
@@ -279,7 +279,7 @@ test('a glide outwards shows what comes into sight before it ends', async () => 
   while (loop.isUnfinished);
   viewport.fitWholeMap();
   frames.run(960, 16);
-  const { x, y } = viewport.transform(box.center);
+  const { x, y } = viewport.pageFromMap(box.center);
   const { data = [] } = view.canvas.getContext('2d')?.getImageData(x - 5, y - 5, 10, 10) ?? {};
   const isRed = (_: unknown, i: number) => i % 4 === 0 && Number(data[i]) > 200 && Number(data[i + 1]) < 80;
   expect([...data].some(isRed)).toBe(true);
@@ -334,7 +334,7 @@ test('a large map keeps its last frame until all of its new look is there', asyn
   // Until the new look is ready, the old one moves and zooms with the view, and the old background colour stays.
   const viewport = view.viewportOf(map);
   const colorAt = (point: Point) => {
-    const { x, y } = viewport.transform(point).times(view.ratio);
+    const { x, y } = viewport.pageFromMap(point).times(view.ratio);
     return [...(view.canvas.getContext('2d')?.getImageData(x, y, 1, 1).data ?? [])].slice(0, 3).join();
   };
   const [inside, outside] = [topic('C').box.position.plus(new Point(6, 6)), new Point(0, -150)];

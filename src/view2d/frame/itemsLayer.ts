@@ -14,7 +14,7 @@ interface Shown {
 }
 
 /** A picture that is being drawn on the spare surface, one slice per frame. */
-interface Draft extends Shown {
+interface PictureDraft extends Shown {
   /** The index of the part to continue with. */
   next: number;
   /** The parts of the picture when the draft was begun. */
@@ -32,7 +32,7 @@ interface Draft extends Shown {
 const SLICE = { ordinary: 12, moving: 2, resting: 5, awaited: 8 };
 /**
  * How many drafts in a row may be replaced by a newer one before they are shown. Then one is drawn at once: a map that changes
- * all the time would else never be updated on the screen.
+ * all the time would otherwise never be updated on the screen.
  */
 const MAX_UNSEEN = 3;
 /** A map that takes less time than this, in milliseconds, is drawn in one go, and so is sharp in every frame. */
@@ -50,7 +50,7 @@ export class ItemsLayer {
   #surfaces: readonly [Surface, Surface] | undefined;
   #pane: Pane | undefined;
   #shown: Shown | undefined;
-  #draft: Draft | undefined;
+  #draft: PictureDraft | undefined;
   /** How many drafts have been replaced since one was last shown. */
   #unseen = 0;
   /** How long the last two drafts of a zoomed view took, in milliseconds: the browser may have been busy during one. */
@@ -99,7 +99,9 @@ export class ItemsLayer {
     const draft = goesOn ? begun : newDraft(picture, view);
     this.#draft = draft;
     // The first slice counts from the start of the frame, as finding the changes may already have taken all its time.
-    const isReady = goesOn ? this.#drawOn(SLICE.awaited) : this.#drawOn(SLICE.ordinary, this.#frameStart);
+    const isReady = goesOn
+      ? this.#continueDraft(SLICE.awaited)
+      : this.#continueDraft(SLICE.ordinary, this.#frameStart);
     if (!isReady) return undefined;
     this.#drawSharp({ picture, areas: draft.changed }, draft.view);
     return { picture, areas: [] };
@@ -134,8 +136,8 @@ export class ItemsLayer {
 
   /**
    * Continues the sharp picture of a zoomed or rotated view. Until that is ready, returns the matrix that scales the old one. A
-   * draft is finished even if the view has changed again meanwhile: a long zoom would else show nothing new before its end. If
-   * an animation zooms out, the draft shows its final view, since any other picture would soon be too small for the window.
+   * draft is finished even if the view has changed again meanwhile: a long zoom would otherwise show nothing new before its end.
+   * If an animation zooms out, the draft shows its final view, since any other picture would soon be too small for the window.
    */
   #sharpen(view: PenView, pane: Pane): Matrix | undefined {
     const isResting = this.isLastView(view);
@@ -149,7 +151,7 @@ export class ItemsLayer {
       const draft = this.#draft;
       const slow = goal ? SLICE.awaited : isResting ? SLICE.resting : SLICE.moving;
       const slice = Math.min(...this.#costs) < ORDINARY_COST ? SLICE.ordinary : slow;
-      if (!this.#drawOn(slice)) {
+      if (!this.#continueDraft(slice)) {
         if (goal && !goal.matrix.equals(draft.view.matrix)) this.#draft = newDraft(picture, goal);
         return scaling;
       }
@@ -165,8 +167,11 @@ export class ItemsLayer {
     return isWider ? goal : undefined;
   }
 
-  /** Works on the draft until `slice` milliseconds after `since`. When it is complete, swaps the surfaces and returns true. */
-  #drawOn(slice: number, since = this.#clock.now()): boolean {
+  /**
+   * Works on the draft until `slice` milliseconds after `since`, and swaps the surfaces when it is complete. Returns true if
+   * nothing is left to draw.
+   */
+  #continueDraft(slice: number, since = this.#clock.now()): boolean {
     const draft = this.#draft;
     if (!this.#surfaces || !draft) return true;
     const [shown, remaining] = this.#surfaces;
@@ -248,7 +253,7 @@ export class ItemsLayer {
   }
 }
 
-const newDraft = (picture: MapPicture, view: PenView): Draft => ({
+const newDraft = (picture: MapPicture, view: PenView): PictureDraft => ({
   picture,
   view,
   parts: picture.parts,

@@ -6,11 +6,11 @@ import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
 import { cornersOf } from '../../model/live/relationships/relationshipLine.ts';
-import { drawBoundary, drawInside } from '../items/boundary.ts';
-import { drawRelationship } from '../items/relationship.ts';
-import { markTarget } from '../items/selection.ts';
-import { drawTie, type TieDrawing, tieDrawing } from '../items/tie.ts';
-import { drawTopic } from '../items/topic.ts';
+import { drawBoundary, drawInside } from '../items/drawBoundary.ts';
+import { drawRelationship } from '../items/drawRelationship.ts';
+import { drawTie, type TieDrawing, tieDrawing } from '../items/drawTie.ts';
+import { drawTopic } from '../items/drawTopic.ts';
+import { markTarget } from '../items/selectionMarks.ts';
 import type { Look } from './pictureParts.ts';
 
 /** How far marks, signs, ends of lines and the width of ties reach beyond an item's own area, in map units. */

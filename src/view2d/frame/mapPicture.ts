@@ -8,12 +8,12 @@ import { boundariesFromInside } from '../../model/live/measures/boundaryOrder.ts
 import { inDrawingOrder } from '../../model/live/relationships/relationshipOrder.ts';
 import { topicsFromBottom } from '../../model/live/walks.ts';
 import type { CanvasPen } from '../canvas/canvasPen.ts';
-import { showsSelected } from '../items/selection.ts';
-import { isSameDrawing, isSameLine, type TieDrawing, tieDrawing } from '../items/tie.ts';
+import { isSameDrawing, isSameLine, type TieDrawing, tieDrawing } from '../items/drawTie.ts';
+import { showsSelected } from '../items/selectionMarks.ts';
 import { type Drawn, findDependents } from './dependents.ts';
-import { Layer } from './layer.ts';
 import { areasAlong, boundaryLook, relationshipLook, targetLook, tieLook, topicLook } from './looks.ts';
 import { addNewMarks, type Marks, marksOn } from './marks.ts';
+import { Layer } from './pictureLayer.ts';
 import { Part, Parts } from './pictureParts.ts';
 import { Touched } from './touched.ts';
 
@@ -46,7 +46,7 @@ export class MapPicture implements Excerpt {
     lines: new Layer(this.#relationships),
     topics: new Layer(this.#topics),
     selectedLines: new Layer(this.#relationships),
-    topicsInHand: new Layer(this.#topics),
+    dragged: new Layer(this.#topics),
   };
   #parts: readonly Part[] | undefined;
   #marks: Marks;
@@ -65,8 +65,8 @@ export class MapPicture implements Excerpt {
 
   /** Marks the topic on which the dragged ones would be dropped, and makes these transparent above it. */
   #markTarget(): void {
-    const { inHand, dropTarget } = this.#marks;
-    for (const topic of inHand) this.#topics.of(topic).opacity = dropTarget ? TARGET_OPACITY : 1;
+    const { draggedTopics, dropTarget } = this.#marks;
+    for (const topic of draggedTopics) this.#topics.of(topic).opacity = dropTarget ? TARGET_OPACITY : 1;
     // Another user may have deleted or hidden it meanwhile.
     const isThere = dropTarget?.isVisible && isAlive(dropTarget);
     this.#target = isThere ? new Part(dropTarget, targetLook) : undefined;
@@ -75,18 +75,20 @@ export class MapPicture implements Excerpt {
   /** Puts the parts of all items into their layers and in order. Returns those that were added or removed. */
   #arrange(): Part[] {
     const map = this.#map;
-    const { draggedTopics: inHand } = map.overlays;
+    const { draggedTopics } = map.overlays;
     const topics = topicsFromBottom(map);
     const relationships = inDrawingOrder(map.relationships.filter(({ isVisible }) => isVisible));
-    const { boundaries, ties, lines, topics: resting, selectedLines, topicsInHand } = this.#layers;
+    const { boundaries, ties, lines, topics: resting, selectedLines, dragged } = this.#layers;
     this.#parts = undefined;
     return [
       ...boundaries.arrange(boundariesFromInside(map).reverse()),
       ...ties.arrange(topics.filter(({ parent }) => parent !== null)),
       ...lines.arrange(relationships.filter((line) => !showsSelected(line))),
-      ...resting.arrange(inHand.size > 0 ? topics.filter((topic) => !inHand.has(topic)) : topics),
+      ...resting.arrange(
+        draggedTopics.size > 0 ? topics.filter((topic) => !draggedTopics.has(topic)) : topics,
+      ),
       ...selectedLines.arrange(relationships.filter(showsSelected)),
-      ...topicsInHand.arrange(inHand.size > 0 ? topics.filter((topic) => inHand.has(topic)) : []),
+      ...dragged.arrange(draggedTopics.size > 0 ? topics.filter((topic) => draggedTopics.has(topic)) : []),
     ];
   }
 
@@ -137,7 +139,7 @@ export class MapPicture implements Excerpt {
     for (const topic of ties) renewTie(topic);
     for (const item of items) renew(this.#partsOf(item).known(item));
     if (all.isReordered) areas.push(...this.#arrange().flatMap((part) => part.areas));
-    for (const topic of before.inHand) this.#topics.of(topic).opacity = 1;
+    for (const topic of before.draggedTopics) this.#topics.of(topic).opacity = 1;
     this.#markTarget();
     return areas;
   }

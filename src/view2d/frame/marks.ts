@@ -8,17 +8,17 @@ import type { Touched } from './touched.ts';
 export interface Marks {
   readonly selected: readonly MapObject[];
   readonly hoveredTopic: Topic | null;
-  readonly inHand: ReadonlySet<Topic>;
+  readonly draggedTopics: ReadonlySet<Topic>;
   readonly dropTarget: Topic | null;
 }
 
 export const marksOn = ({
   selectedItems,
-  overlays: { hoveredTopic, draggedTopics: inHand, dropTarget, isPresented },
+  overlays: { hoveredTopic, draggedTopics, dropTarget, isPresented },
 }: MindMap): Marks => ({
   selected: isPresented ? [] : [...selectedItems],
   hoveredTopic: isPresented ? null : hoveredTopic,
-  inHand,
+  draggedTopics,
   dropTarget,
 });
 
@@ -29,13 +29,14 @@ export function addNewMarks(touched: Touched, before: Marks, now: Marks): void {
     touched.add(before.hoveredTopic);
     touched.add(now.hoveredTopic);
   }
-  const isOtherHand = before.inHand !== now.inHand && before.inHand.size + now.inHand.size > 0;
-  if (isOtherHand || before.dropTarget !== now.dropTarget) {
-    for (const topic of [...before.inHand, ...now.inHand, before.dropTarget, now.dropTarget])
+  const isOtherDrag =
+    before.draggedTopics !== now.draggedTopics && before.draggedTopics.size + now.draggedTopics.size > 0;
+  if (isOtherDrag || before.dropTarget !== now.dropTarget) {
+    for (const topic of [...before.draggedTopics, ...now.draggedTopics, before.dropTarget, now.dropTarget])
       touched.add(topic);
   }
   // Dragged topics are drawn above all others.
-  if (isOtherHand) touched.isReordered = true;
+  if (isOtherDrag) touched.isReordered = true;
 }
 
 function addNewlySelected(touched: Touched, before: readonly MapObject[], now: readonly MapObject[]): void {

@@ -9,8 +9,8 @@ import { selectionAdd } from '../../model/live/selection.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { BackgroundPlacement, BackgroundTransform } from '../../model/properties/enums.ts';
 import { type Pane, Surface } from '../canvas/surface.ts';
-import { renderPng } from '../png.ts';
-import { drawToolTip } from './overlays.ts';
+import { renderPng } from '../renderPng.ts';
+import { drawToolTip } from './drawPreviews.ts';
 import { drawMap, pictureOf } from './painter.ts';
 
 const PANE: Pane = { width: 80, height: 60, ratio: 1 };
@@ -84,7 +84,7 @@ describe('backgrounds', () => {
     expect(at(2, 2)).toBe(corner);
   });
 
-  it('turn with the map only when they shall', async () => {
+  it('turn with the map only if they are set to', async () => {
     const map = emptyMap();
     map.foregroundImage.picture = await quarters();
     const quarterTurn = Matrix.identity.rotate(Math.PI / 2).translate(40, 30);
@@ -166,7 +166,7 @@ it('renders PNGs of the exact size with the whole map and the whole background, 
   expect([at(1, 1), at(298, 1), at(1, 198), at(298, 198)]).toEqual([RED, GREEN, BLUE, YELLOW]);
 });
 
-it('shows the words beside the pointer whole, also in the corner of the window', () => {
+it('shows the whole tip beside the pointer, also in the corner of the window', () => {
   const surface = surfaceOf({ width: 300, height: 100, ratio: 1 });
   const pane: Pane = { width: 300, height: 100, ratio: 1 };
   const map = emptyMap();

@@ -16,8 +16,6 @@ import { drawResizeImageMenu } from '../menus/resizeImageMenu.ts';
 import { drawTieMenu } from '../menus/tieMenu.ts';
 import { backgroundOf, drawBackground } from './background.ts';
 import type { PictureUpdate } from './currentPicture.ts';
-import type { ItemsLayer } from './itemsLayer.ts';
-import { MapPicture } from './mapPicture.ts';
 import {
   contrastColor,
   drawFocusLens,
@@ -27,7 +25,9 @@ import {
   drawTiePreview,
   drawToolTip,
   type Tip,
-} from './overlays.ts';
+} from './drawPreviews.ts';
+import type { ItemsLayer } from './itemsLayer.ts';
+import { MapPicture } from './mapPicture.ts';
 import { visibleArea } from './sight.ts';
 
 export interface View {
@@ -57,8 +57,9 @@ export function drawMap(pen: CanvasPen, map: MindMap, view: View, picture = pict
 }
 
 /**
- * As `drawMap`, but the items have a surface of their own, which is redrawn only where necessary. With `mayWait`, the old look
- * stays until a new one of the whole map is ready. Returns false if the canvas can stay exactly as it is meanwhile.
+ * Draws a frame of the map without its overlays. The items have a surface of their own, which is redrawn only where necessary.
+ * With `mayWait`, the old look stays until a new one of the whole map is ready. Returns false if the canvas can stay exactly as
+ * it is meanwhile.
  */
 export function drawFrame(
   pen: CanvasPen,

@@ -4,7 +4,7 @@ import type { MapItem } from '../../model/live/item.ts';
 import type { CanvasPen } from '../canvas/canvasPen.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { RecordingPen } from '../canvas/recordingPen.ts';
-import type { Group } from './layer.ts';
+import type { Group } from './pictureLayer.ts';
 
 /** Draws one item, or its tie. */
 export class Part<T extends MapItem = MapItem> {

@@ -80,7 +80,7 @@ export function matrixInto(view: Matrix, part: Rect, area: Rect): Matrix {
   return smaller.translate(x, y);
 }
 
-/** As `matrixInto`, for an item together with the one that it belongs to. Undefined if texts would be illegible. */
+/** The nearest view that shows an item and its owner in an area. Undefined if texts would be illegible. */
 export function matrixToBoth(view: Matrix, item: Rect, owner: Rect, area: Rect): Matrix | undefined {
   const both = Rect.around(item.topLeft, ...item.corners, ...owner.corners);
   const matrix = matrixInto(view, both, area);
@@ -100,7 +100,7 @@ export const offsetInto = ({ left, right, top, bottom }: Rect, area: Rect): Poin
     distanceInto(top, bottom, area.top, area.bottom),
   );
 
-/** As `offsetInto`, on one axis. Something that is too long begins where the area begins. */
+/** How far something has to move on one axis to lie between `first` and `last`. If it is too long, it begins at `first`. */
 function distanceInto(start: number, end: number, first: number, last: number): number {
   if (end > last) return Math.max(last - end, first - start);
   return Math.max(first - start, 0);

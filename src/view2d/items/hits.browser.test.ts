@@ -15,10 +15,10 @@ import {
   TopicShape,
 } from '../../model/properties/enums.ts';
 import { CanvasPen } from '../canvas/canvasPen.ts';
-import { drawBoundary } from './boundary.ts';
-import { drawRelationship } from './relationship.ts';
-import { drawTie } from './tie.ts';
-import { drawTopic } from './topic.ts';
+import { drawBoundary } from './drawBoundary.ts';
+import { drawRelationship } from './drawRelationship.ts';
+import { drawTie } from './drawTie.ts';
+import { drawTopic } from './drawTopic.ts';
 
 const SIZE = 400;
 /** How far hits and pixels may be apart, in map units: lines are hit beside them and beyond their ends. */

@@ -2,8 +2,8 @@ import { expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { IconResource, ImageResource } from '../../model/live/pictures/resources.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
-import { runImageRunner } from './topicPictures.ts';
-import { runTextRunner } from './topicText.ts';
+import { runImageRunner } from './drawTopicPictures.ts';
+import { runTextRunner } from './drawTopicText.ts';
 
 it('hands a topic to the 3D scene line by line and picture by picture', () => {
   const { map, topic } = openTestMap('C');

@@ -8,8 +8,6 @@ import type { Pen } from '../canvas/pen.ts';
 import { canvasPicture } from '../canvas/sprites.ts';
 import { squareAround } from './menuScale.ts';
 
-const { none, exploreMinimal, lookUp } = LookupMenuAction;
-
 /** In page pixels, like the places of the buttons: this menu does not grow for fingers. */
 const HIT_RADIUS = 20;
 /** The size of a cell in the sprite sheet. */
@@ -22,8 +20,8 @@ interface Button {
 
 function layout({ x, y }: MapPoint, scale: number): [Button, Button] {
   return [
-    { action: lookUp, center: new Point(x - 50 / scale, y - 40 / scale) },
-    { action: exploreMinimal, center: new Point(x + 50 / scale, y - 40 / scale) },
+    { action: LookupMenuAction.lookUp, center: new Point(x - 50 / scale, y - 40 / scale) },
+    { action: LookupMenuAction.exploreMinimal, center: new Point(x + 50 / scale, y - 40 / scale) },
   ];
 }
 
@@ -36,24 +34,24 @@ const isOffered = ({ ports, surroundings }: MindMap) =>
 export function offerLookupMenu(map: MindMap, action: LookupMenuAction): Topic | null {
   const topic = (isOffered(map) && map.selectedTopics.at(-1)) || null;
   map.overlays.lookupMenu = topic;
-  map.overlays.lookupMenuAction = topic ? action : none;
+  map.overlays.lookupMenuAction = topic ? action : LookupMenuAction.none;
   return topic;
 }
 
 export function hideLookupMenu(map: MindMap): void {
   map.overlays.lookupMenu = null;
-  map.overlays.lookupMenuAction = none;
+  map.overlays.lookupMenuAction = LookupMenuAction.none;
 }
 
 /** Returns the button under a point, and highlights it. */
 export function hitTestLookupMenu(map: MindMap, point: MapPoint): LookupMenuAction {
   const { lookupMenu } = map.overlays;
-  if (!lookupMenu) return none;
+  if (!lookupMenu) return LookupMenuAction.none;
   const scale = map.screen.scale;
   const button = layout(anchorOn(lookupMenu), scale).find(
     ({ center }) => center.distanceTo(point) <= HIT_RADIUS / scale,
   );
-  map.overlays.lookupMenuAction = button?.action ?? none;
+  map.overlays.lookupMenuAction = button?.action ?? LookupMenuAction.none;
   return map.overlays.lookupMenuAction;
 }
 

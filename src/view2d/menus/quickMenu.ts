@@ -11,8 +11,6 @@ import type { Pen } from '../canvas/pen.ts';
 import { canvasPicture } from '../canvas/sprites.ts';
 import { onScreen, squareAround } from './menuScale.ts';
 
-const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = QuickMenuAction;
-
 /** The gap between a touched topic and its menu, in map units. */
 const CLEARANCE = 4;
 /** What the page's tools take at the upper and left edges of the window, in page pixels. */
@@ -25,30 +23,30 @@ type Sector = readonly [action: QuickMenuAction, from: number, to: number];
 
 const SECTORS: Record<'right' | 'left', readonly Sector[]> = {
   right: [
-    [createRelationshipByDrag, 0, 135],
-    [menuOptions, -90, 0],
+    [QuickMenuAction.createRelationshipByDrag, 0, 135],
+    [QuickMenuAction.menuOptions, -90, 0],
   ],
   left: [
-    [createRelationshipByDrag, 45, 180],
-    [menuOptions, -180, -90],
+    [QuickMenuAction.createRelationshipByDrag, 45, 180],
+    [QuickMenuAction.menuOptions, -180, -90],
   ],
 };
 
 /** The button under a point. */
 export function hitTestQuickMenu(map: MindMap, point: MapPoint): QuickMenuAction {
   const { quickMenu: center, quickMenuRight } = map.overlays;
-  if (!center || center.distanceTo(point) > radiusOf(map)) return none;
+  if (!center || center.distanceTo(point) > radiusOf(map)) return QuickMenuAction.none;
   const angle = radToDeg(point.angle(center));
   const sectors = SECTORS[quickMenuRight ? 'right' : 'left'];
   const sector = sectors.find(([, from, to]) => angle > from && angle <= to);
-  return sector ? sector[0] : createTopicByDrag;
+  return sector ? sector[0] : QuickMenuAction.createTopicByDrag;
 }
 
 /** Offsets of the buttons' centres from the menu's, in radii. */
 const BUTTONS: Partial<Record<QuickMenuAction, Point>> = {
-  [createRelationshipByDrag]: new Point(-0.22, -0.5),
-  [createTopicByDrag]: new Point(0.45, 0.19),
-  [menuOptions]: new Point(-0.4, 0.4),
+  [QuickMenuAction.createRelationshipByDrag]: new Point(-0.22, -0.5),
+  [QuickMenuAction.createTopicByDrag]: new Point(0.45, 0.19),
+  [QuickMenuAction.menuOptions]: new Point(-0.4, 0.4),
 };
 
 /** The circle around a button, for the guided tour; none while the menu is closed. */
@@ -97,7 +95,8 @@ export function showQuickMenuNear(
   }
   open(map, found, isTouch);
   const action = hitTestQuickMenu(map, point);
-  overlays.quickMenuAction = isTouch && action === none ? createTopicByDrag : action;
+  overlays.quickMenuAction =
+    isTouch && action === QuickMenuAction.none ? QuickMenuAction.createTopicByDrag : action;
   return found.item;
 }
 
@@ -135,12 +134,12 @@ function open(map: MindMap, { item, right }: MenuPlace, isTouch: boolean): void 
   map.ports.settings.actionWasFinger = isTouch;
   map.overlays.quickMenu = item.getQuickMenuPoint(right);
   map.overlays.quickMenuRight = right;
-  map.overlays.quickMenuAction = none;
+  map.overlays.quickMenuAction = QuickMenuAction.none;
 }
 
 function close(map: MindMap): void {
   map.overlays.quickMenu = null;
-  map.overlays.quickMenuAction = none;
+  map.overlays.quickMenuAction = QuickMenuAction.none;
 }
 
 /** The item whose menu would open there. `extraArea` also takes the inside of topics. */
@@ -191,7 +190,12 @@ const isInSquare = (point: Point, center: Point, half: number) =>
 
 /** The size of a cell in the sprite sheets: a column for each highlighted button, a row for released and one for pressed ones. */
 const CELL = 88;
-const COLUMNS = [none, menuOptions, createRelationshipByDrag, createTopicByDrag];
+const COLUMNS = [
+  QuickMenuAction.none,
+  QuickMenuAction.menuOptions,
+  QuickMenuAction.createRelationshipByDrag,
+  QuickMenuAction.createTopicByDrag,
+];
 
 export function drawQuickMenu(pen: Pen, map: MindMap): void {
   const { quickMenu, quickMenuRight, quickMenuAction } = map.overlays;

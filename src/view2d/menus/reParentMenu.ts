@@ -3,7 +3,7 @@ import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { onScreen } from './menuScale.ts';
-import { BESIDE, drawSign, HANG } from './signs.ts';
+import { BESIDE, drawSign, HANG } from './menuSigns.ts';
 
 /** Width of each ring, and radius of the disc that they leave free. */
 const widthOf = (map: MindMap) => onScreen(map, map.ports.settings.reParentMenuRadius);

@@ -2,6 +2,7 @@
 
 import type { PagePoint } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
+import { PageMode } from '../../foundation/pageMode.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { ReaderMenuAction } from '../../model/properties/viewEnums.ts';
@@ -9,19 +10,26 @@ import { roundedRectPath } from '../../shapes/outlinePath.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { canvasPicture } from '../canvas/sprites.ts';
 
-const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = ReaderMenuAction;
-
 /** From top to bottom, both on the toolbar and on its sprite sheet. */
-const BUTTONS = [Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation];
+const BUTTONS = [
+  ReaderMenuAction.Tessaly,
+  ReaderMenuAction.zoomPlus,
+  ReaderMenuAction.zoomMinus,
+  ReaderMenuAction.center,
+  ReaderMenuAction.fit,
+  ReaderMenuAction.presentCreation,
+];
 const SIDE = 32;
 
 /** The viewer modes that show the toolbar. */
 export const hasReaderMenu = ({ glassen }: Pick<Settings, 'glassen'>): boolean =>
-  glassen >= 1 && glassen <= 3;
+  glassen >= PageMode.readOnly && glassen <= PageMode.minimal;
 
 /** The first button leads out of the map. It is left out on a standalone page without an address for it. */
 const buttonsOf = ({ ports: { settings } }: MindMap) =>
-  BUTTONS.filter((button) => button !== Tessaly || !settings.standsAlone || settings.gettingStartedUrl);
+  BUTTONS.filter(
+    (button) => button !== ReaderMenuAction.Tessaly || !settings.standsAlone || settings.gettingStartedUrl,
+  );
 
 /** On touch screens, the page has larger buttons for the same, unless a host has replaced them by its own. */
 const isForFingers = ({ hideBottomMenus }: Settings): boolean =>
@@ -30,21 +38,21 @@ const isForFingers = ({ hideBottomMenus }: Settings): boolean =>
 export function offerReaderMenu(map: MindMap): void {
   const { settings } = map.ports;
   map.overlays.readerMenu = hasReaderMenu(settings) && !isForFingers(settings);
-  map.overlays.readerMenuAction = none;
+  map.overlays.readerMenuAction = ReaderMenuAction.none;
 }
 
 /** For hosts that show buttons of their own instead. */
 export function hideReaderMenu(map: MindMap): void {
   map.overlays.readerMenu = false;
-  map.overlays.readerMenuAction = none;
+  map.overlays.readerMenuAction = ReaderMenuAction.none;
 }
 
 /** Returns the button under a point, and highlights it. On the line between two buttons, the upper one counts. */
 export function hitTestReaderMenu(map: MindMap, { x, y }: PagePoint): ReaderMenuAction {
-  if (!map.overlays.readerMenu) return none;
+  if (!map.overlays.readerMenu) return ReaderMenuAction.none;
   const row = Math.max(0, Math.ceil(y / SIDE) - 1);
   const isInside = x >= 0 && x <= SIDE && y >= 0;
-  map.overlays.readerMenuAction = (isInside && buttonsOf(map)[row]) || none;
+  map.overlays.readerMenuAction = (isInside && buttonsOf(map)[row]) || ReaderMenuAction.none;
   return map.overlays.readerMenuAction;
 }
 

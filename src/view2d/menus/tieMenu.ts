@@ -5,7 +5,7 @@ import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { onScreen } from './menuScale.ts';
-import { CUT, drawSign } from './signs.ts';
+import { CUT, drawSign } from './menuSigns.ts';
 
 const radiusOf = (map: MindMap) => onScreen(map, map.ports.settings.tieMenuRadius);
 

@@ -3,9 +3,9 @@
 import { fadingIn, fadingOut } from '../../animation/fades.ts';
 import { CHANGE_MS } from '../../animation/tweens.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import type { Motion, Stage } from './motion.ts';
+import type { Motion, MotionStage } from './motion.ts';
 
-function fade(items: readonly MapItem[], opacitiesAt: typeof fadingIn): Stage[] {
+function fade(items: readonly MapItem[], opacitiesAt: typeof fadingIn): MotionStage[] {
   if (items.length === 0) return [];
   return [
     {

@@ -11,15 +11,15 @@ import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import type { Property } from '../../model/properties/property.ts';
 import { changedItems } from './changedItems.ts';
-import type { Motion, Stage } from './motion.ts';
+import type { Motion, MotionStage } from './motion.ts';
 import { isStillAt } from './overtaken.ts';
 
 const duration = CHANGE_MS;
 
 /** Sets one intermediate value. */
-type Step = Stage['show'];
+type ShowValues = MotionStage['show'];
 
-const allTogether = (steps: readonly Step[], inAll = duration): readonly Stage[] =>
+const allTogether = (steps: readonly ShowValues[], inAll = duration): readonly MotionStage[] =>
   steps.length === 0
     ? []
     : [
@@ -41,8 +41,8 @@ export const glide: Motion = (changes, map) => {
 
 type Between = (from: MapPoint, to: MapPoint, elapsed: number) => MapPoint;
 
-function topicSteps({ boxes, hidden }: NotedChanges, between: Between): Step[] {
-  const steps = Array.from(boxes, ([topic, before]): Step => {
+function topicSteps({ boxes, hidden }: NotedChanges, between: Between): ShowValues[] {
+  const steps = Array.from(boxes, ([topic, before]): ShowValues => {
     const [from, to] = [before.getCenter(), topic.box.center];
     return (values, elapsed) => {
       // The user may have started to drag it meanwhile.
@@ -52,16 +52,16 @@ function topicSteps({ boxes, hidden }: NotedChanges, between: Between): Step[] {
   // Topics that are hidden at their new place stay visible on the way there.
   const shown = Array.from(
     hidden,
-    (item): Step =>
+    (item): ShowValues =>
       (values) =>
         values.value(item.visible, true),
   );
   return [...steps, ...shown];
 }
 
-function handleSteps(changes: NotedChanges, between: Between): Step[] {
+function handleSteps(changes: NotedChanges, between: Between): ShowValues[] {
   return [...changedItems(changes)].filter(isRelationship).flatMap((line) => {
-    return ([1, 2] as const).flatMap((cp): Step[] => {
+    return ([1, 2] as const).flatMap((cp): ShowValues[] => {
       const cell = cp === 1 ? line.control1polar : line.control2polar;
       const before = changes.cells.get(cell);
       // The value may be the same, and only no longer automatic.
@@ -76,11 +76,11 @@ function handleSteps(changes: NotedChanges, between: Between): Step[] {
   });
 }
 
-function transparencySteps({ cells }: NotedChanges, map: MindMap): Step[] {
-  return [map.bgimageTransparency, map.fgimageTransparency].flatMap((cell): Step[] => {
+function transparencySteps({ cells }: NotedChanges, map: MindMap): ShowValues[] {
+  return [map.bgimageTransparency, map.fgimageTransparency].flatMap((cell): ShowValues[] => {
     const before = Number(cells.get(cell as Property<unknown>)?.value);
     if (Number.isNaN(before)) return [];
-    const show: Step = (values, elapsed) =>
+    const show: ShowValues = (values, elapsed) =>
       values.value(cell, Math.trunc(interpolatedNumber(before, cell.getValue(), elapsed, duration)));
     return [show];
   });
@@ -106,7 +106,7 @@ export const blend: Motion = ({ cells }) => {
   return allTogether(
     Array.from(
       paths.values(),
-      ({ from, to, cells: colored }): Step =>
+      ({ from, to, cells: colored }): ShowValues =>
         (values, elapsed) => {
           const color = interpolatedColor(from, to, elapsed, duration).toHex();
           for (const cell of colored) values.value(cell, color);
@@ -118,7 +118,7 @@ export const blend: Motion = ({ cells }) => {
 /** New relationships begin as a flat curve, which bends to their control points. */
 export const grow: Motion = ({ created }) =>
   allTogether(
-    [...created].filter(isRelationship).map((line): Step => {
+    [...created].filter(isRelationship).map((line): ShowValues => {
       const [start1, start2] = [Bezier.previewOffset(), Bezier.previewOffset()];
       // A relationship from an item to itself is an open loop from the beginning.
       if (line.isLoop) start2.turnBy(-Math.PI / 2);

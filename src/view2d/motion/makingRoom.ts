@@ -6,7 +6,7 @@ import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { haveSameSize } from '../../model/live/measures/boxOf.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import type { Stage } from './motion.ts';
+import type { MotionStage } from './motion.ts';
 import { isStillAt } from './overtaken.ts';
 import type { PassingValues } from './passingValues.ts';
 import { moveReroutedLines } from './reroutedLines.ts';
@@ -34,7 +34,7 @@ function moveDisplacedTopics({ boxes, parents }: NotedChanges): Transition | und
   };
 }
 
-const lengthOf = (stages: readonly Stage[]) => stages.reduce((sum, { duration }) => sum + duration, 0);
+const lengthOf = (stages: readonly MotionStage[]) => stages.reduce((sum, { duration }) => sum + duration, 0);
 const sizeOf = ({ width, height }: Rect) => width * height;
 
 /** Whether any topic takes less room than before. */
@@ -49,9 +49,9 @@ const isShrinking = ({ boxes }: NotedChanges) =>
  */
 export function withMoves(
   changes: NotedChanges,
-  stages: readonly Stage[],
+  stages: readonly MotionStage[],
   movesTopics: boolean,
-): readonly Stage[] {
+): readonly MotionStage[] {
   // Topics come first, since the place of a line depends on its ends.
   const moves = [movesTopics ? undefined : moveDisplacedTopics(changes), moveReroutedLines(changes)].filter(
     (move) => !!move,

@@ -3,7 +3,7 @@ import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import type { PassingValues } from './passingValues.ts';
 
 /** One part of an animation. */
-export interface Stage {
+export interface MotionStage {
   /** Milliseconds. */
   readonly duration: number;
   /** The map is drawn as it was before the change. */
@@ -16,4 +16,4 @@ export interface Stage {
  * Returns the animation for a change that was made: stages, which run one after the other. Then the map's real state is shown;
  * without any stage, at once.
  */
-export type Motion = (changes: NotedChanges, map: MindMap) => readonly Stage[];
+export type Motion = (changes: NotedChanges, map: MindMap) => readonly MotionStage[];

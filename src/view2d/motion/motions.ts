@@ -5,7 +5,7 @@ import { animationNameOf } from '../../model/properties/edits.ts';
 import { appear, fold, vanish } from './comeAndGo.ts';
 import { blend, glide, grow } from './gliding.ts';
 import { withMoves } from './makingRoom.ts';
-import type { Motion, Stage } from './motion.ts';
+import type { Motion, MotionStage } from './motion.ts';
 import * as newLooks from './newLooks.ts';
 import { exchangeBackground, exchangeForeground, exchangeIcons, exchangeImages } from './newPictures.ts';
 
@@ -25,7 +25,7 @@ const MOTIONS: Readonly<Record<AnimationName, Motion>> = {
   exchangeForeground,
 };
 
-export function stagesOf(changes: NotedChanges, map: MindMap): readonly Stage[] {
+export function stagesOf(changes: NotedChanges, map: MindMap): readonly MotionStage[] {
   const showing = animationNameOf(changes.kind, changes.cause);
   const stages = MOTIONS[showing](changes, map);
   // Other users' changes without an animation are shown at once.

@@ -12,13 +12,13 @@ import { CHANGE_MS } from '../../animation/tweens.ts';
 import { isBoundary, isTopic, type MapItem } from '../../model/live/item.ts';
 import { branchOf, branchWithCallouts } from '../../model/live/walks.ts';
 import { changedItems } from './changedItems.ts';
-import type { Motion, Stage } from './motion.ts';
+import type { Motion, MotionStage } from './motion.ts';
 
-function inTurn(fading: Iterable<Fadable>, layers: readonly number[]): readonly Stage[] {
+function inTurn(fading: Iterable<Fadable>, layers: readonly number[]): readonly MotionStage[] {
   const items = [...new Set(fading)];
   if (items.length === 0) return [];
   const duration = CHANGE_MS / 2;
-  const half = (opacities: typeof crossFadingOut, isBefore: boolean): Stage => ({
+  const half = (opacities: typeof crossFadingOut, isBefore: boolean): MotionStage => ({
     duration,
     isBefore,
     show(values, elapsed) {

@@ -13,7 +13,7 @@ import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import type { IconResource } from '../../model/live/pictures/resources.ts';
-import type { Motion, Stage } from './motion.ts';
+import type { Motion, MotionStage } from './motion.ts';
 import type { PassingValues } from './passingValues.ts';
 
 const duration = CHANGE_MS;
@@ -31,13 +31,13 @@ export const exchangeIcons: Motion = ({ changeNotes, cause }) => {
   const show = (values: PassingValues, icons: readonly IconResource[], alpha: Opacity) => {
     for (const icon of icons) values.revealIcon(icon, alpha);
   };
-  const out: Stage = {
+  const out: MotionStage = {
     duration,
     isBefore: true,
     show: (values, elapsed) => show(values, leaving, fadingOut(elapsed, duration)[0]),
   };
-  const pause: Stage = { duration: DELAY, show: (values) => show(values, arriving, 0) };
-  const back: Stage = {
+  const pause: MotionStage = { duration: DELAY, show: (values) => show(values, arriving, 0) };
+  const back: MotionStage = {
     duration,
     show: (values, elapsed) => show(values, arriving, fadingIn(elapsed, duration)[0]),
   };
@@ -50,7 +50,7 @@ const fade = (
   layer: number,
   opacities: typeof fadingIn,
   isBefore = false,
-): Stage => ({
+): MotionStage => ({
   duration,
   isBefore,
   show(values, elapsed) {
@@ -60,7 +60,7 @@ const fade = (
   },
 });
 
-export const fadeInPictures = (owners: readonly Fadable[], layer: number): readonly Stage[] => [
+export const fadeInPictures = (owners: readonly Fadable[], layer: number): readonly MotionStage[] => [
   fade(owners, layer, fadingIn),
 ];
 

@@ -25,10 +25,10 @@ export interface Hole {
 export const frameOf = ({ rect, center, radius }: Hole): Rect | null =>
   rect?.getCopy() ?? (center && Rect.around(center).grownBy(radius));
 
-type Side = 'up' | 'down' | 'left' | 'right';
+type BalloonSide = 'up' | 'down' | 'left' | 'right';
 
 /** The direction from the hole to the balloon. */
-const DIRECTIONS: Readonly<Record<Side, Point>> = {
+const DIRECTIONS: Readonly<Record<BalloonSide, Point>> = {
   up: new Point(0, -1),
   down: new Point(0, 1),
   left: new Point(-1, 0),
@@ -36,20 +36,20 @@ const DIRECTIONS: Readonly<Record<Side, Point>> = {
 };
 
 /** The sides to try one after the other, until one has room. */
-const OTHERS: Readonly<Record<Side, readonly Side[]>> = {
+const OTHERS: Readonly<Record<BalloonSide, readonly BalloonSide[]>> = {
   up: ['up', 'down', 'right', 'left'],
   down: ['down', 'up', 'right', 'left'],
   left: ['left', 'right', 'up', 'down'],
   right: ['right', 'left', 'up', 'down'],
 };
 
-const isSide = (direction: string): direction is Side => direction in DIRECTIONS;
+const isSide = (direction: string): direction is BalloonSide => direction in DIRECTIONS;
 
 /** The middle of one side of a rectangle. */
 const edge = ({ width, height }: Rect, center: Point, { x, y }: Point) =>
   center.plus(new Point((x * width) / 2, (y * height) / 2));
 
-function at(tip: Point, side: Side, text: Rect): Balloon {
+function at(tip: Point, side: BalloonSide, text: Rect): Balloon {
   const direction = DIRECTIONS[side];
   const foot = tip.plus(direction.times(ARROW));
   const across = new Point(Math.abs(direction.y) * INSET, Math.abs(direction.x) * INSET);

@@ -7,7 +7,7 @@ import type { UndoRedoStack } from '../../../history/undoRedoStack.ts';
 import { openTestMap } from '../../../model/live/testing/openTestMap.ts';
 import type { MapRecord } from '../../../model/records/mapDocument.ts';
 import { createCommands } from '../../../view2d/commands.ts';
-import type { ModeParts } from '../../../view2d/modes.ts';
+import type { CommandParts } from '../../../view2d/presentingCommands.ts';
 import { ToolTip } from '../../../view2d/tooltip.ts';
 import { Viewport } from '../../../view2d/viewport.ts';
 import type { Gesture, GestureName } from '../../input/gesture.ts';
@@ -21,9 +21,9 @@ import {
   type KeyEventName,
   ShortcutArgs,
 } from '../events.ts';
-import type { StateMachineParts } from '../parts.ts';
 import { InteractionState } from '../state.ts';
 import { StateMachine } from '../stateMachine.ts';
+import type { StateMachineParts } from '../stateMachineParts.ts';
 
 /** An idle state that handles only what every state handles. */
 export class RestingState extends InteractionState {
@@ -45,7 +45,7 @@ const nothing = () => {};
 export function createHands(
   parts: Partial<StateMachineParts> = {},
   stored: MapRecord | string = '',
-  replays: ModeParts['replays'] = { stop: nothing, creation: nothing },
+  replays: CommandParts['replays'] = { stop: nothing, creation: nothing },
 ) {
   const log: string[] = [];
   const held = new Set<KeyName>();
@@ -82,7 +82,7 @@ export function createHands(
     {
       machine: {
         quit: () => machine.quit(),
-        setStateIdle: () => machine.setStateIdle(),
+        goIdle: () => machine.goIdle(),
         isPanning: () => machine.isInState('PanMapState'),
         go: (state, ...args) => machine.go(state, ...args),
       },

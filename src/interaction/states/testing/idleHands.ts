@@ -1,7 +1,7 @@
 import { Point } from '../../../foundation/geometry/point.ts';
 import { isRelationship, isTopic } from '../../../model/live/item.ts';
 import type { Gesture, GestureName } from '../../input/gesture.ts';
-import type { StateMachineParts } from '../../machine/parts.ts';
+import type { StateMachineParts } from '../../machine/stateMachineParts.ts';
 import { createHands } from '../../machine/testing/hands.ts';
 import { IdleState } from '../idleState.ts';
 
@@ -13,7 +13,7 @@ export function openIdle(outline: string, idle: StateMachineParts['idle'] = (ite
   const hands = createHands({ idle }, outline);
   const { gesture, map, topic, viewport } = hands;
   const placeOf = (target: string | Point) =>
-    typeof target === 'string' ? viewport.transform(topic(target).box.center) : target;
+    typeof target === 'string' ? viewport.pageFromMap(topic(target).box.center) : target;
   const press = (names: readonly GestureName[], target: string | Point, more?: Partial<Gesture>) => {
     const { x, y } = placeOf(target);
     for (const name of names) gesture(name, x, y, more);

@@ -23,12 +23,11 @@ import { initVisibility } from '../visibility.ts';
 import { changeCollapsed } from './collapse.ts';
 import { idOfParent } from './reparent.ts';
 
-const { floating, sibling, child, callout } = NewTopicKind;
 const { centralElement, topicElement, calloutElement, floatingElement } = TopicType;
 
 const TYPES: { readonly [K in NewTopicKind]?: TopicType } = {
-  [floating]: floatingElement,
-  [callout]: calloutElement,
+  [NewTopicKind.floating]: floatingElement,
+  [NewTopicKind.callout]: calloutElement,
 };
 
 /** The type of the topic that the user asks for, unless its parent only takes another type. */
@@ -40,14 +39,17 @@ export const topicTypeOf = (kind: NewTopicKind): TopicType => TYPES[kind] ?? top
  */
 export function createTopicForUser(map: MindMap, kind: NewTopicKind, point?: MapPoint | null): Topic | null {
   const { lastSelectedItem: lastSelected, selectedItems, selectedTopics } = map;
-  if (kind === callout && selectedItems.length > 1)
+  if (kind === NewTopicKind.callout && selectedItems.length > 1)
     return createMultiTopics(map, selectedItems.filter(isMapItem), kind);
-  if (kind === child && selectedTopics.length > 1) return createMultiTopics(map, selectedTopics, kind);
+  if (kind === NewTopicKind.child && selectedTopics.length > 1)
+    return createMultiTopics(map, selectedTopics, kind);
   if (!lastSelected) return null;
-  if (kind === sibling && lastSelected.isFloating) return createFloatingTopic(map);
-  const effectiveKind = kind === sibling && lastSelected.isCentral ? child : kind;
+  if (kind === NewTopicKind.sibling && lastSelected.isFloating) return createFloatingTopic(map);
+  const effectiveKind = kind === NewTopicKind.sibling && lastSelected.isCentral ? NewTopicKind.child : kind;
   const above =
-    kind === sibling && isTopic(lastSelected) && hasNextSibling(lastSelected) ? lastSelected : null;
+    kind === NewTopicKind.sibling && isTopic(lastSelected) && hasNextSibling(lastSelected)
+      ? lastSelected
+      : null;
   return create(map, kind, typeAndParentFor(effectiveKind, lastSelected), (topic) => {
     if (above) placeBelow(topic, above);
     else placeNewTopic(topic);
@@ -57,19 +59,19 @@ export function createTopicForUser(map: MindMap, kind: NewTopicKind, point?: Map
 
 /** A floating topic at the point, or without one somewhere on the screen. */
 export function createFloatingTopic(map: MindMap, point?: MapPoint | null): Topic {
-  return create(map, floating, { type: floatingElement, parent: null }, (topic) =>
+  return create(map, NewTopicKind.floating, { type: floatingElement, parent: null }, (topic) =>
     positionFloating(topic, point),
   );
 }
 
 /** For when the user has not chosen a place. With `guid`, a deleted topic is created again under its old identifier. */
 export function createFloatingInMiddle(map: MindMap, guid?: Guid): Topic {
-  return create(map, floating, { type: floatingElement, parent: null, guid }, positionInMiddle);
+  return create(map, NewTopicKind.floating, { type: floatingElement, parent: null, guid }, positionInMiddle);
 }
 
 /** A floating topic at the point, or just beside the topics that are there. */
 export function createFloatingNear(map: MindMap, point: MapPoint): Topic {
-  return create(map, floating, { type: floatingElement, parent: null }, (topic) => {
+  return create(map, NewTopicKind.floating, { type: floatingElement, parent: null }, (topic) => {
     positionByUser(topic, point);
     topic.box.setCenter(point.plus(offsetClearOfTopics(topic)));
   });
@@ -77,14 +79,14 @@ export function createFloatingNear(map: MindMap, point: MapPoint): Topic {
 
 /** For a map that has no central topic. */
 export function createCentralTopic(map: MindMap, point?: MapPoint | null): Topic {
-  return create(map, floating, { type: centralElement, parent: null }, (topic) =>
+  return create(map, NewTopicKind.floating, { type: centralElement, parent: null }, (topic) =>
     positionFloating(topic, point),
   );
 }
 
 /** A subtopic of the given topic, whatever is selected. Callers that create many arrange them themselves. */
 export function createSubtopic(parent: Topic): Topic {
-  return create(parent.map, child, { type: topicElement, parent }, placeRoughly);
+  return create(parent.map, NewTopicKind.child, { type: topicElement, parent }, placeRoughly);
 }
 
 interface NewTopic {
@@ -95,8 +97,11 @@ interface NewTopic {
 
 /** Relationships and boundaries carry callouts only, whatever is asked for; the sibling of a callout is another one. */
 function typeAndParentFor(kind: NewTopicKind, selected: MapItem): NewTopic {
-  const parent = kind === sibling && isTopic(selected) ? selected.parent : selected;
-  const isCallout = kind === callout || parent?.hostsOnlyCallouts || (kind === sibling && selected.isCallout);
+  const parent = kind === NewTopicKind.sibling && isTopic(selected) ? selected.parent : selected;
+  const isCallout =
+    kind === NewTopicKind.callout ||
+    parent?.hostsOnlyCallouts ||
+    (kind === NewTopicKind.sibling && selected.isCallout);
   return { type: isCallout ? calloutElement : topicElement, parent };
 }
 
@@ -142,6 +147,6 @@ function recordCreation(step: OpenStep, topic: Topic, kind: NewTopicKind): void 
 
 /** Unfolds the parent of a new subtopic, so that the user sees it. */
 function expandParent(step: OpenStep, topic: Topic, kind: NewTopicKind): void {
-  const parent = kind === child && !topic.isCallout ? topic.parentTopic : null;
+  const parent = kind === NewTopicKind.child && !topic.isCallout ? topic.parentTopic : null;
   if (parent?.isFolded) changeCollapsed(step, parent, false);
 }

@@ -78,7 +78,7 @@ export function reparentInPlace(topic: Topic, parent: Topic): boolean {
   const values: BranchMove = {
     root: topic,
     oldCenter: topic.box.center,
-    moveType: MoveType.withCallouts,
+    moveType: MoveType.branchWithCallouts,
     offsets: offsetsFromRoot(topic),
   };
   reparentDragged(values, parent);

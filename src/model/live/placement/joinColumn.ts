@@ -10,8 +10,6 @@ import { moveAndRecord } from './moveBranch.ts';
 import { centersOf } from './offsetWithLine.ts';
 import { sideOf, sortedByHeight, updateSiblingOrder } from './siblingOrder.ts';
 
-const { onlyMe } = MoveType;
-
 /**
  * Topics can be dropped on texts, but not on lines, which may lead far across the map. Lines to callouts never take room, so here
  * all subtopics count as callouts.
@@ -54,7 +52,8 @@ function gather(step: OpenStep, dropped: Topic, droppedHere: readonly Topic[]): 
   const { y } = dropped.box.center;
   for (const [index, topic] of order.entries()) {
     const height = y + index - order.indexOf(dropped);
-    if (topic !== dropped) moveAndRecord(step, topic, new Point(0, height - topic.box.center.y), onlyMe);
+    if (topic !== dropped)
+      moveAndRecord(step, topic, new Point(0, height - topic.box.center.y), MoveType.topicOnly);
   }
   updateSiblingOrder(droppedHere);
 }

@@ -31,10 +31,10 @@ export const centersBefore = ({ oldCenter, offsets }: BranchMove): Map<Topic, Ma
   new Map(Array.from(offsets, ([topic, offset]) => [topic, oldCenter.plus(offset)]));
 
 const TOPICS_MOVING: Readonly<Record<MoveType, (root: Topic) => Topic[]>> = {
-  [MoveType.withCallouts]: branchWithCallouts,
-  [MoveType.onlyMe]: (root) => [root],
-  [MoveType.meAndCallouts]: calloutsBelow,
-  [MoveType.noCallouts]: branchOf,
+  [MoveType.branchWithCallouts]: branchWithCallouts,
+  [MoveType.topicOnly]: (root) => [root],
+  [MoveType.topicWithCallouts]: calloutsBelow,
+  [MoveType.branchOnly]: branchOf,
 };
 
 /** The root itself, and what goes with it. */
@@ -58,7 +58,7 @@ export function moveWithOffsets(
 /** Brings a topic with everything below it to its place under the parent that it has just got. */
 export function positionUnderNewParent(topic: Topic, offsets: BranchOffsets, formerBoxes: FormerBoxes): void {
   // Parts of the branch may have stayed behind while the topic was dragged.
-  moveWithOffsets(topic, topic.box.center, MoveType.withCallouts, offsets);
+  moveWithOffsets(topic, topic.box.center, MoveType.branchWithCallouts, offsets);
   placeBranch(topic, formerBoxes);
 }
 
@@ -72,7 +72,7 @@ export function moveAndRecord(
   step: OpenStep,
   topic: Topic,
   offset: Point,
-  moveType = MoveType.withCallouts,
+  moveType = MoveType.branchWithCallouts,
 ): void {
   const start = topic.box.center;
   moveBy(movingWith(topic, moveType), offset);
@@ -94,7 +94,7 @@ export function moveAllAndRecord(step: OpenStep, branches: ReadonlyMap<Topic, Po
       const start = topic.box.center.plus(fromParent);
       moveBy([topic], offset);
       offsets.set(topic, offset);
-      if (own) recordMove(step, topic, start, MoveType.withCallouts);
+      if (own) recordMove(step, topic, start, MoveType.branchWithCallouts);
     }
   }
   return offsets;
@@ -107,7 +107,7 @@ function recordMove(step: OpenStep, topic: Topic, start: MapPoint, moveType: Mov
 
 /** Records that a topic has moved without its branch, if it is not at `start` any more. */
 export function recordOwnMove(step: OpenStep, topic: Topic, start: MapPoint): void {
-  if (!topic.box.center.equals(start)) recordMove(step, topic, start, MoveType.onlyMe);
+  if (!topic.box.center.equals(start)) recordMove(step, topic, start, MoveType.topicOnly);
 }
 
 /** Mirrors a branch that the user has moved to the other side of its parent, so that it doesn't grow into the parent. */

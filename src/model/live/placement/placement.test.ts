@@ -118,10 +118,10 @@ test('subtopics go on to the left of a topic that stands left of its parent', ()
 });
 
 test.each([
-  [MoveType.withCallouts, 'A A1 K K1'],
-  [MoveType.onlyMe, 'A'],
-  [MoveType.meAndCallouts, 'A K'],
-  [MoveType.noCallouts, 'A A1'],
+  [MoveType.branchWithCallouts, 'A A1 K K1'],
+  [MoveType.topicOnly, 'A'],
+  [MoveType.topicWithCallouts, 'A K'],
+  [MoveType.branchOnly, 'A A1'],
 ])('a move of type %i takes %s along', (type, moving) => {
   const { map, topic } = openTestMap('C\n  A\n    A1\n    (K)\n      K1');
   const before = new Map(map.topics.map((each) => [each, each.box.center]));

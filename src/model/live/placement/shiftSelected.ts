@@ -18,7 +18,7 @@ export function shiftSelected(map: MindMap, offset: Point): void {
   edit(map, isOne ? method_Switch_Topic_Position : method_Switch_Selected_Position, (step) => {
     const before = centersOf(topics.flatMap(branchWithCallouts));
     for (const topic of topics)
-      shiftByKeyboard(step, topic, offset, isOne ? MoveType.withCallouts : MoveType.onlyMe);
+      shiftByKeyboard(step, topic, offset, isOne ? MoveType.branchWithCallouts : MoveType.topicOnly);
     moveCalloutsAlong(step, map, before);
     updateSiblingOrder(topics);
   });

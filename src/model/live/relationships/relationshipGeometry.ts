@@ -24,14 +24,12 @@ import {
 import { isSameRoute, offsetsOn, type Route } from './relationshipRoute.ts';
 import { areSameInputs, type RouteInputs, routeAround, routeInputsOf } from './routeAround.ts';
 
-const { straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = RelationshipShape;
-
 /** The shapes that consist of straight pieces. */
 const CORNERED: ReadonlySet<RelationshipShape> = new Set([
-  straightLineShape,
-  elbowLineShape,
-  angledLineShape,
-  normalAngledLineShape,
+  RelationshipShape.straightLineShape,
+  RelationshipShape.elbowLineShape,
+  RelationshipShape.angledLineShape,
+  RelationshipShape.normalAngledLineShape,
 ]);
 
 /** The pointer hits a line that passes nearer than this, in map units. */
@@ -88,7 +86,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
       this.#placeForced();
     }
     this.bezier.recalculate(angle);
-    if (shape === elbowLineShape && this.isBentAutomatically) flattenElbow(this.bezier);
+    if (shape === RelationshipShape.elbowLineShape && this.isBentAutomatically) flattenElbow(this.bezier);
   }
 
   /** The user has not placed its control points, and it is no loop. */
@@ -175,7 +173,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     this.#noteOffsets();
     this.#placeAtCenters();
     const center = bezier.getEnd(cp);
-    const isOrthogonal = this.relationshipShape.getValue() === normalAngledLineShape;
+    const isOrthogonal = this.relationshipShape.getValue() === RelationshipShape.normalAngledLineShape;
     const angle = bezier.setControlPoint(cp, point, !isOrthogonal) ?? 0;
     this.#isPointAutomatic[cp] = false;
     if (this.#endOf(cp).hasOutline()) {
@@ -228,9 +226,10 @@ export abstract class RelationshipGeometry extends CalloutHost {
   getPoint25(): MapPoint {
     const { bezier } = this;
     const shape = this.relationshipShape.getValue();
-    if (shape === straightLineShape) return onLine(bezier, 0.25);
-    if (shape === angledLineShape) return bezier.getControlPoint(1);
-    const exit = shape === normalAngledLineShape && firstRunEnd(bezier, 1, this.ref1.getHeightRatio());
+    if (shape === RelationshipShape.straightLineShape) return onLine(bezier, 0.25);
+    if (shape === RelationshipShape.angledLineShape) return bezier.getControlPoint(1);
+    const exit =
+      shape === RelationshipShape.normalAngledLineShape && firstRunEnd(bezier, 1, this.ref1.getHeightRatio());
     return exit || bezier.middlePoint25.getCopy();
   }
 
@@ -238,9 +237,10 @@ export abstract class RelationshipGeometry extends CalloutHost {
   getPoint50(): MapPoint {
     const { bezier } = this;
     const shape = this.relationshipShape.getValue();
-    if (shape === straightLineShape) return onLine(bezier, 0.5);
-    if (shape === angledLineShape) return bezier.controlPoint1.plus(bezier.controlPoint2).dividedBy(2);
-    const middle = shape === normalAngledLineShape && orthogonalMiddle(this.getPolyLine());
+    if (shape === RelationshipShape.straightLineShape) return onLine(bezier, 0.5);
+    if (shape === RelationshipShape.angledLineShape)
+      return bezier.controlPoint1.plus(bezier.controlPoint2).dividedBy(2);
+    const middle = shape === RelationshipShape.normalAngledLineShape && orthogonalMiddle(this.getPolyLine());
     return middle || bezier.middlePoint50.getCopy();
   }
 
@@ -248,9 +248,10 @@ export abstract class RelationshipGeometry extends CalloutHost {
   getPoint75(): MapPoint {
     const { bezier } = this;
     const shape = this.relationshipShape.getValue();
-    if (shape === straightLineShape) return onLine(bezier, 0.75);
-    if (shape === angledLineShape) return bezier.getControlPoint(2);
-    const exit = shape === normalAngledLineShape && drawnRunEnd(bezier, 2, this.ref2.getHeightRatio());
+    if (shape === RelationshipShape.straightLineShape) return onLine(bezier, 0.75);
+    if (shape === RelationshipShape.angledLineShape) return bezier.getControlPoint(2);
+    const exit =
+      shape === RelationshipShape.normalAngledLineShape && drawnRunEnd(bezier, 2, this.ref2.getHeightRatio());
     return exit || bezier.middlePoint75.getCopy();
   }
 

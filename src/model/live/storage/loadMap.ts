@@ -53,7 +53,7 @@ export function openMap(ports: MapPorts, stored: MapRecord): MindMap {
 
 /** In the style that the settings name, and with a central topic unless they say otherwise. */
 export function newMap(ports: MapPorts, name: string): MindMap {
-  const { freeLayoutType: layout } = LayoutType;
+  const layout = LayoutType.freeLayoutType;
   const { centralElement: topicType } = TopicType;
   const central = newRecord(topicSchema, { guid: Guid.create(), topicType, layout });
   const map = openMap(

@@ -1,13 +1,13 @@
 import type { SurfacePoint } from '../../../foundation/geometry/point.ts';
 import type { GestureArgs, WheelArgs } from '../../../interaction/machine/events.ts';
 import { InteractionState } from '../../../interaction/machine/state.ts';
-import type { ModeFlag } from '../../../view2d/modes.ts';
+import type { PresentationFlag } from '../../../view2d/presentingCommands.ts';
 import type { Replays } from '../replays.ts';
 
 /** The map is being presented: nobody can edit it, but everybody can pan and zoom. */
 export abstract class PresentingState extends InteractionState {
   /** Set while this state is active. A pan returns to it by this flag. */
-  protected abstract readonly flag: ModeFlag;
+  protected abstract readonly flag: PresentationFlag;
   #press: SurfacePoint | undefined;
   #isPanning = false;
 

@@ -26,7 +26,7 @@ export interface CameraState {
   readonly spin: Axes;
 }
 
-export type Place = Pick<CameraState, 'position' | 'quaternion'>;
+export type CameraPlace = Pick<CameraState, 'position' | 'quaternion'>;
 
 /** Moves a camera on by some milliseconds. */
 export type CameraControl = (state: CameraState, steering: Steering, milliseconds: number) => CameraState;

@@ -11,7 +11,7 @@ export enum Move3DEnum {
   down = 5,
 }
 
-/** As `Move3DEnum`, for the ways in which the camera turns. */
+/** The ways in which a camera turns, with the numbers by which hosts and other programs know them. */
 export enum Rotate3DEnum {
   pitchUp = 0,
   pitchDown = 1,

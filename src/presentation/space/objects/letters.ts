@@ -14,8 +14,8 @@ import {
   type Vector3,
 } from 'three';
 import { BAND, RELIEF } from '../scene/depths.ts';
-import type { Letter, Side } from '../scene/description.ts';
-import { type Figure, figureOf } from './figures.ts';
+import type { Letter, SeenFrom } from '../scene/description.ts';
+import { figureOf, type LetterFigure } from './letterFigures.ts';
 
 /** Between the front and the back of the map. */
 const MIDDLE = BAND.z;
@@ -27,18 +27,18 @@ const REACH = 1.5;
 
 /** What the camera sees. */
 interface Sight {
-  readonly side: Side;
+  readonly side: SeenFrom;
   readonly eye: Vector3;
   readonly frustum: Frustum;
 }
 
 /** All letters with the same figure. It draws only those in sight, since a large map has far too many. */
 class Lettering extends Group {
-  readonly #letters: Readonly<Record<Side, readonly Letter[]>>;
+  readonly #letters: Readonly<Record<SeenFrom, readonly Letter[]>>;
   readonly #near: Copies;
   readonly #far: Copies;
 
-  constructor(letters: readonly Letter[], figure: Figure, material: Material) {
+  constructor(letters: readonly Letter[], figure: LetterFigure, material: Material) {
     super();
     const [front, behind] = (['front', 'behind'] as const).map((side) =>
       letters.filter(({ seenFrom }) => seenFrom === side),
@@ -135,7 +135,7 @@ export function showLetters(scene: Object3D, camera: Camera): void {
 
 /** Each figure is made once, and placed wherever it is needed. */
 export function lettersOf(letters: readonly Letter[]): Object3D[] {
-  const figures = new Map<string, Figure>();
+  const figures = new Map<string, LetterFigure>();
   const kinds = new Map<string, Letter[]>();
   for (const letter of letters) {
     const key = `${letter.glyph.id} ${letter.paint.alpha}`;

@@ -6,13 +6,13 @@ import { opacityOfTransparency } from '../../../model/live/measures/penWidths.ts
 import type { Picture } from '../../../model/live/ports.ts';
 import { updateRelationships } from '../../../model/live/relationships/relationshipGeometry.ts';
 import { topicsFromBottom } from '../../../model/live/walks.ts';
+import { addBoundary, addRelationship } from './addLines.ts';
+import type { Lettering } from './addText.ts';
+import { addTie, addTopic } from './addTopic.ts';
 import { BACKGROUND, FOREGROUND, THICKNESS } from './depths.ts';
 import type { SceneDescription, SceneParts } from './description.ts';
-import { paintOf } from './figures.ts';
+import { paintOf } from './drawnFigures.ts';
 import { levelsOf } from './levels.ts';
-import { addBoundary, addRelationship } from './lines.ts';
-import type { Lettering } from './text.ts';
-import { addTie, addTopic } from './topic.ts';
 
 export function describeMap(map: MindMap, lettering: Lettering): SceneDescription {
   updateOutlines(map);

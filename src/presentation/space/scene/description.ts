@@ -42,11 +42,11 @@ export interface Strand {
 }
 
 /** From where something can be seen: the other side would show it mirrored. */
-export type Side = 'front' | 'behind';
+export type SeenFrom = 'front' | 'behind';
 
 export interface Letter {
   readonly glyph: Glyph;
-  readonly seenFrom: Side;
+  readonly seenFrom: SeenFrom;
   /** Where the letter starts on its baseline. Its depth reaches from there towards the side from which it is seen. */
   readonly x: number;
   readonly y: number;
@@ -58,7 +58,7 @@ export interface Letter {
 
 /** Something flat, in its own colours whatever the light. */
 export interface Flat {
-  readonly seenFrom: Side;
+  readonly seenFrom: SeenFrom;
   /** Its middle. */
   readonly x: number;
   readonly y: number;

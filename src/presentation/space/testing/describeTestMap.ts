@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises';
 import type { MindMap } from '../../../model/live/map.ts';
 import { topicsFromBottom } from '../../../model/live/walks.ts';
 import { Typesetter } from '../letters/typesetter.ts';
+import { textsOf } from '../scene/addText.ts';
 import { describeMap } from '../scene/describe.ts';
-import { textsOf } from '../scene/text.ts';
 
 const typesetter = new Typesetter(async (file) => {
   const family = /^noto-(sans-mono|sans|serif)/.exec(file)?.[0];

@@ -2,9 +2,9 @@
 import { make } from '../../dom.ts';
 import { copiedCells } from '../writing/cells.ts';
 import { insert } from '../writing/insert.ts';
+import type { Pictures } from '../writing/insertedPictures.ts';
 import { type Editor, elementAt, withoutMarks } from '../writing/joditEditor.ts';
 import { mendNesting } from '../writing/nesting.ts';
-import type { Pictures } from '../writing/pictures.ts';
 import { copied } from './copied.ts';
 import { OWN, readPasted } from './pasted.ts';
 import { linesOf } from './plainText.ts';

@@ -1,6 +1,6 @@
 import { clamp } from '../../../foundation/geometry/numbers.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
-import { topBeside } from '../../textBox/place.ts';
+import { topBeside } from '../../textBox/textBoxPlace.ts';
 
 /** A list or form that Jodit opens over the page. */
 export interface Popup {

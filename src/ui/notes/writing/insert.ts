@@ -4,7 +4,7 @@ import { typeText } from '../../keys/fieldUndo.ts';
 import { dropLastBreaks } from '../noteText.ts';
 import { fillCells } from './cells.ts';
 import { type Editor, elementAt, withoutMarks } from './joditEditor.ts';
-import { splitLines } from './lines.ts';
+import { splitLines } from './splitLines.ts';
 
 const BLOCKS = /^(BLOCKQUOTE|DIV|H[1-6R]|OL|P|PRE|TABLE|UL)$/;
 /** Blocks of words, which can be split and joined. */

@@ -12,7 +12,7 @@ import 'jodit/esm/plugins/tab/tab.js';
 import 'jodit/esm/plugins/table-keyboard-navigation/table-keyboard-navigation.js';
 import { cleanHtml } from '../../../foundation/texts/cleanHtml.ts';
 import { panelIcon } from '../../pictures/panelIcons.ts';
-import { embeddedPicture } from '../notePictures.ts';
+import { embeddedPicture } from '../storePicture.ts';
 import { selectedCells } from './cells.ts';
 import { paste, selectAll } from './clipboardTools.ts';
 

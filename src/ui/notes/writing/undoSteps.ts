@@ -1,5 +1,5 @@
 import { isComposing } from '../../../foundation/browser/composing.ts';
-import { isInWord } from '../../keys/words.ts';
+import { isInWord } from '../../keys/isInWord.ts';
 import { type Editor, withoutMarks } from './joditEditor.ts';
 import type { NoteHistory } from './noteHistory.ts';
 

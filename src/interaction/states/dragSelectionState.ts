@@ -1,0 +1,79 @@
+import type { Point, SurfacePoint } from '../../foundation/geometry/point.ts';
+import { edit } from '../../model/live/edit.ts';
+import { isAlive } from '../../model/live/item.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import { joinColumn } from '../../model/live/placement/joinColumn.ts';
+import { moveCalloutsAlong } from '../../model/live/placement/moveCalloutsAlong.ts';
+import { updateSiblingOrder } from '../../model/live/placement/siblingOrder.ts';
+import { selectionAdd } from '../../model/live/selection.ts';
+import { EditKind, MethodId } from '../../model/properties/edits.ts';
+import { MoveType } from '../../model/properties/viewEnums.ts';
+import type { GestureArgs, WheelArgs } from '../machine/events.ts';
+import { MovingState } from './movingState.ts';
+import { TopicGroup } from './topicGroup.ts';
+
+/** The selected topics move together with the pressed one. Their children and callouts stay, unless selected too. */
+export class DragSelectionState extends MovingState {
+  #group: TopicGroup | undefined;
+
+  #grabOffset: Point | undefined;
+
+  constructor(
+    private readonly topic: Topic,
+    private readonly press: SurfacePoint,
+  ) {
+    super();
+  }
+
+  protected override get map() {
+    return this.topic.map;
+  }
+
+  override onEntry(): void {
+    if (!this.topic.isSelected) selectionAdd(this.map, this.topic);
+    // A single topic moves together with its branch.
+    if (this.map.selectedTopics.length === 1) this.go('DragTopicState', this.topic, this.press, 0, this.keys);
+  }
+
+  protected begin(): void {
+    const { center } = this.topic.box;
+    this.#grabOffset ??= center.minus(this.view.inverseTransform(this.press));
+    // The pressed topic comes first: `joinColumn` gathers the others around it.
+    const moving = new Set([this.topic, ...this.map.selectedTopics]);
+    this.#group = new TopicGroup(center.minus(this.#grabOffset), [...moving]);
+    this.map.overlays.draggedTopics = moving;
+  }
+
+  drag({ center }: GestureArgs): void {
+    this.view.panNearEdge(center);
+    this.beforeMove();
+    this.#group?.moveTo(this.view.inverseTransform(center));
+  }
+
+  dragend(args: GestureArgs): void {
+    this.drag(args);
+    this.finish();
+  }
+
+  wheel(args: WheelArgs): void {
+    this.zoomByWheel(args);
+  }
+
+  protected record(): void {
+    const moved = this.#group?.start.filter(({ topic }) => isAlive(topic)) ?? [];
+    edit(this.map, EditKind.method_Switch_Selected_Position, (step) => {
+      for (const { topic, from } of moved) {
+        const values = [from, String(MoveType.topicOnly), topic.box.center];
+        step.addMethod(topic, values, MethodId.method_Switch_Topic_Position);
+      }
+      const before = new Map(moved.map(({ topic, from }) => [topic, from]));
+      moveCalloutsAlong(step, this.map, before);
+      updateSiblingOrder([...before.keys()]);
+      // Only topics without a branch. A branch that has stayed behind would claim all the space up to its moved topic.
+      const leaves = [...before.keys()].filter(
+        ({ children, callouts }) => children.length + callouts.length === 0,
+      );
+      joinColumn(step, leaves, before);
+    });
+  }
+}

@@ -1,0 +1,107 @@
+import { randomPointLeftFirst } from '../../foundation/geometry/numbers.ts';
+import type { SurfacePoint } from '../../foundation/geometry/point.ts';
+import { afterThisEvent } from '../../foundation/timers.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
+import { group } from '../../model/live/edit.ts';
+import { isMapItem, isTopic, type MapItem, type TopicHost } from '../../model/live/item.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import { selectOnly } from '../../model/live/selection.ts';
+import { NewTopicKind, QuickMenuAction } from '../../model/properties/viewEnums.ts';
+import type { GestureArgs } from '../machine/events.ts';
+import { InteractionState } from '../machine/state.ts';
+
+/**
+ * How far from the press a topic is created as the other end of a new relationship. In surface pixels: on a phone these are
+ * smaller, like its window.
+ */
+const NEW_TOPIC_DISTANCE = 400;
+
+/** A button of an item's quick menu is pressed. It acts at the release; a drag creates something where it ends. */
+export class QuickMenuState extends InteractionState {
+  /** The item that was selected before: a new relationship starts there. */
+  #previous: MapItem | null = null;
+
+  constructor(
+    private readonly action: QuickMenuAction,
+    private readonly item: TopicHost | null,
+    private readonly press: SurfacePoint,
+  ) {
+    super();
+  }
+
+  override onEntry(): void {
+    if (this.action === QuickMenuAction.none || !this.item) {
+      this.goIdle();
+      return;
+    }
+    this.#previous = this.map.lastSelectedItem;
+    selectOnly(this.map, this.item);
+    if (isMapItem(this.item)) this.whenDeleted(this.item, () => this.onPressCancel());
+  }
+
+  /** Hides the menu, which would otherwise stay with buttons that do nothing. */
+  override onPressCancel(): void {
+    this.view.setQuickMenuPos(null);
+    this.goIdle();
+  }
+
+  drag({ center }: GestureArgs): void {
+    const { action, item, press } = this;
+    if (!isMapItem(item)) return;
+    if (action === QuickMenuAction.createTopicByDrag) this.go('PreDragCreateTopicState', press, center, item);
+    else if (action === QuickMenuAction.createRelationshipByDrag) {
+      this.go('PreDragCreateRelationshipState', press, center, item);
+    } else this.go('PreDragMenuOptionsState', press, center);
+  }
+
+  override release(args: GestureArgs): void {
+    super.release(args);
+    this.view.setQuickMenuPos(null);
+    const { action, item } = this;
+    if (!isMapItem(item)) this.goIdle();
+    else if (action === QuickMenuAction.menuOptions) this.#showOptions(item, args);
+    else {
+      const topic =
+        action === QuickMenuAction.createTopicByDrag ? this.#createTopic() : this.#createRelationship(item);
+      this.goIdle();
+      if (topic) this.machine.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+    }
+  }
+
+  #createTopic(): Topic | null {
+    const topic = this.view.createTopic(this.keys.shift ? NewTopicKind.callout : NewTopicKind.child);
+    selectOnly(this.map, topic);
+    return topic;
+  }
+
+  /** Connects the item selected before with this one. If there is no other, connects and returns a new floating topic. */
+  #createRelationship(item: MapItem): Topic | null {
+    const start = this.#previous ?? item;
+    if (!isTopic(start) && !isTopic(item)) return null;
+    if (start === item) {
+      const end = group(this.map, () => {
+        const floating = this.view.createFloatingNear(randomPointLeftFirst(this.press, NEW_TOPIC_DISTANCE));
+        createRelationship(this.map, item, floating);
+        return floating;
+      });
+      selectOnly(this.map, end);
+      return this.view.bringIntoSight(end);
+    }
+    const relationship = createRelationship(this.map, start, item);
+    if (this.keys.shift) createRelationship(this.map, item, start);
+    selectOnly(this.map, relationship ?? item);
+    return null;
+  }
+
+  /** In a native app, the options button edits the topic's text; in a page, it opens the notes. */
+  #showOptions(item: MapItem, args: GestureArgs): void {
+    const { page } = this.machine.parts;
+    if (!this.settings.isInWebView) {
+      this.goIdle();
+      afterThisEvent(() => page.triggerStartNotes());
+    } else if (isTopic(item)) {
+      this.goIdle(item);
+      this.machine.process('needsToEditTextOnTopic', args);
+    } else this.goIdle();
+  }
+}

@@ -1,0 +1,194 @@
+import type { MapPoint } from '../../foundation/geometry/point.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import { later } from '../../foundation/timers.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
+import { edit, groupAfter } from '../../model/live/edit.ts';
+import { isAlive, isTopic, type MapObject } from '../../model/live/item.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import { selectOnly } from '../../model/live/selection.ts';
+import { EditKind } from '../../model/properties/edits.ts';
+import { TWO_TAPS } from '../input/gesture.ts';
+import type { CommandArgs, GestureArgs } from '../machine/events.ts';
+import { InteractionState } from '../machine/state.ts';
+import type { StateMachineParts } from '../machine/stateMachineParts.ts';
+
+const textOf = (item: Topic | Relationship) => (isTopic(item) ? item.text : item.textNode.text);
+
+/** Text boxes turn every line break into "\n". */
+const isSameText = (typed: string, text: string) => typed === text.replaceAll('\r\n', '\n');
+
+/** Set if the item was created by typing this text: one undo removes both, and cancelling the text removes the item. */
+interface Made {
+  readonly step: object | undefined;
+  /** What was selected before the item was created. */
+  readonly before: MapObject | null;
+}
+
+interface Typing {
+  /** By default the old text is selected, so that the first letter replaces it. `atEnd` is for correcting it. */
+  readonly caret?: 'atEnd';
+  /** Typed letters that replace the old text. For a host's text box only: the browser types them into the page's own one. */
+  readonly letters?: string | undefined;
+  readonly made?: Made | undefined;
+  /** The text before the user began to edit it, if the map was reloaded since then. */
+  readonly seen?: string | undefined;
+}
+
+/** The text of an item is typed, in the page's text box or in that of a native host. */
+export class TypingState extends InteractionState {
+  #text: string | undefined;
+  /** The press that ended the text is still under way. */
+  #isPressed = false;
+
+  readonly #before: string;
+
+  constructor(
+    private readonly item: Topic | Relationship,
+    private readonly typing: Typing = {},
+  ) {
+    super();
+    this.#before = typing.seen ?? textOf(item).getValue();
+  }
+
+  override onEntry(): void {
+    const { item, view, settings } = this;
+    const { caret, letters } = this.typing;
+    const { host, page } = this.machine.parts;
+    const center = item.getAnchor();
+    const text = letters ?? textOf(item).getValue();
+    const selectsAll = caret !== 'atEnd' && letters === undefined;
+    this.machine.lateTexts.stopSoon();
+    if (settings.isInWebView) {
+      // The view glides there, and the host's text field waits for it.
+      const corner = isTopic(item) ? item.box.position.plus(item.box.measures.text.topLeft) : center;
+      const { x, y } = view.panToText(corner, center);
+      host.doShowUserInputMenu(x, y, text, selectsAll);
+    } else {
+      const matrix = view.buildTransform(center);
+      const { x, y } = view.makeRoomForText(center, settings.actionWasFinger);
+      page.triggerUserInputMenu(x, y, `matrix(${matrix.toCssString()})`, text, selectsAll);
+      this.#stayWithItem(center);
+    }
+  }
+
+  /** Moves the text box along when another user moves the item. */
+  #stayWithItem(start: MapPoint): void {
+    const { item, view, settings } = this;
+    let seen = start;
+    this.whenChanged(() => {
+      const center = item.getAnchor();
+      if (!isAlive(item) || center.equals(seen)) return;
+      seen = center;
+      this.machine.parts.page.moveTextBox(view.makeRoomForText(center, settings.actionWasFinger));
+    });
+  }
+
+  override onExit(): void {
+    if (this.#text === undefined) this.#dismiss();
+    else this.#submit(this.#text);
+    // The view must not move during a press, nor before a possible second tap, and not away from a newly selected item.
+    const afterPress = () => {
+      const { item, settings, machine } = this;
+      const hasMovedOn = !isAlive(item) || (item.map.lastSelected ?? item) !== item;
+      if (!hasMovedOn && !settings.actionDown && machine.isInState('IdleState')) this.#showWritten();
+    };
+    if (this.#isPressed) later(TWO_TAPS, afterPress);
+    else this.#showWritten();
+  }
+
+  #submit(text: string): void {
+    // Nothing was changed here, but another user may have changed the text meanwhile.
+    if (isSameText(text, this.#before)) return;
+    const change = () => changeTopicText(this.item, text, this.machine.parts);
+    const { made } = this.typing;
+    if (made) groupAfter(this.item.map, made.step, change);
+    else change();
+  }
+
+  /** Ends the input without a text. Native hosts still send theirs, and so does a host page's text box that lost the focus. */
+  #dismiss(): void {
+    const { lateTexts, parts } = this.machine;
+    const isAwaited = this.settings.isInWebView || lateTexts.isBoxLeft;
+    if (isAwaited) lateTexts.expect((text) => this.#takeLateText(text));
+    else this.#giveUp();
+    parts.host.onInputTextDismissed();
+  }
+
+  #takeLateText(text: string | undefined): void {
+    // Another map may have been opened.
+    if (this.item.map !== this.map) return;
+    if (text === undefined) this.#giveUp();
+    else this.#submit(text);
+  }
+
+  #giveUp(): void {
+    const { map } = this.item;
+    const { made } = this.typing;
+    if (!made || map.stack.lastStep !== made.step) return;
+    map.stack.undo();
+    selectOnly(map, made.before);
+  }
+
+  #showWritten(): void {
+    const { item, view } = this;
+    view.panMapBack(item.getAnchor());
+    // With its new text, the item may have become larger.
+    if (textOf(item).getValue() === this.#before) return;
+    if (isTopic(item)) view.bringIntoSight(item);
+    else view.bringAreaIntoSight(Rect.around(...item.label.area()));
+  }
+
+  override isBusyWith(item?: MapObject): boolean {
+    return item === this.item;
+  }
+
+  override seenText(item: MapObject): string | undefined {
+    return item === this.item ? this.#before : undefined;
+  }
+
+  /** Typing goes on when a press is cancelled or the window loses the focus. */
+  override onPressCancel(): void {}
+
+  doChangeTopicText({ text }: CommandArgs): void {
+    this.#text = text;
+    // An unchanged text may be the late answer to the previous input, while the user is still typing in this one.
+    const { lateTexts } = this.machine;
+    if (lateTexts.isHostBehind && isSameText(text, this.#before)) {
+      lateTexts.expect((late) => this.#takeLateText(late));
+    }
+    this.goIdle();
+  }
+
+  /** A press on the map closes the page's text box, which submits its text. Then the next state gets the press too. */
+  override touch(args: GestureArgs): void {
+    this.#isPressed = true;
+    super.touch(args);
+    if (this.signal.aborted) this.machine.dispatch('touch', args);
+  }
+
+  tap(): void {
+    if (!this.settings.isInWebView) this.goIdle();
+  }
+
+  override quit(): void {
+    this.goIdle();
+  }
+}
+
+export function changeTopicText(
+  item: Topic | Relationship,
+  text: string,
+  { webCloud }: Pick<StateMachineParts, 'webCloud'>,
+): void {
+  // An unchanged text must not make an undo step without effect, nor turn an automatic text into a typed one.
+  if (!isAlive(item) || isSameText(text, textOf(item).getValue())) return;
+  if (isTopic(item)) {
+    const isFirst = item.text.isAutomatic();
+    changeText(item, text);
+    if (isFirst) webCloud.tryAutomaticLookUp(item);
+  } else {
+    const kind = EditKind.property_Change_Relation_Text;
+    edit(item.map, kind, () => item.textNode.text.editValue(text));
+  }
+}
