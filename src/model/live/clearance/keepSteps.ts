@@ -4,7 +4,7 @@ import type { Topic } from '../items/topic.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
 import { MARGIN } from './branchSpaces.ts';
 import { STEP, stepBetween } from './column.ts';
-import type { Space } from './space.ts';
+import { overlapInX, type Space } from './space.ts';
 
 /**
  * A topic is at its default place when it is no further than this from where the editor would put it. Stored places are rounded.
@@ -88,11 +88,17 @@ class Column {
 export const middleY = (box: Rect) => box.getCenter().y;
 
 /** From the middle branch outwards, each with its direction from there. */
-function outwards<T extends ColumnEntry>(side: readonly T[]): (readonly [T, Direction])[] {
+function outwards<T extends ColumnEntry>(
+  side: readonly T[],
+  [{ mainBox: parent }]: Others,
+): (readonly [T, Direction])[] {
   const column = side.toSorted((a, b) => a.branch.mainBox.top - b.branch.mainBox.top);
   // Only the branch that was the middle one before has this value, as it had no neighbour towards the middle.
   const before = column.findIndex(({ step }) => step?.nearer === Number.NEGATIVE_INFINITY);
-  const middle = before < 0 ? (column.length - 1) >> 1 : before;
+  let middle = before < 0 ? (column.length - 1) >> 1 : before;
+  // Where all stand right above or below their parent, that is in the middle, between two of them.
+  if (column.every(({ branch }) => overlapInX(branch.mainBox, parent)))
+    middle = column.filter(({ branch }) => branch.mainBox.top < parent.top).length - 0.5;
   return column
     .map((each, index) => ({ each, out: index - middle }))
     .sort((a, b) => Math.abs(a.out) - Math.abs(b.out))
@@ -109,7 +115,7 @@ export function stepsOf(
   const column = new Column(parent, others);
   const entries = side.map((topic) => ({ topic, branch: branchOf(topic), step: DEFAULT_STEP }));
   const steps = new Map<Topic, Step>();
-  for (const [each, direction] of outwards(entries)) {
+  for (const [each, direction] of outwards(entries, others)) {
     const { topic, branch } = each;
     const distance = column.distanceToDefault(each, direction);
     // It only matters whether it had room, not how much, so the search needs to start only just below zero.
@@ -148,7 +154,7 @@ function distanceBack(now: Column, entry: ColumnEntry, direction: Direction): nu
  */
 export function keepSteps(parent: Topic, others: Others, side: readonly ColumnEntry[]): void {
   const column = new Column(parent, others);
-  for (const [entry, direction] of outwards(side)) {
+  for (const [entry, direction] of outwards(side, others)) {
     const distance = distanceBack(column, entry, direction);
     if (Math.abs(distance) > NOISE)
       entry.branch.moveBy(new Point(0, direction === 'up' ? -distance : distance));
