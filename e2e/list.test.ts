@@ -81,6 +81,15 @@ test('the page tells in the time zone of its user when maps were changed', async
   expect(await changedIn('Asia/Tokyo')).not.toBe(await changedIn('America/New_York'));
 });
 
+test('with large text, a phone has room for the name of a new map', async () => {
+  const { page } = product;
+  await page.setViewportSize({ width: 360, height: 740 });
+  await page.goto('/');
+  await page.addStyleTag({ content: 'html { font-size: 200% }' });
+  const field = await page.getByLabel('Name of the new map').boundingBox();
+  expect(field?.width).toBeGreaterThan(250);
+});
+
 test('the link on the card of a damaged map gives its file', async () => {
   const { page, service } = product;
   const map = { name: 'Torn', topics: [{ text: 'Lisbon' }, { text: 'Porto' }] };

@@ -5,7 +5,7 @@ import { isTextStep, isTimer, type TourStep } from '../src/interaction/tour/step
 import { ItemType } from '../src/model/properties/editEnums.ts';
 import { TOUR_STEPS } from '../src/ui/tour/steps.ts';
 import { Finger } from './hands/finger.ts';
-import { call, openNewMap, waitUntilReady } from './testing/editor.ts';
+import { call, closeWindow, openNewMap, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -149,4 +149,21 @@ test('the menu leads back to the guided tour, in a map of its own', async () => 
   await tour.getByText('Noch einmal?').waitFor();
   await expect.poll(() => tour.locator('#zoom_menu').isVisible()).toBe(true);
   expect(await page.locator('#zoom_menu').isVisible()).toBe(true);
+});
+
+test('the guided tour is on in one tab at a time, and comes back if that tab goes before its end', async () => {
+  const { page, context } = product;
+  const isOnTour = (tab: Page) =>
+    tab
+      .locator('#spoken')
+      .evaluate(({ textContent }) => textContent?.includes('Press the topic in the middle'));
+  await beginTour(page);
+  await expect.poll(() => isOnTour(page)).toBe(true);
+  const second = await context.newPage();
+  await openNewMap(second);
+  await closeWindow(page);
+  const third = await context.newPage();
+  await openNewMap(third);
+  await expect.poll(() => isOnTour(third)).toBe(true);
+  expect(await isOnTour(second)).toBe(false);
 });

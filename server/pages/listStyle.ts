@@ -18,8 +18,9 @@ button, summary { min-height: ${look.target}px; border-radius: ${look.radiusSmal
 button { border: 0; padding: 0 18px; background: ${BUTTON}; color: #fff; font: inherit; font-weight: 650; transition: filter ${look.pageMotion}ms }
 button:hover { filter: brightness(.92) }
 :focus-visible { outline: 3px solid ${look.accent}; outline-offset: 2px }
-.field { display: flex; gap: 4px; padding: 4px; background: ${look.rail}; border-radius: ${look.radius}px }
-.field input { flex: 1; width: 0; min-width: 0; height: ${look.target}px; border: 0; border-radius: ${look.radiusSmall}px; padding: 0 14px; background: ${look.surface}; color: inherit; font: inherit; font-size: 16px }
+.field { display: flex; flex-wrap: wrap; gap: 4px; padding: 4px; background: ${look.rail}; border-radius: ${look.radius}px }
+.field input { flex: 999 150px; min-width: 0; height: ${look.target}px; border: 0; border-radius: ${look.radiusSmall}px; padding: 0 14px; background: ${look.surface}; color: inherit; font: inherit; font-size: 16px }
+.field button { flex: 1 }
 .field input:focus-visible { outline-offset: -3px }
 .field input::placeholder { color: ${look.quiet}; opacity: 1 }
 
@@ -75,9 +76,8 @@ a.more, .more summary { position: relative; display: grid; place-content: center
 a.more:hover { background: ${look.rail} }
 a.more::before, .more summary::before { content: "\\2022\\2022\\2022"; font-size: 17px; letter-spacing: 1px; transform: rotate(90deg) }
 .more .menu { top: calc(100% - 8px); left: 4px; right: 4px; width: auto }
-.more .field { flex-wrap: wrap; margin: 4px 4px 0 }
+.more .field { margin: 4px 4px 0 }
 .more .field input { flex-basis: 100% }
-.more .field button { flex: 1 }
 .row { width: calc(100% - 8px); margin: 4px; padding: 0 14px; background: none; color: ${DANGER}; text-align: left }
 .row:hover { background: ${look.rail}; filter: none }
 

@@ -1,5 +1,5 @@
 /** What the guided tour reads from the page and does there. */
-import { endTourWish, isTourWanted } from '../foundation/browser/tourWish.ts';
+import { isTourWanted, noteTour, wishForTour } from '../foundation/browser/tourWish.ts';
 import { Rect } from '../foundation/geometry/rect.ts';
 import type { Settings } from '../foundation/settings.ts';
 import type { TourMemory, TourPage } from '../interaction/tour/tourParts.ts';
@@ -50,4 +50,18 @@ export const tourPage = (frontEnd: PageHooks, settings: Settings): TourPage => (
   },
 });
 
-export const tourMemory: TourMemory = { asksForTour: isTourWanted, rememberEnd: endTourWish };
+export const tourMemory: TourMemory = {
+  asksForTour() {
+    const isWanted = isTourWanted();
+    if (isWanted) {
+      noteTour('begun');
+      // The next new map begins the tour again if this page goes before its end.
+      addEventListener('pagehide', wishForTour);
+    }
+    return isWanted;
+  },
+  rememberEnd() {
+    noteTour('ended');
+    removeEventListener('pagehide', wishForTour);
+  },
+};

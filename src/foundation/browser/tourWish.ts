@@ -22,9 +22,10 @@ export function wishForTour(): boolean {
   }
 }
 
-export function endTourWish(): void {
+/** While the tour is on in one page, no other one begins it. */
+export function noteTour(state: 'begun' | 'ended'): void {
   try {
-    localStorage.setItem(STATE, 'ended');
+    localStorage.setItem(STATE, state);
   } catch {
     // Then there was no wish either.
   }

@@ -57,6 +57,26 @@ test('a collapse sign is hit beside its topic', () => {
   expect(hitAt(pin.plus(new Point(5, 36)))).toBeNull();
 });
 
+test.each([
+  ['right', new Point(150, 0)],
+  ['left', new Point(-150, 0)],
+  ['above', new Point(0, -150)],
+  ['below', new Point(0, 150)],
+])('a press on a topic or beside its collapse sign is not meant for the sign: subtopic %s', (_, offset) => {
+  const { map, topic } = openTestMap('C\nF\n  F1');
+  const { box } = topic('F');
+  box.setCenter(new Point(500, 500));
+  topic('F1').box.setCenter(box.center.plus(offset));
+  selectionAdd(map, topic('F'));
+  const sign = defined(box.getCollapseSignRect()).getCenter();
+  const beside = [0, 7, 12, 18, 25].map((distance) => sign.plus(offset.times(distance / 150)));
+  const areHit = () =>
+    [...beside, box.center].map((place) => hits.topicWithCollapseSignAt(map, place) !== null);
+  expect(areHit()).toEqual([true, true, false, false, false, false]);
+  map.ports.settings.actionWasFinger = true;
+  expect(areHit()).toEqual([true, true, true, true, false, false]);
+});
+
 test('curve handles are hit on selected relationships only', () => {
   const { map, topic } = openTestMap('C\n  A');
   const relationship = new Relationship(map, topic('C'), topic('A'));

@@ -53,13 +53,13 @@ export function nearestTopicAt(map: MindMap, point: MapPoint): Topic | null {
 export const isOnLabel = (map: MindMap, point: MapPoint): boolean =>
   map.relationships.some((line) => line.isVisible && line.label.isHit(point));
 
-/** By how much a mouse may miss the line of a boundary, in page pixels. */
-const LINE_REACH = 3;
+/** By how much a mouse may miss the line of a boundary or a collapse sign, in page pixels. */
+const MOUSE_REACH = 3;
 
 /** Whether the point is on a relationship, or on the line around a boundary. */
 export const isOnLine = (map: MindMap, point: MapPoint): boolean =>
   relationshipAt(map, point) !== null ||
-  map.boundaries.some((boundary) => boundary.isLineHit(point, LINE_REACH / map.screen.scale));
+  map.boundaries.some((boundary) => boundary.isLineHit(point, MOUSE_REACH / map.screen.scale));
 
 function nearestTopic(map: MindMap, point: MapPoint, reach: number): Topic | undefined {
   let nearest: Topic | undefined;
@@ -105,18 +105,23 @@ export function handleAt(map: MindMap, point: MapPoint): RelationshipHandle | nu
 
 /** A collapse sign, with the room around it that a finger needs, lies nearer to its topic than this. */
 const SIGN_REACH = 50;
+/** By how much a finger may miss a collapse sign towards the middle of its topic, in map units. */
+const REACH_ON_TOPIC = 5;
 
 /**
  * The topic whose collapse sign is hit. Under a mouse the sign appears, but a finger can only mean one that is visible already.
- * A finger may also miss the sign a little, unless it is nearer to another topic.
+ * Both may miss the sign a little, a finger by more, unless it is nearer to another topic. A press on a topic is never meant for
+ * the sign of another one.
  */
 export function topicWithCollapseSignAt(map: MindMap, point: MapPoint): Topic | null {
   const isFinger = map.ports.settings.actionWasFinger;
+  const covering = topicAt(map, point);
   const isNear = ({ left, right, top, bottom }: Rect, reach: number) =>
     point.x > left - reach && point.x < right + reach && point.y > top - reach && point.y < bottom + reach;
-  return hitNear(map, (reach = 0) => {
-    if (reach > 0 && topicAt(map, point)) return undefined;
-    const meant = reach > 0 ? nearestTopicAt(map, point) : null;
+  return hitNear(map, (fingerReach) => {
+    const reachOnTopic = fingerReach ? REACH_ON_TOPIC : 0;
+    const reach = covering ? reachOnTopic : (fingerReach ?? MOUSE_REACH / map.screen.scale);
+    const meant = covering ?? (fingerReach ? nearestTopicAt(map, point) : null);
     // Where a sign stands depends on the ties, so only those nearby are looked at.
     return map.topics.find(
       (topic) =>

@@ -58,3 +58,13 @@ test('a collapsed topic stays collapsed while those above it change', () => {
   setIsCollapsed(topic('A'), false);
   expect(hidden()).toEqual(belowA1);
 });
+
+test('a callout hides with its boundary, which is not drawn without its first topic', () => {
+  const { map, topic } = openTestMap('C\n  A\n    A1\n    (K)');
+  const boundary = new Boundary(map, [topic('A1'), topic('K')]);
+  const callout = new Topic(map, { topicType: TopicType.calloutElement }, boundary);
+  setIsCollapsed(topic('A'), true);
+  expect([topic('K').isVisible, callout.isVisible]).toEqual([true, false]);
+  setIsCollapsed(topic('A'), false);
+  expect(callout.isVisible).toBe(true);
+});

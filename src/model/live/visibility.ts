@@ -1,19 +1,21 @@
 /** Decides which items are visible: topics hide with their parent, or when it is collapsed; all others with what they hang on. */
 import { later } from '../../foundation/timers.ts';
 import { EditKind } from '../properties/edits.ts';
-import { isAlive, isBoundary, isMapItem, isTopic, type MapItem } from './item.ts';
+import { isAlive, isBoundary, isMapItem, isTopic, type MapItem, type TopicHost } from './item.ts';
 import type { Topic } from './items/topic.ts';
 import type { MindMap } from './map.ts';
 import { dependenciesOf, itemsBelow, withDependencies } from './walks.ts';
 
-const isShown = (item: MapItem) => item.isVisible;
+/** A boundary whose first topic is hidden is not drawn, so nothing can hang on it. */
+const isShown = (item: TopicHost): boolean =>
+  item.isVisible && (!isBoundary(item) || item.enclosed[0]?.isVisible === true);
 
 function shouldBeVisible(item: MapItem): boolean {
   if (isBoundary(item)) return item.enclosed.some(isShown);
   if (!isTopic(item)) return dependenciesOf(item).every(isShown);
   const { parent, parentTopic } = item;
   const isHidden = !item.isCallout && parentTopic?.isFolded;
-  return parent ? parent.isVisible && !isHidden : item.isVisible;
+  return parent ? isShown(parent) && !isHidden : item.isVisible;
 }
 
 /** For an item that has just been made from its record; a line or boundary may be stored as hidden. */

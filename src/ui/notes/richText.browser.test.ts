@@ -575,3 +575,11 @@ test('a link can be opened as it was typed, and takes the place of others in its
   const links = [...document.querySelectorAll('.jodit-wysiwyg a')].map(({ outerHTML }) => outerHTML);
   expect(links).toEqual(['<a href="http://a.example">1</a>', '<a href="http://a.example">See this</a>']);
 });
+
+test('one goes on writing behind a link that was made of a selected word', async () => {
+  write('<p>See this</p>');
+  await userEvent.keyboard('{Control>}{Shift>}{ArrowLeft}{/Shift}k{/Control}');
+  await expect.poll(() => document.activeElement?.matches('.jodit-ui-form input')).toBe(true);
+  await userEvent.keyboard('a.example{Enter}!');
+  expect(text()).toBe('<p>See <a href="http://a.example">this</a>!</p>');
+});

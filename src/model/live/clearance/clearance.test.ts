@@ -40,6 +40,20 @@ test('a topic on the left grows to the left, and its subtopics go aside', () => 
   expect(gap()).toBeCloseTo(before);
 });
 
+test.each(['F1', 'F'])(
+  'a subtopic right above its topic keeps off it when one of them gets more lines: %s',
+  (name) => {
+    const { map, topic } = openWithHistory('C\nF\n  F1');
+    const [F, F1] = [topic('F'), topic('F1')];
+    F.box.setCenter(new Point(0, 400));
+    F1.box.setCenter(new Point(0, 330));
+    expect(coveredTopics(map)).toEqual([]);
+    changeText(topic(name), 'one\ntwo\nthree\nfour');
+    expect(coveredTopics(map)).toEqual([]);
+    expect(F1.box.rect.bottom).toBeLessThan(F.box.rect.top);
+  },
+);
+
 test('a new topic stays where a user has pointed, and moves nothing else', () => {
   const { map, topic } = openWithHistory('C\n  A\nF');
   const others = [...map.topics];

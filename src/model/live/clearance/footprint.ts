@@ -318,6 +318,6 @@ const DIRECTIONS = {
 
 const areInLine = (a: Rect, b: Rect, isHorizontal: boolean) =>
   isHorizontal ? overlapInY(a, b) : overlapInX(a, b);
-const overlapInX = (a: Rect, b: Rect) => a.left < b.right + MIN_GAP && a.right > b.left - MIN_GAP;
+export const overlapInX = (a: Rect, b: Rect) => a.left < b.right + MIN_GAP && a.right > b.left - MIN_GAP;
 const overlapInY = (a: Rect, b: Rect, near = MIN_GAP) => a.top < b.bottom + near && a.bottom > b.top - near;
 const areNear = (a: Rect, b: Rect, near: number) => overlapInX(a, b) && overlapInY(a, b, near - ROUNDING);

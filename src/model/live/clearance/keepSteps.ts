@@ -4,7 +4,7 @@ import type { Topic } from '../items/topic.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
 import { MARGIN } from './branches.ts';
 import { middleY, STEP, stepBetween } from './column.ts';
-import type { Footprint } from './footprint.ts';
+import { type Footprint, overlapInX } from './footprint.ts';
 
 /**
  * A topic is at its default place when it is no further than this from where the editor would put it. Stored places are rounded.
@@ -85,10 +85,16 @@ class Column {
 }
 
 /** From the middle branch outwards, each with its direction from there. */
-function outwards<T extends ColumnEntry>(side: readonly T[]): (readonly [T, ColumnDirection])[] {
+function outwards<T extends ColumnEntry>(
+  side: readonly T[],
+  [{ mainBox: parent }]: Others,
+): (readonly [T, ColumnDirection])[] {
   const column = side.toSorted((a, b) => a.branch.mainBox.top - b.branch.mainBox.top);
   const before = column.findIndex(({ step }) => step?.isMiddle);
-  const middle = before < 0 ? (column.length - 1) >> 1 : before;
+  let middle = before < 0 ? (column.length - 1) >> 1 : before;
+  // Where all stand right above or below their parent, that is in the middle, between two of them.
+  if (column.every(({ branch }) => overlapInX(branch.mainBox, parent)))
+    middle = column.filter(({ branch }) => branch.mainBox.top < parent.top).length - 0.5;
   return column
     .map((each, index) => ({ each, out: index - middle }))
     .sort((a, b) => Math.abs(a.out) - Math.abs(b.out))
@@ -105,7 +111,7 @@ export function stepsOf(
   const column = new Column(parent, others);
   const entries = side.map((topic) => ({ topic, branch: branchOf(topic), step: DEFAULT_STEP }));
   const steps = new Map<Topic, ColumnStep>();
-  for (const [each, direction] of outwards(entries)) {
+  for (const [each, direction] of outwards(entries, others)) {
     const { topic, branch } = each;
     const distance = column.distanceToDefault(each, direction);
     // It only matters whether it had room, not how much, so the search needs to start only just below zero.
@@ -144,7 +150,7 @@ function distanceBack(now: Column, entry: ColumnEntry, direction: ColumnDirectio
  */
 export function keepSteps(parent: Topic, others: Others, side: readonly ColumnEntry[]): void {
   const column = new Column(parent, others);
-  for (const [entry, direction] of outwards(side)) {
+  for (const [entry, direction] of outwards(side, others)) {
     const distance = distanceBack(column, entry, direction);
     if (Math.abs(distance) > NOISE)
       entry.branch.moveBy(new Point(0, direction === 'up' ? -distance : distance));

@@ -117,13 +117,15 @@ export class TopicBox extends TopicArea {
     return pinOut && Rect.at(pinOut.point.plus(offsetBeside(pinOut.side, COLLAPSE_SIGN)), COLLAPSE_SIGN);
   }
 
-  /** The sign is hit around it and below it, and also while it is not drawn. */
-  isCollapseSignHit(point: MapPoint, reach = 0): boolean {
+  /**
+   * Whether the point is on the sign or within `reach` of it, also while the sign is not drawn. Without a reach, a larger area
+   * around and below the sign counts, where no dot appears on ties.
+   */
+  isCollapseSignHit(point: MapPoint, reach?: number): boolean {
     const sign = this.topic.isVisible ? this.#collapseArea() : null;
     if (!sign) return false;
     const { x, y, width, height } = sign;
-    // A reach extends the sign itself on all sides; a tap far below the sign is not meant for it.
-    const area = reach > 0 ? sign.grownBy(reach) : new Rect(x - width, y, 3 * width, 3 * height);
+    const area = reach === undefined ? new Rect(x - width, y, 3 * width, 3 * height) : sign.grownBy(reach);
     return area.contains(point);
   }
 

@@ -95,5 +95,7 @@ export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSign
 
   e.on('applyLink', (_: unknown, link: HTMLAnchorElement) => {
     link.href = completeAddress(link.getAttribute('href') ?? '');
+    // Jodit leaves the words selected, and the next letter would replace them.
+    s.setCursorAfter(link);
   });
 }

@@ -56,6 +56,7 @@ export interface Editor {
     readonly range: Range;
     focus(options?: FocusOptions): boolean;
     setCursorIn(node: Node, inStart?: boolean): Node;
+    setCursorAfter(node: Node): unknown;
     insertCursorAtPoint(x: number, y: number): boolean;
     insertHTML(html: string): void;
     select(node: Node): void;
