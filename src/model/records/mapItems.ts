@@ -9,24 +9,30 @@ import {
 } from './lineRecords.ts';
 import { xmlList } from './members.ts';
 import { fromXml, type Member, toXml } from './schema.ts';
+import { messageOfOthers, storedBox, withBox } from './storedWidth.ts';
 import { type TopicRecord, topicSchema } from './topicRecord.ts';
 import { nameOf, type XmlElement } from './xml.ts';
 
 export type MapItemRecord =
-  /** `box` is where a copied topic was. It is lost when the record leaves the page as text. */
-  | { kind: 'topic'; record: TopicRecord; box?: Rect }
+  /** `box` is where a copied topic was. */
+  | { kind: 'topic'; record: TopicRecord; box?: Rect | undefined }
   | { kind: 'relationship'; record: RelationshipRecord }
   | { kind: 'boundary'; record: BoundaryRecord };
 
 function write(item: MapItemRecord): string {
-  if (item.kind === 'topic') return toXml(topicSchema, item.record);
+  if (item.kind === 'topic') return toXml(topicSchema, withBox(item.record, item.box));
   if (item.kind === 'relationship') return toXml(relationshipSchema, item.record);
   return toXml(boundarySchema, item.record);
 }
 
 function read(element: XmlElement): MapItemRecord {
   const kind = nameOf(element);
-  if (kind === 'topic') return { kind, record: fromXml(topicSchema, element) };
+  if (kind === 'topic') {
+    const record = fromXml(topicSchema, element);
+    const box = storedBox(record.message);
+    record.message = messageOfOthers(record.message);
+    return { kind, record, box };
+  }
   if (kind === 'relationship') return { kind, record: fromXml(relationshipSchema, element) };
   return { kind: 'boundary', record: fromXml(boundarySchema, element) };
 }

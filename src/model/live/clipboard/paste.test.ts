@@ -1,10 +1,13 @@
+import { DOMParser } from '@xmldom/xmldom';
 import { beforeEach, expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
+import { defined } from '../../../foundation/testing/defined.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { imageSchema } from '../../records/pictureRecords.ts';
 import { newRecord } from '../../records/schema.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
+import { changeText } from '../commands/changeText.ts';
 import { toggleCollapsed } from '../commands/collapse.ts';
 import { createBoundary, createRelationship } from '../commands/createLines.ts';
 import { createTopicForUser } from '../commands/createTopics.ts';
@@ -15,7 +18,7 @@ import type { MindMap } from '../map.ts';
 import { setPlaceMark } from '../overlays.ts';
 import { select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { clipboard } from './clipboard.ts';
+import { clipboard, clipboardFromXml, clipboardToXml } from './clipboard.ts';
 import { copySelected, cutSelected } from './copyTree.ts';
 import { pasteSelected } from './paste.ts';
 
@@ -72,6 +75,30 @@ test('a pasted branch keeps its shape, and several ones stand below each other',
   const shape = (root?: Topic, below?: Topic) =>
     root && below && String(below.box.center.minus(root.box.center));
   expect(shape(A, A1)).toBe(shape(topic('A'), topic('A1')));
+});
+
+test.each([
+  ['here', false],
+  ['on another page', true],
+])('columns stay aligned in what was copied %s, also where it gets smaller and turns round', (_, isText) => {
+  const { map } = openTestMap('C');
+  changeMapStyle(map, 27);
+  for (const text of ['A', 'Long name', 'Abc', 'A', 'Long name', 'Abc']) {
+    select(map, 'C');
+    changeText(defined(createTopicForUser(map, NewTopicKind.child)), text);
+  }
+  select(map, 'C');
+  copySelected(map);
+  const copied = defined(clipboard.object);
+  if (isText) clipboard.object = clipboardFromXml(clipboardToXml(copied), new DOMParser());
+  const other = openTestMap('D');
+  changeMapStyle(other.map, 27);
+  select(other.map, 'D');
+  pasteSelected(other.map);
+  const [pasted] = other.topic('D').children;
+  const edges = pasted?.children.map(({ box }) => Math.round(box.rect.left)) ?? [];
+  expect(edges).toEqual(Array(6).fill(edges[0]));
+  expect(pasted?.message.getUserValue()).toBeUndefined();
 });
 
 test('a pasted topic stands as far from its topic as a typed one', () => {

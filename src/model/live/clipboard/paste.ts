@@ -31,8 +31,6 @@ const isSubtopicOf = (parent: Topic) => (item: MapItem) =>
 
 interface Made {
   item: MapItem;
-  /** Its box where it was copied. */
-  box: Rect | undefined;
   hasNewPictures: boolean;
 }
 
@@ -50,21 +48,19 @@ export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): 
     for (const topic of replaced.filter(isTopic)) leaveSharedBoundaries(step, topic);
     deleteItems(step, inDeletionOrder(replaced), { isWithoutFade: true });
     const importPictures = pictureImporter(map, data);
-    const make = (item: MapItemRecord): Made[] => {
+    const make = (item: MapItemRecord, formerBoxes: Map<Topic, Rect>): Made[] => {
       // Content from elsewhere may name an item twice.
       if (map.getItem(item.record.guid ?? Guid.empty)) return [];
       const before = countPictures(map);
       const withPictures = item.kind === 'topic' ? { ...item, record: importPictures(item.record) } : item;
       const made = createItemFromData(map, withPictures);
-      const box = item.kind === 'topic' ? item.box : undefined;
-      return made ? [{ item: made, box, hasNewPictures: isTopic(made) && countPictures(map) > before }] : [];
+      if (isTopic(made) && item.kind === 'topic' && item.box) formerBoxes.set(made, item.box);
+      return made ? [{ item: made, hasNewPictures: isTopic(made) && countPictures(map) > before }] : [];
     };
     /** Makes all items of a group, then places them, and records them last. */
     const pasteGroup = (items: readonly MapItemRecord[], group: PastedGroup) => {
-      const made = items.flatMap(make);
-      const formerBoxes = new Map(
-        made.flatMap(({ item, box }) => (isTopic(item) && box ? [[item, box]] : [])),
-      );
+      const formerBoxes = new Map<Topic, Rect>();
+      const made = items.flatMap((item) => make(item, formerBoxes));
       for (const [topic, box] of formerBoxes) topic.box.setCenter(box.getCenter());
       placePasted(map, made.map(({ item }) => item).filter(isTopic), group, formerBoxes);
       for (const { item, hasNewPictures } of made) {
