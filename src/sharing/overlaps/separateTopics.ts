@@ -36,8 +36,11 @@ export type IsMine = (pair: Pair, isOnlyUneven: boolean) => boolean;
 
 /** How subtopics stood before the map showed what others have changed there. */
 export interface ColumnsBefore {
-  /** Subtopics whose column was centred on its topic. It becomes centred again unless somebody has placed one of them by hand. */
-  readonly centered?: ReadonlySet<Topic>;
+  /**
+   * The columns that were centred on their topic. They become centred again, unless somebody has placed one of their topics by
+   * hand, be it elsewhere: then the others stay where they are.
+   */
+  readonly centered?: readonly (readonly Topic[])[];
   /** Subtopics whose column was centred and had no gap. */
   readonly closed?: ReadonlySet<Topic>;
 }
@@ -56,16 +59,10 @@ interface Rules extends ColumnsBefore {
 export function separateTopics(
   map: MindMap,
   changed: ChangedTopics,
-  {
-    isPlacedByHand,
-    isInHand,
-    inSharedOrder,
-    isMine = () => true,
-    centered = new Set(),
-    closed = new Set(),
-  }: Rules,
+  { isPlacedByHand, isInHand, inSharedOrder, isMine = () => true, centered = [], closed = new Set() }: Rules,
 ): Set<Topic> {
-  const columns = columnsOf(centered).filter((column) => !column.some(isPlacedByHand));
+  const isUnarranged = (column: readonly Topic[]) => !column.some(isPlacedByHand);
+  const columns = columnsOf(centered.filter(isUnarranged).flat()).filter(isUnarranged);
   const uneven = columns.flatMap((column) => unevenPair(column, changed));
   // One person has deleted a topic while another one made room for it: if the places of the other one hold, there is a gap.
   const isTorn = (column: readonly Topic[]) =>
