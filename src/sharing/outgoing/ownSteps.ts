@@ -10,7 +10,7 @@ import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { isMapItem } from '../../model/live/walks.ts';
+import { branchesWithCallouts, directlyBelow, isMapItem } from '../../model/live/walks.ts';
 import { movesOrReparents } from '../../model/properties/edits.ts';
 import { applyStepToList, isList } from '../conflicts/lists.ts';
 import { listOfReplaced, readReplaced } from '../conflicts/replaced.ts';
@@ -111,7 +111,7 @@ export class OwnSteps {
     const placed = idsOf([...created, ...hung, ...waiting]);
     // A topic that floats only because its parent is deleted still belongs there, so no new parent is sent.
     const isToBeSent = ({ id, aspect }: Draft) => aspect !== ASPECT.parent || placed.has(id);
-    const returning = this.#revivedBy(drafts.filter(isToBeSent), returned);
+    const returning = this.#revivedBy(drafts.filter(isToBeSent), returned, hung);
     const all = [
       ...drafts,
       // A created topic may have had other values before, such as another colour in a paste that was undone: these are replaced.
@@ -203,14 +203,16 @@ export class OwnSteps {
   }
 
   /** The deleted items that have to come back: those that were worked on here, those in `returned`, and all that these need. */
-  #revivedBy(drafts: readonly Draft[], returned: readonly Guid[]): Guid[] {
-    const worked = new Set(drafts.filter(needsItem).map(({ id }) => id));
+  #revivedBy(drafts: readonly Draft[], returned: readonly Guid[], hung: readonly Topic[]): Guid[] {
+    // What others have deleted with a branch stays on the part that was taken out of it here.
+    const isGoneWithHost = ({ id }: Topic) =>
+      Boolean(this.values.get({ id, aspect: ASPECT.record })?.goneWith);
+    const below = branchesWithCallouts(hung.flatMap(directlyBelow), isGoneWithHost);
+    const worked = new Set([...below, ...drafts.filter(needsItem)].map(({ id }) => id));
     // Items that the step itself creates or deletes have been read already.
     for (const { id, aspect } of drafts) if (aspect === ASPECT.record) worked.delete(id);
     const items = [...worked, ...returned].map((id) => this.updater.find(id)).filter((item) => item !== null);
-    return Array.from(neededFor(items, this.values), ({ id }) => id).filter((id) =>
-      this.values.isDeleted(id),
-    );
+    return [...neededFor(items, this.values)].map(({ id }) => id).filter((id) => this.values.isDeleted(id));
   }
 
   /**
