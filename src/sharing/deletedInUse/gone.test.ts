@@ -135,6 +135,18 @@ test.each([
   },
 );
 
+test('a branch that one drags out of another keeps its subtopics when somebody deletes that one meanwhile', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n      A2\n        A3\n      A4\n  B'));
+  const [ada, ben] = [party.join(), party.join()];
+  ben.isDragging = true;
+  // This one was deleted by itself.
+  remove(ada, 'A4');
+  remove(ada, 'A');
+  for (const guest of [ada, ben]) guest.comeBack();
+  reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));
+  expect(texts(party)).toEqual([['A1', 'A2', 'A3', 'B', 'C!']]);
+});
+
 test('a topic hangs on its old parent when one user undoes its cut, and another one pastes it into a branch and deletes that', () => {
   const { party, ada, ben } = meet();
   for (const [at, guest] of [ada, ben].entries()) {

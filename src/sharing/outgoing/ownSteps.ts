@@ -10,6 +10,7 @@ import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import { branchesWithCallouts, directlyBelow } from '../../model/live/walks.ts';
 import { movesOrReparents } from '../../model/properties/edits.ts';
 import { applyStepToList, isList } from '../conflicts/lists.ts';
 import { listOfReplaced, readReplaced } from '../conflicts/replaced.ts';
@@ -145,7 +146,7 @@ export class OwnSteps {
     // A topic that floats only because its parent is deleted still belongs there, so no new parent is sent.
     const isMissingParent = ({ id, aspect }: ValueDraft) => aspect === ASPECT.parent && !hung.has(id);
     const isToBeSent = (draft: ValueDraft) => !isMissingParent(draft);
-    const revived = this.#revivedBy(drafts.filter(isToBeSent), toRevive);
+    const revived = this.#revivedBy(drafts.filter(isToBeSent), toRevive, reparented);
     const changed = [
       ...drafts,
       // A created topic may have had other values before, such as another colour in a paste that was undone: these are replaced.
@@ -225,14 +226,16 @@ export class OwnSteps {
   }
 
   /** The deleted items that have to come back: those that were worked on here, those in `toRevive`, and all that these need. */
-  #revivedBy(drafts: readonly ValueDraft[], toRevive: readonly Guid[]): Guid[] {
-    const worked = new Set(drafts.filter(needsItem).map(({ id }) => id));
+  #revivedBy(drafts: readonly ValueDraft[], toRevive: readonly Guid[], reparented: readonly Topic[]): Guid[] {
+    // What others have deleted with a branch stays on the part that was taken out of it here.
+    const isGoneWithHost = ({ id }: Topic) =>
+      Boolean(this.values.get({ id, aspect: ASPECT.record })?.goneWith);
+    const below = branchesWithCallouts(reparented.flatMap(directlyBelow), isGoneWithHost);
+    const worked = new Set([...below, ...drafts.filter(needsItem)].map(({ id }) => id));
     // Items that the step itself creates or deletes have been read already.
     for (const { id, aspect } of drafts) if (aspect === ASPECT.record) worked.delete(id);
     const items = [...worked, ...toRevive].map((id) => this.updater.find(id)).filter((item) => item !== null);
-    return Array.from(neededFor(items, this.values), ({ id }) => id).filter((id) =>
-      this.values.isDeleted(id),
-    );
+    return [...neededFor(items, this.values)].map(({ id }) => id).filter((id) => this.values.isDeleted(id));
   }
 
   /**

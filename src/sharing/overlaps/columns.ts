@@ -31,13 +31,9 @@ export function isCentered(column: readonly Topic[]): boolean {
   return !host || isSideCentered(host, column, boxOf);
 }
 
-/** The subtopics of these that stand in a centred column. */
-export const centeredBeside = (hosts: Iterable<Topic>): ReadonlySet<Topic> =>
-  new Set(
-    columnsOf([...new Set(hosts)].flatMap(({ children }) => children))
-      .filter(isCentered)
-      .flat(),
-  );
+/** The centred columns beside these topics. */
+export const centeredBeside = (hosts: Iterable<Topic>): Topic[][] =>
+  columnsOf([...new Set(hosts)].flatMap(({ children }) => children)).filter(isCentered);
 
 /** The first two topics of a column with a gap between them, where something stood that is gone. */
 export function gapIn(column: readonly Topic[]): [Topic, Topic][] {
@@ -52,9 +48,5 @@ export function gapIn(column: readonly Topic[]): [Topic, Topic][] {
 }
 
 /** The topics in those columns that have no gap. */
-export const closedIn = (topics: Iterable<Topic>): ReadonlySet<Topic> =>
-  new Set(
-    columnsOf(topics)
-      .filter((column) => gapIn(column).length === 0)
-      .flat(),
-  );
+export const closedIn = (columns: readonly Topic[][]): ReadonlySet<Topic> =>
+  new Set(columns.filter((column) => gapIn(column).length === 0).flat());

@@ -602,6 +602,20 @@ test('a branch that is moved offline covers nothing with the subtopic that other
   expectTidy(party, 7);
 });
 
+test('what stood beside a branch that one drags away stays there, also while others write in the branch', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const [route, packing] = addBranches(ada);
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  const { center } = route.box;
+  take(ada, packing, new Point(-600, 0));
+  createSubtopic(ben.opened.topic(packing.id));
+  party.settle();
+  expectTidy(party, 17);
+  expect(route.box.center.distanceTo(center)).toBeLessThan(50);
+});
+
 test('a topic that is dragged while somebody else moves its branch ends beside its siblings', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n    A2'));
   const [ada, ben] = [party.join(), party.join()];
@@ -758,7 +772,8 @@ test('undoing the move of a branch leaves a column inside it centred, also when 
   party.settle();
   ada.opened.stack.undo();
   party.settle();
-  expect(centeredBeside([menu]).size).toBe(4);
+  expect(centeredBeside([menu])).toEqual([menu.children]);
+  expect(menu.children).toHaveLength(4);
 });
 
 test('branches between which one was dropped stay together when a deletion beside them is undone', () => {

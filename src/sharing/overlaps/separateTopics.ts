@@ -36,8 +36,11 @@ export type IsMine = (pair: Pair, isOnlyUneven: boolean) => boolean;
 
 /** How subtopics stood before the map showed what others have changed there. */
 export interface ColumnsBefore {
-  /** Subtopics whose column was centred on its topic. It becomes centred again unless somebody has placed one of them by hand. */
-  readonly centered?: ReadonlySet<Topic>;
+  /**
+   * The columns that were centred on their topic. They become centred again, unless somebody has placed one of their topics by
+   * hand, be it elsewhere: then the others stay where they are.
+   */
+  readonly centered?: readonly (readonly Topic[])[];
   /** Subtopics whose column was centred and had no gap. */
   readonly closed?: ReadonlySet<Topic>;
 }
@@ -66,8 +69,9 @@ interface FoundPairs {
 
 /** Moves topics apart that people have put on each other. Returns all that have moved. */
 export function separateTopics(map: MindMap, changed: ChangedTopics, rules: Rules): Set<Topic> {
-  const { centered = new Set(), isPlacedByHand } = rules;
-  const columns = columnsOf(centered).filter((column) => !column.some(isPlacedByHand));
+  const { centered = [], isPlacedByHand } = rules;
+  const isUnarranged = (column: readonly Topic[]) => !column.some(isPlacedByHand);
+  const columns = columnsOf(centered.filter(isUnarranged).flat()).filter(isUnarranged);
   const pairs = findPairs(map, changed, columns, rules);
   const yielding = topicsToYield(pairs, isPlacedByHand);
   const ordered = restoreOrders(yielding, pairs, rules);

@@ -15,10 +15,12 @@ import { reparentInPlace } from '../commands/reparent.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import { group } from '../edit.ts';
 import { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { updateOutlines } from '../measures/boundaryOrder.ts';
 import { ImageResource } from '../pictures/resources.ts';
 import { shiftSelected } from '../placement/shiftSelected.ts';
 import { routeRelationships } from '../relationships/routeRelationships.ts';
+import { selectOnly } from '../selection.ts';
 import { select } from '../testing/commands.ts';
 import { coveredTopics, crossedTexts, enclosedTexts } from '../testing/tidiness.ts';
 
@@ -26,6 +28,11 @@ const LONG = 'a text that needs far more room than there is beside it';
 const { callout, child } = NewTopicKind;
 
 const placesOf = (topics: readonly Topic[]) => topics.map(({ box }) => String(box.position));
+
+function deleteOnly(map: MindMap, topic: Topic): void {
+  selectOnly(map, topic);
+  deleteSelected(map);
+}
 
 test('a topic on the left grows to the left, and its subtopics go aside', () => {
   const { topic } = openWithHistory('C\n  A\n    A1');
@@ -61,6 +68,23 @@ test('a new topic stays where a user has pointed, and moves nothing else', () =>
   const made = createFloatingTopic(map, topic('A').box.center);
   expect(made.box.center.equals(topic('A').box.center)).toBe(true);
   expect(placesOf(others)).toEqual(before);
+});
+
+test.each<[string, (map: MindMap, far: Topic, others: readonly [Topic, Topic]) => void]>([
+  ['is deleted', (map, far) => deleteOnly(map, far)],
+  ['is deleted with its parent', (map, _, [parent]) => deleteOnly(map, parent)],
+  ['hangs on another topic', (_, far, [, other]) => reparentInPlace(far, other)],
+])('no branch jumps when a subtopic on the other side of the map, or below its middle, %s', (_, take) => {
+  for (const x of [290, -10]) {
+    const { map, topic } = openWithHistory('C\n  A\n  B\n    B1\n  D\n    D1\n    Far');
+    const centers = { A: [170, -170], B: [170, -100], B1: [290, -100], D: [-170, 30], D1: [-290, 30] };
+    for (const [name, [left = 0, top = 0]] of Object.entries({ ...centers, C: [0, 0], Far: [x, 120] }))
+      topic(name).box.setCenter(new Point(left, top));
+    const others = ['A', 'B'].map(topic);
+    const before = placesOf(others);
+    take(map, topic('Far'), [topic('D'), topic('B1')]);
+    expect(placesOf(others)).toEqual(before);
+  }
 });
 
 test('a floating tree in the way goes as a whole; the central one stays', () => {

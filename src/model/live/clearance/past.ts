@@ -1,7 +1,7 @@
 import type { MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import type { ChangeNotes } from '../changeNotes.ts';
-import type { TopicHost } from '../item.ts';
+import { isTopic, type TopicHost } from '../item.ts';
 import type { Boundary } from '../items/boundary.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
@@ -123,7 +123,8 @@ export class Past implements TreeState {
     return Rect.at(topic.box.position, this.boxOf(topic).getSize()).getCenter();
   }
 
-  readonly childrenOf = ({ children }: Topic): readonly Topic[] => this.#formerList(children);
+  readonly childrenOf = ({ children }: Topic): readonly Topic[] =>
+    this.#formerList(children, this.#wasBeside);
 
   readonly calloutsOf = ({ callouts }: Topic): readonly Topic[] => this.#formerList(callouts);
 
@@ -139,10 +140,19 @@ export class Past implements TreeState {
     NOW.isFolded(topic) ||
     (!this.#wasHidden.has(topic) && topic.children.some((child) => this.#wasHidden.has(child)));
 
-  #formerList(list: readonly Topic[]): readonly Topic[] {
+  /** False for a subtopic that stood elsewhere, such as on the other side of the map: it leaves no gap beside its parent. */
+  readonly #wasBeside = (topic: Topic): boolean => {
+    const parent = this.parentOf(topic);
+    const host = isTopic(parent) && this.parentOf(parent);
+    if (!this.#boxes.has(topic) || !host || !isTopic(host)) return true;
+    const [own, beside] = [this.boxOf(topic), this.boxOf(parent)];
+    return beside.right <= this.boxOf(host).left ? own.right <= beside.left : own.left >= beside.right;
+  };
+
+  #formerList(list: readonly Topic[], isPart = (_: Topic) => true): readonly Topic[] {
     const before = (this.#lists.get(list) ?? list) as readonly Topic[];
     if (before === list && this.#newTopics.size === 0) return list;
-    return before.filter((topic) => this.#hasFormerPlace(topic));
+    return before.filter((topic) => this.#hasFormerPlace(topic) && isPart(topic));
   }
 }
 
