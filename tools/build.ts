@@ -9,7 +9,12 @@ import { replaceFolder } from './lib/replaceFolder.ts';
 import { builtFrom, hashOf, markBuilt } from './lib/stamps.ts';
 import { buildTemplates } from './templates/buildTemplates.ts';
 
-const quiet: InlineConfig = { configFile: false, logLevel: 'error' };
+const quiet: InlineConfig = {
+  configFile: false,
+  logLevel: 'error',
+  // Without Vite's own step for TypeScript, the bundler reads it, and replaces members of enums by their numbers.
+  oxc: false,
+};
 
 const PAGE = 'editor.html';
 /** The editor's page for native hosts: it loads other first settings. */
@@ -76,8 +81,6 @@ async function buildPages(output: string): Promise<void> {
       ...quiet,
       root: 'src/ui',
       resolve: { alias: PLAIN_LOGGING },
-      // Without Vite's own step for TypeScript, the bundler reads it, and replaces members of enums by their numbers.
-      oxc: false,
       build: {
         outDir: resolve(output),
         emptyOutDir: page === PAGE,
