@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { weigh } from '../tools/weigh.ts';
 import { call, openNewMap, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -22,7 +23,9 @@ test('a map shows after few scripts', async () => {
   const sum = scripts.reduce((all, { size }) => all + size, 0);
   // Less would mean that not all were seen.
   expect(sum).toBeGreaterThan(MOST_BYTES / 2);
-  expect(sum, scripts.map(({ name, size }) => `${size} ${name}`).join('\n')).toBeLessThan(MOST_BYTES);
+  const files = scripts.map(({ name, size }) => `${size} ${name}`).join('\n');
+  const help = sum < MOST_BYTES ? '' : await weigh();
+  expect(sum, `${files}\n\n${help}`).toBeLessThan(MOST_BYTES);
 });
 
 test('a panel that the page has not loaded yet takes what is typed after the first press, or says why not', async () => {

@@ -16,7 +16,7 @@ const quiet: InlineConfig = {
   oxc: false,
 };
 
-const PAGE = 'editor.html';
+export const PAGE = 'editor.html';
 /** The editor's page for native hosts: it loads other first settings. */
 const HOST_PAGE = 'host.html';
 /** The editor of notes alone, for native hosts. */
@@ -26,7 +26,7 @@ const SCRIPTS = 'src/shell/scripts';
 /** Libraries that the page for hosts loads at once. Other pages load them with the first map or file that needs them. */
 const FOR_HOSTS = /\s*<script src="\/scripts\/(?:iconsMM|iconsFM|backgrounds)Library\.js"><\/script>/g;
 /** The module for editing together. All maps of the service are shared, so none is shown before it has loaded. */
-const SHARING = /^session-.*\.js$/;
+export const SHARING = /^session-.*\.js$/;
 const PICTURES = 'tools/pictures/buildPictures.ts';
 /** Replaces the large library with which `lib0` writes to the console in colours by its own plain version. */
 const PLAIN_LOGGING = { 'lib0/logging': resolve('node_modules/lib0/logging.node.js') };
@@ -74,20 +74,24 @@ async function keepScripts(pages: string): Promise<void> {
   await rename(`${pages}/assets`, `${BEFORE}/assets`);
 }
 
+export const configOf = (page: string): InlineConfig => ({
+  ...quiet,
+  root: 'src/ui',
+  resolve: { alias: PLAIN_LOGGING },
+  build: {
+    // Firefox and Safari never request a module again if it could not be loaded in advance.
+    modulePreload: false,
+    rollupOptions: { input: `src/ui/${page}` },
+  },
+});
+
 async function buildPages(output: string): Promise<void> {
   // One by one, so that no page loads what only another one needs.
   for (const page of [PAGE, NOTES_PAGE]) {
+    const config = configOf(page);
     await build({
-      ...quiet,
-      root: 'src/ui',
-      resolve: { alias: PLAIN_LOGGING },
-      build: {
-        outDir: resolve(output),
-        emptyOutDir: page === PAGE,
-        // Firefox and Safari never request a module again if it could not be loaded in advance.
-        modulePreload: false,
-        rollupOptions: { input: `src/ui/${page}` },
-      },
+      ...config,
+      build: { ...config.build, outDir: resolve(output), emptyOutDir: page === PAGE },
     });
   }
   await askAgain(`${output}/assets`);
