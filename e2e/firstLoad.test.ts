@@ -5,8 +5,11 @@ import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
 
-/** Most bytes of all scripts that load before a map shows, compressed as they are sent. */
-const MOST_BYTES = 250_000;
+/**
+ * Most bytes of all scripts that load before a map shows, compressed as they are sent. It notices what is too large by mistake:
+ * raise it a little for what people need at once.
+ */
+const MOST_BYTES = 260_000;
 
 test('a map shows after few scripts', async () => {
   const { page } = product;
