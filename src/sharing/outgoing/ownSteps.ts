@@ -31,7 +31,16 @@ import {
   readSteps,
 } from '../readStep.ts';
 import type { Session } from '../thisPage.ts';
-import { ASPECT, MAP_ID, NOT_BY_USER, type SharedValue, type SharedValues, textOfKey } from '../values.ts';
+import {
+  ASPECT,
+  deletionKnew,
+  MAP_ID,
+  NOT_BY_USER,
+  type SharedValue,
+  type SharedValues,
+  textOfKey,
+  type ValueKey,
+} from '../values.ts';
 import { isOthersWork } from './keptByUndo.ts';
 
 export interface OwnStep {
@@ -145,7 +154,7 @@ export class OwnSteps {
     const places = restored
       ? this.#restorePlaces(restored, { records, changes, moved })
       : { fresh: this.#readPlaces(moved, kind, isUndoOrRedo ? undefined : records, madeIds), stale: [] };
-    const fresh = this.#applyToLists([...changed, ...places.fresh], changes);
+    const fresh = this.#applyToLists([...changed, ...places.fresh], changes, madeIds);
     const stale = [...drafts.filter((draft) => !isToBeSent(draft)), ...leftOut, ...places.stale];
     return {
       kind,
@@ -189,17 +198,32 @@ export class OwnSteps {
   }
 
   /** Applies what a step has added to lists and removed from them to the shared lists, which the map may not show yet. */
-  #applyToLists(fresh: readonly Draft[], changes: readonly NotedChanges[]): readonly Draft[] {
+  #applyToLists(
+    fresh: readonly Draft[],
+    changes: readonly NotedChanges[],
+    made: ReadonlySet<Guid>,
+  ): readonly Draft[] {
     const lists = fresh.filter(isList);
     if (lists.length === 0) return fresh;
     const before = readReplaced(this.map, changes, lists);
     const time = this.values.nextTime(this.session.now());
-    const listBefore = (draft: Draft) => listOfReplaced(before.get(textOfKey(draft)));
+    const listBefore = (draft: Draft) =>
+      (made.has(draft.id) ? this.#listWhenDeleted(draft) : undefined) ??
+      listOfReplaced(before.get(textOfKey(draft)));
     return fresh.map((draft) =>
       applyStepToList(draft, this.values.get(draft), listBefore(draft), time, (versions) =>
         this.session.news.onLineConflicts([{ topic: draft.id, versions }]),
       ),
     );
+  }
+
+  /** What an item that comes back had in this list when it was deleted. Undefined if others have changed the list since. */
+  #listWhenDeleted(list: ValueKey): string | undefined {
+    const known = this.values.get(list);
+    const deletion = this.values.get({ id: list.id, aspect: ASPECT.record });
+    // A deletion does not tell whether it knew what a boundary encloses.
+    const isKnown = known && (list.aspect === ASPECT.enclosed || deletionKnew(deletion ?? {}, known.time));
+    return isKnown ? known.text : undefined;
   }
 
   /** The deleted items that have to come back: those that were worked on here, those in `returned`, and all that these need. */
