@@ -108,6 +108,23 @@ test('a paste is undone where it has given the topic the colour of a new branch'
   expect(map.topics.map(({ text }) => text.getValue())).toEqual(['C', 'A']);
 });
 
+test('a branch has its own colour again when a cut and paste is undone while somebody else writes there', () => {
+  const party = new Party(mapOf('C\n  A\n    A1', { hasRainbowStyle: true }));
+  const [ada, ben] = [party.join(), party.join()];
+  const colors = () => party.guests.map(({ opened }) => opened.topic('A1').lineColor.isAutomatic());
+  select(ada.map, 'A1');
+  cutSelected(ada.map);
+  select(ada.map, 'C');
+  pasteSelected(ada.map);
+  clipboard.object = null;
+  changeText(ben.opened.topic('A1'), 'changed');
+  for (let i = 0; i < 2; i++) {
+    ada.opened.stack.undo();
+    party.settle();
+  }
+  expect(colors()).toEqual([true, true]);
+});
+
 test('what was cut, pasted, changed and deleted comes as it was cut when it is pasted again, also by redo', () => {
   const party = new Party(mapOf('C\n  A\n  B\n  D'));
   const { map, opened } = party.join();
