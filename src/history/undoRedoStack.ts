@@ -109,7 +109,7 @@ export class UndoRedoStack implements EditStack, EditReceiver {
     if (item instanceof MapObject) this.#add(item, newProperty(item, change));
   }
 
-  isInEffect(step: object): boolean {
+  isInEffect(step: object | undefined): boolean {
     return this.#records.slice(0, this.#index).some((record) => record === step);
   }
 

@@ -125,6 +125,35 @@ test('a branch has its own colour again when a cut and paste is undone while som
   expect(colors()).toEqual([true, true]);
 });
 
+test.each([
+  { work: 'after the paste', undone: 'paste', steps: 1, next: 'moves', parents: ['D'] },
+  { work: 'before hearing of the cut', undone: 'paste', steps: 1, next: 'moves', parents: ['D'] },
+  { work: 'after the paste', undone: 'cut', steps: 2, next: 'copies', parents: ['C', 'D'] },
+])('where others write $work of a branch, and the $undone is undone, the next paste $next it', (each) => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
+  const [ada, ben] = [party.join(), party.join()];
+  const pasteOn = (name: string) => {
+    select(ada.map, name);
+    pasteSelected(ada.map);
+    party.settle();
+  };
+  const write = () => {
+    changeText(ben.opened.topic('A1'), 'changed');
+    party.settle();
+  };
+  select(ada.map, 'A');
+  cutSelected(ada.map);
+  if (each.work !== 'after the paste') write();
+  pasteOn('B');
+  if (each.work === 'after the paste') write();
+  for (let i = 0; i < each.steps; i++) ada.opened.stack.undo();
+  pasteOn('D');
+  clipboard.object = null;
+  const branches = ben.map.topics.filter(({ text }) => text.getValue() === 'A');
+  expect(branches.map(({ parentTopic }) => parentTopic?.text.getValue())).toEqual(each.parents);
+  expect(ben.opened.topic('A1').text.getValue()).toBe('changed');
+});
+
 test('what was cut, pasted, changed and deleted comes as it was cut when it is pasted again, also by redo', () => {
   const party = new Party(mapOf('C\n  A\n  B\n  D'));
   const { map, opened } = party.join();
