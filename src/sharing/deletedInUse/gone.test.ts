@@ -672,8 +672,10 @@ test('a line that somebody has renamed stays when another one has deleted it wit
   expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
 });
 
-test('a topic that nobody has any more comes back with its name, and with the topic above it', () => {
-  const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
+test('a topic that nobody has any more comes back with its name and colour, and with the topic above it', () => {
+  const stored = mapOf('C\n  A\n    A1\n  B\n  D');
+  for (const topic of stored.topics) topic.fillColor = '0xff0000';
+  const party = new Party(stored);
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   const { map, topic, stack } = ben.opened;
   select(map, topic('A'));
@@ -687,6 +689,8 @@ test('a topic that nobody has any more comes back with its name, and with the to
   party.room.apply(ada.document.since(party.room.state));
   for (const guest of [ada, ben]) close(party, guest);
   expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
+  const colors = party.guests.flatMap(({ map }) => map.topics.map(({ fillColor }) => fillColor.getValue()));
+  expect(new Set(colors)).toEqual(new Set(['0xff0000']));
 });
 
 test('a deleted topic comes back when an undo hangs another one on it, also on a page that has it no longer', () => {
