@@ -43,10 +43,15 @@ const reparent: MethodOf<Topic> = (topic, [, , oldCenter, center, type = '', par
 const reattach: MethodOf<Topic> = (topic, [, , type = '', parent = ''], replay) =>
   hang(topic, Guid.from(parent), readWhole(type), replay);
 
-/** Undo restores a deleted topic. If it still exists, as others have worked on it, only its parent is restored. */
+/**
+ * Undo restores a deleted topic. If it still exists, as others have worked on it, only its parent is restored, and its line
+ * colour: a paste may have given it that of a new branch.
+ */
 const restoreParent: MethodOf<Topic> = (topic, [text], replay) => {
-  const { refId = Guid.empty, topicType } = readStored(topicSchema, text) ?? {};
-  if (topicType !== undefined) hang(topic, refId, topicType, replay);
+  const { refId = Guid.empty, topicType, lineColor } = readStored(topicSchema, text) ?? {};
+  if (topicType === undefined) return;
+  topic.lineColor.setUserValue(lineColor);
+  hang(topic, refId, topicType, replay);
 };
 
 /** The topic may have another size by now than when its centre was recorded, so it moves by the offset between both places. */

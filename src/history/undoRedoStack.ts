@@ -104,7 +104,7 @@ export class UndoRedoStack implements EditStack {
     if (item instanceof MapObject) this.#add(item, newProperty(item, change));
   }
 
-  isInEffect(step: object): boolean {
+  isInEffect(step: object | undefined): boolean {
     return this.#records.slice(0, this.#index).some((record) => record === step);
   }
 

@@ -175,9 +175,8 @@ class Drafts {
     // Methods of the map itself are about recorded views, which `RecordedViews` reads.
     if (itemType === ItemType.map) return;
     if (itemType === ItemType.customProperty) this.#addNamedCustomProperty(id);
-    else if (ICON_METHODS.has(kind)) {
-      if (isTopic(item)) this.#put(id, ASPECT.icons, { text: idsText(item.icons) });
-    } else if (methodType !== MethodType.switch) {
+    else if (ICON_METHODS.has(kind)) this.addIcons(id);
+    else if (methodType !== MethodType.switch) {
       if (item) this.addItem(item);
       else this.#put(id, ASPECT.record, { itemType });
     } else if (isBoundary(item)) this.#addEnclosed(item);
@@ -187,6 +186,11 @@ class Drafts {
       for (const topic of movingWith(item, moveType)) this.moved.add(topic);
     }
     if (isTopic(item)) this.#addDeletedParent(item, method);
+  }
+
+  addIcons(id: Guid): void {
+    const topic = this.map.getTopic(id);
+    if (topic) this.#put(id, ASPECT.icons, { text: idsText(topic.icons) });
   }
 
   addProperty(id: Guid, number: number): void {
@@ -247,10 +251,13 @@ export function readItems(map: MindMap, ids: readonly Guid[]): ValueDraft[] {
   return drafts.all;
 }
 
-/** The present values of these properties. */
+/** The present values of these properties and lists of icons. */
 export function readProperties(map: MindMap, valueKeys: Iterable<ValueKey>): ValueDraft[] {
   const drafts = new Drafts(map);
-  for (const { id, aspect } of valueKeys) if (Number(aspect) > 0) drafts.addProperty(id, Number(aspect));
+  for (const { id, aspect } of valueKeys) {
+    if (Number(aspect) > 0) drafts.addProperty(id, Number(aspect));
+    else if (aspect === ASPECT.icons) drafts.addIcons(id);
+  }
   return drafts.all;
 }
 

@@ -279,7 +279,7 @@ export class SharedMap implements SharingChannel {
     return recordsForLostTopics(this.#values, participants, isUrgent ? all() : this.#arrived, {
       isKnown: (id) => this.#updater.find(id) !== null || this.#deletedHere.has(id),
       hostOf: (id) => this.#updater.hostOf(id),
-      lastOf: (valueKey) => this.#former.lastOf(valueKey),
+      recordOf: (id) => this.#former.recordOf(id),
     });
   }
 

@@ -17,7 +17,7 @@ import { addIcon } from '../model/live/commands/icons.ts';
 import { reparentInPlace } from '../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
-import { changeTieShape, writeNote } from '../model/live/formats/formats.ts';
+import { changeLineColor, changeTieShape, writeNote } from '../model/live/formats/formats.ts';
 import { changeMapStyle } from '../model/live/formats/mapStyle.ts';
 import { isTopic } from '../model/live/item.ts';
 import { clearViews, recordedViews, recordView } from '../model/live/items/presentations.ts';
@@ -545,6 +545,22 @@ test.each([0, 1])(
       ownTextsReplaced,
     ]);
     expect(told).toEqual([0, 1].map(() => ['by Ada', true, []]));
+  },
+);
+
+test.each([0, 1])(
+  'the colour that somebody gives a branch stays when somebody else moves that: %i',
+  (first) => {
+    const party = new Party(mapOf(OUTLINE, { hasRainbowStyle: true }));
+    const [ada, ben] = [party.join(), party.join()];
+    for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + Math.abs(at - first);
+    select(ada.map, 'A1');
+    changeLineColor(ada.map, '0x123456');
+    // The branch gets another colour by itself.
+    reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('C'));
+    party.settle();
+    const colors = party.guests.map(({ opened }) => opened.topic('A1').lineColor.getValue());
+    expect(colors).toEqual(['0x123456', '0x123456']);
   },
 );
 

@@ -1,17 +1,22 @@
 import { expect, test } from 'vitest';
+import { Guid } from '../foundation/guid.ts';
 import { styledMap } from '../history/testing/maps.ts';
 import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
-import { createRelationship } from '../model/live/commands/createLines.ts';
+import { createBoundary, createRelationship } from '../model/live/commands/createLines.ts';
 import { createTopicForUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import { addIcon } from '../model/live/commands/icons.ts';
 import { reparentInPlace } from '../model/live/commands/reparent.ts';
+import { writeNote } from '../model/live/formats/formats.ts';
 import { selectOnly } from '../model/live/selection.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
+import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { NewTopicKind } from '../model/properties/viewEnums.ts';
+import { idOf } from '../model/records/testing/fullMap.ts';
 import { type Guest, Party } from './testing/party.ts';
 
 const placesOn = ({ map }: Guest) =>
@@ -103,6 +108,52 @@ test('undo removes a pasted topic that has got the colour of a new branch', () =
   expect(map.topics.map(({ text }) => text.getValue())).toEqual(['C', 'A']);
 });
 
+test('a branch has its own colour again when a cut and paste is undone while somebody else writes there', () => {
+  const party = new Party(mapOf('C\n  A\n    A1', { hasRainbowStyle: true }));
+  const [ada, ben] = [party.join(), party.join()];
+  const colors = () => party.guests.map(({ opened }) => opened.topic('A1').lineColor.isAutomatic());
+  select(ada.map, 'A1');
+  cutSelected(ada.map);
+  select(ada.map, 'C');
+  pasteSelected(ada.map);
+  clipboard.object = null;
+  changeText(ben.opened.topic('A1'), 'changed');
+  for (let i = 0; i < 2; i++) {
+    ada.opened.stack.undo();
+    party.settle();
+  }
+  expect(colors()).toEqual([true, true]);
+});
+
+test.each([
+  { work: 'after the paste', undone: 'paste', steps: 1, next: 'moves', parents: ['D'] },
+  { work: 'before hearing of the cut', undone: 'paste', steps: 1, next: 'moves', parents: ['D'] },
+  { work: 'after the paste', undone: 'cut', steps: 2, next: 'copies', parents: ['C', 'D'] },
+])('where others write $work of a branch, and the $undone is undone, the next paste $next it', (each) => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
+  const [ada, ben] = [party.join(), party.join()];
+  const pasteOn = (name: string) => {
+    select(ada.map, name);
+    pasteSelected(ada.map);
+    party.settle();
+  };
+  const write = () => {
+    changeText(ben.opened.topic('A1'), 'changed');
+    party.settle();
+  };
+  select(ada.map, 'A');
+  cutSelected(ada.map);
+  if (each.work !== 'after the paste') write();
+  pasteOn('B');
+  if (each.work === 'after the paste') write();
+  for (let i = 0; i < each.steps; i++) ada.opened.stack.undo();
+  pasteOn('D');
+  clipboard.object = null;
+  const branches = ben.map.topics.filter(({ text }) => text.getValue() === 'A');
+  expect(branches.map(({ parentTopic }) => parentTopic?.text.getValue())).toEqual(each.parents);
+  expect(ben.opened.topic('A1').text.getValue()).toBe('changed');
+});
+
 test('a topic is pasted again as it was cut, although it was changed and deleted since, also by redo', () => {
   const party = new Party(mapOf('C\n  A\n  B\n  D'));
   const { map, opened } = party.join();
@@ -111,20 +162,45 @@ test('a topic is pasted again as it was cut, although it was changed and deleted
     pasteSelected(map);
     party.settle();
   };
+  const contentOn = ({ opened }: Pick<Guest, 'opened'>) => {
+    const { text, note, icons } = opened.topic('A');
+    return [text.getValue(), note.html.getValue(), icons.length];
+  };
   select(map, 'A');
   cutSelected(map);
   pasteOn('B');
   changeText(opened.topic('A'), 'changed');
+  writeNote(map, '<p>changed</p>', opened.topic('A'));
   select(map, 'A');
+  addIcon(map, Guid.from(pictureLibraries().ovglobal_IconsLibrary.icons[0]?.guid ?? ''));
   deleteSelected(map);
   party.settle();
   pasteOn('D');
   clipboard.object = null;
-  const texts = [opened.topic('A').text.getValue()];
+  const contents = [contentOn({ opened })];
   opened.stack.undo();
   party.settle();
   opened.stack.redo();
   party.settle();
-  texts.push(opened.topic('A').text.getValue(), party.join().opened.topic('A').text.getValue());
-  expect(texts).toEqual(['A', 'A', 'A']);
+  contents.push(contentOn({ opened }), contentOn(party.join()));
+  expect(contents).toEqual([
+    ['A', '', 0],
+    ['A', '', 0],
+    ['A', '', 0],
+  ]);
+});
+
+test('a boundary that was cut and pasted onto another topic encloses only that one, and the former one after undo', () => {
+  const party = new Party(mapOf('C\n  A\n  B'));
+  const { map, opened } = party.join();
+  const enclosed = () => map.boundaries.map((boundary) => boundary.enclosed.map(({ id }) => id));
+  createBoundary(map, [opened.topic('A')]);
+  select(map, ...map.boundaries);
+  cutSelected(map);
+  select(map, 'B');
+  pasteSelected(map);
+  clipboard.object = null;
+  expect(enclosed()).toEqual([[idOf('B')]]);
+  for (let i = 0; i < 2; i++) opened.stack.undo();
+  expect(enclosed()).toEqual([[idOf('A')]]);
 });

@@ -35,10 +35,8 @@ export function pasteWithEarlierCut(object: ClipboardData, paste: () => void): v
     paste();
     return;
   }
-  const { map } = earlier;
-  clipboard.cut = { object, map, isFromEarlierPage: true };
+  clipboard.cut = { object, map: earlier.map };
   paste();
-  clipboard.cut = { object, map };
   // On later pages, another paste makes copies.
   remember(NAME, undefined);
 }

@@ -56,7 +56,6 @@ export class MapJournal {
   #outsideEdits: ChangeNotes | undefined;
   #latest: ChangeNotes[] = [];
   #current: { readonly kind: number; readonly cause: Cause } | undefined;
-  readonly #fromOthers = new WeakSet<MapItem>();
   readonly #listeners = new Set<(changes: NotedChanges) => void>();
   readonly #lastListeners = new Set<(changes: NotedChanges) => void>();
 
@@ -112,11 +111,6 @@ export class MapJournal {
     return () => this.#lastListeners.delete(listener);
   }
 
-  /** Whether others have added the item to the map. */
-  isFromOthers(item: MapItem): boolean {
-    return this.#fromOthers.has(item);
-  }
-
   /** Whether the change under way comes from others. */
   get isByOthers(): boolean {
     return this.#current?.cause === 'others';
@@ -133,7 +127,6 @@ export class MapJournal {
     } finally {
       this.#notes = undefined;
       this.#current = undefined;
-      if (cause === 'others') for (const item of notes.created) this.#fromOthers.add(item);
       this.#keep(notes);
       this.needsRender();
       if (this.#listeners.size + this.#lastListeners.size > 0) {

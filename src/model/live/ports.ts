@@ -83,7 +83,7 @@ export interface EditStack extends ChangeRecorder {
   /** The last step, if any. While a step is open, this is an object that never stands for a closed one. */
   readonly lastStep: object | undefined;
   /** Whether a step that was once the last one has not been taken back. */
-  isInEffect(step: object): boolean;
+  isInEffect(step: object | undefined): boolean;
   /** Replaced by a new object at every change of the history. */
   readonly undoState: UndoState;
   /** Takes back the last step, with all steps that were joined to it. */

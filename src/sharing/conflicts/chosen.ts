@@ -1,4 +1,4 @@
-import { movesOrReparents } from '../../model/properties/edits.ts';
+import { isPropertyEdit, movesOrReparents, PropertyId } from '../../model/properties/edits.ts';
 import type { ValueDraft } from '../readStep.ts';
 import {
   type ArrivedValue,
@@ -16,9 +16,16 @@ const canBeChosen = (valueKey: ValueKey): boolean =>
   valueKey.aspect === ASPECT.parent ||
   (Number(valueKey.aspect) > 0 && !isList(valueKey));
 
-/** Whether somebody has chosen this value: topics also move to make room, and an undo restores older values. */
+const LINE_COLOR = String(PropertyId.property_Change_Topic_lineColor);
+
+/**
+ * Whether somebody has chosen this value: topics also move to make room, branches get a colour by themselves where they are hung
+ * or pasted, and an undo restores older values.
+ */
 const isChosen = (valueKey: ValueKey, { kind, isBack = false }: SharedValue): boolean =>
-  isPlace(valueKey) ? movesOrReparents(kind) : !isBack;
+  isPlace(valueKey)
+    ? movesOrReparents(kind)
+    : !isBack && (valueKey.aspect !== LINE_COLOR || isPropertyEdit(kind));
 
 /** What was chosen on this page, if somebody else has replaced it without knowing of it, and with a value that nobody chose. */
 export function chosenHere(

@@ -684,8 +684,10 @@ test('a line with a new label stays when somebody else has deleted it with one o
   expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
 });
 
-test('a topic that no page has any more comes back with its text and its parent', () => {
-  const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
+test('a topic that no page has any more comes back with its text, its colour and its parent', () => {
+  const stored = mapOf('C\n  A\n    A1\n  B\n  D');
+  for (const topic of stored.topics) topic.fillColor = '0xff0000';
+  const party = new Party(stored);
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   const { map, topic, stack } = ben.opened;
   select(map, topic('A'));
@@ -699,6 +701,8 @@ test('a topic that no page has any more comes back with its text and its parent'
   party.room.apply(ada.document.since(party.room.state));
   for (const guest of [ada, ben]) close(party, guest);
   expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
+  const colors = party.guests.flatMap(({ map }) => map.topics.map(({ fillColor }) => fillColor.getValue()));
+  expect(new Set(colors)).toEqual(new Set(['0xff0000']));
 });
 
 test('a deleted topic comes back for everybody when an undo hangs another one on it', () => {

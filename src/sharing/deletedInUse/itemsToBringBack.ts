@@ -3,11 +3,6 @@ import type { Guid } from '../../foundation/guid.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { ItemType } from '../../model/properties/editEnums.ts';
 import { LayoutType } from '../../model/properties/enums.ts';
-import { newRecord, toJsonText } from '../../model/records/schema.ts';
-import { noteSchema } from '../../model/records/smallRecords.ts';
-import { topicSchema } from '../../model/records/topicRecord.ts';
-import { NOTE } from '../conflicts/notes.ts';
-import { LINKS, TEXT } from '../conflicts/words.ts';
 import { unknownWorkOn } from '../conflicts/work.ts';
 import type { ValueDraft } from '../readStep.ts';
 import type { Participants } from '../sharingPorts.ts';
@@ -38,19 +33,18 @@ export function itemsToBringBack(
   return [...missed, ...lines, ...endsCutOff(values, participants, changed)];
 }
 
+const NEW_TOPIC = JSON.stringify({ layout: LayoutType.freeLayoutType });
+
 /** What this page knows of the items that are gone. */
 export interface Memory {
   isKnown(item: Guid): boolean;
   /** What a topic belongs on. */
   hostOf(topic: Guid): Guid;
-  /** The words that stood there last. */
-  lastOf(valueKey: ValueKey): string | undefined;
+  /** The record of an item as it was when it was deleted. */
+  recordOf(item: Guid): string | undefined;
 }
 
-/**
- * New records for deleted topics that have to come back, but that no page has any more. All their shared values come back with
- * them, and the records have the words from before.
- */
+/** Records for deleted topics that have to come back, but that no page has any more. Their shared values come back with them. */
 export function recordsForLostTopics(
   values: SharedValues,
   participants: Participants,
@@ -71,16 +65,6 @@ export function recordsForLostTopics(
   return Array.from(missed, (id) => ({
     id,
     aspect: ASPECT.record,
-    content: { itemType, text: recordFrom((aspect) => memory.lastOf({ id, aspect })) },
+    content: { itemType, text: memory.recordOf(id) ?? NEW_TOPIC },
   }));
-}
-
-function recordFrom(wordsAt: (aspect: string) => string | undefined): string {
-  const html = wordsAt(NOTE);
-  const note = html === undefined ? undefined : newRecord(noteSchema, { html });
-  const layout = LayoutType.freeLayoutType;
-  return toJsonText(
-    topicSchema,
-    newRecord(topicSchema, { layout, text: wordsAt(TEXT), link: wordsAt(LINKS), note }),
-  );
 }

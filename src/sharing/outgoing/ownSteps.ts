@@ -31,7 +31,16 @@ import {
   type ValueDraft,
 } from '../readStep.ts';
 import type { Session } from '../sharingPorts.ts';
-import { ASPECT, MAP_ID, NOT_BY_USER, type SharedValue, type SharedValues, textOfKey } from '../values.ts';
+import {
+  ASPECT,
+  deletionKnew,
+  MAP_ID,
+  NOT_BY_USER,
+  type SharedValue,
+  type SharedValues,
+  textOfKey,
+  type ValueKey,
+} from '../values.ts';
 import { isOthersWork } from './keptByUndo.ts';
 
 /** A step as the journal and the history have reported it. What of it is sent is not decided yet. */
@@ -98,7 +107,7 @@ export class OwnSteps {
   /** Everything since the last call as one step. `toRevive` are deleted items that it has to bring back as well. */
   takeStep(toRevive: readonly Guid[]): OwnStep {
     const step = this.#takeCollected();
-    const { changes, isUndoOrRedo } = step;
+    const { isUndoOrRedo } = step;
     const { changed, missingParents, moved, reparented, revived } = this.#readChanged(step, toRevive);
     const othersValues = isUndoOrRedo ? this.#othersValuesIn(changed, step) : new Set<ValueDraft>();
     const isBack = isUndoOrRedo || undefined;
@@ -108,7 +117,7 @@ export class OwnSteps {
     const places = this.#readPlaces(step, moved);
     return {
       ...step,
-      toSend: this.#applyToLists([...own, ...places.toSend], changes),
+      toSend: this.#applyToLists([...own, ...places.toSend], step),
       leftToOthers: [...missingParents, ...othersValues, ...places.leftToOthers],
       moved,
       reparented,
@@ -212,17 +221,31 @@ export class OwnSteps {
   }
 
   /** Applies what a step has added to lists and removed from them to the shared lists, which the map may not show yet. */
-  #applyToLists(drafts: readonly ValueDraft[], changes: readonly NotedChanges[]): readonly ValueDraft[] {
+  #applyToLists(
+    drafts: readonly ValueDraft[],
+    { changes, made }: Pick<CollectedStep, 'changes' | 'made'>,
+  ): readonly ValueDraft[] {
     const lists = drafts.filter(isList);
     if (lists.length === 0) return drafts;
     const before = readReplaced(this.map, changes, lists);
     const time = this.values.nextTime(this.session.now());
-    const listBefore = (draft: ValueDraft) => listOfReplaced(before.get(textOfKey(draft)));
+    const listBefore = (draft: ValueDraft) =>
+      (made.has(draft.id) ? this.#listWhenDeleted(draft) : undefined) ??
+      listOfReplaced(before.get(textOfKey(draft)));
     return drafts.map((draft) =>
       applyStepToList(draft, this.values.get(draft), listBefore(draft), time, (versions) =>
         this.session.news.onLineConflicts([{ topic: draft.id, versions }]),
       ),
     );
+  }
+
+  /** What an item that comes back had in this list when it was deleted. Undefined if others have changed the list since. */
+  #listWhenDeleted(list: ValueKey): string | undefined {
+    const known = this.values.get(list);
+    const deletion = this.values.get({ id: list.id, aspect: ASPECT.record });
+    // A deletion does not tell whether it knew what a boundary encloses.
+    const isKnown = known && (list.aspect === ASPECT.enclosed || deletionKnew(deletion ?? {}, known.time));
+    return isKnown ? known.text : undefined;
   }
 
   /** The deleted items that have to come back: those that were worked on here, those in `toRevive`, and all that these need. */

@@ -1,8 +1,10 @@
 /**
  * Remembers the words that have stood on a map while it was open, and were replaced or deleted since. If another copy of the map
- * still has them, nobody has changed them there.
+ * still has them, nobody has changed them there. Deleted items are kept whole, as others may need them again.
  */
-import { MapObject } from '../../model/live/item.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import { jsonOf, recordOf } from '../../model/live/commands/itemRecords.ts';
+import { type MapItem, MapObject } from '../../model/live/item.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { readPresent } from '../conflicts/replaced.ts';
 import { isWords, WORDS } from '../conflicts/words.ts';
@@ -20,6 +22,7 @@ export function presentWordsOn(item: MapObject): ValueDraft[] {
 
 export class FormerWords {
   readonly #words = new Set<string>();
+  readonly #deleted = new Map<Guid, MapItem>();
 
   note({ chosen, deleted }: NotedChanges): void {
     for (const [{ field, owner }, { value }] of chosen) {
@@ -28,16 +31,14 @@ export class FormerWords {
       if (item instanceof MapObject && words.length < LONG)
         this.#add({ id: item.id, aspect: String(field.id) }, words);
     }
-    for (const item of deleted)
+    for (const item of deleted) {
+      this.#deleted.set(item.id, item);
       for (const draft of presentWordsOn(item)) this.#add(draft, draft.content.text);
+    }
   }
 
   #add(valueKey: ValueKey, words = ''): void {
-    if (!isWords(valueKey)) return;
-    const entry = `${textOfKey(valueKey)} ${words}`;
-    // Deleted first, so that the latest words come last in the set.
-    this.#words.delete(entry);
-    this.#words.add(entry);
+    if (isWords(valueKey)) this.#words.add(`${textOfKey(valueKey)} ${words}`);
   }
 
   has(valueKey: ValueKey, words: string): boolean {
@@ -45,9 +46,15 @@ export class FormerWords {
   }
 
   /** What stood there last on an item that is gone. */
-  lastOf(valueKey: ValueKey): string | undefined {
-    const start = `${textOfKey(valueKey)} `;
-    return [...this.#words].findLast((words) => words.startsWith(start))?.slice(start.length);
+  lastOf({ id, aspect }: ValueKey): string | undefined {
+    const item = this.#deleted.get(id);
+    return (item && readPresent(item, aspect)) ?? undefined;
+  }
+
+  /** The record of an item as it was when it was deleted. */
+  recordOf(id: Guid): string | undefined {
+    const item = this.#deleted.get(id);
+    return item && jsonOf(recordOf(item));
   }
 
   hasAllOn(item: MapObject): boolean {

@@ -53,12 +53,14 @@ const clipboardSchema = schemaOf<ClipboardData>('clipboardData', {
 export const newClipboardData = (content: Partial<ClipboardData>): ClipboardData =>
   newRecord(clipboardSchema, { guid: Guid.create(), ...content });
 
-interface Cut {
+export interface Cut {
   readonly object: ClipboardData | null;
   /** The map from which it was cut. */
   readonly map: Guid;
-  /** The map was reopened since. If it has any of the cut items again, others have brought them back. */
-  readonly isFromEarlierPage?: boolean;
+  /** The undo step of the cut, if the map was not reopened since. */
+  step?: object | undefined;
+  /** The undo step of the paste that has moved it last. */
+  pasted?: object | undefined;
 }
 
 interface Clipboard {

@@ -8,7 +8,7 @@ import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { picturesOf } from '../pictures/pastedPictures.ts';
 import { branchWithCallouts, dependenciesOf, itemsBelow, withDependencies } from '../walks.ts';
-import { type ClipboardData, clipboard, type DataItems, newClipboardData } from './clipboard.ts';
+import { type ClipboardData, type Cut, clipboard, type DataItems, newClipboardData } from './clipboard.ts';
 import { newIdsFor, sameIdsFor, withIds } from './pastePreparation.ts';
 
 /** With nothing selected the clipboard is empty afterwards. */
@@ -19,8 +19,10 @@ export function copySelected(map: MindMap): void {
 
 export function cutSelected(map: MindMap): void {
   const object = copySelection(map, true);
-  Object.assign(clipboard, { object, lastActionWasCut: true, cut: { object, map: map.id } });
+  const cut: Cut = { object, map: map.id };
+  Object.assign(clipboard, { object, lastActionWasCut: true, cut });
   deleteSelected(map, true);
+  cut.step = map.stack.lastStep;
 }
 
 /** A copy of the selected items; null when nothing is selected. Items that are cut keep their identifiers. */

@@ -22,8 +22,9 @@ export function moveOf(map: MindMap, data: ClipboardData, target: MapItem | null
   if (cut?.object !== data || cut.map !== map.id) return undefined;
   const { boundaryStartingData, topicStartingData, relationStartingData } = data;
   const returned = groupsOf(data).flatMap(({ items }) => itemsIn(map, items));
-  // Items that others have not brought back are there because this user has undone the cut.
-  if (!cut.isFromEarlierPage && !returned.every((item) => map.journal.isFromOthers(item))) return undefined;
+  // Unless the user has undone the cut, or pasted the items, others have kept them or brought them back.
+  const isByUser = map.stack.isInEffect(cut.pasted) || (cut.step && !map.stack.isInEffect(cut.step));
+  if (isByUser && returned.length > 0) return undefined;
   if (target && itemsBelow(returned).includes(target)) return undefined;
   const cutIds = idsIn(data);
   const update = (group: DataItems) => withLaterChanges(map, group, cutIds);

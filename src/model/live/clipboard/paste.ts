@@ -85,4 +85,5 @@ export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): 
     const isHidden = isTopic(target) && target.isFolded && pasted.some(isSubtopicOf(target));
     if (isHidden) changeCollapsed(step, target, false);
   });
+  if (move && clipboard.cut) clipboard.cut.pasted = map.stack.lastStep;
 }

@@ -163,7 +163,7 @@ export class RecordingStack implements EditStack {
     return this.last;
   }
 
-  isInEffect(step: object): boolean {
+  isInEffect(step: object | undefined): boolean {
     return this.steps.some((each) => each === step);
   }
 
