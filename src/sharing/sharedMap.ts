@@ -218,7 +218,7 @@ export class SharedMap implements SharingChannel {
    */
   showArrived(): void {
     if (this.session.isOngoing) this.#limitQuestion();
-    if (!this.#hasToWait && this.#hasUnshownChanges) this.#outgoing.asOne(() => this.#showArrived());
+    if (!this.#hasToWait && this.#hasUnshownChanges) this.#outgoing.asOne(() => this.#showNow());
   }
 
   /** Closes the rings after a while: until then the drop is not sent, and changes of others may have to wait. */
@@ -231,7 +231,7 @@ export class SharedMap implements SharingChannel {
     });
   }
 
-  #showArrived(isUrgent = false): void {
+  #showNow(isUrgent = false): void {
     // Deleted items that have to come back go first: otherwise the map would remove them, and what hangs on them, for a moment.
     const back = [...this.#deletedHere.recordsToBringBack(isUrgent), ...this.#recordsForLostTopics(isUrgent)];
     this.#outgoing.write(back, NOT_BY_USER);
@@ -302,7 +302,7 @@ export class SharedMap implements SharingChannel {
 
   /** Called before the map is stored, so that every page would store the same map. */
   prepareToStore(): void {
-    if (!this.#hasToWait) this.#outgoing.asOne(() => this.#showArrived(true));
+    if (!this.#hasToWait) this.#outgoing.asOne(() => this.#showNow(true));
     // Items that others have deleted while somebody works on them here are kept, for everybody.
     this.#sendStep(this.#updater.pendingDeletions);
     this.map.journal.record(0, 'others', () => this.#updater.placeTopics());

@@ -165,7 +165,7 @@ export class MapUpdater {
     // Includes topics whose size has changed because of others.
     const others = new Set([...(this.map.changeNotes?.boxes.keys() ?? []), ...moved]);
     this.places.place([...placed, ...this.#parentLinks.orphans], others);
-    this.#sortSiblings(changes, new Set([...lists, ...columnsOf(placed), ...columnsOf(others)]));
+    this.#sortSiblings(changes, new Set([...lists, ...childListsOf(placed), ...childListsOf(others)]));
     this.selection.selectReturned();
   }
 
@@ -345,7 +345,7 @@ export class MapUpdater {
   }
 }
 
-const columnsOf = (topics: Iterable<Topic>): Set<unknown> =>
+const childListsOf = (topics: Iterable<Topic>): Set<unknown> =>
   new Set(Array.from(topics, ({ parentTopic }) => parentTopic?.children));
 
 /** The lists in which an item stands among others of its kind. */

@@ -43,7 +43,7 @@ export class EarlierWork {
       readKey(key)?.aspect === ASPECT.formerPlace ? 2 : Number(isWrittenDeletion(key, text));
     for (const turn of [0, 1, 2]) {
       const part = entries.filter((entry) => turnOf(entry) === turn);
-      if (part.length > 0) this.#resend(new Map(part));
+      if (part.length > 0) this.#resendTurn(new Map(part));
     }
   }
 
@@ -59,7 +59,7 @@ export class EarlierWork {
     });
   }
 
-  #resend(written: UnsentValues): void {
+  #resendTurn(written: UnsentValues): void {
     const { deletedHere, map, session, values, updater, overlapResolver, outgoing } = this.parts;
     const work = sortLeftWork(written, values, updater, session);
     if (work.unsent.size > 0) session.send(work.unsent, work.replaced);

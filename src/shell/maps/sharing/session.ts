@@ -142,13 +142,13 @@ export class SharingSession implements Session {
   }
 
   /** The names of all who have the map open, by person. */
-  get #names(): ReadonlyMap<string, string> {
+  get #namesByPerson(): ReadonlyMap<string, string> {
     return namesOf([{ page: this.page, name: this.parts.identity.name }, ...this.#people.others]);
   }
 
   /** The names of all who have the map open, in alphabetical order; null when there is nobody else. */
   get names(): string[] | null {
-    return this.isOngoing ? [...this.#names.values()] : null;
+    return this.isOngoing ? [...this.#namesByPerson.values()] : null;
   }
 
   /** Tells the page who is there, and whether others are in the map or have changed it since it was saved. */
@@ -162,7 +162,7 @@ export class SharingSession implements Session {
   }
 
   #seenAs(page: string): { readonly name: string; readonly color: string } {
-    const names = this.#names;
+    const names = this.#namesByPerson;
     const name = names.get(personOn(page)) ?? '';
     return { name, color: personColors(names.values()).get(name) ?? 'gray' };
   }
@@ -199,7 +199,7 @@ export class SharingSession implements Session {
       unsentChanges: this.#unsentChanges,
       onAsk: () => this.#shared.beginExchange(),
       onPeople: (states) => this.#people.receive(states),
-      onClock: (now) => this.#adjustClock(now),
+      onClock: (time) => this.#adjustClock(time),
       onNews: (text) => this.news.tell(text),
     });
     if (this.#unsentChanges)
