@@ -67,7 +67,7 @@ export class EarlierWork {
     const going = items.filter((id) => values.isDeleted(id));
     deletedHere.keep(readItems(map, going));
     // On a page that has just opened, topics were not measured before, so `placed` lacks those that have grown.
-    const placed = updater.update(0, work.valueKeys);
+    const placed = updater.update(NOT_BY_USER, work.valueKeys);
     // The stored map may lack the parents on which these topics hang again, so others can't find their places by it.
     const again = map.getTopics([...new Set(work.valueKeys.map(({ id }) => id))]);
     const unknown = again.filter((topic) => !updater.places.isKnownToOthers(topic));
