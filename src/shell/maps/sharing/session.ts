@@ -11,7 +11,7 @@ import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
 import type { Replaced, UnsentValues } from '../../../sharing/conflicts/replaced.ts';
 import { personOn } from '../../../sharing/conflicts/words.ts';
-import { type KnownRoom, UnsentBuffer } from '../../../sharing/recovery/unsentBuffer.ts';
+import { type KnownRoom, UnsentInMemory } from '../../../sharing/recovery/unsentInMemory.ts';
 import { SharedMap } from '../../../sharing/sharedMap.ts';
 import type { Session } from '../../../sharing/sharingPorts.ts';
 import {
@@ -70,7 +70,7 @@ export class SharingSession implements Session {
   #hasMuchToShow = false;
   #unsentChanges: UnsentChanges | undefined;
   /** Changes made while a new map was being stored at the service. */
-  readonly #early = new UnsentBuffer();
+  readonly #early = new UnsentInMemory();
   /** Undefined as long as there is no room, and on pages that are only for reading. */
   recovery: Recovery | undefined;
   readonly news: MapNews;
