@@ -136,6 +136,7 @@ async function storeNew({ maps, rooms, turns }: Service, map: MapText, wanted: s
 
 export async function save(call: Call): Promise<unknown> {
   const { maps, windows, turns } = call.service;
+  // Somebody may have deleted the map meanwhile: whoever saves it brings it back. If it is gone for good, `storedMapKey` says so.
   await restore(call);
   const key = call.storedMapKey();
   const id = call.query('mapInstanceId');
