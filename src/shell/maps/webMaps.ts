@@ -87,24 +87,24 @@ export class WebMaps {
   }
 
   async #run({ flow, title, mapKey }: Route): Promise<void> {
-    const { controller, frontEnd, navigator, savedMaps: saved, settings } = this.parts;
+    const { controller, frontEnd, navigator, savedMaps, settings } = this.parts;
     // An earlier page may have kept a new map in this browser. If only the service's answer was lost, the map is also stored.
     const newKey = flow === 'edit' ? Guid.read(mapKey) : navigator.newMapKey;
-    if (newKey && (await saved.openKeptMap(newKey))) return;
+    if (newKey && (await savedMaps.openKeptMap(newKey))) return;
     switch (flow) {
       case 'create':
-        controller.defaultMap();
+        controller.openDefaultMap();
         controller.identity.isFresh = true;
         this.#giveName(title);
         frontEnd.onProgressStarting('creating', false);
-        await saved.webSaveMap(false);
+        await savedMaps.webSaveMap(false);
         if (controller.identity.isStored) this.parts.maybeBeginQuickTour();
         return;
       case 'createFromTemplate':
         if (!(await this.#loadTemplate())) return;
         controller.identity.isFresh = true;
         this.#giveName(title);
-        return saved.webSaveMap(false);
+        return savedMaps.webSaveMap(false);
       case 'demoFromTemplate':
       case 'anonymousCreateFromTemplate':
         if (await this.#loadTemplate()) frontEnd.onProgressFinishing('creating', false);
@@ -116,7 +116,7 @@ export class WebMaps {
       case 'edit':
         return this.#load();
       default:
-        controller.defaultMap();
+        controller.openDefaultMap();
         frontEnd.onProgressFinishing('creating', false);
     }
   }
@@ -142,7 +142,7 @@ export class WebMaps {
   }
 
   async #load(): Promise<void> {
-    const { controller, frontEnd, handover, page, savedMaps: saved, settings } = this.parts;
+    const { controller, frontEnd, handover, page, savedMaps, settings } = this.parts;
     frontEnd.onProgressStarting('loading', true);
     const left = takeFromLastPage(controller.identity.mapKey);
     let reply = await this.requestMap(false);
@@ -164,7 +164,7 @@ export class WebMaps {
       offerReaderMenu(controller.activeMap);
     handover.resume(left?.inHand);
     if (controller.activeMap) controller.activeMap.mayHaveLostKeys = left?.mayLackKeys ?? false;
-    if (left?.isSaveWaiting) await saved.webSaveMap(false);
+    if (left?.isSaveWaiting) await savedMaps.webSaveMap(false);
   }
 
   /**
