@@ -314,6 +314,12 @@ export class Party {
     return guest;
   }
 
+  /** Of the values that several guests write at the same time, those of this one hold. */
+  letWin(winner: Guest): void {
+    for (const [at, guest] of this.guests.entries())
+      guest.document.doc.clientID = guest === winner ? this.guests.length + 1 : at + 1;
+  }
+
   letTimePass(milliseconds: number): void {
     now += milliseconds;
   }
