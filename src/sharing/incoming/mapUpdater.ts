@@ -157,7 +157,7 @@ export class MapUpdater {
     const pictures = changes.of(ASPECT.icon, ASPECT.image);
     this.#takePictures(pictures);
     if (changes.of(ASPECT.view, ASPECT.views).length > 0) this.views.showViews();
-    const made = this.#makeAndRemoveItems(changes);
+    const made = this.#updateItems(changes);
     if (pictures.length > 0) this.#siblings.sortPictures();
     for (const id of made) changes.add(this.values.aspectsOf(id));
     this.#writeValues(changes);
@@ -232,8 +232,11 @@ export class MapUpdater {
     );
   }
 
-  /** Removes deleted items and makes new ones. Returns the new ones. */
-  #makeAndRemoveItems(changes: ChangedValues): Guid[] {
+  /**
+   * Removes deleted items, makes new ones, and hangs topics on their parents. Returns the new ones. Relationships and boundaries
+   * are made after the topics at which they end.
+   */
+  #updateItems(changes: ChangedValues): Guid[] {
     const { map } = this;
     const items = changes.of(ASPECT.record);
     const made: Guid[] = [];
@@ -259,7 +262,7 @@ export class MapUpdater {
     const regrouped = changes.of(ASPECT.enclosed).map(({ id }) => map.getBoundary(id));
     const boundaries: Boundary[] = [
       ...regrouped.filter(isBoundary),
-      ...reparented.flatMap((t) => t.boundaries),
+      ...reparented.flatMap((topic) => topic.boundaries),
     ];
     const lines = this.#lifecycle.makeWaitingLines(boundaries);
     // Callouts can hang on lines, so they come after them. A boundary may also enclose its own callouts by now.

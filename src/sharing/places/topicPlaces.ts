@@ -294,12 +294,13 @@ function spotOfBox(topic: Topic, host: Spot, before?: Spot): Spot {
   const width = drawnWidth(topic);
   const isLeft = standsLeft(topic, host, before);
   const isRightEdge = isLeft && isTopic(topic.parent) && width !== undefined;
+  const endsAtOuterEdge = isLeft !== isRightEdge;
   return {
     x: isRightEdge ? right : left,
     y: top,
     isLeft,
     isRightEdge,
-    reach: isLeft === isRightEdge ? width : 0,
+    reach: endsAtOuterEdge ? 0 : width,
   };
 }
 
