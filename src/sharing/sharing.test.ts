@@ -36,7 +36,7 @@ import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { NewTopicKind } from '../model/properties/viewEnums.ts';
 import { idOf } from '../model/records/testing/fullMap.ts';
 import { type Guest, Party } from './testing/party.ts';
-import { idsText, MAP_ID, placeBeside, textOfKey, textOfValue } from './values.ts';
+import { idsText, MAP_ID, placeAspect, textOfKey, textOfValue } from './values.ts';
 
 const OUTLINE = 'C\n  A\n    A1\n  B\nF';
 
@@ -92,7 +92,7 @@ test('places of topics that a new map style only enlarges are not sent', () => {
   const { map } = ada.opened;
   look(ada.opened);
   changeMapStyle(map, 2);
-  const aspectOf = ({ parent }: Topic) => placeBeside(isTopic(parent) ? parent.id : MAP_ID);
+  const aspectOf = ({ parent }: Topic) => placeAspect(isTopic(parent) ? parent.id : MAP_ID);
   const isTold = (topic: Topic) => ada.unsent.has(textOfKey({ id: topic.id, aspect: aspectOf(topic) }));
   expect(idsText(map.topics.filter(isTold))).toBe('');
   party.settle();

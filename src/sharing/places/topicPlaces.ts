@@ -11,7 +11,7 @@ import { drawnWidth } from '../../model/live/measures/drawnWidth.ts';
 import { isLeftOf } from '../../model/live/measures/growsLeft.ts';
 import type { ParentLinks } from '../parents/parentLinks.ts';
 import type { ValueDraft } from '../readStep.ts';
-import { ASPECT, MAP_ID, placeBeside, type SharedValue, type SharedValues } from '../values.ts';
+import { ASPECT, MAP_ID, placeAspect, type SharedValue, type SharedValues } from '../values.ts';
 import {
   cornerAt,
   ORIGIN,
@@ -166,7 +166,7 @@ export class TopicPlaces {
   }
 
   #sharedValue(id: Guid, host: Guid): SharedValue | undefined {
-    return this.values.get({ id, aspect: placeBeside(host) });
+    return this.values.get({ id, aspect: placeAspect(host) });
   }
 
   #placeFromValues(topic: Topic): ShownPlace {
@@ -277,7 +277,7 @@ const hostOf = ({ parent }: Topic): Guid => (isTopic(parent) ? parent.id : MAP_I
 const placeDraft = (id: Guid, host: Guid, offset: ParentOffset): PlaceDraft => ({
   id,
   host,
-  aspect: placeBeside(host),
+  aspect: placeAspect(host),
   content: { text: textOfOffset(offset) },
 });
 
