@@ -32,7 +32,7 @@ import { ASPECT, isPlace, MAP_ID, type SharedValue, type SharedValues, type Valu
 import { ItemLifecycle } from './itemLifecycle.ts';
 import { KeptSelection } from './keptSelection.ts';
 import { PropertyWriter, roundHandles } from './propertyWriter.ts';
-import { RecordedViews } from './recordedViews.ts';
+import { SharedViews } from './sharedViews.ts';
 import { showIcons } from './showIcons.ts';
 
 interface ChangedValue extends ValueKey {
@@ -83,7 +83,7 @@ export interface LocalChanges {
 
 export class MapUpdater {
   readonly #beginning: Beginning;
-  readonly views: RecordedViews;
+  readonly views: SharedViews;
   readonly places: TopicPlaces;
   readonly selection: KeptSelection;
   readonly #parentLinks: ParentLinks;
@@ -98,7 +98,7 @@ export class MapUpdater {
     private readonly isInHand: IsInHand = () => false,
   ) {
     this.#beginning = new Beginning(map);
-    this.views = new RecordedViews(map, values);
+    this.views = new SharedViews(map, values);
     this.#parentLinks = new ParentLinks(map, values, this.#beginning);
     this.places = new TopicPlaces(map, values, this.#parentLinks);
     this.selection = new KeptSelection(map, isInHand);
