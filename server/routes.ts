@@ -79,6 +79,7 @@ export const ROUTES: readonly Route[] = [
   ['GET', '/Editor/SearchSuggestions', suggestions],
   ['GET', '/Editor/Speech', speech.canSpeak],
   ['POST', '/Editor/Speech', speech.speak, speech.MAX_SPEECH_BYTES],
+  // Templates of exported pages. Their names also stand in the settings that hosts give (`glassenUrl` and two more).
   ...['GlassenBig', 'TessalyFreeBig', 'TessalySocialBig'].flatMap((name): Route[] => [
     ['GET', `/Editor/${name}`, pages.viewer(name)],
     ['GET', `/Editor/${name}.html`, pages.viewer(name)],

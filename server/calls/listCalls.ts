@@ -46,7 +46,7 @@ export const renameMap = (call: Call): Promise<unknown> =>
 export const deleteMap = (call: Call): Promise<unknown> =>
   onMap(call, async (key) => {
     const { maps, rooms, windows } = call.service;
-    const room = await rooms.find(key);
+    const room = await rooms.findOrResume(key);
     if (room?.pages.length || (await windows.isHeld(key))) return 'open';
     return (await maps.remove(key)) ? 'deleted' : undefined;
   });

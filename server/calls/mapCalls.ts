@@ -65,7 +65,7 @@ export async function load(call: Call): Promise<unknown> {
 /** What a page needs to edit a map together with others. Undefined while a window that doesn't share has the map. */
 async function openShared({ person, service }: Call, key: string) {
   const { maps, rooms, windows } = service;
-  if (!(await rooms.find(key)) && (await windows.isHeld(key))) return undefined;
+  if (!(await rooms.findOrResume(key)) && (await windows.isHeld(key))) return undefined;
   await windows.release(key);
   const room = await rooms.findOrOpen(key);
   const saved = await rooms.savedState(key, room);
@@ -82,7 +82,7 @@ async function openShared({ person, service }: Call, key: string) {
 /** For a page that does not share: false when anybody else has the map. */
 async function holdAlone({ rooms, windows }: Service, key: string, id: string): Promise<boolean> {
   const isTaken = (await windows.isHeld(key)) && !(await windows.isHolder(key, id));
-  if (isTaken || (await rooms.find(key))) return false;
+  if (isTaken || (await rooms.findOrResume(key))) return false;
   await windows.hold(key, id);
   return true;
 }
@@ -124,7 +124,7 @@ async function storeNew({ maps, rooms, turns }: Service, map: MapText, wanted: s
   const replace = async (key: string) => {
     const before = await maps.head(key);
     if (before?.attempt !== map.attempt || before?.oldNames) return false;
-    const room = await rooms.find(key);
+    const room = await rooms.findOrResume(key);
     if (room && (room.pages.length > 0 || room.state.size > 0)) return false;
     await rooms.end(key);
     await maps.replace(key, map);
@@ -136,6 +136,7 @@ async function storeNew({ maps, rooms, turns }: Service, map: MapText, wanted: s
 
 export async function save(call: Call): Promise<unknown> {
   const { maps, windows, turns } = call.service;
+  // Somebody may have deleted the map meanwhile: whoever saves it brings it back. If it is gone for good, `storedMapKey` says so.
   await restore(call);
   const key = call.storedMapKey();
   const id = call.query('mapInstanceId');
@@ -174,7 +175,7 @@ async function saveShared(
   save: SavedRoom,
   read: (unseen: readonly string[]) => Promise<MapText>,
 ): Promise<unknown> {
-  const room = await rooms.find(key);
+  const room = await rooms.findOrResume(key);
   const state = readState(save.state);
   if (room?.id !== save.room || !knows(room.state, state)) return NOT_YET;
   const saved = await rooms.savedState(key, room);
@@ -199,7 +200,7 @@ export async function discard(call: Call): Promise<unknown> {
   return turns.run(key, async () => {
     await windows.close(key, call.query('mapInstanceId'));
     const isDraft = call.query('draft') === 'true' && savedRooms(await maps.head(key)).length === 0;
-    const room = isDraft || call.query('room') ? await rooms.find(key) : undefined;
+    const room = isDraft || call.query('room') ? await rooms.findOrResume(key) : undefined;
     if (!isDraft) await ifWritable(noteMiddle(maps, key, cleanName(call.query('middle'))));
     if (!isDraft && (!room || room.id !== call.query('room'))) return DONE;
     const writers = room?.writersSince(await rooms.savedState(key, room)) ?? [];

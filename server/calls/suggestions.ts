@@ -18,7 +18,7 @@ export class Suggestions {
     if (!start) return [];
     const found = new Set<string>();
     const inside = new Set<string>();
-    const maps = (await this.maps.changes()).slice(0, MAX_MAPS);
+    const maps = (await this.maps.byLastChange()).slice(0, MAX_MAPS);
     this.#texts.forgetAllBut(maps);
     for (const map of maps) {
       for (const text of await this.#texts.get(map)) {

@@ -36,7 +36,7 @@ export async function beginAgain(call: Call): Promise<unknown> {
     if (!maps.isThere(key)) return { ...NOT_THERE, isDeleted: true };
     const storedRooms = savedRooms(storedMap ?? firstMap);
     const saved = storedRooms.find(({ room }) => room === id)?.state ?? '';
-    const room = await rooms.find(key);
+    const room = await rooms.findOrResume(key);
     if (room?.id === id) return { ...DONE, saved, kept: textOfState(room.state), isOlder: false };
     if (!room && (await windows.isHeld(key))) return HELD_ELSEWHERE;
     // Pages from before an update send the last saved room that they know (`last`) instead of `opened`.

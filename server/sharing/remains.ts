@@ -50,38 +50,40 @@ async function nameLeft(paths: readonly string[]): Promise<string | undefined> {
 }
 
 export async function readRemains(maps: MapStore, key: string): Promise<Remains> {
-  const paths = [maps.mapPath(key), maps.beginningPath(key)] as const;
-  const files = await Promise.all([statOf(paths[1]), statOf(maps.valuesPath(key))]);
-  const [stored, firstMap] = await Promise.all([readStoredMap(paths[0]), readStoredMap(paths[1])]);
+  const mapPath = maps.mapPath(key);
+  const beginningPath = maps.beginningPath(key);
+  const valuesPath = maps.valuesPath(key);
+  const [beginningFile, valuesFile] = await Promise.all([statOf(beginningPath), statOf(valuesPath)]);
+  const [storedMap, storedBeginning] = await Promise.all([
+    readStoredMap(mapPath),
+    readStoredMap(beginningPath),
+  ]);
   // Of damaged files, too, something may be left.
-  const cut = [
-    stored ? undefined : await readTruncatedMap(paths[0]),
-    firstMap ? undefined : await readTruncatedMap(paths[1]),
-  ];
-  const bytes = await readOrNothing(maps.valuesPath(key));
+  const cutMap = storedMap ? undefined : await readTruncatedMap(mapPath);
+  const cutBeginning = storedBeginning ? undefined : await readTruncatedMap(beginningPath);
+  const bytes = await readOrNothing(valuesPath);
   const written = bytes && readRoom(bytes);
 
   const wanted = keyOfFiles(
     key,
-    [stored, firstMap, ...cut],
+    [storedMap, storedBeginning, cutMap, cutBeginning],
     bytes && bytes.length > MAX_BYTES_WITHOUT_VALUES ? written : undefined,
   );
   const fitting = <T extends KeyedFile>(file: T | undefined) =>
     file?.key === undefined || file.key === wanted ? file : undefined;
   const room = fitting(written);
-  const found = [fitting(stored), fitting(firstMap)];
+  const found = [fitting(storedMap), fitting(storedBeginning)];
   const hasWhole = found.some((map) => map && !map.isCut);
   const [map, beginning] = found.map((map) => (hasWhole && map?.isCut ? undefined : map));
 
-  const [beginningVersion, valuesVersion] = files.map((file) => file && versionOf(file));
   const versions: Versions = {
-    beginning: beginning && isFileOf(key, beginning) ? beginningVersion : undefined,
-    values: room?.isWhole && room.id && isFileOf(key, room) ? valuesVersion : undefined,
+    beginning: beginning && beginningFile && isFileOf(key, beginning) ? versionOf(beginningFile) : undefined,
+    values: room?.isWhole && room.id && valuesFile && isFileOf(key, room) ? versionOf(valuesFile) : undefined,
   };
   // The beginning is written with the first value. So if either file is there but no values can be read, some were lost.
-  const isDamaged = room ? !room.isWhole : files.some((file) => file);
+  const isDamaged = room ? !room.isWhole : Boolean(beginningFile ?? valuesFile);
   if (map || beginning) return { map, beginning, room, versions, isDamaged };
-  const fromValues = mapFromValues(room?.updates ?? [], await nameLeft(paths));
-  const rest = fitting(cut[0]) ?? fitting(cut[1]) ?? fromValues ?? stored ?? firstMap;
+  const fromValues = mapFromValues(room?.updates ?? [], await nameLeft([mapPath, beginningPath]));
+  const rest = fitting(cutMap) ?? fitting(cutBeginning) ?? fromValues ?? storedMap ?? storedBeginning;
   return { map, beginning: rest, room, versions, isDamaged: true };
 }

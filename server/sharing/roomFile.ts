@@ -74,8 +74,8 @@ export class RoomFile {
   async isReplacedByHand(): Promise<boolean> {
     const isForeign = await Promise.all([
       this.maps.isReplacedByHand(this.key),
-      this.#isReplacedByHand('values'),
-      this.#isReplacedByHand('beginning'),
+      this.#isForeign('values'),
+      this.#isForeign('beginning'),
     ]);
     return isForeign.includes(true);
   }
@@ -85,8 +85,8 @@ export class RoomFile {
     const content = bytesOf(this.key, room);
     if (content.length > MAX_BYTES_WITHOUT_VALUES) await this.keepBeginning();
     // The beginning of an earlier room would be taken for this room's.
-    else await this.#remove('beginning');
-    await this.#write('values', content);
+    else await this.#removeFile('beginning');
+    await this.#writeFile('values', content);
     this.#isBehind = false;
   }
 
@@ -125,13 +125,13 @@ export class RoomFile {
   async keepBeginning(): Promise<void> {
     const { beginning } = this.#versions;
     if (beginning !== undefined && beginning === (await this.#versionOf('beginning'))) return;
-    await this.#write('beginning', linesOf({ ...this.firstMap, key: this.key }));
+    await this.#writeFile('beginning', linesOf({ ...this.firstMap, key: this.key }));
   }
 
   /** The values go last: the beginning without them would mean that they were lost. */
   async remove(): Promise<void> {
-    await this.#remove('beginning');
-    await this.#remove('values');
+    await this.#removeFile('beginning');
+    await this.#removeFile('values');
   }
 
   async #versionOf(name: Name): Promise<string | undefined> {
@@ -139,20 +139,20 @@ export class RoomFile {
     return file && versionOf(file);
   }
 
-  async #isReplacedByHand(name: Name): Promise<boolean> {
+  async #isForeign(name: Name): Promise<boolean> {
     const file = await statOf(this.#paths[name]);
     if (!file || versionOf(file) === this.#versions[name]) return false;
     return name === 'beginning' || file.size > MAX_BYTES_WITHOUT_VALUES;
   }
 
-  async #write(name: Name, content: string | Uint8Array): Promise<void> {
-    await replaceFile(this.#paths[name], content, { keepsOld: await this.#isReplacedByHand(name) });
+  async #writeFile(name: Name, content: string | Uint8Array): Promise<void> {
+    await replaceFile(this.#paths[name], content, { keepsOld: await this.#isForeign(name) });
     this.#versions[name] = await this.#versionOf(name);
   }
 
-  async #remove(name: Name): Promise<void> {
+  async #removeFile(name: Name): Promise<void> {
     const path = this.#paths[name];
-    if (await this.#isReplacedByHand(name)) await rename(path, nameBeside(path));
+    if (await this.#isForeign(name)) await rename(path, nameBeside(path));
     else await rm(path, { force: true });
     delete this.#versions[name];
   }

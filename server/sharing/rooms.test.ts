@@ -65,6 +65,8 @@ class Visitor {
   told = '';
   /** How often the room has asked for what it lacks. */
   asked = 0;
+  /** What this page sends is lost. */
+  isUnheard = false;
 
   constructor(
     readonly ids: Ids,
@@ -103,7 +105,7 @@ class Visitor {
   }
 
   say(message: Uint8Array): void {
-    this.#socket.send(message);
+    if (!this.isUnheard) this.#socket.send(message);
   }
 
   /** Waits until the room has handled all that was sent, and this page has got all that the room has. */
@@ -181,9 +183,9 @@ test('a room asks once for a lost update as soon as a later one arrives', async 
   const ada = await new Visitor(await create()).catchUp();
   // She has nothing that the room lacks.
   ada.say(answer(ada.document.doc, ada.document.state));
-  ada.say = () => {};
+  ada.isUnheard = true;
   ada.document.write(new Map([[KEY, textFor('lost')]]));
-  Reflect.deleteProperty(ada, 'say');
+  ada.isUnheard = false;
   for (const text of ['next', 'last']) ada.document.write(new Map([[KEY, textFor(text)]]));
   await ada.catchUp();
   expect(ada.asked).toBe(2);

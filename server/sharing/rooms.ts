@@ -59,9 +59,9 @@ export class Rooms {
     private readonly turns: KeyedQueue,
   ) {}
 
-  /** The room of a map, if it has one. */
-  async find(key: string): Promise<Room | undefined> {
-    return (await this.#find(key))?.room;
+  /** The room of a map, if it has one. It is opened if it only lies on the disk, as after a restart. */
+  async findOrResume(key: string): Promise<Room | undefined> {
+    return (await this.#findOrResume(key))?.room;
   }
 
   /** The room for a page that opens the map: the one that is there, or a new one that begins with the stored map. */
@@ -72,7 +72,7 @@ export class Rooms {
       await (earlier.room.pages.length > 0 ? tryToFlush(earlier) : this.#reopen(key, earlier));
     } else if (earlier?.wasJoined && (await isDeserted(earlier)) && (await this.#isSaved(key, earlier)))
       await this.end(key);
-    const openRoom = (await this.#find(key)) ?? (await this.#openFromFiles(key));
+    const openRoom = (await this.#findOrResume(key)) ?? (await this.#openFromFiles(key));
     if (!openRoom) throw damaged();
     // The room may have been opened anew: it still waits for pages that lost their connection.
     if (earlier) openRoom.awaitsEarlierPages ||= earlier.awaitsEarlierPages || earlier.lostPages.size > 0;
@@ -97,7 +97,7 @@ export class Rooms {
 
   /** Lets a page into the room with this id. Returns undefined when that has ended, or somebody has deleted the map. */
   async letIn(key: string, id: string, member: Member): Promise<Room | undefined> {
-    const openRoom = this.maps.isThere(key) ? await this.#find(key) : undefined;
+    const openRoom = this.maps.isThere(key) ? await this.#findOrResume(key) : undefined;
     if (openRoom?.room.id !== id) return undefined;
     openRoom.wasJoined = true;
     openRoom.room.enter(member);
@@ -118,7 +118,7 @@ export class Rooms {
     }
   }
 
-  async #find(key: string): Promise<OpenRoom | undefined> {
+  async #findOrResume(key: string): Promise<OpenRoom | undefined> {
     return (
       this.#open.get(key) ?? (existsSync(this.maps.valuesPath(key)) ? this.#openFromFiles(key) : undefined)
     );
@@ -144,10 +144,12 @@ export class Rooms {
     // Soon after a restart, the pages from before it come back.
     if (resumed)
       return this.#add(key, { ...resumed, awaitsEarlierPages: performance.now() - this.#started < TIMEOUT });
-    if (map && !includesRoom(savedRooms(latest), lastSaved)) this.#news.set(key, REPLACED_NEWS);
+    const isReplaced = map && !includesRoom(savedRooms(latest), lastSaved);
     // Something is missing if the map's own file is, or if a stored room can't go on. Only rooms of earlier versions have no id:
     // they never go on, but have lost nothing.
-    else if (values.length === 0 && (!map || stored?.id)) this.#news.set(key, DAMAGED_NEWS);
+    const lacksWork = values.length === 0 && (!map || stored?.id);
+    if (isReplaced) this.#news.set(key, REPLACED_NEWS);
+    else if (lacksWork) this.#news.set(key, DAMAGED_NEWS);
     const updates = [...values, ...(stored?.updates ?? [])];
     return this.#openNew(key, { id: randomUUID(), updates: [salvage(updates, savedRooms(latest))] }, latest);
   }
@@ -202,7 +204,7 @@ export class Rooms {
    * which the lost room had begun.
    */
   async beginAgain(key: string, id: string, map: MapText): Promise<void> {
-    const earlier = await this.find(key);
+    const earlier = await this.findOrResume(key);
     const updates = earlier ? [salvage([earlier.values], savedRooms(map))] : [];
     // Only closed, not ended: its file must stay until the new room's replaces it.
     await this.#close(key);
@@ -274,7 +276,7 @@ export class Rooms {
 
   /** Restores what is left of a map whose files are all damaged. Returns whether it can be opened now. */
   async rescue(key: string): Promise<boolean> {
-    const openRoom = (await this.#find(key)) ?? (await this.#openFromFiles(key));
+    const openRoom = (await this.#findOrResume(key)) ?? (await this.#openFromFiles(key));
     await openRoom?.room.flush().catch(() => {});
     return !(await this.maps.isDamaged(key));
   }
@@ -293,7 +295,7 @@ export class Rooms {
 
   /** To be called before a save replaces the stored map. Throws when the disk does not take what the room holds. */
   async keepBeginning(key: string): Promise<void> {
-    const openRoom = await this.#find(key);
+    const openRoom = await this.#findOrResume(key);
     await openRoom?.room.flush();
     await openRoom?.file.keepBeginning();
   }

@@ -65,6 +65,7 @@ export class UpdateChecker {
 
   /** The caller has to apply an update that is good. Throws if the update can't be read. */
   judge(update: Uint8Array): Verdict {
+    // Only this function takes a decoder. With `CountingDecoder`, it reads the first format, in which pages send their updates.
     const content = decodeUpdateV2(update, CountingDecoder);
     if (snapshotContainsUpdate(snapshot(this.doc), update)) return 'known';
     const times = timesIn(content);

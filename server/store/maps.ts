@@ -202,7 +202,7 @@ export class MapStore {
   }
 
   /** Every stored map with its last change, the latest first. */
-  async changes(): Promise<(FileVersion & { readonly changed: Date })[]> {
+  async byLastChange(): Promise<(FileVersion & { readonly changed: Date })[]> {
     const keys = await this.keys();
     const found = await Promise.all(
       keys.map(async (key) => {
@@ -220,7 +220,7 @@ export class MapStore {
   }
 
   async list(): Promise<MapSummary[]> {
-    const maps = await this.changes();
+    const maps = await this.byLastChange();
     this.#summaries.forgetAllBut(maps);
     const listed = await mapInParallel(maps, async (map) => {
       const { key, changed } = map;

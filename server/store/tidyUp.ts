@@ -25,7 +25,7 @@ async function* idsInFile(path: string): AsyncIterable<string> {
 
 export async function tidyUp(maps: MapStore, pictures: PictureStore, turns: KeyedQueue): Promise<void> {
   const longAgo = Date.now() - KEPT;
-  const [latest] = await maps.changes();
+  const [latest] = await maps.byLastChange();
   // If the latest change is that old, nobody works here, or the clock is far ahead. Either way, nothing is removed.
   if (latest && latest.changed.getTime() < longAgo) return;
   for (const key of await maps.keys()) await turns.run(key, () => maps.forgetDeleted(key, longAgo));

@@ -1,4 +1,4 @@
-/** What a page lets its user do. The numbers are those of the setting `glassen`. */
+/** What a page lets its user do: the setting `pageMode`, which hosts give by these numbers under the name `glassen`. */
 export enum PageMode {
   /** The editor itself. */
   none = 0,

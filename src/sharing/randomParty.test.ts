@@ -8,7 +8,7 @@ import type { MindMap } from '../model/live/map.ts';
 import { boxOf } from '../model/live/measures/boxOf.ts';
 import { movesTopics } from '../model/properties/edits.ts';
 import { asStored, Party } from './testing/party.ts';
-import { MAP_ID, placeBeside, readValue, textOfKey } from './values.ts';
+import { MAP_ID, placeAspect, readValue, textOfKey } from './values.ts';
 
 const seeds = gameSeeds(0, 5);
 
@@ -33,7 +33,7 @@ function putByTwo({ guests, room }: Party): string[] {
   return guests.flatMap(({ opened: { map } }) => {
     const isByHand = (id: string) => {
       const host = map.getTopic(Guid.from(id))?.parentTopic?.id ?? MAP_ID;
-      const place = textOfKey({ id: Guid.from(id), aspect: placeBeside(host) });
+      const place = textOfKey({ id: Guid.from(id), aspect: placeAspect(host) });
       return movesTopics(readValue(values.get(place))?.kind ?? 0);
     };
     return coveringOn(map).filter((pair) => pair.split(' ').every(isByHand));

@@ -36,7 +36,7 @@ function expectSameMap(party: Party): void {
 /** Lets two people join. Of two values that they write at the same time, that of the second one holds. */
 function joinTwo(party: Party): readonly [Guest, Guest] {
   const two = [party.join(), party.join()] as const;
-  for (const [at, { document }] of two.entries()) document.doc.clientID = at + 1;
+  party.letWin(two[1]);
   return two;
 }
 

@@ -218,7 +218,7 @@ export class SharedMap implements SharingChannel {
    */
   showArrived(): void {
     if (this.session.isOngoing) this.#limitQuestion();
-    if (!this.#hasToWait && this.#hasUnshownChanges) this.#outgoing.asOne(() => this.#showArrived());
+    if (!this.#hasToWait && this.#hasUnshownChanges) this.#outgoing.asOne(() => this.#showNow());
   }
 
   /** Closes the rings after a while: until then the drop is not sent, and changes of others may have to wait. */
@@ -231,7 +231,7 @@ export class SharedMap implements SharingChannel {
     });
   }
 
-  #showArrived(isUrgent = false): void {
+  #showNow(isUrgent = false): void {
     // Deleted items that have to come back go first: otherwise the map would remove them, and what hangs on them, for a moment.
     const back = [...this.#deletedHere.recordsToBringBack(isUrgent), ...this.#recordsForLostTopics(isUrgent)];
     this.#outgoing.write(back, NOT_BY_USER);
@@ -247,7 +247,7 @@ export class SharedMap implements SharingChannel {
     const present = arrived.filter(({ id }) => this.#updater.find(id)).map(({ id }) => id);
     const [first] = arrived;
     const before = this.#overlapResolver.columnsBefore(arrived);
-    const placed = this.#updater.update((first && this.#values.get(first)?.kind) ?? 0, arrived);
+    const placed = this.#updater.update((first && this.#values.get(first)?.kind) ?? NOT_BY_USER, arrived);
     const userChanges = arrived.filter(
       (valueKey) => !isPlace(valueKey) || this.#overlapResolver.isPlacedByHand(valueKey.id),
     );
@@ -297,15 +297,15 @@ export class SharedMap implements SharingChannel {
     const { places } = this.#updater;
     // When several pictures load at once, topics further down may have been placed before this one had its size.
     const branch = branchWithCallouts(topic);
-    if (!this.#hasToWait) this.map.journal.record(0, 'others', () => places.place([], branch));
+    if (!this.#hasToWait) this.map.journal.record(NOT_BY_USER, 'others', () => places.place([], branch));
   }
 
   /** Called before the map is stored, so that every page would store the same map. */
   prepareToStore(): void {
-    if (!this.#hasToWait) this.#outgoing.asOne(() => this.#showArrived(true));
+    if (!this.#hasToWait) this.#outgoing.asOne(() => this.#showNow(true));
     // Items that others have deleted while somebody works on them here are kept, for everybody.
     this.#sendStep(this.#updater.pendingDeletions);
-    this.map.journal.record(0, 'others', () => this.#updater.placeTopics());
+    this.map.journal.record(NOT_BY_USER, 'others', () => this.#updater.placeTopics());
   }
 
   /** The map is not shared any more. */
@@ -316,6 +316,6 @@ export class SharedMap implements SharingChannel {
 
   /** Called when the map was stored for the first time: whoever opens it from now on starts from this record. */
   adoptStored(stored: MapRecord): void {
-    this.map.journal.record(0, 'others', () => this.#updater.adoptStored(stored));
+    this.map.journal.record(NOT_BY_USER, 'others', () => this.#updater.adoptStored(stored));
   }
 }

@@ -36,7 +36,7 @@ import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { NewTopicKind } from '../model/properties/viewEnums.ts';
 import { idOf } from '../model/records/testing/fullMap.ts';
 import { type Guest, Party } from './testing/party.ts';
-import { idsText, MAP_ID, placeBeside, textOfKey, textOfValue } from './values.ts';
+import { idsText, MAP_ID, placeAspect, textOfKey, textOfValue } from './values.ts';
 
 const OUTLINE = 'C\n  A\n    A1\n  B\nF';
 
@@ -92,7 +92,7 @@ test('places of topics that a new map style only enlarges are not sent', () => {
   const { map } = ada.opened;
   look(ada.opened);
   changeMapStyle(map, 2);
-  const aspectOf = ({ parent }: Topic) => placeBeside(isTopic(parent) ? parent.id : MAP_ID);
+  const aspectOf = ({ parent }: Topic) => placeAspect(isTopic(parent) ? parent.id : MAP_ID);
   const isTold = (topic: Topic) => ada.unsent.has(textOfKey({ id: topic.id, aspect: aspectOf(topic) }));
   expect(idsText(map.topics.filter(isTold))).toBe('');
   party.settle();
@@ -406,7 +406,7 @@ function writeAndLeave() {
     const all = [...party.guests, party.join()].map(({ opened }) => opened.map.topics.map(outlineOf).sort());
     return new Set(all.map((each) => each.join()));
   };
-  return { ben, cara, remove, texts, leave: () => party.guests.shift() };
+  return { party, ben, cara, remove, texts, leave: () => party.guests.shift() };
 }
 
 const outlineOf = ({ text, parentTopic }: Topic): string =>
@@ -435,14 +435,12 @@ test.each([
   },
 );
 
-test.each([1, 2])(
-  'a topic stays deleted when one of the two people who have deleted it knew its text: %s',
-  (first) => {
-    const { ben, cara, remove, texts, leave } = writeAndLeave();
-    // The deletion of the page with the higher number holds.
-    for (const [at, { document }] of [ben, cara].entries())
-      document.doc.clientID = 1 + Math.abs(at + 1 - first);
+test.each([true, false])(
+  'a topic stays deleted when one of the two people who have deleted it knew its text; that deletion holds: %s',
+  (isCara) => {
+    const { party, ben, cara, remove, texts, leave } = writeAndLeave();
     leave();
+    party.letWin(isCara ? cara : ben);
     remove(cara, 'A');
     cara.comeBack();
     remove(ben, 'A');
@@ -450,16 +448,13 @@ test.each([1, 2])(
   },
 );
 
-test.each([1, 2])(
-  'a note stays when somebody else has written one there at the same time, and then deleted the topic: %s',
-  (first) => {
+test.each([true, false])(
+  'a note stays when somebody else has written one there at the same time, and then deleted the topic; the note holds: %s',
+  (isAda) => {
     const party = new Party(mapOf(OUTLINE));
     const [ada, ben] = [party.join(), party.join()];
-    for (const [at, guest] of party.guests.entries()) {
-      // The note of the page with the higher number holds.
-      guest.document.doc.clientID = 1 + Math.abs(at + 1 - first);
-      guest.breakLine();
-    }
+    party.letWin(isAda ? ada : ben);
+    for (const guest of party.guests) guest.breakLine();
     writeNote(ada.opened.map, '<p>by Ada</p>', ada.opened.topic('A'));
     writeNote(ben.opened.map, '<p>by Ben</p>', ben.opened.topic('A'));
     select(ben.opened.map, 'A');
@@ -526,12 +521,12 @@ test('a text that its writer undoes while somebody else edits it is not reported
   expect([ada.othersTextsReplaced, ben.ownTextsReplaced]).toEqual([[], []]);
 });
 
-test.each([0, 1])(
-  'a new text and a new parent hold although somebody else undoes a step there at the same time: %i',
-  (first) => {
+test.each([true, false])(
+  'a new text and a new parent hold although somebody else undoes a step there at the same time, also if the undo would win: %s',
+  (isUndo) => {
     const party = new Party(mapOf(OUTLINE));
     const [ada, ben] = [party.join(), party.join()];
-    for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + Math.abs(at - first);
+    party.letWin(isUndo ? ben : ada);
     for (const guest of party.guests) guest.breakLine();
     changeText(ben.opened.topic('A1'), 'by Ben');
     reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));

@@ -19,7 +19,7 @@ export interface Participants extends Pick<Writer, 'page'> {
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined;
 }
 
-/** This page's connection with the others, while it has the map open. */
+/** This page's connection with the others, while it has the map open. In the editor, that is a `SharingSession`. */
 export interface Session extends Writer, Participants {
   /** The page shows what others do, and sends nothing itself. */
   readonly readOnly: boolean;

@@ -121,12 +121,12 @@ const BESIDE = 'beside ';
  * The aspect that tells where a topic stands, measured from what it hangs on. There is one for each host: parent and place may
  * be changed by different people, and a topic that is hung back on its old parent finds its old place there.
  */
-export const placeBeside = (host: Guid): string => `${BESIDE}${host}`;
+export const placeAspect = (host: Guid): string => `${BESIDE}${host}`;
 
 /** The value that tells where a topic stands now. */
 export const placeKeyOf = ({ id, parentTopic }: Topic): ValueKey => ({
   id,
-  aspect: placeBeside(parentTopic?.id ?? MAP_ID),
+  aspect: placeAspect(parentTopic?.id ?? MAP_ID),
 });
 
 export const isPlace = ({ aspect }: Pick<ValueKey, 'aspect'>): boolean =>

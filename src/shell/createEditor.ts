@@ -42,7 +42,7 @@ export interface EditorParts {
 }
 
 export function createEditor({ settings, host, errors }: EditorParts): Editor {
-  const shared = orvella();
+  const pageGlobals = orvella();
   const identity = new MapIdentity();
   const service = new ServiceClient((address, options) => fetch(address, options));
   const activitySignal = new ChangeSignal();
@@ -60,16 +60,16 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const common = { settings, host, frontEnd, identity, service, activitySignal, activeMap, view, ports };
   // Created with the first map, since the way in which that is opened decides whether it may be edited.
   const hands = () => {
-    handsIfCreated ??= createHands({ ...common, hooks: shared, webCloud, space, savedMaps });
+    handsIfCreated ??= createHands({ ...common, hooks: pageGlobals, webCloud, space, savedMaps });
     return handsIfCreated;
   };
 
-  const ofHost = { ...shared.core };
+  const ofHost = { ...pageGlobals.core };
   const quit = () => void hands().machine.quit();
   const drags = { searchEngineHost: settings.searchEngineHost, frontEnd, quit };
   // Changes the host's object rather than replacing it, since scripts of the host may hold a reference to it.
-  const services = Object.assign(shared.core ?? {}, createPageServices(settings, drags, ofHost));
-  shared.core = services;
+  const services = Object.assign(pageGlobals.core ?? {}, createPageServices(settings, drags, ofHost));
+  pageGlobals.core = services;
   const isMobile = services.isMobile.any();
   const space = createSpace({ ...common, errors, frames: ports.frames, isMobile, hands });
   const webCloud = createWebCloud({ ...common, hands });
@@ -78,7 +78,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const sharing = new Sharing({
     ...common,
     browser,
-    flags: shared,
+    flags: pageGlobals,
     // On pages without a service, reading `document.cookie` may throw.
     person: settings.standsAlone ? '' : personInCookie(document.cookie),
     isReading: () => isForReading(settings),
@@ -111,7 +111,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const webMaps = new WebMaps({
     ...forMaps,
     importing,
-    savedMaps: savedMaps,
+    savedMaps,
     loadPageInFrame,
     showWhole: () => view.map && view.viewportOf(view.map).showOpened(),
     maybeBeginQuickTour: () => void hands().maybeBeginTour(),

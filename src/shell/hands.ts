@@ -44,7 +44,7 @@ interface HandsParts {
   readonly hooks: HoverHooks;
   readonly webCloud: StateMachineParts['webCloud'];
   readonly space: Pick<Space, 'states'>;
-  readonly savedMaps: Pick<SavedMaps, 'webCleanMap'>;
+  readonly savedMaps: Pick<SavedMaps, 'closeWithoutSaving'>;
 }
 
 const NO_TOUR = 'The guided tour could not be loaded.';
@@ -113,7 +113,7 @@ export function createHands(parts: HandsParts): Hands {
   machine.add({ ...presentingStates(replays), ...space.states });
   if (hasReaderMenu(settings)) {
     const openProduct = () => {
-      if (settings.glassen === PageMode.readOnly) void savedMaps.webCleanMap();
+      if (settings.pageMode === PageMode.readOnly) void savedMaps.closeWithoutSaving();
       else host.openLink(new URL(settings.gettingStartedUrl, document.baseURI).href);
     };
     machine.setGate(new ReaderMenuGate(openProduct));

@@ -28,6 +28,7 @@ export interface Orvella extends HoverHooks, Partial<PictureLibraries> {
 // The cast is needed since scripts of the page or of a host set these globals.
 const scope = globalThis as unknown as { orvella?: Orvella; tessaly_global_64?: string };
 
+/** Pages and hosts know this object by the name `orvella`, which stored pages and scripts of hosts use. */
 export function orvella(): Orvella {
   scope.orvella ??= {};
   return scope.orvella;

@@ -5,7 +5,7 @@ import { Gestures, isUsed } from './gestures.ts';
 import type { Keys } from './keys.ts';
 import { notchesOf, turnPinchesIntoWheel } from './wheel.ts';
 
-/** The page's global hook for pointer moves; hosts may call it too. */
+/** The page's global hook for pointer moves. Hosts may call it too, so it keeps its name. */
 export interface HoverHooks {
   thor?: (eventType: string, event: MouseEvent, pointerType: string) => void;
 }

@@ -21,7 +21,7 @@ export interface ConflictOutcome {
   readonly lineConflicts?: readonly LineConflict[];
 }
 
-/** `rivals` are the values that were written without knowing the one that has arrived, or that it did not know. */
+/** `rivals` are the values that this one has replaced although neither writer had seen the other's. */
 export function resolveConflict(
   values: SharedValues,
   participants: Participants,

@@ -133,16 +133,12 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
 test.each(Object.entries(CASES))(
   'links that two people add to a topic are both kept: %s',
   (_, [work, links]) => {
-    // The list of the page with the higher number holds.
-    for (const numbers of [
-      [1, 2],
-      [2, 1],
-    ]) {
+    for (const isAda of [true, false]) {
       const stored = openWithHistory(mapOf('C\n  A'));
       changes(stored, () => ['old', 'other']);
       const party = new Party(mapRecord(stored.map));
       const [ada, ben] = [party.join(), party.join()];
-      for (const [at, { document }] of party.guests.entries()) document.doc.clientID = numbers[at] ?? 0;
+      party.letWin(isAda ? ada : ben);
       const next = work({ ada, ben, party });
       const last = next instanceof Party ? next : party;
       last.settle();

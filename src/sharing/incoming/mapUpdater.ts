@@ -32,7 +32,7 @@ import { ASPECT, isPlace, MAP_ID, type SharedValue, type SharedValues, type Valu
 import { ItemLifecycle } from './itemLifecycle.ts';
 import { KeptSelection } from './keptSelection.ts';
 import { PropertyWriter, roundHandles } from './propertyWriter.ts';
-import { RecordedViews } from './recordedViews.ts';
+import { SharedViews } from './sharedViews.ts';
 import { showIcons } from './showIcons.ts';
 
 interface ChangedValue extends ValueKey {
@@ -83,7 +83,7 @@ export interface LocalChanges {
 
 export class MapUpdater {
   readonly #beginning: Beginning;
-  readonly views: RecordedViews;
+  readonly views: SharedViews;
   readonly places: TopicPlaces;
   readonly selection: KeptSelection;
   readonly #parentLinks: ParentLinks;
@@ -98,7 +98,7 @@ export class MapUpdater {
     private readonly isInHand: IsInHand = () => false,
   ) {
     this.#beginning = new Beginning(map);
-    this.views = new RecordedViews(map, values);
+    this.views = new SharedViews(map, values);
     this.#parentLinks = new ParentLinks(map, values, this.#beginning);
     this.places = new TopicPlaces(map, values, this.#parentLinks);
     this.selection = new KeptSelection(map, isInHand);
@@ -157,7 +157,7 @@ export class MapUpdater {
     const pictures = changes.of(ASPECT.icon, ASPECT.image);
     this.#takePictures(pictures);
     if (changes.of(ASPECT.view, ASPECT.views).length > 0) this.views.showViews();
-    const made = this.#makeAndRemoveItems(changes);
+    const made = this.#updateItems(changes);
     if (pictures.length > 0) this.#siblings.sortPictures();
     for (const id of made) changes.add(this.values.aspectsOf(id));
     this.#writeValues(changes);
@@ -165,7 +165,7 @@ export class MapUpdater {
     // Includes topics whose size has changed because of others.
     const others = new Set([...(this.map.changeNotes?.boxes.keys() ?? []), ...moved]);
     this.places.place([...placed, ...this.#parentLinks.orphans], others);
-    this.#sortSiblings(changes, new Set([...lists, ...columnsOf(placed), ...columnsOf(others)]));
+    this.#sortSiblings(changes, new Set([...lists, ...childListsOf(placed), ...childListsOf(others)]));
     this.selection.selectReturned();
   }
 
@@ -232,8 +232,11 @@ export class MapUpdater {
     );
   }
 
-  /** Removes deleted items and makes new ones. Returns the new ones. */
-  #makeAndRemoveItems(changes: ChangedValues): Guid[] {
+  /**
+   * Removes deleted items, makes new ones, and hangs topics on their parents. Returns the new ones. Relationships and boundaries
+   * are made after the topics at which they end.
+   */
+  #updateItems(changes: ChangedValues): Guid[] {
     const { map } = this;
     const items = changes.of(ASPECT.record);
     const made: Guid[] = [];
@@ -259,7 +262,7 @@ export class MapUpdater {
     const regrouped = changes.of(ASPECT.enclosed).map(({ id }) => map.getBoundary(id));
     const boundaries: Boundary[] = [
       ...regrouped.filter(isBoundary),
-      ...reparented.flatMap((t) => t.boundaries),
+      ...reparented.flatMap((topic) => topic.boundaries),
     ];
     const lines = this.#lifecycle.makeWaitingLines(boundaries);
     // Callouts can hang on lines, so they come after them. A boundary may also enclose its own callouts by now.
@@ -345,7 +348,7 @@ export class MapUpdater {
   }
 }
 
-const columnsOf = (topics: Iterable<Topic>): Set<unknown> =>
+const childListsOf = (topics: Iterable<Topic>): Set<unknown> =>
   new Set(Array.from(topics, ({ parentTopic }) => parentTopic?.children));
 
 /** The lists in which an item stands among others of its kind. */

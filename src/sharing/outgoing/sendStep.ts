@@ -24,6 +24,11 @@ export interface SendingParts {
   readonly deletedHere: DeletedHere;
 }
 
+/**
+ * Sends what the step has changed, and then what has to follow it: the order of siblings, and where deleted topics stood. After
+ * that, `update` brings this map to the values, and what that has changed is sent, too. At the end, topics that have come back get
+ * room.
+ */
 export function sendStep(step: OwnStep, parts: SendingParts): void {
   const { updater, deletedHere, outgoing, overlapResolver, session } = parts;
   const { kind, changes, moved, revived } = step;

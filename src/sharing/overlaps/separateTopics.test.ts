@@ -161,13 +161,12 @@ test('subtopics stand in one column beside a text that grows while others add so
   expectColumn();
 });
 
-test.each([1, 2])(
-  'subtopics stay beside a text that grows while somebody writes below them: whose places hold is chance %i',
-  (client) => {
+test.each([true, false])(
+  'subtopics stay beside a text that grows while somebody writes below them; the places of Ada hold: %s',
+  (isAda) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
-    ada.document.doc.clientID = client;
-    ben.document.doc.clientID = 3 - client;
+    party.letWin(isAda ? ada : ben);
     const topic = createSubtopic(add(ada, 'Guests'));
     const below = [createSubtopic(topic), createSubtopic(topic)];
     for (const each of [topic, ...below]) changeText(each, 'Family');
@@ -219,8 +218,7 @@ test('topics that make room for a pasted branch return by the same distance afte
 test('a topic that comes back for a new text covers nothing, although others have closed the gap', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
-  // The deletion of the page with the higher number holds.
-  for (const [at, { document }] of party.guests.entries()) document.doc.clientID = at + 1;
+  party.letWin(cara);
   const main = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text));
   const below = main.map((host) =>
     ['one', 'two', 'three', 'four'].map((text) => {
@@ -253,8 +251,7 @@ test.each([
   ({ isTyping, more, heights }) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
-    // Ada has the higher number, so her places hold.
-    for (const [at, { document }] of [ben, ada].entries()) document.doc.clientID = at + 1;
+    party.letWin(ada);
     const host = add(ada, 'Route');
     party.settle();
     const addBelow = ({ opened: { map } }: Guest) => {
@@ -280,13 +277,12 @@ test.each([
   },
 );
 
-test.each([1, 2])(
-  'a subtopic that is added offline stands in its column when others have moved the branch to another level: whose places hold is chance %i',
-  (client) => {
+test.each([true, false])(
+  'a subtopic that is added offline stands in its column when others have moved the branch to another level; the places of Ada hold: %s',
+  (isAda) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
-    ada.document.doc.clientID = client;
-    ben.document.doc.clientID = 3 - client;
+    party.letWin(isAda ? ada : ben);
     // Main topics are much wider there than others.
     changeMapStyle(ada.opened.map, 27);
     const [route, packing, budget] = [add(ada, 'Route'), add(ada, 'Packing'), add(ada, 'Budget')];
@@ -306,13 +302,12 @@ test.each([1, 2])(
   },
 );
 
-test.each([1, 2])(
-  'no gap stays where one user deletes a topic and another one adds some beside it: whose places hold is chance %i',
-  (client) => {
+test.each([true, false])(
+  'no gap stays where one user deletes a topic and another one adds some beside it; the places of Ada hold: %s',
+  (isAda) => {
     const party = new Party(mapOf('C\n  A'));
     const [ada, ben] = [party.join(), party.join()];
-    ada.document.doc.clientID = client;
-    ben.document.doc.clientID = 3 - client;
+    party.letWin(isAda ? ada : ben);
     const write = ({ opened: { map } }: Guest) => {
       select(map, 'A');
       return createTopicForUser(map, NewTopicKind.child);
@@ -332,7 +327,7 @@ test.each([1, 2])(
 test('pages where a text has different numbers of lines don’t centre its column for ever', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
-  for (const [at, { document }] of party.guests.entries()) document.doc.clientID = at + 1;
+  party.letWin(cara);
   const { measurer } = ben.opened.map.ports;
   const measureWidth = (text: string, font: string) => 1.25 * measurer.measureWidth(text, font);
   Object.assign(ben.opened.map.ports, { measurer: { ...measurer, measureWidth } });
@@ -438,12 +433,10 @@ describe('a moved branch takes along the subtopics that somebody else is just ad
     { name: 'after, while apart', isApart: true, isLater: false, way: RIGHT },
     { name: 'to the other side of the centre', isApart: true, isLater: true, way: LEFT },
   ])('$name', ({ isApart, isLater, way }) => {
-    for (const first of [0, 1]) {
+    for (const isAda of [true, false]) {
       const party = new Party(mapOf('C'));
       const [ada, ben] = [party.join(), party.join()];
-      // The places of the page with the higher number hold.
-      for (const [at, { document }] of party.guests.entries())
-        document.doc.clientID = 1 + Math.abs(at - first);
+      party.letWin(isAda ? ada : ben);
       const packing = add(ada, 'Packing');
       const below = ['Tent', 'Boots', 'Maps'].map((text) => {
         const topic = createSubtopic(packing);
@@ -505,13 +498,11 @@ test.each([false, true])(
   'a branch that is moved offline stays together when somebody else adds to it and deletes its neighbour; whoever moves it also adds a topic: %s',
   (goesOn) => {
     const torn: string[] = [];
-    for (const first of [0, 1]) {
+    for (const isAda of [true, false]) {
       for (let others = 0; others < 5; others++) {
         const party = new Party(mapOf('C'));
         const [ada, ben] = [party.join(), party.join()];
-        // The places of the page with the higher number hold.
-        for (const [at, { document }] of party.guests.entries())
-          document.doc.clientID = 1 + Math.abs(at - first);
+        party.letWin(isAda ? ada : ben);
         const [music, hall] = [add(ada, 'Music'), add(ada, 'Hall')];
         for (let i = 0; i < others; i++) add(ada, `Other ${i}`);
         party.settle();
@@ -528,7 +519,7 @@ test.each([false, true])(
         for (const guest of [ada, ben]) guest.comeBack();
         party.settle();
         const way = tables.box.center.minus(hall.box.center);
-        if (hall.box.center.x > 0 || way.x > 0 || way.length > 200) torn.push(`${first} ${others}: ${way}`);
+        if (hall.box.center.x > 0 || way.x > 0 || way.length > 200) torn.push(`${isAda} ${others}: ${way}`);
       }
     }
     expect(torn).toEqual([]);
@@ -563,13 +554,11 @@ test.each<{ name: string; below: number; apart(hall: Topic, ben: Guest): Topic }
   },
 ])('a branch that is moved to the other side offline stays together with $name', ({ below, apart }) => {
   const torn: string[] = [];
-  for (const first of [0, 1]) {
+  for (const isAda of [true, false]) {
     for (const others of [3, 4]) {
       const party = new Party(mapOf('C'));
       const [ada, ben] = [party.join(), party.join()];
-      // The places of the page with the higher number hold.
-      for (const [at, { document }] of party.guests.entries())
-        document.doc.clientID = 1 + Math.abs(at - first);
+      party.letWin(isAda ? ada : ben);
       const hall = add(ada, 'Hall');
       for (let i = 0; i < below; i++) createSubtopic(hall);
       for (let i = 0; i < others; i++) {
@@ -583,7 +572,7 @@ test.each<{ name: string; below: number; apart(hall: Topic, ben: Guest): Topic }
       party.settle();
       const made = itemOf(ada.opened.map, id) as Topic;
       const way = made.box.center.minus(made.parentTopic?.box.center ?? new Point());
-      if (hall.box.center.x > 0 || way.x > 0 || way.length > 200) torn.push(`${first} ${others}: ${way}`);
+      if (hall.box.center.x > 0 || way.x > 0 || way.length > 200) torn.push(`${isAda} ${others}: ${way}`);
     }
   }
   expect(torn).toEqual([]);
@@ -653,13 +642,12 @@ test('subtopics that others add while their branch is dragged keep their order, 
   expectOrder();
 });
 
-test.each([0, 1])(
-  'a branch that is dropped between others covers nothing of what is just added to them, also after undo: %i',
-  (first) => {
+test.each([true, false])(
+  'a branch that is dropped between others covers nothing of what is just added to them, also after undo; the places of Ada hold: %s',
+  (isAda) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
-    // The places of the page with the higher number hold.
-    for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + Math.abs(at - first);
+    party.letWin(isAda ? ada : ben);
     const [route, packing] = addBranches(ada);
     party.settle();
     /** Delivers all messages, one by one. */
@@ -693,7 +681,7 @@ test.each([0, 4])(
   (seed) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
-    for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + at;
+    party.letWin(ben);
     const [route, packing] = addBranches(ada);
     party.settle();
     const { center } = packing.box;
@@ -756,7 +744,7 @@ test('undoing the move of a branch leaves a column inside it centred, also when 
   // With this style, texts have other sizes on other levels.
   const party = new Party(styledMap(26));
   const [ada, ben] = [party.join(), party.join()];
-  for (const [at, { document }] of party.guests.entries()) document.doc.clientID = at + 1;
+  party.letWin(ben);
   const [kitchen, guests] = [add(ada, 'Kitchen'), add(ada, 'Guests')];
   const menu = createSubtopic(kitchen);
   changeText(menu, 'Menu\nfor\nall of them');

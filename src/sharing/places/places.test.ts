@@ -26,7 +26,7 @@ import { ImagePosition } from '../../model/properties/enums.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
 import { MoveType, NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
-import { ASPECT, isPlace, placeBeside, readKey, textOfKey, textOfValue } from '../values.ts';
+import { ASPECT, isPlace, placeAspect, readKey, textOfKey, textOfValue } from '../values.ts';
 import { cornerAt, ORIGIN, offsetBetween, readCorner, readOffset, spotAt, textOfOffset } from './offsets.ts';
 
 const RIGHT = { x: 100, y: 20, isLeft: false, isRightEdge: false, reach: 60 };
@@ -192,7 +192,7 @@ test('moving a branch sends only one place', () => {
   const { id } = ada.opened.topic('A');
   const host = ada.opened.topic('C').id;
   const places = [...ada.unsent.keys()].filter((key) => isPlace(readKey(key) ?? { aspect: '' }));
-  expect(places).toEqual([textOfKey({ id, aspect: placeBeside(host) })]);
+  expect(places).toEqual([textOfKey({ id, aspect: placeAspect(host) })]);
 });
 
 test('moves of less than a unit add up, for everybody', () => {

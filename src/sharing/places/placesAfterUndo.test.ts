@@ -86,13 +86,12 @@ test('undoing a later text moves nothing where branches of two people have made 
   expect(placesOn(ada)).toEqual(before);
 });
 
-test.each([1, 2])(
-  'main branches keep their order when two people hang them on each other, and undo that offline: whose places hold is chance %i',
-  (client) => {
+test.each([true, false])(
+  'main branches keep their order when two people hang them on each other, and undo that offline; the places of Ada hold: %s',
+  (isAda) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
-    ada.document.doc.clientID = client;
-    ben.document.doc.clientID = 3 - client;
+    party.letWin(isAda ? ada : ben);
     const type = (host: Topic, text: string) => {
       selectOnly(host.map, host);
       const topic = createTopicForUser(host.map, NewTopicKind.child) ?? host;

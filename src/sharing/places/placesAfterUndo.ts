@@ -10,7 +10,7 @@ import type { OwnStep } from '../outgoing/ownSteps.ts';
 import type { ValueDraft } from '../readStep.ts';
 import {
   NOT_BY_USER,
-  placeBeside,
+  placeAspect,
   placeKeyOf,
   type SharedValues,
   textOfKey,
@@ -76,7 +76,7 @@ function unmovedPlaces(
   const around = new Set<Topic>();
   for (const topic of moved)
     for (let each = topic.parentTopic; each && !around.has(each); each = each.parentTopic) around.add(each);
-  const columns = [...around].filter(({ id }) => placeHistory.wereMovedAsideSince(placeBeside(id), records));
+  const columns = [...around].filter(({ id }) => placeHistory.wereMovedAsideSince(placeAspect(id), records));
   return columns.flatMap(({ children }) =>
     children.flatMap((child) => {
       const place = placeKeyOf(child);

@@ -11,7 +11,7 @@ import { drawnWidth } from '../../model/live/measures/drawnWidth.ts';
 import { isLeftOf } from '../../model/live/measures/growsLeft.ts';
 import type { ParentLinks } from '../parents/parentLinks.ts';
 import type { ValueDraft } from '../readStep.ts';
-import { ASPECT, MAP_ID, placeBeside, type SharedValue, type SharedValues } from '../values.ts';
+import { ASPECT, MAP_ID, placeAspect, type SharedValue, type SharedValues } from '../values.ts';
 import {
   cornerAt,
   ORIGIN,
@@ -113,14 +113,15 @@ export class TopicPlaces {
     const concerned = new Set([...moved].filter(isAlive));
     for (const topic of [...concerned]) addBelow(topic, concerned);
     const spots = new Map<Topic, Spot>();
-    const spotAfter = (topic: Topic, host: Spot) => {
+    // Returns a topic's present spot, and notes it in `drafts` if others would see the topic elsewhere.
+    const noteSpot = (topic: Topic, host: Spot) => {
       const expected = this.#expected(topic, host);
       if (expected && (!concerned.has(topic) || isAt(topic, expected))) return expected;
       const spot = spotOfBox(topic, host, expected ?? this.spotOnMap(topic.id));
       drafts.push(placeDraft(topic.id, hostOf(topic), offsetBetween(host, spot)));
       return spot;
     };
-    for (const topic of concerned) spotOf(topic, spots, spotAfter);
+    for (const topic of concerned) spotOf(topic, spots, noteSpot);
     return drafts;
   }
 
@@ -154,7 +155,7 @@ export class TopicPlaces {
       above.set(each, shownPlace.offset);
       each = shownPlace.host;
     }
-    return this.#spotAfter([...above], ORIGIN);
+    return this.#addOffsets([...above], ORIGIN);
   }
 
   /** A topic's place beside this host: the shown one, or the one that it would have if it hung there. */
@@ -165,7 +166,7 @@ export class TopicPlaces {
   }
 
   #sharedValue(id: Guid, host: Guid): SharedValue | undefined {
-    return this.values.get({ id, aspect: placeBeside(host) });
+    return this.values.get({ id, aspect: placeAspect(host) });
   }
 
   #placeFromValues(topic: Topic): ShownPlace {
@@ -210,7 +211,7 @@ export class TopicPlaces {
       if (!offset) {
         const onMap = readOffset(shared?.text);
         const spot = onMap ? spotAt(ORIGIN, onMap, this.#widthOf(each)) : this.#initialSpot(each);
-        return spot && offsetBetween(ORIGIN, this.#spotAfter(offsets, spot));
+        return spot && offsetBetween(ORIGIN, this.#addOffsets(offsets, spot));
       }
       offsets.push([each, offset]);
       above.add(host);
@@ -224,7 +225,7 @@ export class TopicPlaces {
   }
 
   /** Adds up the offsets from the topmost topic down. That one is the last of them. */
-  #spotAfter(offsets: readonly (readonly [Guid, ParentOffset])[], from: Spot): Spot {
+  #addOffsets(offsets: readonly (readonly [Guid, ParentOffset])[], from: Spot): Spot {
     return offsets.reduceRight((spot, [id, offset]) => spotAt(spot, offset, this.#widthOf(id)), from);
   }
 
@@ -276,7 +277,7 @@ const hostOf = ({ parent }: Topic): Guid => (isTopic(parent) ? parent.id : MAP_I
 const placeDraft = (id: Guid, host: Guid, offset: ParentOffset): PlaceDraft => ({
   id,
   host,
-  aspect: placeBeside(host),
+  aspect: placeAspect(host),
   content: { text: textOfOffset(offset) },
 });
 
@@ -293,12 +294,13 @@ function spotOfBox(topic: Topic, host: Spot, before?: Spot): Spot {
   const width = drawnWidth(topic);
   const isLeft = standsLeft(topic, host, before);
   const isRightEdge = isLeft && isTopic(topic.parent) && width !== undefined;
+  const endsAtOuterEdge = isLeft !== isRightEdge;
   return {
     x: isRightEdge ? right : left,
     y: top,
     isLeft,
     isRightEdge,
-    reach: isLeft === isRightEdge ? width : 0,
+    reach: endsAtOuterEdge ? 0 : width,
   };
 }
 

@@ -43,7 +43,7 @@ export class EarlierWork {
       readKey(key)?.aspect === ASPECT.formerPlace ? 2 : Number(isWrittenDeletion(key, text));
     for (const turn of [0, 1, 2]) {
       const part = entries.filter((entry) => turnOf(entry) === turn);
-      if (part.length > 0) this.#resend(new Map(part));
+      if (part.length > 0) this.#resendTurn(new Map(part));
     }
   }
 
@@ -59,7 +59,7 @@ export class EarlierWork {
     });
   }
 
-  #resend(written: UnsentValues): void {
+  #resendTurn(written: UnsentValues): void {
     const { deletedHere, map, session, values, updater, overlapResolver, outgoing } = this.parts;
     const work = sortLeftWork(written, values, updater, session);
     if (work.unsent.size > 0) session.send(work.unsent, work.replaced);
@@ -67,7 +67,7 @@ export class EarlierWork {
     const going = items.filter((id) => values.isDeleted(id));
     deletedHere.keep(readItems(map, going));
     // On a page that has just opened, topics were not measured before, so `placed` lacks those that have grown.
-    const placed = updater.update(0, work.valueKeys);
+    const placed = updater.update(NOT_BY_USER, work.valueKeys);
     // The stored map may lack the parents on which these topics hang again, so others can't find their places by it.
     const again = map.getTopics([...new Set(work.valueKeys.map(({ id }) => id))]);
     const unknown = again.filter((topic) => !updater.places.isKnownToOthers(topic));

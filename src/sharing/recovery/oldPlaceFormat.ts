@@ -6,7 +6,7 @@ import { ORIGIN, offsetBetween, readCorner, textOfOffset } from '../places/offse
 import {
   ASPECT,
   MAP_ID,
-  placeBeside,
+  placeAspect,
   readKey,
   readValue,
   type SharedValue,
@@ -35,7 +35,7 @@ export function withOffsets(left: UnsentValues, values: SharedValues, updater: M
     const [from, to] = [spotOf(host), readCorner(value.text)];
     if (!from || !to) return [key, written];
     const text = textOfValue({ ...value, text: textOfOffset(offsetBetween(from, to)) });
-    return [textOfKey({ id: valueKey.id, aspect: placeBeside(host) }), { ...written, text }];
+    return [textOfKey({ id: valueKey.id, aspect: placeAspect(host) }), { ...written, text }];
   };
   return new Map([...left].map(asOffset));
 }

@@ -12,7 +12,7 @@ import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
 import { fromJson, toJson } from '../../model/records/schema.ts';
 import type { UnsentValues } from '../conflicts/replaced.ts';
-import { heardBefore, UnsentBuffer } from '../recovery/unsentBuffer.ts';
+import { heardBefore, UnsentInMemory } from '../recovery/unsentInMemory.ts';
 import { SharedMap } from '../sharedMap.ts';
 import type { SavedRoom } from '../transport/knowledge.ts';
 import { SharedDocument, unseenIn } from '../transport/sharedDocument.ts';
@@ -51,7 +51,7 @@ export class Guest {
   seenText: string | undefined;
   /** What this page sends is lost, although the connection seems to work. */
   isUnheard = false;
-  readonly work = new UnsentBuffer();
+  readonly work = new UnsentInMemory();
   /** Texts of this page that others have replaced. */
   readonly ownTextsReplaced: string[] = [];
   /** Texts of others that this page has replaced without having seen them. */
@@ -121,7 +121,7 @@ export class Guest {
     this.shared.receive(this.document.values);
     this.shared.markOpened();
     this.document.onArrival((values, rivalsOf) => {
-      this.work.dropReplaced(values);
+      this.work.dropOverwritten(values);
       this.shared.receive(values, rivalsOf);
     });
   }
@@ -312,6 +312,12 @@ export class Party {
     const guest = new Guest(map, this.room, `${person} ${++guestsSoFar}`, () => ++now, isHere);
     this.guests.push(guest);
     return guest;
+  }
+
+  /** Of the values that several guests write at the same time, those of this one hold. */
+  letWin(winner: Guest): void {
+    for (const [at, guest] of this.guests.entries())
+      guest.document.doc.clientID = guest === winner ? this.guests.length + 1 : at + 1;
   }
 
   letTimePass(milliseconds: number): void {

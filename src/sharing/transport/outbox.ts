@@ -49,7 +49,7 @@ export class Outbox {
   async #sendAfter(before: Promise<void> | undefined, message: Uint8Array): Promise<void> {
     const { send } = this.parts;
     const isLong = message.length > LONG;
-    const [ready] = await Promise.all([isLong ? this.#pack(message) : message, before]);
+    const [ready] = await Promise.all([isLong ? this.#packIfShorter(message) : message, before]);
     if (!isLong || this.#allowedPieces === undefined) {
       send(ready);
       return;
@@ -65,7 +65,7 @@ export class Outbox {
     }
   }
 
-  async #pack(message: Uint8Array): Promise<Uint8Array> {
+  async #packIfShorter(message: Uint8Array): Promise<Uint8Array> {
     const packed = await this.parts.pack(message);
     return message.length > mostUnpacked(packed.length) ? message : packed;
   }

@@ -1,4 +1,10 @@
-/** The shared values as a document of Yjs, the engine that brings all pages to the same values. */
+/**
+ * The shared values as a document of Yjs, the engine that brings all pages to the same values.
+ *
+ * Yjs tells nobody which values were written without knowing of each other. So this reads `_map`, which is internal to Yjs, as are
+ * `doc.store` in `messages` and `_checkInterval` in `server/sharing/room`. `package.json` names exact versions of `yjs` and
+ * `y-protocols`, since any other may have changed these.
+ */
 import {
   applyUpdate,
   compareIDs,
@@ -15,8 +21,8 @@ import type { State } from './knowledge.ts';
 import { VALUES_NAME } from './messages.ts';
 
 /**
- * Returns the rivals among the values of a key: those that were replaced by somebody who did not know them, if either of the two
- * has just arrived.
+ * Two values of a key are rivals if neither writer had seen the other's. Of each two, this returns the one that was replaced, if
+ * either has just arrived.
  */
 export type RivalsOf = (key: string) => unknown[];
 

@@ -80,6 +80,7 @@ export const exportCommands = (editor: Editor) => {
       if (mode) void viewerPages((pages) => pages.save(map, mode));
       else if (type === 'html_clone') void viewerPages((pages) => pages.saveClone(map));
       else {
+        // Hosts know the page's photo editor by this name.
         const isForEditor = type === 'aviary';
         const picture = pictureOf(map, isForEditor ? 'image' : type, { width, height });
         if (picture === undefined) void saveText(map, type);

@@ -53,7 +53,7 @@ export const mapCommands = ({
       frontEnd.onProgressStarting('saving', false);
       void savedMaps.webSaveMap(close);
     },
-    webCleanMap: () => void savedMaps.webCleanMap(),
+    webCleanMap: () => void savedMaps.closeWithoutSaving(),
 
     getActiveMapKey: () => controller.identity.mapKey,
     getActiveMapInstanceId: () => controller.identity.mapInstanceId,

@@ -62,7 +62,7 @@ test.each<[string, (shell: ReturnType<typeof openShell>) => unknown, string]>([
   await shell.importing.clientImportMap('opml', 'Lines', 'One');
   await isKept(shell);
   await before(shell);
-  await shell.saved.webCleanMap();
+  await shell.saved.closeWithoutSaving();
   expect(shell.requests.at(-1)).toMatchObject({ call: 'Discard', query: { mapKey: 'k2', draft } });
 });
 

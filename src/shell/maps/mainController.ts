@@ -70,7 +70,7 @@ export class MainController {
     this.#cameUnsaved = true;
   }
 
-  defaultMap(): void {
+  openDefaultMap(): void {
     this.open(() => newMap(this.parts.ports, DEFAULT_MAP_NAME));
   }
 

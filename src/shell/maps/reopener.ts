@@ -59,13 +59,13 @@ export class Reopener {
 
   /** Enters the old room if the service has restored it; otherwise reopens the map in its new room. */
   async #continueWith(session: SharingSession, reply: Done): Promise<void> {
-    const { controller, handover, activitySignal, savedMaps: saved } = this.parts;
+    const { controller, handover, activitySignal, savedMaps } = this.parts;
     if (!reply.record._room_) {
       session.sharingState.handle('enter');
       if (session.hasOwnWork) controller.noteUnsavedWork();
       return;
     }
-    await activitySignal.waitUntil(() => handover.canReload(saved.isSaveWaiting));
+    await activitySignal.waitUntil(() => handover.canReload(savedMaps.isSaveWaiting));
     if (isSettled(session.sharingState.policy)) return;
     // No event can come between `suspend` and `resume`, as all awaited promises resolve at once: so no letter is lost.
     const editing = handover.suspend();
@@ -110,9 +110,9 @@ export class Reopener {
   }
 
   #storeForNextPage(editing: EditingState | undefined, mayLackKeys = false): void {
-    const { controller, savedMaps: saved } = this.parts;
+    const { controller, savedMaps } = this.parts;
     const { mapKey } = controller.identity;
-    storeForNextPage({ mapKey, inHand: editing, mayLackKeys, isSaveWaiting: saved.isSaveWaiting });
+    storeForNextPage({ mapKey, inHand: editing, mayLackKeys, isSaveWaiting: savedMaps.isSaveWaiting });
   }
 
   /** Hands over to the new page in the frame. It gets the focus before anything is awaited, so that no key is lost. */
@@ -154,29 +154,29 @@ export class Reopener {
   }
 
   #isUserIdle(): boolean {
-    const { handover, savedMaps: saved } = this.parts;
+    const { handover, savedMaps } = this.parts;
     const isWriting = handover.isTyping || !handover.canReload(false);
     const whenFree = isWriting ? REST.whileWriting : REST.onMap;
     return (
-      handover.canReload(true) && handover.idleTime > (saved.isSaveWaiting ? REST.whileSaving : whenFree)
+      handover.canReload(true) && handover.idleTime > (savedMaps.isSaveWaiting ? REST.whileSaving : whenFree)
     );
   }
 
   /** For a save: waits until it is known what has become of the map. Resolves to false when that takes too long. */
   waitUntilSettled({ sharingState }: SharingSession): Promise<boolean> {
-    // `continueWith` has to look again: while a save waits, the map is reopened even if the user is writing in a panel.
+    // `#continueWith` has to look again: while a save waits, the map is reopened even if the user is writing in a panel.
     this.parts.activitySignal.notifySoon();
     return sharingState.until(isSettled, TIMEOUT);
   }
 
   /** A save is wanted, but the room cannot take what was written here, nor anything after it. */
   async onRefused(session: SharingSession): Promise<void> {
-    const { controller, frontEnd, savedMaps: saved, sharing } = this.parts;
+    const { controller, frontEnd, savedMaps, sharing } = this.parts;
     if (!(await frontEnd.askYesOrNo(REFUSED))) return;
     sharing.leave();
     controller.identity.mapKey = CREATION_ID;
     controller.noteUnsavedWork();
-    await saved.webSaveMap(false);
+    await savedMaps.webSaveMap(false);
     if (controller.identity.isStored) await session.forgetUnsent();
   }
 }

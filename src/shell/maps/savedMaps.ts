@@ -300,7 +300,7 @@ export class SavedMaps {
   }
 
   /** Closes the map without saving: discards what was changed since the last save, and leaves. */
-  async webCleanMap(): Promise<void> {
+  async closeWithoutSaving(): Promise<void> {
     const { answers, controller, navigator, service, sharing } = this.parts;
     // Waits for a running request, which may be storing the map as a draft.
     await this.#saving.catch(() => {});

@@ -324,7 +324,7 @@ test.each([
 ] as const)('a map is given back; the answer %o leads on to %j', async (reply, places, warnings) => {
   const shell = openShell(EDIT, { Load: stored('Plan'), Discard: reply });
   await shell.web.beginFromQuery();
-  await shell.saved.webCleanMap();
+  await shell.saved.closeWithoutSaving();
   const query = { mapKey: 'k1', mapInstanceId: 'i1' };
   expect(shell.requests.at(-1)).toMatchObject({ call: 'Discard', query });
   expect(shell.visited).toEqual(places);

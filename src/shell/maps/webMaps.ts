@@ -87,36 +87,36 @@ export class WebMaps {
   }
 
   async #run({ flow, title, mapKey }: Route): Promise<void> {
-    const { controller, frontEnd, navigator, savedMaps: saved, settings } = this.parts;
+    const { controller, frontEnd, navigator, savedMaps, settings } = this.parts;
     // An earlier page may have kept a new map in this browser. If only the service's answer was lost, the map is also stored.
     const newKey = flow === 'edit' ? Guid.read(mapKey) : navigator.newMapKey;
-    if (newKey && (await saved.openKeptMap(newKey))) return;
+    if (newKey && (await savedMaps.openKeptMap(newKey))) return;
     switch (flow) {
       case 'create':
-        controller.defaultMap();
+        controller.openDefaultMap();
         controller.identity.isFresh = true;
         this.#giveName(title);
         frontEnd.onProgressStarting('creating', false);
-        await saved.webSaveMap(false);
+        await savedMaps.webSaveMap(false);
         if (controller.identity.isStored) this.parts.maybeBeginQuickTour();
         return;
       case 'createFromTemplate':
         if (!(await this.#loadTemplate())) return;
         controller.identity.isFresh = true;
         this.#giveName(title);
-        return saved.webSaveMap(false);
+        return savedMaps.webSaveMap(false);
       case 'demoFromTemplate':
       case 'anonymousCreateFromTemplate':
         if (await this.#loadTemplate()) frontEnd.onProgressFinishing('creating', false);
         return;
       case 'read':
-        settings.glassen = PageMode.readOnly;
+        settings.pageMode = PageMode.readOnly;
         settings.imagesOffline64 = false;
         return this.#load();
       case 'edit':
         return this.#load();
       default:
-        controller.defaultMap();
+        controller.openDefaultMap();
         frontEnd.onProgressFinishing('creating', false);
     }
   }
@@ -142,7 +142,7 @@ export class WebMaps {
   }
 
   async #load(): Promise<void> {
-    const { controller, frontEnd, handover, page, savedMaps: saved, settings } = this.parts;
+    const { controller, frontEnd, handover, page, savedMaps, settings } = this.parts;
     frontEnd.onProgressStarting('loading', true);
     const left = takeFromLastPage(controller.identity.mapKey);
     let reply = await this.requestMap(false);
@@ -160,10 +160,11 @@ export class WebMaps {
     await this.recoverUnsent();
     page.name = controller.identity.mapInstanceId;
     frontEnd.onProgressFinishing('loading', true);
-    if (settings.glassen === PageMode.readOnly && controller.activeMap) offerReaderMenu(controller.activeMap);
+    if (settings.pageMode === PageMode.readOnly && controller.activeMap)
+      offerReaderMenu(controller.activeMap);
     handover.resume(left?.inHand);
     if (controller.activeMap) controller.activeMap.mayHaveLostKeys = left?.mayLackKeys ?? false;
-    if (left?.isSaveWaiting) await saved.webSaveMap(false);
+    if (left?.isSaveWaiting) await savedMaps.webSaveMap(false);
   }
 
   /**
@@ -223,7 +224,7 @@ export class WebMaps {
     const { controller, frontEnd, importing, page, settings } = this.parts;
     if (!(await importing.webImportMap(type, page.document.title, record))) return;
     page.name = controller.identity.mapInstanceId;
-    if (settings.glassen === PageMode.readOnly) return;
+    if (settings.pageMode === PageMode.readOnly) return;
     frontEnd.onProgressStarting('saving', false);
     await delay(DELAY);
     await this.parts.savedMaps.webSaveMap(false);
@@ -239,7 +240,7 @@ export class WebMaps {
     const { mapKey } = controller.identity;
     const reply = await service.call('forceOpen', {
       mapKey,
-      readOnly: settings.glassen === PageMode.readOnly,
+      readOnly: settings.pageMode === PageMode.readOnly,
     });
     if (!answers.accept('forceOpen', 'loading', reply)) return;
     const { result } = reply.record;

@@ -78,7 +78,7 @@ export function present(): void {
   backend.globalPresentationEnter();
 }
 
-export function edit(page: Page): void {
+export function stopPresenting(page: Page): void {
   page.stopReading();
   leaveModes();
   showBar('menu');
@@ -90,5 +90,5 @@ export function showTools(page: Page): void {
   // These are hidden until the first map is open.
   show('zoom_menu', true);
   const bar = shownBar();
-  if (bar && bar !== 'menu') edit(page);
+  if (bar && bar !== 'menu') stopPresenting(page);
 }

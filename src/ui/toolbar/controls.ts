@@ -13,7 +13,7 @@ import { share } from '../files/shareLinks.ts';
 import type { Page } from '../page.ts';
 import type { IconName } from '../pictures/pageIcons.ts';
 import { clearPlaces, enter3D, enterAR, enterVR, leave3D, recordPlace, stop3D } from '../presenting/bar3D.ts';
-import { edit, present } from '../presenting/bars.ts';
+import { present, stopPresenting } from '../presenting/bars.ts';
 import { toggleCreation, toggleLens } from '../presenting/replayButtons.ts';
 import {
   clearSlides,
@@ -118,7 +118,7 @@ export const CONTROLS = {
   icon_presentation: { name: 'Present', does: present, closes: 'panel' },
 
   // The bars that take their place while presenting
-  icon_back_presentation: { name: 'Back', does: edit, closes: 'panel' },
+  icon_back_presentation: { name: 'Back', does: stopPresenting, closes: 'panel' },
   icon_creation_presentation: { name: 'Replay the creation', does: toggleCreation, closes: 'panel' },
   icon_focus_lens_presentation: { name: 'Focus lens', does: toggleLens, steers: true },
   icon_2d_presentation: { name: 'Slides', does: openSlides, closes: 'panel' },

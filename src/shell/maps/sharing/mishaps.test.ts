@@ -210,7 +210,7 @@ const MOMENTS: Readonly<Record<string, (scene: Scene) => unknown>> = {
   },
   'while they close the map': async (scene) => {
     await scene.stop();
-    for (const { saved } of scene.pages.values()) await saved.webCleanMap();
+    for (const { saved } of scene.pages.values()) await saved.closeWithoutSaving();
   },
 };
 
@@ -359,7 +359,7 @@ test.concurrent('without WebSockets, a page that could not be closed hears of th
   const scene = await Scene.begin();
   scene.setLines('calls');
   await scene.stop();
-  await scene.pages.get('ada')?.saved.webCleanMap();
+  await scene.pages.get('ada')?.saved.closeWithoutSaving();
   await scene.run();
   scene.writeBy('ben');
   await scene.settle();

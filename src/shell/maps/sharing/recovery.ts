@@ -3,7 +3,7 @@
  * the room ended while this page was offline.
  */
 import type { EarlierWork } from '../../../sharing/recovery/earlierWork.ts';
-import { heardBefore, type KnownRoom } from '../../../sharing/recovery/unsentBuffer.ts';
+import { heardBefore, type KnownRoom } from '../../../sharing/recovery/unsentInMemory.ts';
 import {
   EMPTY_STATE,
   readRooms,

@@ -7,7 +7,7 @@ test('the debug output tells how much is written into a shared map, also when no
     person: 'ada',
     browser: NO_BROWSER,
   });
-  controller.defaultMap();
+  controller.openDefaultMap();
   const map = controller.activeMap;
   if (!map?.central) throw new Error('The map has no topic');
   await sharing.begin(map);

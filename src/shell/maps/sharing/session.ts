@@ -11,7 +11,7 @@ import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
 import type { Replaced, UnsentValues } from '../../../sharing/conflicts/replaced.ts';
 import { personOn } from '../../../sharing/conflicts/words.ts';
-import { type KnownRoom, UnsentBuffer } from '../../../sharing/recovery/unsentBuffer.ts';
+import { type KnownRoom, UnsentInMemory } from '../../../sharing/recovery/unsentInMemory.ts';
 import { SharedMap } from '../../../sharing/sharedMap.ts';
 import type { Session } from '../../../sharing/sharingPorts.ts';
 import {
@@ -70,7 +70,7 @@ export class SharingSession implements Session {
   #hasMuchToShow = false;
   #unsentChanges: UnsentChanges | undefined;
   /** Changes made while a new map was being stored at the service. */
-  readonly #early = new UnsentBuffer();
+  readonly #early = new UnsentInMemory();
   /** Undefined as long as there is no room, and on pages that are only for reading. */
   recovery: Recovery | undefined;
   readonly news: MapNews;
@@ -142,13 +142,13 @@ export class SharingSession implements Session {
   }
 
   /** The names of all who have the map open, by person. */
-  get #names(): ReadonlyMap<string, string> {
+  get #namesByPerson(): ReadonlyMap<string, string> {
     return namesOf([{ page: this.page, name: this.parts.identity.name }, ...this.#people.others]);
   }
 
   /** The names of all who have the map open, in alphabetical order; null when there is nobody else. */
   get names(): string[] | null {
-    return this.isOngoing ? [...this.#names.values()] : null;
+    return this.isOngoing ? [...this.#namesByPerson.values()] : null;
   }
 
   /** Tells the page who is there, and whether others are in the map or have changed it since it was saved. */
@@ -162,7 +162,7 @@ export class SharingSession implements Session {
   }
 
   #seenAs(page: string): { readonly name: string; readonly color: string } {
-    const names = this.#names;
+    const names = this.#namesByPerson;
     const name = names.get(personOn(page)) ?? '';
     return { name, color: personColors(names.values()).get(name) ?? 'gray' };
   }
@@ -199,7 +199,7 @@ export class SharingSession implements Session {
       unsentChanges: this.#unsentChanges,
       onAsk: () => this.#shared.beginExchange(),
       onPeople: (states) => this.#people.receive(states),
-      onClock: (now) => this.#adjustClock(now),
+      onClock: (time) => this.#adjustClock(time),
       onNews: (text) => this.news.tell(text),
     });
     if (this.#unsentChanges)

@@ -3,11 +3,11 @@
  * this browser that opens the map sends them.
  */
 import type { Replaced, UnsentValue, UnsentValues } from '../../../sharing/conflicts/replaced.ts';
-import { type KnownRoom, UnsentBuffer } from '../../../sharing/recovery/unsentBuffer.ts';
+import { type KnownRoom, UnsentInMemory } from '../../../sharing/recovery/unsentInMemory.ts';
 import { timeOf } from '../../../sharing/values.ts';
 import { type Browser, unsentPrefix } from './browser.ts';
 import { DelayedWrite } from './delayedWrite.ts';
-import { readUnsent, UnsentStore } from './unsentStore.ts';
+import { readUnsent, UnsentOnDisk } from './unsentOnDisk.ts';
 
 /** Milliseconds between a change and keeping it. The room has confirmed most changes by then, which need not be kept. */
 const DELAY = 400;
@@ -18,12 +18,12 @@ const lastTimeIn = (work: UnsentValues) => Math.max(...Array.from(work.values(),
 
 /** The unsent changes of one page. */
 export class UnsentChanges {
-  readonly #unsent = new UnsentBuffer();
+  readonly #unsent = new UnsentInMemory();
   /** The text in the text box that is not on the map yet. */
   #typed = new Map<string, UnsentValue>();
   readonly #prefix: string;
   readonly #name: string;
-  readonly #store: UnsentStore;
+  readonly #store: UnsentOnDisk;
   readonly #delayedWrite: DelayedWrite;
   #isFull = false;
   #releaseLock = () => {};
@@ -37,7 +37,7 @@ export class UnsentChanges {
   ) {
     this.#prefix = unsentPrefix(mapKey);
     this.#name = this.#prefix + page;
-    this.#store = new UnsentStore(browser, this.#name, () => new Map([...this.all, ...this.#typed]));
+    this.#store = new UnsentOnDisk(browser, this.#name, () => new Map([...this.all, ...this.#typed]));
     // While this page is open, its lock tells other pages not to take up its changes.
     const held = new Promise<void>((resolve) => {
       this.#releaseLock = resolve;
@@ -76,7 +76,7 @@ export class UnsentChanges {
   /** Others have written these values: older ones from here must not be sent again. */
   dropOverwritten(values: Iterable<readonly [string, unknown]>): void {
     if (this.all.size === 0) return;
-    this.#unsent.dropReplaced(values);
+    this.#unsent.dropOverwritten(values);
     this.#delayedWrite.schedule(DELAY);
   }
 

@@ -1,4 +1,7 @@
-/** What a page has written, and its room may not have received. If the page closes, a later one in the same browser sends it. */
+/**
+ * What a page has written, and its room may not have received. `shell/maps/sharing/unsentChanges` also keeps it in the browser: if
+ * the page closes, a later one sends it.
+ */
 
 import type { Replaced, UnsentValue, UnsentValues } from '../conflicts/replaced.ts';
 import { WORDS } from '../conflicts/words.ts';
@@ -12,7 +15,7 @@ export interface KnownRoom {
   readonly document: SharedDocument;
 }
 
-export class UnsentBuffer {
+export class UnsentInMemory {
   readonly #written = new Map<string, UnsentValue>();
 
   get all(): UnsentValues {
@@ -41,7 +44,7 @@ export class UnsentBuffer {
   }
 
   /** Called when others have written these values: own ones that they have replaced must not be sent again. */
-  dropReplaced(values: Iterable<readonly [string, unknown]>): void {
+  dropOverwritten(values: Iterable<readonly [string, unknown]>): void {
     for (const [key, text] of values) {
       if (this.#written.get(key)?.text === text) continue;
       this.#written.delete(key);

@@ -40,7 +40,7 @@ function takeLast(views: View[], text: string): View | undefined {
   return index < 0 ? undefined : views.splice(index, 1)[0];
 }
 
-export class RecordedViews {
+export class SharedViews {
   readonly #beginning: PresentationRecord | undefined;
   /** Views that this page has removed. Undo brings them back with their old identifiers. */
   readonly #removed: View[] = [];

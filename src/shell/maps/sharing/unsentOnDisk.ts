@@ -19,7 +19,7 @@ type Entry = readonly [key: string, written: UnsentValue | number];
 const timeIn = (written: UnsentValue | number): number =>
   typeof written === 'number' ? written : timeOf(written.text);
 
-export class UnsentStore {
+export class UnsentOnDisk {
   /** What is in the database, in pieces by name. A piece is replaced as soon as one of its values is out of date. */
   readonly #pieces = new Map<string, UnsentValues>();
   #count = 0;
