@@ -4,11 +4,11 @@ import type { Topic } from '../items/topic.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 import { directlyBelow } from '../walks.ts';
 import type { Branches } from './branches.ts';
-import { middleY, STEP } from './column.ts';
+import { middleY, SPACING } from './column.ts';
 import { Footprint, isSamePlace } from './footprint.ts';
 
 /** How far above or below its place it may go. */
-const MAX_ASIDE = 2 * STEP.main;
+const MAX_ASIDE = 2 * SPACING.main;
 
 /** Where a subtopic stands beside its topic. The edge that faces the topic stays when a text grows. */
 interface PlaceBeside {

@@ -3,7 +3,7 @@ import { randomUpTo } from '../../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { Branches } from '../clearance/branches.ts';
-import { FROM_PARENT, isRoot, middleYBelow, STEP, sideOffset } from '../clearance/column.ts';
+import { FROM_PARENT, isRoot, middleYBelow, SPACING, sideOffset } from '../clearance/column.ts';
 import { coversOthers } from '../clearance/offsetToFreePlace.ts';
 import { isBoundary, isMapItem, isRelationship, isTopic, type TopicHost } from '../item.ts';
 import type { Boundary } from '../items/boundary.ts';
@@ -18,10 +18,10 @@ import { branchWithCallouts } from '../walks.ts';
 import { centersOf, offsetWithLine } from './offsetWithLine.ts';
 
 /** Main topics stand three to the right and three to the left of their parent, then three further down, and so on. */
-const MAIN = { gap: 97, gapUnderFloating: 97 * 0.8, step: STEP.main, rows: 3 };
-const SUBTOPIC = { gap: 70, step: STEP.sub };
+const MAIN = { gap: 97, gapUnderFloating: 97 * 0.8, spacing: SPACING.main, rows: 3 };
+const SUBTOPIC = { gap: 70, spacing: SPACING.sub };
 const CALLOUT = { aside: 5, besideLine: 40 };
-const PASTED = { aside: 100, step: 80 };
+const PASTED = { aside: 100, spacing: 80 };
 
 /** Between the edges of topics that stand beside or below each other. */
 const GAP = 12;
@@ -56,7 +56,7 @@ function avoidOtherTrees(topic: Topic, parent: Topic): void {
   if (isFree()) return;
   for (const row of [0, -1, 1])
     for (const isRight of [true, false]) {
-      box.setCenter(beside(parent, isRight, MAIN.gapUnderFloating, row * MAIN.step));
+      box.setCenter(beside(parent, isRight, MAIN.gapUnderFloating, row * MAIN.spacing));
       placeBelowSiblings(topic);
       avoidSiblings(topic);
       if (isFree()) return;
@@ -124,18 +124,18 @@ export function placeRoughly(topic: Topic): void {
 }
 
 function mainTopicPlace(parent: Topic): MapPoint {
-  const { rows, step } = MAIN;
+  const { rows, spacing } = MAIN;
   const index = parent.children.length - 1;
   const group = Math.floor(index / (2 * rows));
   const isRight = index % (2 * rows) < rows;
   const row = group * rows + (index % rows) - 1;
   const gap = parent.isFloating ? MAIN.gapUnderFloating : MAIN.gap;
-  return beside(parent, isRight, gap, row * step);
+  return beside(parent, isRight, gap, row * spacing);
 }
 
 function subtopicPlace(parent: Topic): MapPoint {
-  const { gap, step } = SUBTOPIC;
-  return beside(parent, !growsLeft(parent), gap, step * (parent.children.length - 1));
+  const { gap, spacing } = SUBTOPIC;
+  return beside(parent, !growsLeft(parent), gap, spacing * (parent.children.length - 1));
 }
 
 function beside({ box: { rect, center } }: Topic, isRight: boolean, gap: number, down: number): MapPoint {
@@ -199,7 +199,7 @@ function placeCallout(topic: Topic, host: TopicHost): void {
     box.setPosition(new Point(isLeft ? left - GAP - rect.width : right + GAP, top));
     return;
   }
-  box.setCenter(new Point(x + CALLOUT.aside, index === 0 ? y - STEP.callout : y + STEP.callout));
+  box.setCenter(new Point(x + CALLOUT.aside, index === 0 ? y - SPACING.callout : y + SPACING.callout));
   if (isRelationship(host)) placeBesideLine(box, host);
   if (isBoundary(host) && coversOthers(topic)) placeOutsideBoundary(topic, host);
   if (!isTopic(host)) return;
@@ -269,11 +269,11 @@ export function placePasted(
   if (!root) return;
   if (isBranch && hasTarget) placePastedBranch(root, topics, formerBoxes);
   else if (isBranch) {
-    const down = PASTED.step * (index - Math.floor(count / 2));
+    const down = PASTED.spacing * (index - Math.floor(count / 2));
     moveBy(topics, getPastePoint(map).plus(new Point(0, down)).minus(root.box.center));
     keepEdges(root, formerBoxes);
   } else if (hasTarget) {
-    // These hang on a pasted line, and follow it. A random step aside keeps them from covering the originals.
+    // These hang on a pasted line, and follow it. A random distance aside keeps them from covering the originals.
     moveBy(topics, new Point(randomUpTo(PASTED.aside), 0));
   }
 }
