@@ -16,7 +16,7 @@ import type { Boundary } from '../model/live/items/boundary.ts';
 import { CustomProperty } from '../model/live/items/customProperties.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
-import type { NotedChanges } from '../model/live/mapJournal.ts';
+import type { MapChange } from '../model/live/mapJournal.ts';
 import { movingWith } from '../model/live/placement/moveBranch.ts';
 import { ItemType, MethodType } from '../model/properties/editEnums.ts';
 import { MethodId, PropertyId } from '../model/properties/edits.ts';
@@ -32,7 +32,7 @@ import { ASPECT, idsText, MAP_ID, type SharedValue, textOfKey, type ValueKey } f
 
 /** All that was done on this page since the last step was read, as the journal and the history have noted it. */
 export interface NotedStep {
-  readonly changes: readonly NotedChanges[];
+  readonly changes: readonly MapChange[];
   readonly records: readonly EditRecord[];
 }
 

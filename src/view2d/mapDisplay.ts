@@ -1,7 +1,7 @@
 import type { Fadable } from '../animation/fades.ts';
 import type { ChangeNotes } from '../model/live/changeNotes.ts';
 import type { MindMap } from '../model/live/map.ts';
-import type { NotedChanges } from '../model/live/mapJournal.ts';
+import type { MapChange } from '../model/live/mapJournal.ts';
 import { updateOutlines } from '../model/live/measures/boundaryOrder.ts';
 import { updateRelationships } from '../model/live/relationships/relationshipGeometry.ts';
 import { recalculateDependents } from './frame/dependents.ts';
@@ -18,7 +18,7 @@ const MAX_MOVING = 1000;
 
 interface Running {
   /** Undefined if the animation isn't for a change of the map, but for a picture that has loaded late. */
-  readonly changeNotes?: ChangeNotes;
+  readonly notes?: ChangeNotes;
   readonly stages: readonly MotionStage[];
   /** Milliseconds since the change. */
   elapsed: number;
@@ -64,16 +64,15 @@ export class MapDisplay implements DisplayLayer {
     this.#fillFrame = null;
   }
 
-  #follow(changes: NotedChanges): void {
-    const { changeNotes, cause } = changes;
+  #follow(changes: MapChange): void {
+    const { notes, cause } = changes;
     const { animation } = this.#map.ports.frames;
     // Other users' changes must not interrupt a replay or a moving view.
     const isAtOnce = cause === 'others' && !this.#running && animation.isAnimating;
-    const isTooMuch =
-      changeNotes.boxes.size > MAX_MOVING || new Touched([changeNotes]).items.size > MAX_MOVING;
+    const isTooMuch = notes.boxes.size > MAX_MOVING || new Touched([notes]).items.size > MAX_MOVING;
     const stages = isAtOnce || isTooMuch || this.wantsLessMotion() ? [] : stagesOf(changes, this.#map);
-    if (stages.length > 0) this.#run({ changeNotes, stages, elapsed: 0 });
-    else if (this.#running?.changeNotes && isOvertaken(this.#running.changeNotes, changes)) animation.stop();
+    if (stages.length > 0) this.#run({ notes, stages, elapsed: 0 });
+    else if (this.#running?.notes && isOvertaken(this.#running.notes, changes)) animation.stop();
   }
 
   /** Fades in a picture that has loaded late, unless something else is being animated: then it appears at once. */
@@ -113,7 +112,7 @@ export class MapDisplay implements DisplayLayer {
   draw(work: (redrawn: Touched) => void): void {
     const map = this.#map;
     const stage = this.#running && stageAt(this.#running);
-    const before = stage?.isBefore ? this.#running?.changeNotes : undefined;
+    const before = stage?.isBefore ? this.#running?.notes : undefined;
     const redrawn = this.#startFrame(before);
     if (!this.isAnimating) {
       this.#addChanged(redrawn, new PassingValues());
@@ -158,7 +157,7 @@ export class MapDisplay implements DisplayLayer {
 
   /** Starts with the items of the running change, and those that differ when frames switch from before a change to after it. */
   #startFrame(before: ChangeNotes | undefined): Touched {
-    const redrawn = new Touched(this.#running?.changeNotes ? [this.#running.changeNotes] : []);
+    const redrawn = new Touched(this.#running?.notes ? [this.#running.notes] : []);
     if (this.#shownBefore === before) redrawn.isReordered = false;
     else for (const notes of [this.#shownBefore, before]) if (notes) redrawn.addNotes(notes);
     this.#shownBefore = before;

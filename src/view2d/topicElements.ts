@@ -57,11 +57,11 @@ export class TopicElements {
       this.#map = map;
       this.#isStale = true;
       this.#changed.clear();
-      this.#stopListening = map.journal.onChange(({ changeNotes, cells }) => {
-        this.#isStale ||= changeNotes.lists.size + changeNotes.parents.size > 0;
+      this.#stopListening = map.journal.onChange(({ notes, cells }) => {
+        this.#isStale ||= notes.lists.size + notes.parents.size > 0;
         for (const { owner } of cells.keys()) if (owner instanceof Topic) this.#changed.add(owner);
         // The former and the new parent too: with its first subtopic, a topic can be folded.
-        for (const [topic, before] of changeNotes.parents)
+        for (const [topic, before] of notes.parents)
           for (const host of [before, topic.parent]) if (host instanceof Topic) this.#changed.add(host);
       });
     }

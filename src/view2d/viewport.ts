@@ -22,7 +22,7 @@ import { random } from '../foundation/random.ts';
 import { mapExtent } from '../model/live/hitTests.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
-import type { NotedChanges } from '../model/live/mapJournal.ts';
+import type { MapChange } from '../model/live/mapJournal.ts';
 import type { MapScreen } from '../model/live/ports.ts';
 import type { Pane } from './canvas/surface.ts';
 import {
@@ -301,8 +301,8 @@ export class Viewport implements MapScreen {
    * Called after changes of the map. A new style changes the sizes of all topics: those that were in view stay there. If the user
    * tries several styles in a row, the view before the first one counts, so that it comes back with the old sizes.
    */
-  keepInSight({ boxes, cause, changeNotes }: NotedChanges): void {
-    const { mapStyles = this.#map.mapStyles } = changeNotes.formerFieldsOf<MindMap>(this.#map);
+  keepInSight({ boxes, cause, notes }: MapChange): void {
+    const { mapStyles = this.#map.mapStyles } = notes.formerFieldsOf<MindMap>(this.#map);
     if (mapStyles === this.#map.mapStyles) {
       if (cause !== 'others') this.#moveForStyles = undefined;
       return;
@@ -320,7 +320,7 @@ export class Viewport implements MapScreen {
   }
 
   /** The topics that were in view with these former boxes. `sight` includes them all, even if they were at the very edge. */
-  #seenBefore(boxes: NotedChanges['boxes']): Pick<MoveForStyles, 'topics' | 'sight'> {
+  #seenBefore(boxes: MapChange['boxes']): Pick<MoveForStyles, 'topics' | 'sight'> {
     const [sight, free] = [this.#sight, this.#free];
     const topics = this.#map.topics.filter((topic) => {
       const seen = this.#areaOnPage(boxes.get(topic) ?? topic.box.rect);

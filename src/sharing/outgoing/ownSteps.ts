@@ -9,7 +9,7 @@ import { isAlive, isMapItem, isTopic, type MapItem, type MapObject } from '../..
 import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import { movesOrReparents } from '../../model/properties/edits.ts';
 import { applyStepToList, isList } from '../conflicts/lists.ts';
 import { listOfReplaced, readReplaced } from '../conflicts/replaced.ts';
@@ -38,7 +38,7 @@ interface CollectedStep {
   readonly kind: number;
   readonly isUndo: boolean;
   readonly isUndoOrRedo: boolean;
-  readonly changes: readonly NotedChanges[];
+  readonly changes: readonly MapChange[];
   readonly records: readonly EditRecord[];
   /** The items that the step has made, or made again. */
   readonly made: ReadonlySet<Guid>;
@@ -59,7 +59,7 @@ export interface OwnStep extends CollectedStep {
 }
 
 export class OwnSteps {
-  #changes: NotedChanges[] = [];
+  #changes: MapChange[] = [];
   #records: EditRecord[] = [];
   /** The history has reported the step, maybe without any record. */
   #isRecorded = false;
@@ -74,7 +74,7 @@ export class OwnSteps {
   ) {}
 
   /** The journal and the history report each step one after the other. Returns false while the second report is missing. */
-  addChanges(changes: NotedChanges): boolean {
+  addChanges(changes: MapChange): boolean {
     this.#changes.push(changes);
     return this.#isRecorded;
   }
@@ -211,7 +211,7 @@ export class OwnSteps {
   }
 
   /** Applies what a step has added to lists and removed from them to the shared lists, which the map may not show yet. */
-  #applyToLists(drafts: readonly ValueDraft[], changes: readonly NotedChanges[]): readonly ValueDraft[] {
+  #applyToLists(drafts: readonly ValueDraft[], changes: readonly MapChange[]): readonly ValueDraft[] {
     const lists = drafts.filter(isList);
     if (lists.length === 0) return drafts;
     const before = readReplaced(this.map, changes, lists);

@@ -3,7 +3,7 @@
  * still has them, nobody has changed them there.
  */
 import { MapObject } from '../../model/live/item.ts';
-import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import { readPresent } from '../conflicts/replaced.ts';
 import { isWords, WORDS } from '../conflicts/words.ts';
 import type { ValueDraft } from '../readStep.ts';
@@ -21,7 +21,7 @@ export function presentWordsOn(item: MapObject): ValueDraft[] {
 export class FormerWords {
   readonly #words = new Set<string>();
 
-  note({ chosen, deleted }: NotedChanges): void {
+  note({ chosen, deleted }: MapChange): void {
     for (const [{ field, owner }, { value }] of chosen) {
       const item = owner.recordOwner ?? owner;
       const words = String(value);
