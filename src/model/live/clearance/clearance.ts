@@ -31,7 +31,7 @@ export class Clearance {
   }
 
   /** Runs the work, and makes room for all its edits together, in one more edit at the end. */
-  makeRoomOnce<T>(work: () => T, edit: (move: (step: OpenStep) => void) => void): T {
+  runAsGroup<T>(work: () => T, record: (move: (step: OpenStep) => void) => void): T {
     const isPart = this.#isGrouped;
     this.#isGrouped = true;
     try {
@@ -41,7 +41,7 @@ export class Clearance {
       // A group that counts as one edit has its own notes, which are gone after it.
       this.#noteChanges();
       const move = isPart ? undefined : this.#findMoves();
-      if (move) edit(move);
+      if (move) record(move);
     }
   }
 
@@ -51,7 +51,7 @@ export class Clearance {
     if (!changes) return;
     const { past } = this;
     past.noteTree(changes.notes);
-    for (const item of changes.created) if (isTopic(item) && !past.changes.has(item)) past.addNew(item);
+    for (const item of changes.created) if (isTopic(item) && !past.changes.has(item)) past.addNewHere(item);
     noteReparented(past, changes);
     noteEnclosed(past, changes);
     for (const item of changes.revealed) if (isTopic(item)) past.noteRevealed(item);

@@ -46,7 +46,7 @@ export function separateTrees(changed: ChangedMap, spotsByTree: SpotsByTree): vo
 /** Of two trees that meet, the lighter one moves. New ones weigh nothing, the central one weighs most, others by their area. */
 function weightOf(root: Topic, { past, branches }: ChangedMap): number {
   if (root.isCentral) return Number.POSITIVE_INFINITY;
-  if (past.isNew(root)) return 0;
+  if (past.isNewHere(root)) return 0;
   const { bounds, change } = branches.footprintOf(root);
   return bounds.width * bounds.height * (change ? JUST_CHANGED_WEIGHT : 1);
 }
