@@ -1,4 +1,4 @@
-/** What a page lets its user do. The numbers are those of the setting `glassen`. */
+/** What a page lets its user do. Pages give the number as `glassen` in their configuration object. */
 export enum PageMode {
   /** The editor itself. */
   none = 0,

@@ -56,7 +56,7 @@ const KEYS = {
   /** An exported page: there is no service, so it can only use the data that it contains. */
   standsAlone: truthy(false),
   /** What the page lets its user do: a `PageMode`. */
-  glassen: number(0),
+  pageMode: { ...number(0), key: 'glassen' },
   /** The page's address names the map to open. */
   startFromQuery: strict(true, false),
   /** Asks before the page is left. */
@@ -168,8 +168,8 @@ export type Settings = KeySettings &
   };
 
 /** Whether the page is in one of the two viewer modes for reading. */
-export const isForReading = ({ glassen }: Pick<Settings, 'glassen'>): boolean =>
-  glassen === PageMode.readOnly || glassen === PageMode.minimalRead;
+export const isForReading = ({ pageMode }: Pick<Settings, 'pageMode'>): boolean =>
+  pageMode === PageMode.readOnly || pageMode === PageMode.minimalRead;
 
 const keys: [string, Key<boolean | number | string>][] = Object.entries(KEYS);
 
@@ -194,7 +194,7 @@ export function createProfile(
  * setting off, also where the shipped profiles turn it on.
  */
 export function createSettings(orvella: object = createProfile('browser'), address = ''): Settings {
-  const values = keys.map(([name, row]) => [name, row.read(Reflect.get(orvella, row.key ?? name))]);
+  const values = keys.map(([name, { read, key = name }]) => [name, read(Reflect.get(orvella, key))]);
   // The compiler cannot follow a table into an object of its names.
   const fromKeys = Object.fromEntries(values) as KeySettings;
   const settings: Settings = {
@@ -202,11 +202,11 @@ export function createSettings(orvella: object = createProfile('browser'), addre
     ...fromKeys,
     isInWebView: Reflect.get(orvella, 'web') === false,
     debugs: ['', '', ''],
-    imagesOffline64: fromKeys.glassen > 0,
+    imagesOffline64: fromKeys.pageMode > 0,
     ...readQuery(address),
   };
-  for (const [name, { isLive, read }] of keys) {
-    const get = () => read(Reflect.get(orvella, name));
+  for (const [name, { isLive, read, key = name }] of keys) {
+    const get = () => read(Reflect.get(orvella, key));
     // Only the host changes these. The empty setter lets `Object.assign` copy other settings onto this object.
     if (isLive) Object.defineProperty(settings, name, { get, set() {} });
   }

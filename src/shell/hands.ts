@@ -113,7 +113,7 @@ export function createHands(parts: HandsParts): Hands {
   machine.add({ ...presentingStates(replays), ...space.states });
   if (hasReaderMenu(settings)) {
     const openProduct = () => {
-      if (settings.glassen === PageMode.readOnly) void savedMaps.webCleanMap();
+      if (settings.pageMode === PageMode.readOnly) void savedMaps.webCleanMap();
       else host.openLink(new URL(settings.gettingStartedUrl, document.baseURI).href);
     };
     machine.setGate(new ReaderMenuGate(openProduct));

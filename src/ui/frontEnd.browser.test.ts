@@ -79,7 +79,7 @@ test('the map ignores the wheel if a host handles it and returns nothing', () =>
 });
 
 test('the tools stand beside the small toolbar that some hosts have on the map', () => {
-  openPage({ settings: { glassen: 3 } });
+  openPage({ settings: { pageMode: 3 } });
   expect(byId('menu').offsetLeft).toBeGreaterThan(32);
 });
 

@@ -26,7 +26,7 @@ const host = scope.orvella;
 const PROVIDERS: ReadonlySet<string> = new Set(['flickr', 'openclipart']);
 
 const settings = createSettings(host, location.href);
-if (parseRoute(location.href).flow === 'read') settings.glassen = PageMode.readOnly;
+if (parseRoute(location.href).flow === 'read') settings.pageMode = PageMode.readOnly;
 
 const device = readDevice(navigator);
 

@@ -57,9 +57,9 @@ function labelFor(map: MindMap, place: MapPoint): string {
   const { lookupMenuAction, readerMenuAction } = overlays;
   if (lookupMenuAction === LookupMenuAction.exploreMinimal) return 'Explore';
   if (lookupMenuAction) return 'Look Up';
-  const { glassen, gettingStartedUrl } = ports.settings;
+  const { pageMode, gettingStartedUrl } = ports.settings;
   if (readerMenuAction !== ReaderMenuAction.Tessaly) return READER_LABELS[readerMenuAction];
-  if (glassen === PageMode.readOnly) return 'back to UserSpace';
+  if (pageMode === PageMode.readOnly) return 'back to UserSpace';
   // The address may be relative to this page.
   return `Open ${new URL(gettingStartedUrl, document.baseURI).host}`;
 }

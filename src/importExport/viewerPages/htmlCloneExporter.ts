@@ -38,7 +38,7 @@ function headItem(head: HTMLHeadElement, key: string): string {
 
 /** Returns the HTML of the running page with the open map, or undefined if this page cannot be copied. */
 export function clonePage(map: MindMap, draw: DrawThumbnail, page: Window = window): string | undefined {
-  if (map.ports.settings.glassen < PageMode.free) return undefined;
+  if (map.ports.settings.pageMode < PageMode.free) return undefined;
   const known = page as unknown as Readonly<Record<string, string | undefined>>;
   const template = base64.decode(known[GLOBALS.tessalyglobalClone] ?? '');
   if (!template) return undefined;

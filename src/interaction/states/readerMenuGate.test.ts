@@ -14,7 +14,7 @@ let hands: ReturnType<typeof open>;
 function open() {
   let opened = 0;
   const idle = openIdle('C\n  A', () => new ReaderIdleState());
-  idle.settings.glassen = 1;
+  idle.settings.pageMode = 1;
   offerReaderMenu(idle.map);
   idle.machine.setGate(new ReaderMenuGate(() => opened++));
   idle.click('A');

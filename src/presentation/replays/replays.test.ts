@@ -187,7 +187,7 @@ test.each<[string, (presented: ReturnType<typeof present>) => void]>([
 
 test('a double click on the button of readers begins a replay, and a further click ends it', () => {
   const { settings, map, machine, gesture, modes, replays } = present('C\n  A');
-  settings.glassen = 1;
+  settings.pageMode = 1;
   offerReaderMenu(map);
   machine.setGate(new ReaderMenuGate(() => {}));
   const click = (isSecondTap: boolean) => {

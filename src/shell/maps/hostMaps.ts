@@ -46,7 +46,7 @@ export class HostMaps {
 
   clientLoadFileToLoad(): void {
     const { controller, embeddedMap, settings } = this.parts;
-    if (settings.glassen === PageMode.readOnly) return;
+    if (settings.pageMode === PageMode.readOnly) return;
     this.#load(Guid.create(), readEmbeddedMap(embeddedMap()));
     if (controller.activeMap) offerReaderMenu(controller.activeMap);
   }

@@ -110,7 +110,7 @@ export class WebMaps {
         if (await this.#loadTemplate()) frontEnd.onProgressFinishing('creating', false);
         return;
       case 'read':
-        settings.glassen = PageMode.readOnly;
+        settings.pageMode = PageMode.readOnly;
         settings.imagesOffline64 = false;
         return this.#load();
       case 'edit':
@@ -160,7 +160,8 @@ export class WebMaps {
     await this.recoverUnsent();
     page.name = controller.identity.mapInstanceId;
     frontEnd.onProgressFinishing('loading', true);
-    if (settings.glassen === PageMode.readOnly && controller.activeMap) offerReaderMenu(controller.activeMap);
+    if (settings.pageMode === PageMode.readOnly && controller.activeMap)
+      offerReaderMenu(controller.activeMap);
     handover.resume(left?.inHand);
     if (controller.activeMap) controller.activeMap.mayHaveLostKeys = left?.mayLackKeys ?? false;
     if (left?.isSaveWaiting) await saved.webSaveMap(false);
@@ -223,7 +224,7 @@ export class WebMaps {
     const { controller, frontEnd, importing, page, settings } = this.parts;
     if (!(await importing.webImportMap(type, page.document.title, record))) return;
     page.name = controller.identity.mapInstanceId;
-    if (settings.glassen === PageMode.readOnly) return;
+    if (settings.pageMode === PageMode.readOnly) return;
     frontEnd.onProgressStarting('saving', false);
     await delay(DELAY);
     await this.parts.savedMaps.webSaveMap(false);
@@ -239,7 +240,7 @@ export class WebMaps {
     const { mapKey } = controller.identity;
     const reply = await service.call('forceOpen', {
       mapKey,
-      readOnly: settings.glassen === PageMode.readOnly,
+      readOnly: settings.pageMode === PageMode.readOnly,
     });
     if (!answers.accept('forceOpen', 'loading', reply)) return;
     const { result } = reply.record;

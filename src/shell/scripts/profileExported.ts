@@ -6,7 +6,7 @@ const orvella = createProfile('browser', {
   standsAlone: true,
   // Neither the web service nor a native host saves and closes the map.
   web: null,
-  glassen: Number(document.documentElement.dataset.mode),
+  pageMode: Number(document.documentElement.dataset.mode),
   openKeyboardOnNewTopic: readDevice(navigator).isMobile,
   startFromQuery: false,
   presentIn3D: false,

@@ -116,7 +116,7 @@ test.each([
 });
 
 test('readers get a list of the links that they can open, and change none', async () => {
-  ({ core, frontEnd } = openPage({ settings: { glassen: 1 } }));
+  ({ core, frontEnd } = openPage({ settings: { pageMode: 1 } }));
   core.values.links = `file:///notes.txt;${A};${B};`;
   core.select({ topics: 1 });
   frontEnd.onBackendEvent('doStartLinks', null);

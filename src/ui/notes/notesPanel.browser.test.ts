@@ -176,7 +176,7 @@ test('what others have taken out of an open note stays away, and nobody needs to
 });
 
 test('a map that is only read shows its notes without anything that can act', async () => {
-  ({ core, frontEnd } = openPage({ settings: { glassen: 1 } }));
+  ({ core, frontEnd } = openPage({ settings: { pageMode: 1 } }));
   core.values.notes = '<p>Read<img src="x:" onerror="hit()"></p>';
   core.select({ topics: 1 });
   frontEnd.triggerStartNotes();

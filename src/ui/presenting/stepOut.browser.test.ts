@@ -29,7 +29,7 @@ test('Escape leads out one step at a time, after an open panel or text', async (
 });
 
 test('Escape ends the replay that a reader has begun, wherever the keyboard is', async () => {
-  const { core } = openPage({ settings: { glassen: 1 } });
+  const { core } = openPage({ settings: { pageMode: 1 } });
   byId('play_creation').focus();
   await userEvent.keyboard('{Enter}{Escape}');
   expect(core.calls).toEqual(['creationEnter', 'creationLeave']);

@@ -86,5 +86,5 @@ export function fitToolbar({ settings, device }: Page, hasNotes: boolean): void 
     byId('zoom_menu').classList.add('spare');
   }
   // Some pages of hosts have both these tools and the small toolbar on the map, which stands at the window's edge.
-  if (settings.glassen === PageMode.minimal) byId('controls').style.setProperty('--inset-left', '2.5rem');
+  if (settings.pageMode === PageMode.minimal) byId('controls').style.setProperty('--inset-left', '2.5rem');
 }

@@ -162,7 +162,7 @@ it('shows the toolbar of the viewer, with words for its buttons', () => {
   };
   offerReaderMenu(map);
   expect(point(10, 50)).toEqual([0, '']);
-  settings.glassen = 1;
+  settings.pageMode = 1;
   offerReaderMenu(map);
   expect(point(10, 0)).toEqual([1, 'back to UserSpace']);
   expect(point(10, 32)).toEqual([1, 'back to UserSpace']);

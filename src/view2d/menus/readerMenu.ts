@@ -22,8 +22,8 @@ const BUTTONS = [
 const SIDE = 32;
 
 /** The viewer modes that show the toolbar. */
-export const hasReaderMenu = ({ glassen }: Pick<Settings, 'glassen'>): boolean =>
-  glassen >= PageMode.readOnly && glassen <= PageMode.minimal;
+export const hasReaderMenu = ({ pageMode }: Pick<Settings, 'pageMode'>): boolean =>
+  pageMode >= PageMode.readOnly && pageMode <= PageMode.minimal;
 
 /** The first button leads out of the map. It is left out on a standalone page without an address for it. */
 const buttonsOf = ({ ports: { settings } }: MindMap) =>
