@@ -42,7 +42,7 @@ const COMPLETE = /^([a-z][\w+.-]*:|[/#])/i;
 const HOST = /^(localhost|[\w-]+\.[\w.-]+):\d/i;
 
 /** Adds a scheme to a typed address, which would otherwise be relative to the editor's page. */
-export function completeAddress(typed: string): string {
+export function completeLink(typed: string): string {
   const address = typed.trim();
   if (COMPLETE.test(address) && !HOST.test(address)) return address;
   return PERSON.test(address) ? `mailto:${address}` : `http://${address}`;
@@ -50,7 +50,7 @@ export function completeAddress(typed: string): string {
 
 function completeLinks(body: HTMLElement): void {
   for (const link of body.querySelectorAll('a[href]')) {
-    link.setAttribute('href', completeAddress(link.getAttribute('href') ?? ''));
+    link.setAttribute('href', completeLink(link.getAttribute('href') ?? ''));
   }
 }
 

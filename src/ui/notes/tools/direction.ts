@@ -1,7 +1,7 @@
 /** Text from right to left, as Arabic and Hebrew are written. */
 
 import { selectedCells } from '../writing/cells.ts';
-import { type Editor, elementAt, isRightToLeft, RIGHT_TO_LEFT } from '../writing/joditEditor.ts';
+import { type Editor, elementAt, isWrittenRightToLeft, RIGHT_TO_LEFT } from '../writing/joditEditor.ts';
 
 /** The selected cells, or that of the cursor; otherwise whole lists, tables and paragraphs. */
 function selectedBlocks(editor: Editor): readonly HTMLElement[] {
@@ -14,7 +14,7 @@ function selectedBlocks(editor: Editor): readonly HTMLElement[] {
 }
 
 function toggleDirection(editor: Editor): void {
-  const isTurned = isRightToLeft(editor);
+  const isTurned = isWrittenRightToLeft(editor);
   for (const block of selectedBlocks(editor)) {
     for (const inner of block.querySelectorAll(RIGHT_TO_LEFT)) inner.removeAttribute('dir');
     if (!isTurned) block.dir = 'rtl';
@@ -31,7 +31,7 @@ function keepDirection(editor: Editor): void {
   const begin = (command?: unknown) => {
     // Undo and redo bring back all blocks with their direction.
     const isHistory = command === 'undo' || command === 'redo';
-    before = !isHistory && isRightToLeft(editor) ? new Set(text.children) : undefined;
+    before = !isHistory && isWrittenRightToLeft(editor) ? new Set(text.children) : undefined;
   };
   const end = () => {
     if (!before) return;
@@ -48,7 +48,7 @@ export function bindDirection(editor: Editor): void {
   keepDirection(editor);
   e.on('beforeCommand', (command: string) => {
     // Lines are indented from the side on which they begin.
-    if (/^(in|out)dent$/.test(command)) o.direction = isRightToLeft(editor) ? 'rtl' : '';
+    if (/^(in|out)dent$/.test(command)) o.direction = isWrittenRightToLeft(editor) ? 'rtl' : '';
     if (command !== 'direction') return undefined;
     toggleDirection(editor);
     return false;

@@ -1,7 +1,7 @@
 /** The lists and forms that Jodit opens over the note. */
 
 import { Rect } from '../../../foundation/geometry/rect.ts';
-import { completeAddress } from '../noteText.ts';
+import { completeLink } from '../noteText.ts';
 import { selectedCells } from '../writing/cells.ts';
 import type { Editor } from '../writing/joditEditor.ts';
 import { enterByKeys } from './keysInForms.ts';
@@ -94,7 +94,7 @@ export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSign
   popups.addEventListener('keydown', leave, { capture: true, signal });
 
   e.on('applyLink', (_: unknown, link: HTMLAnchorElement) => {
-    link.href = completeAddress(link.getAttribute('href') ?? '');
+    link.href = completeLink(link.getAttribute('href') ?? '');
     // Jodit leaves the words selected, and the next letter would replace them.
     s.setCursorAfter(link);
   });

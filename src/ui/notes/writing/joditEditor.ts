@@ -88,7 +88,7 @@ export function elementAt({ s: { range } }: Editor, selector: string): HTMLEleme
 export const RIGHT_TO_LEFT = '[dir="rtl"]';
 
 /** Whether the cursor, or the beginning of the selection, is in text that is written from right to left. */
-export function isRightToLeft({ s: { range } }: Editor): boolean {
+export function isWrittenRightToLeft({ s: { range } }: Editor): boolean {
   const { startContainer, startOffset } = range;
   const place = startContainer.childNodes[startOffset] ?? startContainer;
   return (place instanceof Element ? place : place.parentElement)?.closest(RIGHT_TO_LEFT) != null;
@@ -122,7 +122,7 @@ export function createJodit({ area, popups, find }: JoditParts): Editor {
       indent: { isDisabled: isFirstItem },
       eraser: { command: 'removeFormat', tooltip: 'Clear Formatting' },
       find: { tooltip: 'Find and replace', exec: find },
-      direction: { command: 'direction', tooltip: 'Text from right to left', isActive: isRightToLeft },
+      direction: { command: 'direction', tooltip: 'Text from right to left', isActive: isWrittenRightToLeft },
       cut: { command: 'cut', tooltip: 'Cut', isDisabled: isNothingSelected },
       copy: { command: 'copy', tooltip: 'Copy', isDisabled: isNothingSelected },
       paste: { tooltip: 'Paste', exec: paste },
