@@ -7,7 +7,7 @@ import { type PlaceInTree, placesInTree } from '../model/live/placeInTree.ts';
 import { selectOnly } from '../model/live/selection.ts';
 
 /** Milliseconds from a change of the map to the update of the elements, so that no frame has to wait for it. */
-const DELAY = 100;
+const UPDATE_DELAY = 100;
 
 /** The most characters that an element shows: the browser would need seconds to lay out a million words. */
 const MAX_TEXT_LENGTH = 100_000;
@@ -67,7 +67,7 @@ export class TopicElements {
     }
     if (this.#isWaiting) return;
     this.#isWaiting = true;
-    later(DELAY, () => {
+    later(UPDATE_DELAY, () => {
       this.#isWaiting = false;
       if (this.#map) this.#show(this.#map);
     });

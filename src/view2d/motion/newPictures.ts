@@ -18,7 +18,7 @@ import type { PassingValues } from './passingValues.ts';
 
 const duration = CHANGE_MS;
 /** The pause between old and new icons, in milliseconds. Undo and redo have none. */
-const DELAY = 50;
+const ICON_PAUSE = 50;
 
 export const exchangeIcons: Motion = ({ notes, cause }) => {
   const [leaving, arriving]: [IconResource[], IconResource[]] = [[], []];
@@ -36,7 +36,7 @@ export const exchangeIcons: Motion = ({ notes, cause }) => {
     isBefore: true,
     show: (values, elapsed) => show(values, leaving, fadingOut(elapsed, duration)[0]),
   };
-  const pause: MotionStage = { duration: DELAY, show: (values) => show(values, arriving, 0) };
+  const pause: MotionStage = { duration: ICON_PAUSE, show: (values) => show(values, arriving, 0) };
   const back: MotionStage = {
     duration,
     show: (values, elapsed) => show(values, arriving, fadingIn(elapsed, duration)[0]),

@@ -24,7 +24,7 @@ const CALLOUT = { aside: 5, besideLine: 40 };
 const PASTED = { aside: 100, spacing: 80 };
 
 /** Between the edges of topics that stand beside or below each other. */
-const GAP = 12;
+const NEIGHBOUR_GAP = 12;
 /** Left free beside a new subtopic of a floating topic for the text that the user will type. */
 const TEXT_ROOM = 80;
 /** How often a floating topic looks for a free place on the screen. */
@@ -49,7 +49,7 @@ function avoidOtherTrees(topic: Topic, parent: Topic): void {
     const text = box.rect.getCopy();
     if (isLeftOf(text, host)) text.x -= TEXT_ROOM;
     text.width += TEXT_ROOM;
-    const areas = [text, tieBox(parent, host, box.rect)].map((area) => area.grownBy(GAP / 2));
+    const areas = [text, tieBox(parent, host, box.rect)].map((area) => area.grownBy(NEIGHBOUR_GAP / 2));
     return !others.some((other) => areas.some((area) => area.isIntersecting(other.box.rect)));
   };
   const { position } = box;
@@ -196,7 +196,7 @@ function placeCallout(topic: Topic, host: TopicHost): void {
   const isLeft = isTopic(host) && growsLeft(host);
   if (beside) {
     const { left, right, top } = beside.rect;
-    box.setPosition(new Point(isLeft ? left - GAP - rect.width : right + GAP, top));
+    box.setPosition(new Point(isLeft ? left - NEIGHBOUR_GAP - rect.width : right + NEIGHBOUR_GAP, top));
     return;
   }
   box.setCenter(new Point(x + CALLOUT.aside, index === 0 ? y - SPACING.callout : y + SPACING.callout));
