@@ -229,15 +229,15 @@ function placeOutsideBoundary(callout: Topic, boundary: Boundary): void {
 }
 
 /** Places a topic where the user has pointed. */
-export function positionByUser(topic: Topic, point: MapPoint): void {
+export function placeByUser(topic: Topic, point: MapPoint): void {
   topic.box.setCenter(point);
   topic.map.clearance.past.keepPlace(topic);
 }
 
 /** Without a point the topic goes to some place on the screen, a free one if that is soon found. */
-export function positionFloating(topic: Topic, point?: MapPoint | null): void {
+export function placeFloating(topic: Topic, point?: MapPoint | null): void {
   const { map, box } = topic;
-  if (point) positionByUser(topic, point);
+  if (point) placeByUser(topic, point);
   for (let attempt = 0; !point && attempt < MAX_ATTEMPTS; attempt++) {
     box.setCenter(map.screen.randomVisiblePoint());
     if (!coversOthers(topic)) return;
@@ -245,7 +245,7 @@ export function positionFloating(topic: Topic, point?: MapPoint | null): void {
 }
 
 /** To the middle of the map; it goes aside when something stands there. */
-export const positionInMiddle = ({ box }: Topic): void => box.setCenter(new Point());
+export const placeInMiddle = ({ box }: Topic): void => box.setCenter(new Point());
 
 /** Topics that are pasted together, in the order in which they come. */
 export interface PastedGroup {
