@@ -100,7 +100,7 @@ const KEYS = {
   advancedRelationships: strict(false),
   /** A new topic opens its text input at once. */
   openKeyboardOnNewTopic: strict(false, true),
-  /** How far a finger moves, in pixels of the page, before its press becomes a drag. */
+  /** How far a finger that drags a topic goes, in pixels of the page, before the topic follows. See also `THRESHOLDS`. */
   dragThreshold: number(5, 15),
   /** Opening a map arranges only the trees that do not have the free layout. */
   balanceTheBalancedImproved: strict(true),
