@@ -93,8 +93,9 @@ function keepEdges(root: Topic, formerBoxes: FormerBoxes): void {
     const grown = width - (formerBoxes.get(each)?.width ?? width);
     return (growsLeft(each) ? -grown : grown) / 2;
   };
-  const [own, below] = [shiftToKeepEdge(root), branchWithCallouts(root).slice(1)];
-  const offsets = below.map((each) => [each, new Point(shiftToKeepEdge(each) - own, 0)] as const);
+  const ownShift = shiftToKeepEdge(root);
+  const below = branchWithCallouts(root).slice(1);
+  const offsets = below.map((each) => [each, new Point(shiftToKeepEdge(each) - ownShift, 0)] as const);
   for (const [each, offset] of offsets) moveBy([each], offset);
 }
 
@@ -211,10 +212,11 @@ function placeCallout(topic: Topic, host: TopicHost): void {
 
 /** An upright line runs above and below its own middle, so the callout goes to the outer side of its bend. */
 function placeBesideLine(box: Topic['box'], line: Relationship): void {
-  const [{ x, y }, start, end] = [line.getPoint50(), line.getPoint25(), line.getPoint75()];
-  if (Math.abs(start.x - end.x) > Math.abs(start.y - end.y)) return;
+  const { x, y } = line.getPoint50();
+  const [before, after] = [line.getPoint25(), line.getPoint75()];
+  if (Math.abs(before.x - after.x) > Math.abs(before.y - after.y)) return;
   const aside = CALLOUT.besideLine + box.size.width / 2;
-  box.setCenter(new Point(2 * x < start.x + end.x ? x - aside : x + aside, y));
+  box.setCenter(new Point(2 * x < before.x + after.x ? x - aside : x + aside, y));
 }
 
 /** The rest of the column may stand above and below the boundary, so the callout goes beside it. */
