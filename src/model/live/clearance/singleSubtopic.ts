@@ -19,7 +19,7 @@ interface PlaceBeside {
   readonly offset: Point;
 }
 
-function placeBeside(host: Rect, box: Rect, isCentered: boolean): PlaceBeside {
+function relativePlace(host: Rect, box: Rect, isCentered: boolean): PlaceBeside {
   const isLeft = isLeftOf(box, host);
   const gap = isLeft ? box.right - host.left : box.left - host.right;
   const down = isCentered ? middleY(box) - middleY(host) : box.top - host.top;
@@ -75,7 +75,7 @@ export class SingleSubtopic {
     this.#tree = branches.footprintOf(root);
     this.#subtopic = branches.footprintOf(topic);
     const wasAside = last !== undefined && isSamePlace(last.to, box.topLeft.minus(host.topLeft));
-    this.#from = wasAside ? last.from : placeBeside(host, box, isCentered);
+    this.#from = wasAside ? last.from : relativePlace(host, box, isCentered);
     this.#isAside = wasAside && !hasChanged;
     this.#hasComeBack = wasAside && hasChanged;
     if (this.#hasComeBack) this.#moveTo(topLeftAt(this.#from, this.#tree.mainBox, this.#subtopic.mainBox));
