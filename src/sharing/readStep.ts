@@ -69,14 +69,14 @@ const POSITION_METHODS: ReadonlySet<number> = new Set([
 
 /** By method, how to read the new parent of its topic, and the topic's type there, from the method's values. */
 const READ_NEW_PARENT: Readonly<Record<number, (values: readonly string[]) => readonly unknown[]>> = {
-  [MethodId.method_Create_Topic]: (values) => values.slice(0, 2),
+  [MethodId.method_Create_Topic]: ([parent, type]) => [parent, type],
   [MethodId.method_Restore_Topic]: ([text]) => {
     const record = readStored(topicSchema, text);
     return [record?.refId, record?.topicType];
   },
-  [MethodId.method_Switch_Topic_Parent]: (values) => [values[5], values[4]],
-  [MethodId.method_SwitchBack_Topic_Parent]: (values) => [values[5], values[4]],
-  [MethodId.method_SwitchBack_Topic_Reattach]: (values) => [values[3], values[2]],
+  [MethodId.method_Switch_Topic_Parent]: ([, , , , type, parent]) => [parent, type],
+  [MethodId.method_SwitchBack_Topic_Parent]: ([, , , , type, parent]) => [parent, type],
+  [MethodId.method_SwitchBack_Topic_Reattach]: ([, , type, parent]) => [parent, type],
 };
 
 /** Whether the method gives its topic another parent. Its first two values are the former parent and the topic's type there. */
