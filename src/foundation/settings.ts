@@ -100,7 +100,7 @@ const KEYS = {
   advancedRelationships: strict(false),
   /** A new topic opens its text input at once. */
   openKeyboardOnNewTopic: strict(false, true),
-  /** How far a finger moves, in pixels of the page, before its press becomes a drag. */
+  /** How far a finger that drags a topic goes, in pixels of the page, before the topic follows. See also `THRESHOLDS`. */
   dragThreshold: number(5, 15),
   /** Opening a map arranges only the trees that do not have the free layout. */
   balanceTheBalancedImproved: strict(true),
@@ -194,7 +194,7 @@ export function createProfile(
  * setting off, also where the shipped profiles turn it on.
  */
 export function createSettings(orvella: object = createProfile('browser'), address = ''): Settings {
-  const values = keys.map(([name, row]) => [name, row.read(Reflect.get(orvella, row.key ?? name))]);
+  const values = keys.map(([name, { read, key = name }]) => [name, read(Reflect.get(orvella, key))]);
   // The compiler cannot follow a table into an object of its names.
   const fromKeys = Object.fromEntries(values) as KeySettings;
   const settings: Settings = {
@@ -205,8 +205,8 @@ export function createSettings(orvella: object = createProfile('browser'), addre
     imagesOffline64: fromKeys.pageMode > 0,
     ...readQuery(address),
   };
-  for (const [name, { isLive, read }] of keys) {
-    const get = () => read(Reflect.get(orvella, name));
+  for (const [name, { isLive, read, key = name }] of keys) {
+    const get = () => read(Reflect.get(orvella, key));
     // Only the host changes these. The empty setter lets `Object.assign` copy other settings onto this object.
     if (isLive) Object.defineProperty(settings, name, { get, set() {} });
   }

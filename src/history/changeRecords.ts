@@ -40,6 +40,15 @@ export interface MethodAction extends ItemAction {
   methodType?: number | undefined;
   /** What the method does: one of `MethodId`. */
   kind?: number | undefined;
+  /**
+   * What the method needs. Those that exchange something hold the former state first, and mirrored after it the new one:
+   * - another parent: parent, topic type, centre; centre, topic type, parent
+   * - taken off the parent or hung back: parent, topic type; topic type, parent
+   * - another position: centre, `MoveType`, centre
+   * - others in a boundary: identifiers of its topics before; after
+   *
+   * A created topic has its parent, type, `NewTopicKind` and position; what is deleted or restored has its record as JSON.
+   */
   values: string[];
   /** The `values` before they were made texts, with places that are not rounded. */
   exactValues?: readonly (string | Point)[] | undefined;

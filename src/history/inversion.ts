@@ -46,20 +46,20 @@ function invertMethod(method: MethodAction): MethodAction {
 
 interface SpecialOrder {
   property: number;
-  place: 'first' | 'last';
+  goes: 'first' | 'last';
 }
 
 /** A created topic is deleted before its parent collapses again. */
 const collapseLast: SpecialOrder = {
   property: PropertyId.property_Change_Topic_IsCollapsed,
-  place: 'last',
+  goes: 'last',
 };
 
 const SPECIAL_ORDERS: Readonly<Record<number, SpecialOrder>> = {
   // Automatic colours follow the style, so those that the rainbow had set go back first.
   [EditKind.property_Change_Map_mapStyles]: {
     property: PropertyId.property_Change_Topic_lineColor,
-    place: 'first',
+    goes: 'first',
   },
   [EditKind.method_Create_Topic]: collapseLast,
   [EditKind.method_DeleteCreated_Topic]: collapseLast,
@@ -71,5 +71,5 @@ function inSpecialOrder(kind: number | undefined, actions: EditAction[]): EditAc
   const isMoved = (action: EditAction) => isProperty(action) && action.value?.kind === order.property;
   const moved = actions.filter(isMoved);
   const others = actions.filter((action) => !isMoved(action));
-  return order.place === 'first' ? [...moved, ...others] : [...others, ...moved];
+  return order.goes === 'first' ? [...moved, ...others] : [...others, ...moved];
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { NotedChanges } from '../model/live/mapJournal.ts';
+import type { MapChange } from '../model/live/mapJournal.ts';
 import { SeededRandom } from './testing/draw.ts';
 import { differences, type MapState, stateOf } from './testing/mapState.ts';
 import { styledMap } from './testing/maps.ts';
@@ -7,7 +7,7 @@ import { type MapWithHistory, openShared } from './testing/openWithHistory.ts';
 import { letTimePass, playRandomly, takeTurn } from './testing/randomGame.ts';
 
 /** The changes that the journal has noted, in the form in which `seen` tells the differences of two states. */
-function told({ created, deleted, parents, hidden, revealed }: NotedChanges): Record<string, string[]> {
+function told({ created, deleted, parents, hidden, revealed }: MapChange): Record<string, string[]> {
   const idsOf = (items: Iterable<{ id: string }>) => Array.from(items, ({ id }) => id).toSorted();
   return {
     created: idsOf(created),
@@ -49,9 +49,9 @@ function watch({ map }: MapWithHistory): () => void {
   map.journal.onChange((changes) => {
     const after = stateOf(map);
     expect(told(changes)).toEqual(seen(before, after));
-    changes.changeNotes.exchange();
+    changes.notes.exchange();
     expect(differences(before, stateOf(map), 0.001).filter(isDrawn)).toEqual([]);
-    changes.changeNotes.exchange();
+    changes.notes.exchange();
     expect(differences(after, stateOf(map), 0.001)).toEqual([]);
     before = after;
   });

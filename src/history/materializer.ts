@@ -3,7 +3,7 @@ import { isAlive, isTopic, type MapObject } from '../model/live/item.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import { setParent } from '../model/live/items/topicTree.ts';
 import type { MindMap } from '../model/live/map.ts';
-import type { NotedChanges } from '../model/live/mapJournal.ts';
+import type { MapChange } from '../model/live/mapJournal.ts';
 import { updateSiblingOrder } from '../model/live/placement/siblingOrder.ts';
 import { ItemType } from '../model/properties/editEnums.ts';
 import { invertKind, PropertyId } from '../model/properties/edits.ts';
@@ -29,7 +29,7 @@ import type { RememberedOrder } from './rememberedOrder.ts';
 import { Replay } from './replay.ts';
 import { HistoryMode, noteLastUser } from './undoRedoStack.ts';
 
-const CAUSES: Readonly<Record<HistoryMode, NotedChanges['cause']>> = {
+const CAUSES: Readonly<Record<HistoryMode, MapChange['cause']>> = {
   [HistoryMode.none]: 'edit',
   [HistoryMode.undo]: 'undo',
   [HistoryMode.redo]: 'redo',

@@ -1,6 +1,6 @@
 /**
- * Change records don't have an item's place among its siblings. So the history remembers it beside the records: the places from
- * which edits of this page have taken items, and those to which moved and new subtopics have gone.
+ * Change records don't have an item's index among its siblings. So the history remembers it beside the records: the indexes
+ * from which edits of this page have taken items, and those to which moved and new subtopics have gone.
  */
 import { Guid } from '../foundation/guid.ts';
 import { isTopic, type MapItem } from '../model/live/item.ts';
@@ -44,12 +44,12 @@ const MOVING = new Set<number>([
   EditKind.method_Switch_Selected_Position,
 ]);
 
-/** The items of one list that an edit touched or moved, with their places before or after it. */
-interface Places {
+/** The items of one list that an edit touched or moved, with their indexes before or after it. */
+interface ListIndexes {
   /** An identifier, since undo may make a new owner with the same one. */
   readonly owner: Guid;
   readonly list: string;
-  readonly places: ReadonlyMap<Guid, number>;
+  readonly indexes: ReadonlyMap<Guid, number>;
 }
 
 interface Watched {
@@ -60,7 +60,7 @@ interface Watched {
 }
 
 export class RememberedOrder {
-  readonly #kept = new WeakMap<EditRecord, Readonly<Record<'undo' | 'redo', readonly Places[]>>>();
+  readonly #kept = new WeakMap<EditRecord, Readonly<Record<'undo' | 'redo', readonly ListIndexes[]>>>();
 
   constructor(private readonly map: MindMap) {}
 
@@ -80,11 +80,11 @@ export class RememberedOrder {
       }
     }
     return () => {
-      // Undo puts these items at the end of their lists, also when the edit has left them in their places.
+      // Undo puts these items at the end of their lists, also when the edit has left them where they were.
       const touched = new Set<unknown>(
         record.actions.map(({ itemGuid }) => map.getItem(itemGuid ?? Guid.empty)),
       );
-      const undo = watched.map((each) => placesIn(each, placesLeft(each.before, each.items, touched)));
+      const undo = watched.map((each) => indexesIn(each, indexesLeft(each.before, each.items, touched)));
       this.#kept.set(record, { undo: undo.filter(isOfUse), redo: [] });
     };
   }
@@ -95,8 +95,8 @@ export class RememberedOrder {
       return { owner, list: 'children', items: owner.children, before: [...owner.children] };
     });
     return () => {
-      const undo = watched.map((each) => placesIn(each, placesLeft(each.before, each.items)));
-      const redo = watched.map((each) => placesIn(each, placesLeft(each.items, each.before)));
+      const undo = watched.map((each) => indexesIn(each, indexesLeft(each.before, each.items)));
+      const redo = watched.map((each) => indexesIn(each, indexesLeft(each.items, each.before)));
       this.#kept.set(record, { undo: undo.filter(isOfUse), redo: redo.filter(isOfUse) });
     };
   }
@@ -106,54 +106,54 @@ export class RememberedOrder {
     const topic = this.map.getTopic(record.actions[0]?.itemGuid ?? Guid.empty);
     const { id: owner, children = [] } = topic?.parentTopic ?? {};
     if (!topic || !owner || !topic.isSubtopic || children.at(-1) === topic) return;
-    const places = new Map([[topic.id, children.indexOf(topic)]]);
-    this.#kept.set(record, { undo: [], redo: [{ owner, list: 'children', places }] });
+    const indexes = new Map([[topic.id, children.indexOf(topic)]]);
+    this.#kept.set(record, { undo: [], redo: [{ owner, list: 'children', indexes }] });
   }
 
-  /** Puts what has come back to its former place; may be called again when more has come back. */
+  /** Puts what has come back to its former index; may be called again when more has come back. */
   restore(record: EditRecord, direction: 'undo' | 'redo'): void {
     const { map } = this;
-    for (const { owner: id, list, places } of this.#kept.get(record)?.[direction] ?? []) {
+    for (const { owner: id, list, indexes } of this.#kept.get(record)?.[direction] ?? []) {
       const owner = id === map.id ? map : map.getItem(id);
       const items = owner && listsOf(owner)[list];
       if (!items) continue;
       map.changeNotes?.list(items);
-      putBack(items, places);
+      putBack(items, indexes);
     }
   }
 }
 
-const placesIn = ({ owner, list }: Watched, places: Places['places']): Places => ({
+const indexesIn = ({ owner, list }: Watched, indexes: ListIndexes['indexes']): ListIndexes => ({
   owner: owner.id,
   list,
-  places,
+  indexes,
 });
 
-const isOfUse = ({ places }: Places) => places.size > 0;
+const isOfUse = ({ indexes }: ListIndexes) => indexes.size > 0;
 
-/** The former places of items that have moved or gone, and of all `touched` ones. */
-function placesLeft(
+/** The former indexes of items that have moved or gone, and of all `touched` ones. */
+function indexesLeft(
   before: readonly Listed[],
   now: readonly Listed[],
   touched: ReadonlySet<unknown> = new Set(),
 ): Map<Guid, number> {
   const remaining = new Map<Guid, number>();
   let next = 0;
-  before.forEach((item, place) => {
+  before.forEach((item, index) => {
     const isPresent = item === now[next];
     if (isPresent) next += 1;
-    if (!isPresent || touched.has(item)) remaining.set(item.id, place);
+    if (!isPresent || touched.has(item)) remaining.set(item.id, index);
   });
   return remaining;
 }
 
-function putBack(items: Listed[], places: ReadonlyMap<Guid, number>): void {
-  const returned: (readonly [place: number, item: Listed])[] = [];
+function putBack(items: Listed[], indexes: ReadonlyMap<Guid, number>): void {
+  const returned: (readonly [index: number, item: Listed])[] = [];
   const others: Listed[] = [];
   for (const item of items) {
-    const place = places.get(item.id);
-    if (place === undefined) others.push(item);
-    else returned.push([place, item]);
+    const index = indexes.get(item.id);
+    if (index === undefined) others.push(item);
+    else returned.push([index, item]);
   }
   returned.sort(([a], [b]) => a - b);
   // The others fill what is left between them.

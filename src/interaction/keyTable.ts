@@ -102,7 +102,7 @@ type Held = Readonly<Record<'shift' | 'ctrl' | 'super' | 'space', boolean>>;
 
 export const shortcutOf = (key: KeyName, held: Held): Shortcut | undefined => rowOf(ROWS, key, held);
 
-/** The page leaves keys to the map for which `KEY_TABLE` has a row that names more of them. */
+/** What the page does on these keys. If a row of `KEY_TABLE` names more of the held keys, the map handles them. */
 export const pageCommandOf = (key: KeyName, held: Held): PageCommand | undefined =>
   PAGE_KEYS.find((row) => row === rowOf(ALL_ROWS, key, held))?.does;
 

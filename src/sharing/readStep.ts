@@ -16,7 +16,7 @@ import type { Boundary } from '../model/live/items/boundary.ts';
 import { CustomProperty } from '../model/live/items/customProperties.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
-import type { NotedChanges } from '../model/live/mapJournal.ts';
+import type { MapChange } from '../model/live/mapJournal.ts';
 import { movingWith } from '../model/live/placement/moveBranch.ts';
 import { ItemType, MethodType } from '../model/properties/editEnums.ts';
 import { MethodId, PropertyId } from '../model/properties/edits.ts';
@@ -32,7 +32,7 @@ import { ASPECT, idsText, MAP_ID, type SharedValue, textOfKey, type ValueKey } f
 
 /** All that was done on this page since the last step was read, as the journal and the history have noted it. */
 export interface NotedStep {
-  readonly changes: readonly NotedChanges[];
+  readonly changes: readonly MapChange[];
   readonly records: readonly EditRecord[];
 }
 
@@ -69,14 +69,14 @@ const POSITION_METHODS: ReadonlySet<number> = new Set([
 
 /** By method, how to read the new parent of its topic, and the topic's type there, from the method's values. */
 const READ_NEW_PARENT: Readonly<Record<number, (values: readonly string[]) => readonly unknown[]>> = {
-  [MethodId.method_Create_Topic]: (values) => values.slice(0, 2),
+  [MethodId.method_Create_Topic]: ([parent, type]) => [parent, type],
   [MethodId.method_Restore_Topic]: ([text]) => {
     const record = readStored(topicSchema, text);
     return [record?.refId, record?.topicType];
   },
-  [MethodId.method_Switch_Topic_Parent]: (values) => [values[5], values[4]],
-  [MethodId.method_SwitchBack_Topic_Parent]: (values) => [values[5], values[4]],
-  [MethodId.method_SwitchBack_Topic_Reattach]: (values) => [values[3], values[2]],
+  [MethodId.method_Switch_Topic_Parent]: ([, , , , type, parent]) => [parent, type],
+  [MethodId.method_SwitchBack_Topic_Parent]: ([, , , , type, parent]) => [parent, type],
+  [MethodId.method_SwitchBack_Topic_Reattach]: ([, , type, parent]) => [parent, type],
 };
 
 /** Whether the method gives its topic another parent. Its first two values are the former parent and the topic's type there. */

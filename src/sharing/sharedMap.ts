@@ -10,7 +10,7 @@ import type { Deletions, SharingChannel } from '../history/channel.ts';
 import { isMapItem, isTopic, type MapObject } from '../model/live/item.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
-import type { NotedChanges } from '../model/live/mapJournal.ts';
+import type { MapChange } from '../model/live/mapJournal.ts';
 import { ancestorsOf, branchWithCallouts } from '../model/live/walks.ts';
 import type { MapRecord } from '../model/records/mapDocument.ts';
 import { type ConflictOutcome, resolveConflict } from './conflicts/conflicts.ts';
@@ -95,7 +95,7 @@ export class SharedMap implements SharingChannel {
     map.growthListeners.add(this.#onGrown);
   }
 
-  #follow(changes: NotedChanges): void {
+  #follow(changes: MapChange): void {
     this.#former.note(changes);
     if (changes.cause === 'others') return;
     this.#overlapResolver.notePlaced(placedBy(changes));

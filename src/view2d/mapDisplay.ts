@@ -1,7 +1,7 @@
 import type { Fadable } from '../animation/fades.ts';
 import type { ChangeNotes } from '../model/live/changeNotes.ts';
 import type { MindMap } from '../model/live/map.ts';
-import type { NotedChanges } from '../model/live/mapJournal.ts';
+import type { MapChange } from '../model/live/mapJournal.ts';
 import { updateOutlines } from '../model/live/measures/boundaryOrder.ts';
 import { updateRelationships } from '../model/live/relationships/relationshipGeometry.ts';
 import { recalculateDependents } from './frame/dependents.ts';
@@ -18,7 +18,7 @@ const MAX_MOVING = 1000;
 
 interface Running {
   /** Undefined if the animation isn't for a change of the map, but for a picture that has loaded late. */
-  readonly changeNotes?: ChangeNotes;
+  readonly notes?: ChangeNotes;
   readonly stages: readonly MotionStage[];
   /** Milliseconds since the change. */
   elapsed: number;
@@ -36,7 +36,7 @@ export class MapDisplay implements DisplayLayer {
   #shownBefore: ChangeNotes | undefined;
   #fillFrame: ((frame: PassingFrame) => void) | null = null;
   /** The items that were faded out completely in the last frame. */
-  #invisible: ReadonlySet<object> = new Set();
+  #invisibleBefore: ReadonlySet<object> = new Set();
 
   /** No change is animated for users who want less motion. */
   constructor(
@@ -64,16 +64,15 @@ export class MapDisplay implements DisplayLayer {
     this.#fillFrame = null;
   }
 
-  #follow(changes: NotedChanges): void {
-    const { changeNotes, cause } = changes;
+  #follow(changes: MapChange): void {
+    const { notes, cause } = changes;
     const { animation } = this.#map.ports.frames;
     // Other users' changes must not interrupt a replay or a moving view.
     const isAtOnce = cause === 'others' && !this.#running && animation.isAnimating;
-    const isTooMuch =
-      changeNotes.boxes.size > MAX_MOVING || new Touched([changeNotes]).items.size > MAX_MOVING;
+    const isTooMuch = notes.boxes.size > MAX_MOVING || new Touched([notes]).items.size > MAX_MOVING;
     const stages = isAtOnce || isTooMuch || this.wantsLessMotion() ? [] : stagesOf(changes, this.#map);
-    if (stages.length > 0) this.#run({ changeNotes, stages, elapsed: 0 });
-    else if (this.#running?.changeNotes && isOvertaken(this.#running.changeNotes, changes)) animation.stop();
+    if (stages.length > 0) this.#run({ notes, stages, elapsed: 0 });
+    else if (this.#running?.notes && isOvertaken(this.#running.notes, changes)) animation.stop();
   }
 
   /** Fades in a picture that has loaded late, unless something else is being animated: then it appears at once. */
@@ -110,14 +109,14 @@ export class MapDisplay implements DisplayLayer {
    * Calls `work`, which draws the map, while the map has the values for this frame. Passes it the items that this frame shows
    * differently from the map's real state, or from the last frame.
    */
-  draw(work: (shown: Touched) => void): void {
+  draw(work: (redrawn: Touched) => void): void {
     const map = this.#map;
     const stage = this.#running && stageAt(this.#running);
-    const before = stage?.isBefore ? this.#running?.changeNotes : undefined;
-    const shown = this.#startFrame(before);
+    const before = stage?.isBefore ? this.#running?.notes : undefined;
+    const redrawn = this.#startFrame(before);
     if (!this.isAnimating) {
-      this.#compare(shown, new PassingValues());
-      work(shown);
+      this.#addChanged(redrawn, new PassingValues());
+      work(redrawn);
       return;
     }
     const values = new PassingValues();
@@ -127,20 +126,20 @@ export class MapDisplay implements DisplayLayer {
       map.journal.temporarily((notes) => {
         stage?.show(values);
         this.#fillFrame?.(values);
-        shown.addNotes(notes);
-        this.#compare(shown, values);
+        redrawn.addNotes(notes);
+        this.#addChanged(redrawn, values);
         try {
-          work(shown);
+          work(redrawn);
         } finally {
           // Outlines that were first recalculated while drawing this frame are reset afterwards, so they count too.
-          for (const owner of notes.changedObjects) shown.add(owner);
+          for (const owner of notes.changedObjects) redrawn.add(owner);
           haveMoved ||= notes.mayHaveMovedLines;
         }
       });
     } finally {
       values.clear();
       before?.exchange();
-      if (haveMoved && !shown.isAll) recalculateDependents(map, shown.items);
+      if (haveMoved && !redrawn.isAll) recalculateDependents(map, redrawn.items);
       else if (haveMoved) {
         updateOutlines(map);
         updateRelationships(map);
@@ -149,19 +148,20 @@ export class MapDisplay implements DisplayLayer {
   }
 
   /** Adds the items that look different. Those that stay invisible are left out: during a replay, there are thousands. */
-  #compare(shown: Touched, { shown: changed, unseen }: PassingValues): void {
-    for (const item of changed) if (!unseen.has(item) || !this.#invisible.has(item)) shown.add(item);
-    for (const item of this.#invisible) if (!unseen.has(item)) shown.add(item);
-    this.#invisible = unseen;
+  #addChanged(redrawn: Touched, { changed, invisible }: PassingValues): void {
+    for (const item of changed)
+      if (!invisible.has(item) || !this.#invisibleBefore.has(item)) redrawn.add(item);
+    for (const item of this.#invisibleBefore) if (!invisible.has(item)) redrawn.add(item);
+    this.#invisibleBefore = invisible;
   }
 
   /** Starts with the items of the running change, and those that differ when frames switch from before a change to after it. */
   #startFrame(before: ChangeNotes | undefined): Touched {
-    const shown = new Touched(this.#running?.changeNotes ? [this.#running.changeNotes] : []);
-    if (this.#shownBefore === before) shown.isReordered = false;
-    else for (const notes of [this.#shownBefore, before]) if (notes) shown.addNotes(notes);
+    const redrawn = new Touched(this.#running?.notes ? [this.#running.notes] : []);
+    if (this.#shownBefore === before) redrawn.isReordered = false;
+    else for (const notes of [this.#shownBefore, before]) if (notes) redrawn.addNotes(notes);
     this.#shownBefore = before;
-    return shown;
+    return redrawn;
   }
 }
 

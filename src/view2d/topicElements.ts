@@ -7,7 +7,7 @@ import { type PlaceInTree, placesInTree } from '../model/live/placeInTree.ts';
 import { selectOnly } from '../model/live/selection.ts';
 
 /** Milliseconds from a change of the map to the update of the elements, so that no frame has to wait for it. */
-const DELAY = 100;
+const UPDATE_DELAY = 100;
 
 /** The most characters that an element shows: the browser would need seconds to lay out a million words. */
 const MAX_TEXT_LENGTH = 100_000;
@@ -57,17 +57,17 @@ export class TopicElements {
       this.#map = map;
       this.#isStale = true;
       this.#changed.clear();
-      this.#stopListening = map.journal.onChange(({ changeNotes, cells }) => {
-        this.#isStale ||= changeNotes.lists.size + changeNotes.parents.size > 0;
+      this.#stopListening = map.journal.onChange(({ notes, cells }) => {
+        this.#isStale ||= notes.lists.size + notes.parents.size > 0;
         for (const { owner } of cells.keys()) if (owner instanceof Topic) this.#changed.add(owner);
         // The former and the new parent too: with its first subtopic, a topic can be folded.
-        for (const [topic, before] of changeNotes.parents)
+        for (const [topic, before] of notes.parents)
           for (const host of [before, topic.parent]) if (host instanceof Topic) this.#changed.add(host);
       });
     }
     if (this.#isWaiting) return;
     this.#isWaiting = true;
-    later(DELAY, () => {
+    later(UPDATE_DELAY, () => {
       this.#isWaiting = false;
       if (this.#map) this.#show(this.#map);
     });

@@ -22,7 +22,7 @@ import { random } from '../foundation/random.ts';
 import { mapExtent } from '../model/live/hitTests.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
-import type { NotedChanges } from '../model/live/mapJournal.ts';
+import type { MapChange } from '../model/live/mapJournal.ts';
 import type { MapScreen } from '../model/live/ports.ts';
 import type { Pane } from './canvas/surface.ts';
 import {
@@ -289,7 +289,7 @@ export class Viewport implements MapScreen {
    * zoom out, so that `owner` stays in view: the item to which the area belongs.
    */
   bringIntoSight(area: Rect, owner?: Rect): void {
-    const offset = offsetInto(this.#seen(area), this.#sight);
+    const offset = offsetInto(this.#areaOnPage(area), this.#sight);
     if (offset.length === 0) return;
     const view = this.#goal ?? this.#matrix;
     const both = owner && this.freeArea() && matrixToBoth(view, area, owner, this.#sight);
@@ -301,8 +301,8 @@ export class Viewport implements MapScreen {
    * Called after changes of the map. A new style changes the sizes of all topics: those that were in view stay there. If the user
    * tries several styles in a row, the view before the first one counts, so that it comes back with the old sizes.
    */
-  keepInSight({ boxes, cause, changeNotes }: NotedChanges): void {
-    const { mapStyles = this.#map.mapStyles } = changeNotes.formerFieldsOf<MindMap>(this.#map);
+  keepInSight({ boxes, cause, notes }: MapChange): void {
+    const { mapStyles = this.#map.mapStyles } = notes.formerFieldsOf<MindMap>(this.#map);
     if (mapStyles === this.#map.mapStyles) {
       if (cause !== 'others') this.#moveForStyles = undefined;
       return;
@@ -320,10 +320,10 @@ export class Viewport implements MapScreen {
   }
 
   /** The topics that were in view with these former boxes. `sight` includes them all, even if they were at the very edge. */
-  #seenBefore(boxes: NotedChanges['boxes']): Pick<MoveForStyles, 'topics' | 'sight'> {
+  #seenBefore(boxes: MapChange['boxes']): Pick<MoveForStyles, 'topics' | 'sight'> {
     const [sight, free] = [this.#sight, this.#free];
     const topics = this.#map.topics.filter((topic) => {
-      const seen = this.#seen(boxes.get(topic) ?? topic.box.rect);
+      const seen = this.#areaOnPage(boxes.get(topic) ?? topic.box.rect);
       const isSeen = topic.isVisible && isWithin(seen, free);
       if (isSeen) sight.include(seen);
       return isSeen;
@@ -334,20 +334,20 @@ export class Viewport implements MapScreen {
   /** How far something on the map would have to move to be in view. */
   offsetIntoSight(area: Rect): MapPoint {
     const view = this.#goal ?? this.#matrix;
-    const place = view.transform(area.topLeft).plus(offsetInto(this.#seen(area), this.#sight));
+    const place = view.transform(area.topLeft).plus(offsetInto(this.#areaOnPage(area), this.#sight));
     return this.#mapFromPage(place, view).minus(area.topLeft);
   }
 
   /** Moves the view until an area of the map isn't covered any more by something on the page. */
   uncover(area: Rect, cover: Rect): void {
     // After a phone was turned, an earlier move to make room may have put the area outside the window.
-    if (!this.#seen(area).isIntersecting(this.#free)) this.panMapBack(area.getCenter());
-    const offset = offsetToUncover(this.#seen(area), this.#sight, cover, this.#free);
+    if (!this.#areaOnPage(area).isIntersecting(this.#free)) this.panMapBack(area.getCenter());
+    const offset = offsetToUncover(this.#areaOnPage(area), this.#sight, cover, this.#free);
     if (offset.length > 0) this.#remembering(() => this.#glideBy(area.topLeft, offset));
   }
 
   /** Where an area of the map will be on the page when a running animation has ended. */
-  #seen(area: Rect): Rect {
+  #areaOnPage(area: Rect): Rect {
     return boxOnPage(this.#goal ?? this.#matrix, area);
   }
 
@@ -414,7 +414,7 @@ export class Viewport implements MapScreen {
   /** Sets the view of a map that has just been opened, unless the whole map is visible already. */
   showOpened(): void {
     const { rect, count } = mapExtent(this.#map);
-    const [sight, seen] = [this.#sight, this.#seen(rect)];
+    const [sight, seen] = [this.#sight, this.#areaOnPage(rect)];
     if (count > 0 && !isWithin(seen, sight)) this.setMatrix(matrixToOpen(this.#map, sight));
     this.#openedView = this.#matrix;
   }

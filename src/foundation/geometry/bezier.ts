@@ -11,6 +11,8 @@ const SAMPLES = 100;
  * from start to end, so that the curve keeps its shape when an end moves; `recalculate` gives the absolute points.
  *
  * The offsets count angles with y pointing up (counter-clockwise on the screen), unlike everything else here.
+ *
+ * `cp` is the number of a control point: 1 belongs to the start, 2 to the end. Users see these points as handles of the line.
  */
 export class Bezier {
   startPoint = new Point();

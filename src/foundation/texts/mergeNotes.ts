@@ -8,16 +8,16 @@ import { Guid } from '../guid.ts';
 import { depthOf, linesOf, noteOf } from './noteLines.ts';
 
 /** A line without a text has been removed. Its identifier stays, as another user may still have the line. */
-export interface Line {
+export interface NoteLine {
   readonly id: string;
   readonly text?: string | undefined;
 }
 
-const isPresent = ({ text }: Line) => text !== undefined;
+const isPresent = ({ text }: NoteLine) => text !== undefined;
 
-const byId = (lines: readonly Line[]) => new Map(lines.map((line) => [line.id, line]));
+const byId = (lines: readonly NoteLine[]) => new Map(lines.map((line) => [line.id, line]));
 
-export const textsOf = (lines: readonly Line[]): string[] => lines.flatMap(({ text }) => text ?? []);
+export const textsOf = (lines: readonly NoteLine[]): string[] => lines.flatMap(({ text }) => text ?? []);
 
 /** Identifiers begin with a hash of the text. The next character tells whether this user has read or written the line. */
 const HASH_LENGTH = 12;
@@ -25,7 +25,7 @@ const [READ, WRITTEN] = ['#', '.'];
 const hashOf = (text: string) => Guid.from(text).slice(-HASH_LENGTH);
 
 /** Splits a note into lines. They have the same identifiers for everybody who reads the same note. */
-export function readNote(note: string): Line[] {
+export function readNote(note: string): NoteLine[] {
   const counts = new Map<string, number>();
   return linesOf(note).map((text) => {
     const count = (counts.get(text) ?? 0) + 1;
@@ -34,7 +34,10 @@ export function readNote(note: string): Line[] {
   });
 }
 
-const newLine = (text: string): Line => ({ id: hashOf(text) + WRITTEN + Guid.create().slice(0, 8), text });
+const newLine = (text: string): NoteLine => ({
+  id: hashOf(text) + WRITTEN + Guid.create().slice(0, 8),
+  text,
+});
 
 /** Is added to the identifier of a line that was moved. */
 const MOVED = "'";
@@ -59,12 +62,12 @@ function replacedBy(removed: readonly string[], inserted: readonly string[]): nu
 }
 
 /** Updates the lines after a user has changed the note. A new line comes after the one that it replaces. */
-export function changeLines(lines: readonly Line[], note: string): Line[] {
+export function changeLines(lines: readonly NoteLine[], note: string): NoteLine[] {
   const before = lines.filter(isPresent);
   const changes = diff(textsOf(before), linesOf(note));
   const gone = new Set(changes.flatMap(({ index, remove }) => before.slice(index, index + remove.length)));
   const origins = new Map(Array.from(gone, ({ id, text }) => [text, id]));
-  const below = new Map<Line | undefined, Line[]>([undefined, ...before].map((line) => [line, []]));
+  const below = new Map<NoteLine | undefined, NoteLine[]>([undefined, ...before].map((line) => [line, []]));
   for (const { index, remove, insert } of changes) {
     const places = replacedBy(remove, insert);
     for (const [i, text] of insert.entries()) {
@@ -82,7 +85,7 @@ export function changeLines(lines: readonly Line[], note: string): Line[] {
 }
 
 /** Lines that one user has written and the other only read have two identifiers. Returns `lines` with those from `others`. */
-function namedAlike(lines: readonly Line[], others: readonly Line[]): Line[] {
+function namedAlike(lines: readonly NoteLine[], others: readonly NoteLine[]): NoteLine[] {
   const [own, theirs] = [byId(lines), byId(others)];
   const names = new Map<string, string[]>();
   for (const { id } of others) {
@@ -97,11 +100,14 @@ function namedAlike(lines: readonly Line[], others: readonly Line[]): Line[] {
 }
 
 /** The lines that only one user has, by the identifier of the last line above them that both have; '' at the top. */
-function newBelow(lines: readonly Line[], others: ReadonlyMap<string, Line>): Map<string, Line[]> {
-  let news: Line[] = [];
+function newBelow(
+  lines: readonly NoteLine[],
+  others: ReadonlyMap<string, NoteLine>,
+): Map<string, NoteLine[]> {
+  let news: NoteLine[] = [];
   const below = new Map([['', news]]);
   // A moved line is dropped if the other user has changed or removed the original.
-  const isOutdated = ({ id }: Line) => {
+  const isOutdated = ({ id }: NoteLine) => {
     const origin = id.endsWith(MOVED) && others.get(id.slice(0, -1));
     return origin && !isPresent(origin);
   };
@@ -115,14 +121,14 @@ function newBelow(lines: readonly Line[], others: ReadonlyMap<string, Line>): Ma
 }
 
 /** Leaves out the first lines if the other user has written the same ones. */
-function withoutSameStart(lines: readonly Line[], others: readonly Line[]): Line[] {
+function withoutSameStart(lines: readonly NoteLine[], others: readonly NoteLine[]): NoteLine[] {
   const same = differenceOf(textsOf(lines), textsOf(others)).start;
   const twins = new Set(lines.filter(isPresent).slice(0, same));
   return lines.filter((line) => !twins.has(line));
 }
 
 /** Joins the new lines of both users below the same line. Deeper ones come first, so that they stay in their list. */
-function joinNewLines(...newLines: readonly (readonly Line[])[]): Line[] {
+function joinNewLines(...newLines: readonly (readonly NoteLine[])[]): NoteLine[] {
   const placed = newLines.flatMap((lines) => {
     let outermost = Number.MAX_VALUE;
     return lines.map((line) => {
@@ -154,7 +160,7 @@ function joinCells(hash: string, mine: string, theirs: string): string | undefin
 }
 
 /** The merged row, and the other new lines below it. Undefined if both have changed the same cell. */
-function joinRow(id: string, mine: readonly Line[], theirs: readonly Line[]): Line[] | undefined {
+function joinRow(id: string, mine: readonly NoteLine[], theirs: readonly NoteLine[]): NoteLine[] | undefined {
   const [row, other] = [mine.find(isPresent), theirs.find(isPresent)];
   const both = joinCells(id.slice(0, HASH_LENGTH), row?.text ?? '', other?.text ?? '');
   if (!row || !other || !both) return undefined;
@@ -170,10 +176,10 @@ function joinRow(id: string, mine: readonly Line[], theirs: readonly Line[]): Li
 export type OnLineConflict = (versions: readonly string[]) => void;
 
 export function mergeLines(
-  mine: readonly Line[],
-  written: readonly Line[],
+  mine: readonly NoteLine[],
+  written: readonly NoteLine[],
   onLineConflict?: OnLineConflict,
-): Line[] {
+): NoteLine[] {
   const theirs = namedAlike(written, mine);
   const [own, others] = [byId(mine), byId(theirs)];
   const theirNews = newBelow(theirs, own);

@@ -15,13 +15,17 @@ export function linesOf(note: string): string[] {
   const lines: string[] = [];
   const containers: string[] = [];
   // Where the line begins, how deep, and how many elements are open in it.
-  let [start, depth, open] = [0, 0, 0];
+  let start = 0;
+  let depth = 0;
+  let open = 0;
   const endLine = (end: number, next = end) => {
     if (html.slice(start, end).trim()) lines.push(`${depth} ${html.slice(start, end)}`);
-    [start, depth] = [next, containers.length];
+    start = next;
+    depth = containers.length;
   };
   for (const { 0: tag, 1: slash, 2: written = '', index } of html.matchAll(TAG)) {
-    const [name, end] = [written.toLowerCase(), index + tag.length];
+    const name = written.toLowerCase();
+    const end = index + tag.length;
     if (open > 0 || !CONTAINERS.has(name)) {
       if (!SINGLE.has(name)) open = Math.max(0, open + (slash ? -1 : 1));
       if (open === 0 && containers.at(-1) !== ITEM) endLine(end);

@@ -6,7 +6,7 @@ import {
   FROM_PARENT,
   isRoot,
   middleYBelow,
-  STEP,
+  SPACING,
 } from '../../model/live/clearance/column.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
@@ -18,10 +18,10 @@ import { branchOf } from '../../model/live/walks.ts';
 /** The smallest distance between topics above each other. */
 export const MARGIN = 10;
 /**
- * For separate trees: `corner` leads from the wanted place to the left top corner of a topic, `step` is the least distance
+ * For separate trees: `corner` leads from the wanted place to the left top corner of a topic, `spacing` is the least distance
  * between the middles of two trees, and `margin` that between two branches.
  */
-const TREE = { corner: new Point(-50, -20), step: 50, margin: 24 };
+const TREE = { corner: new Point(-50, -20), spacing: 50, margin: 24 };
 
 /** Returns left top corners for the topics of the outline. `first` are its top level: children of `host`, or floating topics. */
 export function placeOutline(
@@ -99,21 +99,21 @@ interface Reach {
   readonly down: number;
 }
 
-function reachOf({ box, children }: Topic, below: readonly Reach[], step: number): Reach {
+function reachOf({ box, children }: Topic, below: readonly Reach[], spacing: number): Reach {
   const half = box.rect.height / 2;
   if (children.length === 0) return { up: half, down: half };
-  const heights = middlesOf(below, step);
+  const heights = middlesOf(below, spacing);
   const middle = (heights.at(-1) ?? 0) / 2;
   const up = Math.max(half, middle + (below[0]?.up ?? 0));
   return { up, down: Math.max(half, middle + (below.at(-1)?.down ?? 0)) };
 }
 
 /** The middles of topics in a column, relative to that of the first one. */
-function middlesOf(reaches: readonly Reach[], step: number): number[] {
+function middlesOf(reaches: readonly Reach[], spacing: number): number[] {
   let height = 0;
   return reaches.map(({ up }, i) => {
     const above = reaches[i - 1];
-    if (above) height += Math.max(step, above.down + TREE.margin + up);
+    if (above) height += Math.max(spacing, above.down + TREE.margin + up);
     return height;
   });
 }
@@ -123,11 +123,11 @@ function placeTrees(map: MindMap, roots: readonly Topic[]): Map<Topic, MapPoint>
   const reaches = new Map<Topic, Reach>();
   const reachesOf = (topics: readonly Topic[]) => topics.flatMap((topic) => reaches.get(topic) ?? []);
   for (const topic of roots.flatMap(branchOf).reverse()) {
-    const step = isRoot(topic) ? STEP.main : STEP.sub;
-    reaches.set(topic, reachOf(topic, reachesOf(topic.children), step));
+    const spacing = isRoot(topic) ? SPACING.main : SPACING.sub;
+    reaches.set(topic, reachOf(topic, reachesOf(topic.children), spacing));
   }
   const all = reachesOf(roots);
-  const heights = middlesOf(all, TREE.step);
+  const heights = middlesOf(all, TREE.spacing);
   const height = (all[0]?.up ?? 0) + (heights.at(-1) ?? 0) + (all.at(-1)?.down ?? 0);
   const places = new Map<Topic, MapPoint>();
   const { x, y } = getPastePoint(map).plus(TREE.corner);

@@ -48,7 +48,7 @@ export function applyLayout(map: MindMap, brought: MergedAnswer, { places }: Lay
       for (const topic of rootsOf(map).flatMap(branchOf)) if (hosts.has(topic)) mirrorSubtopics(step, topic);
     });
     // The service does not know the whole map either. The moved topics count as new, so that the map makes room for them.
-    for (const topic of all.keys()) map.clearance.past.addNew(topic);
+    for (const topic of all.keys()) map.clearance.past.addNewHere(topic);
   });
 }
 

@@ -13,6 +13,11 @@ export const THRESHOLDS = {
   /** A press that moves less than this stays a tap, so a shaky hand still clicks. */
   mouseDrag: 5,
   fingerDrag: 10,
+  /**
+   * How far the pointer travels in a drag, back and forth included, before the map or an item follows. For fingers that drag a
+   * topic, the setting `dragThreshold` counts instead.
+   */
+  travel: 5,
   /** A drag ends in a swipe if it has moved this far in its last milliseconds (`lastMoments`). */
   swipe: 20,
   lastMoments: 50,

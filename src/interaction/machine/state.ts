@@ -68,7 +68,7 @@ export abstract class InteractionState {
   }
 
   /** Enters the idle state, even while a presentation is running. */
-  protected goIdle(item?: unknown): void {
+  protected goIdle(item?: MapItem | null): void {
     if (!this.signal.aborted) this.machine.goIdle(item);
   }
 

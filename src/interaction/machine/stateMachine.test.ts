@@ -125,7 +125,7 @@ describe('StateMachine', () => {
     class Passing extends TestState {
       override onEntry() {
         super.onEntry();
-        this.goIdle('item');
+        this.goIdle();
       }
     }
     machine.setState(new Passing('a', log));

@@ -1,4 +1,4 @@
-import type { MapObject } from '../../model/live/item.ts';
+import type { MapItem, MapObject } from '../../model/live/item.ts';
 import { isActedOn } from '../../model/live/selection.ts';
 import { IdleBaseState } from '../states/idleBaseState.ts';
 import {
@@ -49,7 +49,7 @@ export class StateMachine {
   }
 
   /** Enters the idle state, or `BlockedState` while the map is blocked. */
-  goIdle(item?: unknown): void {
+  goIdle(item?: MapItem | null): void {
     if (this.#blockCount > 0) this.go('BlockedState');
     else this.setState(this.parts.idle(item));
   }

@@ -2,6 +2,7 @@
 import type { ChangeSignal } from '../../foundation/changeSignal.ts';
 import type { PagePoint } from '../../foundation/geometry/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
+import type { MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { ViewCommands } from '../../view2d/commands.ts';
 import type { KeyName } from '../input/keyNames.ts';
@@ -68,5 +69,5 @@ export interface StateMachineParts {
     tryAutomaticLookUp(topic: Topic): void;
   };
   /** Creates the idle state, for editing or for reading. A command that follows may act on `item`. */
-  idle(item?: unknown): InteractionState;
+  idle(item?: MapItem | null): InteractionState;
 }

@@ -26,7 +26,7 @@ export class IdleState extends IdleBaseState {
   #isTiePressed = false;
 
   /** `item` is for a command that may follow, such as `needsToEditTextOnTopic`. */
-  constructor(private readonly item?: unknown) {
+  constructor(private readonly item?: MapItem | null) {
     super();
   }
 
@@ -103,9 +103,8 @@ export class IdleState extends IdleBaseState {
     this.#isTiePressed = !this.settings.hideTieMenu && meansTieMenu && view.hitTestTieMenu(place);
     const handle = view.getHandle(place);
     if (searchAction) this.go('LookupMenuState', searchAction);
-    else if (this.#quickAction) {
-      this.go('QuickMenuState', this.#quickAction, this.#menuItem, place);
-    } else if (this.#isTiePressed) this.go('TieMenuState', this.#tieTopic);
+    else if (this.#quickAction) this.go('QuickMenuState', this.#quickAction, this.#menuItem, place);
+    else if (this.#isTiePressed) this.go('TieMenuState', this.#tieTopic);
     else if (handle) this.go('DragControlPointState', handle);
     else super.pressOn(args);
   }
@@ -197,14 +196,15 @@ export class IdleState extends IdleBaseState {
   }
 
   needsToEditTextOnTopic(): void {
-    this.#editText(this.item);
+    this.#editText();
   }
 
   needsToEditTextOnRelation(): void {
-    this.#editText(this.item);
+    this.#editText();
   }
 
-  #editText(item: unknown): void {
+  #editText(): void {
+    const { item } = this;
     if (!(item instanceof Topic) && !(item instanceof Relationship)) return;
     selectOnly(this.map, item);
     this.go('TypingState', item);

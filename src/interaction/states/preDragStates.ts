@@ -3,12 +3,10 @@ import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import { THRESHOLDS } from '../input/gestures.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 import { Travel } from '../machine/travel.ts';
-
-/** In page pixels. */
-const THRESHOLD = 5;
 
 /** Enters the drag state once the pointer has moved far enough, which may be at once. */
 abstract class PreDragState extends InteractionState {
@@ -22,8 +20,9 @@ abstract class PreDragState extends InteractionState {
     this.#travel = new Travel(press);
   }
 
+  /** In page pixels. */
   protected get threshold(): number {
-    return THRESHOLD;
+    return THRESHOLDS.travel;
   }
 
   protected abstract begin(here: SurfacePoint): void;
@@ -107,7 +106,7 @@ export class PreDragTopicState extends PreDragItemState<Topic> {
   /** Fingers must go further on some devices. */
   protected override get threshold(): number {
     const { actionWasFinger, dragThreshold } = this.settings;
-    return actionWasFinger ? dragThreshold : THRESHOLD;
+    return actionWasFinger ? dragThreshold : THRESHOLDS.travel;
   }
 
   protected begin(): void {

@@ -13,7 +13,7 @@ import type { CommandArgs, GestureArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 import type { StateMachineParts } from '../machine/stateMachineParts.ts';
 
-const textOf = (item: Topic | Relationship) => (isTopic(item) ? item.text : item.textNode.text);
+const textCellOf = (item: Topic | Relationship) => (isTopic(item) ? item.text : item.textNode.text);
 
 /** Text boxes turn every line break into "\n". */
 const isSameText = (typed: string, text: string) => typed === text.replaceAll('\r\n', '\n');
@@ -48,7 +48,7 @@ export class TypingState extends InteractionState {
     private readonly typing: Typing = {},
   ) {
     super();
-    this.#before = typing.seen ?? textOf(item).getValue();
+    this.#before = typing.seen ?? textCellOf(item).getValue();
   }
 
   override onEntry(): void {
@@ -56,7 +56,7 @@ export class TypingState extends InteractionState {
     const { caret, letters } = this.typing;
     const { host, page } = this.machine.parts;
     const center = item.getAnchor();
-    const text = letters ?? textOf(item).getValue();
+    const text = letters ?? textCellOf(item).getValue();
     const selectsAll = caret !== 'atEnd' && letters === undefined;
     this.machine.lateTexts.stopSoon();
     if (settings.isInWebView) {
@@ -134,7 +134,7 @@ export class TypingState extends InteractionState {
     const { item, view } = this;
     view.panMapBack(item.getAnchor());
     // With its new text, the item may have become larger.
-    if (textOf(item).getValue() === this.#before) return;
+    if (textCellOf(item).getValue() === this.#before) return;
     if (isTopic(item)) view.bringIntoSight(item);
     else view.bringAreaIntoSight(Rect.around(...item.label.area()));
   }
@@ -182,7 +182,7 @@ export function changeTopicText(
   { webCloud }: Pick<StateMachineParts, 'webCloud'>,
 ): void {
   // An unchanged text must not make an undo step without effect, nor turn an automatic text into a typed one.
-  if (!isAlive(item) || isSameText(text, textOf(item).getValue())) return;
+  if (!isAlive(item) || isSameText(text, textCellOf(item).getValue())) return;
   if (isTopic(item)) {
     const isFirst = item.text.isAutomatic();
     changeText(item, text);

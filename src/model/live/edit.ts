@@ -58,7 +58,5 @@ function join<T>(map: MindMap, work: () => T, earlier?: object): T {
  * recorded as if the user had moved these topics together.
  */
 export function makeRoomOnce<T>(map: MindMap, work: () => T): T {
-  return map.clearance.makeRoomOnce(work, (make) =>
-    edit(map, EditKind.method_Switch_Selected_Position, make),
-  );
+  return map.clearance.runAsGroup(work, (move) => edit(map, EditKind.method_Switch_Selected_Position, move));
 }

@@ -29,6 +29,8 @@ export abstract class MapObject implements CellOwner {
   lastUserColor: string | undefined;
   #action: string | undefined;
 
+  // The next two are accessors since text parts and topics override them.
+
   /** The item under whose name changes are recorded: the topic of its font, the relationship of its label. */
   get recordOwner(): MapObject | null {
     return this.#owner;

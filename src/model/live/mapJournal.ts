@@ -18,7 +18,7 @@ export interface Flight {
 }
 
 /** The state before a change, as far as it differs from the present one, which the map itself holds. */
-export interface NotedChanges {
+export interface MapChange {
   /** The kind of edit. */
   readonly kind: number;
   readonly cause: 'edit' | 'undo' | 'redo' | 'others';
@@ -37,10 +37,10 @@ export interface NotedChanges {
   readonly hidden: ReadonlySet<MapItem>;
   readonly revealed: ReadonlySet<MapItem>;
   /** Can show the map as it was before. */
-  readonly changeNotes: ChangeNotes;
+  readonly notes: ChangeNotes;
 }
 
-type Cause = NotedChanges['cause'];
+type Cause = MapChange['cause'];
 
 /** How many changes are kept for the next `takeLatest`. */
 const MAX_KEPT = 100;
@@ -56,8 +56,8 @@ export class MapJournal {
   #outsideEdits: ChangeNotes | undefined;
   #latest: ChangeNotes[] = [];
   #current: { readonly kind: number; readonly cause: Cause } | undefined;
-  readonly #listeners = new Set<(changes: NotedChanges) => void>();
-  readonly #lastListeners = new Set<(changes: NotedChanges) => void>();
+  readonly #listeners = new Set<(changes: MapChange) => void>();
+  readonly #lastListeners = new Set<(changes: MapChange) => void>();
 
   constructor(
     private readonly needsRender: () => void,
@@ -93,20 +93,20 @@ export class MapJournal {
   }
 
   /** What the edit under way has changed so far; of cells only those that say how much room a topic takes. */
-  get changesSoFar(): NotedChanges | undefined {
+  get changesSoFar(): MapChange | undefined {
     if (!this.#notes || !this.#current) return undefined;
     const { kind, cause } = this.#current;
     return changesOf(this.#notes, kind, cause, ({ name }) => TAKES_ROOM.has(name));
   }
 
   /** Calls the listener after each complete change. Returns a function that removes it. */
-  onChange(listener: (changes: NotedChanges) => void): () => void {
+  onChange(listener: (changes: MapChange) => void): () => void {
     this.#listeners.add(listener);
     return () => this.#listeners.delete(listener);
   }
 
   /** Calls the listener after each complete change, when all those of `onChange` have been called. */
-  onChangeLast(listener: (changes: NotedChanges) => void): () => void {
+  onChangeLast(listener: (changes: MapChange) => void): () => void {
     this.#lastListeners.add(listener);
     return () => this.#lastListeners.delete(listener);
   }
@@ -162,18 +162,18 @@ export class MapJournal {
 const TAKES_ROOM: ReadonlySet<string> = new Set(['visible', 'imageId']);
 
 function changesOf(
-  changeNotes: ChangeNotes,
+  notes: ChangeNotes,
   kind: number,
   cause: Cause,
   isIncluded: (cell: Property<unknown>) => boolean = () => true,
-): NotedChanges {
-  const { created, deleted } = changeNotes;
+): MapChange {
+  const { created, deleted } = notes;
   const existedThroughout = (item: MapItem) => !created.has(item) && !deleted.has(item);
   const cells = new Map<Property<unknown>, CellBefore>();
   const chosen = new Map<Property<unknown>, CellBefore>();
   const [hidden, revealed] = [new Set<MapItem>(), new Set<MapItem>()];
   // `forEach` is faster than a loop over the entries, and a new map style changes thousands of cells.
-  changeNotes.cells.forEach((before, cell) => {
+  notes.cells.forEach((before, cell) => {
     if (!isIncluded(cell)) return;
     // An automatic value that was not computed yet was never shown.
     if (before.isAutomatic && !before.isComputed) return;
@@ -187,7 +187,7 @@ function changesOf(
     }
   });
   const boxes = new Map<Topic, Rect>();
-  for (const [topic, { area, isStale }] of changeNotes.boxes) {
+  for (const [topic, { area, isStale }] of notes.boxes) {
     if (!existedThroughout(topic)) continue;
     const { rect } = topic.box;
     // The former size of a topic that was not measured is unknown, so it counts as unchanged.
@@ -195,8 +195,8 @@ function changesOf(
     if (!before.equals(rect)) boxes.set(topic, before);
   }
   const parents = new Map<Topic, TopicHost | null>();
-  for (const [topic, parent] of changeNotes.parents) {
+  for (const [topic, parent] of notes.parents) {
     if (existedThroughout(topic) && topic.parent !== parent) parents.set(topic, parent);
   }
-  return { kind, cause, cells, chosen, boxes, parents, created, deleted, hidden, revealed, changeNotes };
+  return { kind, cause, cells, chosen, boxes, parents, created, deleted, hidden, revealed, notes };
 }

@@ -56,7 +56,8 @@ const change = <K extends number>(kind: K, word?: string, shown = AT_ONCE, about
   about,
 });
 
-// Arguments: kind, inverse, word, animation, and what the edit is about. 124 and 186 are inverses that have none themselves.
+// Arguments: kind, inverse, word, animation, and what the edit is about. `method_DeleteCreated_MultiTopics` and
+// `method_DeleteCreated_CutPaste` have no inverse, so they name themselves.
 const METHODS = {
   method_Create_Topic: create(101, 121, 'created', ownThen('appear')),
   method_Create_Relation: create(102, 122, 'created', ownThen('grow', 'appear')),
@@ -223,6 +224,8 @@ const LAST_METHOD = 1000;
 
 export const isPropertyEdit = (kind: number): boolean => kind > LAST_METHOD;
 
+// Other programs may know the errors of `toMethodId` and `deletionKindOf` by their texts.
+
 /** The method of a structural edit; a changed property has none. */
 export function toMethodId(kind: number): number {
   if (isPropertyEdit(kind)) throw new Error('Method is Property');
@@ -242,7 +245,7 @@ const isAbout = (kind: number, ...about: readonly About[]): boolean => {
 /** Whether the edit itself moves topics. In all others, topics only move to make room. */
 export const movesTopics = (kind: number): boolean => isAbout(kind, 'places');
 
-/** Whether the user takes branches to other places, or to other parents. */
+/** Whether the user takes branches to other places, or to other parents. Topics that are detached stay where they are. */
 export const movesOrReparents = (kind: number): boolean => isAbout(kind, 'places', 'parents');
 
 /** Whether the edit only changes recorded views, so that the map looks the same. */

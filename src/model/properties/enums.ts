@@ -3,7 +3,7 @@
  * stands.
  */
 
-/** The outline of a topic, numbered where its geometry stands. */
+/** The outline of a topic. Its numbers stand in `shapes`, which comes before this folder and so can't import them from here. */
 export { TopicShape } from '../../shapes/topicShapeNumbers.ts';
 
 /** What kind of topic it is; a map style also files its topic entries by it. */

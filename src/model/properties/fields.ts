@@ -183,7 +183,7 @@ export const BOUNDARY_FIELDS = {
 } as const;
 
 /** The edits that change the fields of a font. Fields that are only kept for other programs have none. */
-const FONT_EDITS: { readonly [name: string]: EditKind | undefined } = byFontFormat(
+const FONT_EDITS: Readonly<Record<FontFormatName, EditKind>> = byFontFormat(
   (name) => PropertyId[FONT_FORMATS[name].edit],
 );
 
@@ -193,8 +193,8 @@ export const FONT_FIELDS = {
   italic: flagField(FONT_EDITS.italic),
   name: textField(FONT_EDITS.name),
   size: intField(FONT_EDITS.size),
-  strikethrough: flagField(FONT_EDITS.strikethrough),
-  underline: flagField(FONT_EDITS.underline),
+  strikethrough: flagField(),
+  underline: flagField(),
 } as const;
 
 export const NOTE_FIELDS = {

@@ -9,7 +9,7 @@ import {
 } from './lineRecords.ts';
 import { xmlList } from './members.ts';
 import { fromXml, type Member, toXml } from './schema.ts';
-import { messageOfOthers, storedBox, withBox } from './storedWidth.ts';
+import { copiedBox, messageOfOthers, withBox } from './storedWidth.ts';
 import { type TopicRecord, topicSchema } from './topicRecord.ts';
 import { nameOf, type XmlElement } from './xml.ts';
 
@@ -29,7 +29,7 @@ function read(element: XmlElement): MapItemRecord {
   const kind = nameOf(element);
   if (kind === 'topic') {
     const record = fromXml(topicSchema, element);
-    const box = storedBox(record.message);
+    const box = copiedBox(record.message);
     record.message = messageOfOthers(record.message);
     return { kind, record, box };
   }

@@ -32,7 +32,8 @@ export function withStoredWidth(
 export const withBox = (record: TopicRecord, box?: Rect): TopicRecord =>
   withStoredWidth(record, box?.width, [box?.x, box?.y, box?.width, box?.height].join());
 
-export function storedBox(message: string | undefined): Rect | undefined {
+/** The box that a copied topic has brought along. */
+export function copiedBox(message: string | undefined): Rect | undefined {
   const content = NOTE.exec(message ?? '')?.[2];
   const [x, y, width, height] = content?.split(',').map(Number) ?? [];
   return height === undefined ? undefined : new Rect(x, y, width, height);

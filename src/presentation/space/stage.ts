@@ -33,7 +33,7 @@ const FARTHEST = 1_000_000;
 const MAX_DENSITY = 2;
 const EYE_DISTANCE = 10;
 /** Milliseconds from the last change of the map until its scene is built anew: other users may change much at once. */
-const DELAY = 200;
+const REBUILD_DELAY = 200;
 
 /** Builds the scene of a map, shows it on the page's canvas for 3D, and flies the camera through recorded places. */
 export class Stage {
@@ -134,7 +134,7 @@ export class Stage {
     const forget = map.journal.onChange(({ kind, cause }) => {
       if (cause !== 'others' && changesOnlyViews(kind)) return;
       clearTimeout(timer);
-      timer = setTimeout(() => update().catch(this.#parts.report), DELAY);
+      timer = setTimeout(() => update().catch(this.#parts.report), REBUILD_DELAY);
     });
     return () => {
       forget();

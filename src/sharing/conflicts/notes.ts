@@ -6,9 +6,9 @@
 import type { Guid } from '../../foundation/guid.ts';
 import {
   changeLines,
-  type Line,
   mergeLines,
   mergeNotes,
+  type NoteLine,
   type OnLineConflict,
   readNote,
   textsOf,
@@ -25,7 +25,7 @@ const GONE = '-';
 const isGone = (id: string) => id.startsWith(GONE);
 
 /** Reads a note's lines. Only notes written in this room have identifiers for them; any other was made from the text `before`. */
-function readLines({ text = '', changed }: TextWithChanges, before = text): Line[] {
+function readLines({ text = '', changed }: TextWithChanges, before = text): NoteLine[] {
   const texts = linesOf(text);
   const ids = changed?.split(' ').filter(Boolean);
   if (ids?.filter((id) => !isGone(id)).length === texts.length) {
@@ -38,10 +38,10 @@ function readLines({ text = '', changed }: TextWithChanges, before = text): Line
   return mergeLines(lines, earlier);
 }
 
-const idsOfLines = (lines: readonly Line[]): string =>
+const idsOfLines = (lines: readonly NoteLine[]): string =>
   lines.map(({ id, text }) => (text === undefined ? GONE + id : id)).join(' ');
 
-const contentOfNote = (lines: readonly Line[], text: string): TextWithChanges => ({
+const contentOfNote = (lines: readonly NoteLine[], text: string): TextWithChanges => ({
   text,
   changed: idsOfLines(changeLines(lines, text)),
 });
@@ -81,7 +81,7 @@ export function joinNotes(
   const lines = readLines(staying, before);
   const lineConflicts: LineConflict[] = [];
   const onLineConflict = (versions: readonly string[]) => lineConflicts.push({ topic: id, versions });
-  const join = (all: readonly Line[], other: TextWithChanges) =>
+  const join = (all: readonly NoteLine[], other: TextWithChanges) =>
     mergeLines(all, readLines(other), onLineConflict);
   const both = others.reduce(join, lines);
   const content = contentOfNote(both, noteOf(textsOf(both)));

@@ -4,7 +4,7 @@ import { cellByNumber } from '../../history/propertyCells.ts';
 import { isBoundary, isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import { ASPECT, idsText, MAP_ID, textOfKey, type ValueKey } from '../values.ts';
 import { isList } from './lists.ts';
 
@@ -39,13 +39,11 @@ function wordsOf(item: MapObject): string {
 function listBefore(
   item: MapObject | null,
   aspect: string,
-  changes: readonly NotedChanges[],
+  changes: readonly MapChange[],
 ): string | undefined {
-  const lists = changes.map(({ changeNotes }) => {
-    if (aspect === ASPECT.icons && isTopic(item)) return changeNotes.lists.get(item.icons) as Topic['icons'];
-    return aspect === ASPECT.enclosed && isBoundary(item)
-      ? changeNotes.formerFieldsOf(item).enclosed
-      : undefined;
+  const lists = changes.map(({ notes }) => {
+    if (aspect === ASPECT.icons && isTopic(item)) return notes.lists.get(item.icons) as Topic['icons'];
+    return aspect === ASPECT.enclosed && isBoundary(item) ? notes.formerFieldsOf(item).enclosed : undefined;
   });
   const first = lists.find((list) => list !== undefined);
   return first && idsText(first);
@@ -56,7 +54,7 @@ const textOf = (value: unknown, isAutomatic: boolean): Replaced => (isAutomatic 
 /** What the written values have replaced, by their keys. May also have other keys. */
 export function readReplaced(
   map: MindMap,
-  changes: readonly NotedChanges[],
+  changes: readonly MapChange[],
   written: readonly ValueKey[],
 ): Map<string, Replaced> {
   const replaced = new Map<string, Replaced>();

@@ -1,6 +1,6 @@
 /** Writes the values of this page: adds page and time, and sends those that belong together at once. */
 import type { MindMap } from '../../model/live/map.ts';
-import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import { type Replaced, readReplaced } from '../conflicts/replaced.ts';
 import { timesOfWork } from '../conflicts/work.ts';
 import { isDeletion, type ValueDraft } from '../readStep.ts';
@@ -39,11 +39,11 @@ export class Outgoing {
     }
   }
 
-  write(drafts: Iterable<ValueDraft>, kind: number, changes: readonly NotedChanges[] = []): void {
+  write(drafts: Iterable<ValueDraft>, kind: number, changes: readonly MapChange[] = []): void {
     this.asOne(() => this.#add(drafts, kind, changes));
   }
 
-  #add(drafts: Iterable<ValueDraft>, kind: number, changes: readonly NotedChanges[]): void {
+  #add(drafts: Iterable<ValueDraft>, kind: number, changes: readonly MapChange[]): void {
     const valueKeys: ValueKey[] = [];
     const now = this.writer.now();
     for (const draft of drafts) {

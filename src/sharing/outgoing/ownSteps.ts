@@ -9,7 +9,7 @@ import { isAlive, isMapItem, isTopic, type MapItem, type MapObject } from '../..
 import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import { branchesWithCallouts, directlyBelow } from '../../model/live/walks.ts';
 import { movesOrReparents } from '../../model/properties/edits.ts';
 import { applyStepToList, isList } from '../conflicts/lists.ts';
@@ -48,7 +48,7 @@ interface CollectedStep {
   readonly kind: number;
   readonly isUndo: boolean;
   readonly isUndoOrRedo: boolean;
-  readonly changes: readonly NotedChanges[];
+  readonly changes: readonly MapChange[];
   readonly records: readonly EditRecord[];
   /** The items that the step has made, or made again. */
   readonly made: ReadonlySet<Guid>;
@@ -69,7 +69,7 @@ export interface OwnStep extends CollectedStep {
 }
 
 export class OwnSteps {
-  #changes: NotedChanges[] = [];
+  #changes: MapChange[] = [];
   #records: EditRecord[] = [];
   /** The history has reported the step, maybe without any record. */
   #isRecorded = false;
@@ -84,7 +84,7 @@ export class OwnSteps {
   ) {}
 
   /** The journal and the history report each step one after the other. Returns false while the second report is missing. */
-  addChanges(changes: NotedChanges): boolean {
+  addChanges(changes: MapChange): boolean {
     this.#changes.push(changes);
     return this.#isRecorded;
   }

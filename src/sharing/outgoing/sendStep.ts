@@ -1,7 +1,7 @@
 /** Sends a step of this page to the others, and brings the map here to what they will see. */
 import type { Guid } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
-import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import { isList } from '../conflicts/lists.ts';
 import { TEXTS, unreadWords, unseenText } from '../conflicts/words.ts';
 import type { DeletedHere } from '../deletedInUse/deletedHere.ts';
@@ -34,7 +34,7 @@ export function sendStep(step: OwnStep, parts: SendingParts): void {
   const { kind, changes, moved, revived } = step;
   const own = step.toSend.map((draft) => withHost(withUnseenText(draft, parts), updater));
   const drafts = [...own, ...deletedHere.waitingLines(own)];
-  const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
+  const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
   // Includes dragged topics, which had moved before the step began. Where items return, others may have closed the gap.
   overlapResolver.notePlaced(new Set([...idsOf(moved), ...revived]));
   // Comes before `write`, as it needs the items' values from before the deletion.
@@ -94,7 +94,7 @@ function reportUnread(drafts: readonly ValueDraft[], { session, values }: Sendin
 }
 
 /** Where deleted branches stood: topics that others hang on them at the same time will float there. */
-function whereDeletedStood(changes: readonly NotedChanges[], updater: MapUpdater): ValueDraft[] {
+function whereDeletedStood(changes: readonly MapChange[], updater: MapUpdater): ValueDraft[] {
   const deleted = idsOf(changes.flatMap((each) => [...each.deleted]).filter(isTopic));
   const topmost = [...deleted].filter((id) => !deleted.has(updater.hostOf(id)));
   return updater.places.readWhereStood(topmost);

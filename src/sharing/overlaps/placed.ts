@@ -2,7 +2,7 @@
 import type { Guid } from '../../foundation/guid.ts';
 import { isBoundary, isTopic, MapObject } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
-import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import { PropertyId } from '../../model/properties/edits.ts';
 import type { Property } from '../../model/properties/property.ts';
 
@@ -13,7 +13,7 @@ export const idsOf = (topics: Iterable<Topic>): ReadonlySet<Guid> =>
 const isImage = ({ field }: Property<unknown>) => field.id === PropertyId.property_Change_Topic_image;
 
 /** The topics that a change has placed, enlarged, enclosed, revealed, or hung on another parent, where their size may differ. */
-export function placedBy({ created, boxes, parents, revealed, chosen }: NotedChanges): ReadonlySet<Guid> {
+export function placedBy({ created, boxes, parents, revealed, chosen }: MapChange): ReadonlySet<Guid> {
   const placed = new Set<Guid>();
   const note = (item: unknown) => {
     if (!(item instanceof MapObject)) return;

@@ -5,7 +5,7 @@
 import type { Guid } from '../../foundation/guid.ts';
 import { jsonOf, recordOf } from '../../model/live/commands/itemRecords.ts';
 import { type MapItem, MapObject } from '../../model/live/item.ts';
-import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import { readPresent } from '../conflicts/replaced.ts';
 import { isWords, WORDS } from '../conflicts/words.ts';
 import type { ValueDraft } from '../readStep.ts';
@@ -24,7 +24,7 @@ export class FormerWords {
   readonly #words = new Set<string>();
   readonly #deleted = new Map<Guid, MapItem>();
 
-  note({ chosen, deleted }: NotedChanges): void {
+  note({ chosen, deleted }: MapChange): void {
     for (const [{ field, owner }, { value }] of chosen) {
       const item = owner.recordOwner ?? owner;
       const words = String(value);

@@ -1,6 +1,6 @@
 import { isAlive, isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import { actionWord, changesOnlyViews } from '../../model/properties/edits.ts';
 
 const KINDS = [
@@ -19,7 +19,7 @@ function countOf(items: ReadonlySet<MapItem>): string {
   }).join(', ');
 }
 
-const WAYS: Readonly<Record<NotedChanges['cause'], string>> = {
+const WAYS: Readonly<Record<MapChange['cause'], string>> = {
   edit: 'Changed',
   undo: 'Undone',
   redo: 'Redone',
@@ -46,14 +46,14 @@ const wordOf = (kind: number): string | undefined =>
  * What undo or redo has done to the recorded views, as the map itself shows nothing of that. Empty for all other changes: when a
  * view is recorded, its button shows that.
  */
-export function viewWords({ kind, cause }: NotedChanges, { viewPresentations: [views] }: MindMap): string {
+export function viewWords({ kind, cause }: MapChange, { viewPresentations: [views] }: MindMap): string {
   if (!changesOnlyViews(kind) || !views || cause === 'edit' || cause === 'others') return '';
   const count = views.matrices.length + views.obj3DFrames.length;
   return `${WAYS[cause]}, ${wordOf(kind)}. Recorded views: ${count}`;
 }
 
 /** What a command did: "Deleted, 4 topics". Empty for changes by other users, who may be many. */
-export function changeWords({ kind, cause, created, deleted, hidden, revealed }: NotedChanges): string {
+export function changeWords({ kind, cause, created, deleted, hidden, revealed }: MapChange): string {
   if (cause === 'others' || changesOnlyViews(kind)) return '';
   const word = wordOf(kind);
   const come = created.size > 0 ? created : deleted;

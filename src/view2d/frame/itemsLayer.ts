@@ -177,7 +177,7 @@ export class ItemsLayer {
     const [shown, remaining] = this.#surfaces;
     const clock = this.#clock;
     const start = clock.now();
-    const next = drawPart(
+    const next = drawArea(
       remaining,
       wholeOf(remaining),
       draft,
@@ -200,14 +200,14 @@ export class ItemsLayer {
     const fullArea = wholeOf(surfaces[0]);
     const { width, height } = fullArea;
     const shift = this.#shown?.picture === picture ? shiftBetween(this.#shown.view, view) : undefined;
-    const changed = areas && shift && partsOf(fullArea, areas, view);
+    const changed = areas && shift && areasOnSurface(fullArea, areas, view);
     if (!changed || Math.abs(shift.x) >= width || Math.abs(shift.y) >= height) {
-      drawPart(surfaces[0], fullArea, { picture, view });
+      drawArea(surfaces[0], fullArea, { picture, view });
     } else {
       const surface =
         shift.x === 0 && shift.y === 0 ? surfaces[0] : this.#move(surfaces, shift, picture, view);
-      for (const part of changed) {
-        drawPart(surface, part, { picture: picture.excerpt(areaOf(part, view)), view });
+      for (const area of changed) {
+        drawArea(surface, area, { picture: picture.excerpt(mapAreaOf(area, view)), view });
       }
     }
     this.#shown = { picture, view };
@@ -245,7 +245,7 @@ export class ItemsLayer {
     context.drawImage(from.canvas, x, y);
     context.imageSmoothingEnabled = true;
     const uncover = (strip: Rect) =>
-      drawPart(to, strip, { picture: picture.excerpt(areaOf(strip, view)), view });
+      drawArea(to, strip, { picture: picture.excerpt(mapAreaOf(strip, view)), view });
     if (x !== 0) uncover(new Rect(x > 0 ? 0 : width + x, 0, Math.abs(x), height));
     if (y !== 0) uncover(new Rect(0, y > 0 ? 0 : height + y, width, Math.abs(y)));
     this.#surfaces = [to, from];
@@ -299,62 +299,64 @@ function scaleBetween(before: PenView, now: PenView, pane: Pane): Matrix | undef
   return before.matrix.getCopy().invert().append(now.matrix);
 }
 
-/** If the changed parts cover more than this share of the surface, all of it is redrawn. */
+/** If the changed areas cover more than this share of the surface, all of it is redrawn. */
 const MAX_REDRAWN = 0.6;
-/** Two parts are merged if the box around both exceeds their total area by at most this share of the smaller one. */
+/** Two areas are merged if the box around both exceeds their total size by at most this share of the smaller one. */
 const MAX_GROWTH = 0.6;
 
 /** How far selection marks may reach beyond the area of their item, in page pixels. Their width doesn't shrink with the map. */
 const MARK_MARGIN = 5;
 
-/** The parts of the surface that show these areas of the map, in whole surface pixels; undefined if they cover most of it. */
-function partsOf(fullArea: Rect, areas: readonly Rect[], { matrix, ratio }: PenView): Rect[] | undefined {
-  const parts: Rect[] = [];
+/** Where the surface shows these areas of the map, in whole surface pixels; undefined if they cover most of it. */
+function areasOnSurface(
+  fullArea: Rect,
+  mapAreas: readonly Rect[],
+  { matrix, ratio }: PenView,
+): Rect[] | undefined {
+  const areas: Rect[] = [];
   const margin = Math.ceil(MARK_MARGIN * ratio);
-  for (const area of areas) {
-    const corners = area.corners.map((point) => matrix.transform(point).times(ratio));
+  for (const mapArea of mapAreas) {
+    const corners = mapArea.corners.map((point) => matrix.transform(point).times(ratio));
     const { left, top, right, bottom } = Rect.around(...corners);
     const [x, y] = [Math.max(0, Math.floor(left) - margin), Math.max(0, Math.floor(top) - margin)];
     const width = Math.min(fullArea.right, Math.ceil(right) + margin) - x;
     const height = Math.min(fullArea.bottom, Math.ceil(bottom) + margin) - y;
-    if (width > 0 && height > 0) addPart(parts, new Rect(x, y, width, height));
+    if (width > 0 && height > 0) addArea(areas, new Rect(x, y, width, height));
   }
-  const covered = parts.reduce((sum, part) => sum + sizeOf(part), 0);
-  return covered > MAX_REDRAWN * sizeOf(fullArea) ? undefined : parts;
+  const covered = areas.reduce((sum, area) => sum + sizeOf(area), 0);
+  return covered > MAX_REDRAWN * sizeOf(fullArea) ? undefined : areas;
 }
 
 const sizeOf = ({ width, height }: Rect) => width * height;
 
-function addPart(parts: Rect[], added: Rect): void {
-  let part = added;
-  for (let i = 0; i < parts.length; i++) {
-    const other = parts[i] as Rect;
+function addArea(areas: Rect[], added: Rect): void {
+  for (const [i, other] of areas.entries()) {
     const both = other.getCopy();
-    both.include(part);
-    const [size, otherSize] = [sizeOf(part), sizeOf(other)];
-    // Compared with the larger part, the pieces along a slanting line would all merge, up to the box around the whole line.
+    both.include(added);
+    const [size, otherSize] = [sizeOf(added), sizeOf(other)];
+    // Compared with the larger area, the pieces along a slanting line would all merge, up to the box around the whole line.
     if (sizeOf(both) > size + otherSize + MAX_GROWTH * Math.min(size, otherSize)) continue;
-    parts.splice(i, 1);
-    part = both;
-    // The merged part may now be close to earlier ones, so the loop starts again.
-    i = -1;
+    areas.splice(i, 1);
+    // The merged area may now be close to earlier ones.
+    addArea(areas, both);
+    return;
   }
-  parts.push(part);
+  areas.push(added);
 }
 
 /**
- * Redraws a part of the surface, given in whole surface pixels. Starts at the part of the picture with index `from`, and
+ * Redraws an area of the surface, given in whole surface pixels. Starts at the part of the picture with index `from`, and
  * returns the index to continue with if there was no more time.
  */
-function drawPart(
+function drawArea(
   { pen }: Surface,
-  part: Rect,
+  area: Rect,
   { picture, view }: { picture: Excerpt; view: PenView },
   from = 0,
   hasTime = () => true,
 ): number | undefined {
   const { context } = pen;
-  const { left, top, width, height } = part;
+  const { left, top, width, height } = area;
   context.save();
   context.resetTransform();
   context.beginPath();
@@ -362,13 +364,13 @@ function drawPart(
   context.clip();
   if (from === 0) context.clearRect(left, top, width, height);
   pen.begin(view);
-  const next = picture.drawFrom(from, pen, areaOf(part, view), hasTime);
+  const next = picture.drawFrom(from, pen, mapAreaOf(area, view), hasTime);
   context.restore();
   return next;
 }
 
-/** The area of the map from which something can reach into a part of the surface. */
-function areaOf({ left, top, width, height }: Rect, { matrix, ratio }: PenView): Rect {
+/** The area of the map from which something can reach into an area of the surface. */
+function mapAreaOf({ left, top, width, height }: Rect, { matrix, ratio }: PenView): Rect {
   const moved = matrix.getCopy().translate(MARK_MARGIN - left / ratio, MARK_MARGIN - top / ratio);
   return visibleArea(moved, {
     width: width / ratio + 2 * MARK_MARGIN,

@@ -105,11 +105,11 @@ export class MapPicture implements Excerpt {
   renew(touched: Touched, unseen: number): readonly Rect[] | undefined {
     this.renewMovedTies(unseen);
     const map = this.#map;
-    const before = this.#marks;
+    const marksBefore = this.#marks;
     this.#marks = marksOn(map);
     const all = new Touched();
     all.join(touched);
-    addNewMarks(all, before, this.#marks);
+    addNewMarks(all, marksBefore, this.#marks);
     if (all.isAll || all.items.size > mostRenewed(map)) return undefined;
 
     const { items, ties } = findDependents(map, all.items, this.#drawn);
@@ -139,7 +139,7 @@ export class MapPicture implements Excerpt {
     for (const topic of ties) renewTie(topic);
     for (const item of items) renew(this.#partsOf(item).known(item));
     if (all.isReordered) areas.push(...this.#arrange().flatMap((part) => part.areas));
-    for (const topic of before.draggedTopics) this.#topics.of(topic).opacity = 1;
+    for (const topic of marksBefore.draggedTopics) this.#topics.of(topic).opacity = 1;
     this.#markTarget();
     return areas;
   }

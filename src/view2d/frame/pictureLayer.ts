@@ -67,9 +67,12 @@ export class Layer<T extends MapItem> {
   #replace(start: number, end: number, by: readonly Part[]): readonly Part[] {
     const groups = this.#groups;
     const sizeOf = (index: number) => groups[index]?.parts.length ?? 0;
-    let [first, before] = [0, 0];
+    // The groups from `first` to `last` hold these parts. The other two are the numbers of parts before and up to them.
+    let first = 0;
+    let before = 0;
     while (before + sizeOf(first) < start) before += sizeOf(first++);
-    let [last, after] = [first, before];
+    let last = first;
+    let after = before;
     while (after < end) after += sizeOf(last++);
     const parts = groups.slice(first, last).flatMap((group) => group.parts);
     const replaced = parts.slice(start - before, end - before);

@@ -107,7 +107,7 @@ function distanceInto(start: number, end: number, first: number, last: number): 
 }
 
 /** The distance between something on the page and what must not cover it, in page pixels. */
-const GAP = 16;
+const COVER_GAP = 16;
 /** How much of its beginning is enough to recognise a long text, in page pixels. */
 const MIN_BEGINNING = 200;
 
@@ -121,7 +121,7 @@ export function offsetToUncover(
   cover: Rect,
   free: Rect,
 ): Point {
-  const around = cover.grownBy(GAP);
+  const around = cover.grownBy(COVER_GAP);
   const isCut = item.isIntersecting(free) && offsetInto(item, free).length > 0;
   if (!isCut && !item.isIntersecting(around)) return new Point();
   const shortestWay = (width: number) => {

@@ -8,7 +8,7 @@ import { Bezier } from '../../foundation/geometry/bezier.ts';
 import { type MapPoint, PolarPoint } from '../../foundation/geometry/point.ts';
 import { isRelationship } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import type { Property } from '../../model/properties/property.ts';
 import { changedItems } from './changedItems.ts';
 import type { Motion, MotionStage } from './motion.ts';
@@ -41,7 +41,7 @@ export const glide: Motion = (changes, map) => {
 
 type Between = (from: MapPoint, to: MapPoint, elapsed: number) => MapPoint;
 
-function topicSteps({ boxes, hidden }: NotedChanges, between: Between): ShowValues[] {
+function topicSteps({ boxes, hidden }: MapChange, between: Between): ShowValues[] {
   const steps = Array.from(boxes, ([topic, before]): ShowValues => {
     const [from, to] = [before.getCenter(), topic.box.center];
     return (values, elapsed) => {
@@ -59,7 +59,7 @@ function topicSteps({ boxes, hidden }: NotedChanges, between: Between): ShowValu
   return [...steps, ...shown];
 }
 
-function handleSteps(changes: NotedChanges, between: Between): ShowValues[] {
+function handleSteps(changes: MapChange, between: Between): ShowValues[] {
   return [...changedItems(changes)].filter(isRelationship).flatMap((line) => {
     return ([1, 2] as const).flatMap((cp): ShowValues[] => {
       const cell = cp === 1 ? line.control1polar : line.control2polar;
@@ -76,7 +76,7 @@ function handleSteps(changes: NotedChanges, between: Between): ShowValues[] {
   });
 }
 
-function transparencySteps({ cells }: NotedChanges, map: MindMap): ShowValues[] {
+function transparencySteps({ cells }: MapChange, map: MindMap): ShowValues[] {
   return [map.bgimageTransparency, map.fgimageTransparency].flatMap((cell): ShowValues[] => {
     const before = Number(cells.get(cell as Property<unknown>)?.value);
     if (Number.isNaN(before)) return [];

@@ -3,7 +3,7 @@
 import { CHANGE_MS, interpolatedPoint } from '../../animation/tweens.ts';
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import type { Rect } from '../../foundation/geometry/rect.ts';
-import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import { haveSameSize } from '../../model/live/measures/boxOf.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import type { MotionStage } from './motion.ts';
@@ -15,7 +15,7 @@ import { moveReroutedLines } from './reroutedLines.ts';
 export type Transition = (values: PassingValues, part: number) => void;
 
 /** Moves the topics that have only changed their place. Those with another size or parent have an animation of their own. */
-function moveDisplacedTopics({ boxes, parents }: NotedChanges): Transition | undefined {
+function moveDisplacedTopics({ boxes, parents }: MapChange): Transition | undefined {
   const reparented = new Set([...parents.keys()].flatMap(branchWithCallouts));
   const moves = Array.from(boxes, ([topic, before]) => {
     return { topic, before, from: before.getCenter(), to: topic.box.center };
@@ -38,7 +38,7 @@ const lengthOf = (stages: readonly MotionStage[]) => stages.reduce((sum, { durat
 const sizeOf = ({ width, height }: Rect) => width * height;
 
 /** Whether any topic takes less room than before. */
-const isShrinking = ({ boxes }: NotedChanges) =>
+const isShrinking = ({ boxes }: MapChange) =>
   [...boxes].some(
     ([{ box }, before]) => !haveSameSize(before, box.rect) && sizeOf(box.rect) < sizeOf(before),
   );
@@ -48,7 +48,7 @@ const isShrinking = ({ boxes }: NotedChanges) =>
  * Neighbours make room before a topic is shown larger, and come back when it is shown smaller.
  */
 export function withMoves(
-  changes: NotedChanges,
+  changes: MapChange,
   stages: readonly MotionStage[],
   movesTopics: boolean,
 ): readonly MotionStage[] {

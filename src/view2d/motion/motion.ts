@@ -1,5 +1,5 @@
 import type { MindMap } from '../../model/live/map.ts';
-import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import type { PassingValues } from './passingValues.ts';
 
 /** One part of an animation. */
@@ -16,4 +16,4 @@ export interface MotionStage {
  * Returns the animation for a change that was made: stages, which run one after the other. Then the map's real state is shown;
  * without any stage, at once.
  */
-export type Motion = (changes: NotedChanges, map: MindMap) => readonly MotionStage[];
+export type Motion = (changes: MapChange, map: MindMap) => readonly MotionStage[];

@@ -1,5 +1,5 @@
 import type { MindMap } from '../../model/live/map.ts';
-import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import type { AnimationName } from '../../model/properties/editEnums.ts';
 import { animationNameOf } from '../../model/properties/edits.ts';
 import { appear, fold, vanish } from './comeAndGo.ts';
@@ -25,7 +25,7 @@ const MOTIONS: Readonly<Record<AnimationName, Motion>> = {
   exchangeForeground,
 };
 
-export function stagesOf(changes: NotedChanges, map: MindMap): readonly MotionStage[] {
+export function stagesOf(changes: MapChange, map: MindMap): readonly MotionStage[] {
   const showing = animationNameOf(changes.kind, changes.cause);
   const stages = MOTIONS[showing](changes, map);
   // Other users' changes without an animation are shown at once.

@@ -55,10 +55,8 @@ export const fadeMovedBranches: Motion = ({ parents }) =>
   inTurn([...parents.keys()].flatMap(branchWithCallouts), FADING_LAYERS.all);
 
 /** For boundaries that enclose other topics than before. */
-export const fadeBoundaries: Motion = ({ changeNotes }, { boundaries }) => {
-  const before = changeNotes.asBefore(
-    () => new Map(boundaries.map((boundary) => [boundary, boundary.enclosed])),
-  );
+export const fadeBoundaries: Motion = ({ notes }, { boundaries }) => {
+  const before = notes.asBefore(() => new Map(boundaries.map((boundary) => [boundary, boundary.enclosed])));
   const isChanged = (item: MapItem) => isBoundary(item) && before.get(item) !== item.enclosed;
   return inTurn(boundaries.filter(isChanged), FADING_LAYERS.all);
 };

@@ -11,19 +11,19 @@ import {
 import { CHANGE_MS } from '../../animation/tweens.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import type { IconResource } from '../../model/live/pictures/resources.ts';
 import type { Motion, MotionStage } from './motion.ts';
 import type { PassingValues } from './passingValues.ts';
 
 const duration = CHANGE_MS;
 /** The pause between old and new icons, in milliseconds. Undo and redo have none. */
-const DELAY = 50;
+const ICON_PAUSE = 50;
 
-export const exchangeIcons: Motion = ({ changeNotes, cause }) => {
+export const exchangeIcons: Motion = ({ notes, cause }) => {
   const [leaving, arriving]: [IconResource[], IconResource[]] = [[], []];
-  for (const { icons } of changeNotes.boxes.keys()) {
-    const before = changeNotes.lists.get(icons) as readonly IconResource[] | undefined;
+  for (const { icons } of notes.boxes.keys()) {
+    const before = notes.lists.get(icons) as readonly IconResource[] | undefined;
     if (!before) continue;
     leaving.push(...before.filter((icon) => !icons.includes(icon)));
     arriving.push(...icons.filter((icon) => !before.includes(icon)));
@@ -36,7 +36,7 @@ export const exchangeIcons: Motion = ({ changeNotes, cause }) => {
     isBefore: true,
     show: (values, elapsed) => show(values, leaving, fadingOut(elapsed, duration)[0]),
   };
-  const pause: MotionStage = { duration: DELAY, show: (values) => show(values, arriving, 0) };
+  const pause: MotionStage = { duration: ICON_PAUSE, show: (values) => show(values, arriving, 0) };
   const back: MotionStage = {
     duration,
     show: (values, elapsed) => show(values, arriving, fadingIn(elapsed, duration)[0]),
@@ -65,16 +65,16 @@ export const fadeInPictures = (owners: readonly Fadable[], layer: number): reado
 ];
 
 /** The old images fade out while the new ones load. */
-export const exchangeImages: Motion = ({ changeNotes, cells }) => {
-  const topics: Topic[] = [...changeNotes.boxes.keys()].filter(({ imageId }) => cells.has(imageId));
+export const exchangeImages: Motion = ({ notes, cells }) => {
+  const topics: Topic[] = [...notes.boxes.keys()].filter(({ imageId }) => cells.has(imageId));
   if (topics.length === 0) return [];
   return [fade(topics, ITEM_LAYER.image, fadingOut, true), fade(topics, ITEM_LAYER.image, fadingIn)];
 };
 
 const exchangeBehindMap =
   (layer: number, pictureOf: (map: MindMap) => unknown): Motion =>
-  ({ changeNotes }: NotedChanges, map) => {
-    const hadPicture = changeNotes.asBefore(() => pictureOf(map) !== undefined);
+  ({ notes }: MapChange, map) => {
+    const hadPicture = notes.asBefore(() => pictureOf(map) !== undefined);
     return [...(hadPicture ? [fade([map], layer, fadingOut, true)] : []), fade([map], layer, fadingIn)];
   };
 

@@ -2,7 +2,7 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { ChangeNotes } from '../../model/live/changeNotes.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
-import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import { haveSameSize } from '../../model/live/measures/boxOf.ts';
 
 /** In map units. Shared maps move topics by less than this after each step, so that all pages agree on their places. */
@@ -12,11 +12,11 @@ export const isStillAt = ({ box }: Topic, place: MapPoint): boolean =>
   box.center.minus(place).length < UNSEEN;
 
 /** Whether a later change affects what is still being animated for an earlier one (`moving`). */
-export function isOvertaken(moving: ChangeNotes, { cells, boxes, changeNotes }: NotedChanges): boolean {
+export function isOvertaken(moving: ChangeNotes, { cells, boxes, notes }: MapChange): boolean {
   return (
     [...cells.keys()].some((cell) => moving.cells.has(cell)) ||
     [...boxes].some(([topic, before]) => moving.boxes.has(topic) && hasChanged(topic, before)) ||
-    [...changeNotes.lists].some(([list, before]) => moving.lists.has(list) && holdsOthers(list, before))
+    [...notes.lists].some(([list, before]) => moving.lists.has(list) && holdsOthers(list, before))
   );
 }
 

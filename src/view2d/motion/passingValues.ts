@@ -13,9 +13,9 @@ import type { PassingFrame } from '../passing.ts';
  */
 export class PassingValues implements PassingFrame {
   /** Items that look different because of values that the map's change notes don't include. */
-  readonly shown = new Set<object>();
+  readonly changed = new Set<object>();
   /** Those of them that are faded out completely. */
-  readonly unseen = new Set<object>();
+  readonly invisible = new Set<object>();
   readonly #faded = new Set<Opacity[]>();
   readonly #growing = new Set<Relationship | Topic>();
 
@@ -25,16 +25,16 @@ export class PassingValues implements PassingFrame {
 
   fade(item: Fadable, rest: Opacity, tie: Opacity): void {
     setOpacities(item, rest, tie);
-    this.shown.add(item);
-    if (rest === 0 && tie === 0) this.unseen.add(item);
-    else this.unseen.delete(item);
+    this.changed.add(item);
+    if (rest === 0 && tie === 0) this.invisible.add(item);
+    else this.invisible.delete(item);
     this.#faded.add(item.opacities);
   }
 
   fadeLayer(item: Fadable, layer: number, alpha: Opacity): void {
     const { opacities } = item;
-    this.shown.add(item);
-    this.unseen.delete(item);
+    this.changed.add(item);
+    this.invisible.delete(item);
     opacities[layer] = alpha;
     this.#faded.add(opacities);
   }
@@ -57,7 +57,7 @@ export class PassingValues implements PassingFrame {
   reach(item: Relationship | Topic, end: MapPoint): void {
     setEnd(item, end);
     this.#growing.add(item);
-    this.shown.add(item);
+    this.changed.add(item);
   }
 
   value<T>(cell: Property<T>, value: T): void {

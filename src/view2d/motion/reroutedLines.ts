@@ -4,16 +4,16 @@ import { interpolatedPolar } from '../../animation/tweens.ts';
 import type { PolarPoint } from '../../foundation/geometry/point.ts';
 import { isAlive, isMapItem, isRelationship, type MapItem, MapObject } from '../../model/live/item.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
-import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import { offsetsOn } from '../../model/live/relationships/relationshipRoute.ts';
 import { nearestTurn } from './gliding.ts';
 import type { Transition } from './makingRoom.ts';
 
-export function moveReroutedLines({ changeNotes, created }: NotedChanges): Transition | undefined {
-  const lines = [...changeNotes.changedObjects]
+export function moveReroutedLines({ notes, created }: MapChange): Transition | undefined {
+  const lines = [...notes.changedObjects]
     .filter(isLine)
     .filter((line) => !created.has(line) && isAlive(line));
-  const before = changeNotes.asBefore(() => lines.map(({ route: way }) => way));
+  const before = notes.asBefore(() => lines.map(({ route: way }) => way));
   const turns = lines
     .map((line, i) => ({ line, from: before[i] ?? null, to: line.route }))
     .filter(({ from, to }) => from !== to);

@@ -3,9 +3,9 @@ import { Point } from '../../../foundation/geometry/point.ts';
 import type { Topic } from '../items/topic.ts';
 import type { Branches } from './branches.ts';
 import type { ChangedMap } from './changedMap.ts';
-import { middleY, STEP } from './column.ts';
+import { middleY, SPACING } from './column.ts';
 import type { Footprint } from './footprint.ts';
-import { DEFAULT_TOLERANCE, NOISE } from './keepSteps.ts';
+import { DEFAULT_TOLERANCE, NOISE } from './keepSpacing.ts';
 
 /** How near callouts stand to the subtopics beside them. */
 const CALLOUT_GAP = 8;
@@ -50,7 +50,7 @@ export function separateCallouts(
 /** How much further out the default place of a callout is: clear of its host, which is the first in `placed`, and of the rest. */
 function distanceToDefault(callout: Footprint, placed: readonly Footprint[]): number {
   const [host = callout] = placed;
-  const start = STEP.callout - Math.abs(middleY(callout.mainBox) - middleY(host.mainBox));
+  const start = SPACING.callout - Math.abs(middleY(callout.mainBox) - middleY(host.mainBox));
   return callout.distanceBeyond(placed, directionFrom(host, callout), start, CALLOUT_GAP);
 }
 

@@ -10,7 +10,7 @@ import { Branches, NOW, type TreeState } from './branches.ts';
 import { calloutsAtDefault } from './callouts.ts';
 import { isSideCentered, sidesOf } from './column.ts';
 import { Change, Footprint } from './footprint.ts';
-import { type ColumnStep, stepsOf } from './keepSteps.ts';
+import { type ColumnSpacing, spacingsOf } from './keepSpacing.ts';
 import type { Past } from './past.ts';
 import { SubtopicsAcross } from './subtopicsAcross.ts';
 
@@ -34,7 +34,7 @@ export interface ChangedMap {
 
 /** How subtopics and callouts stood before the change. */
 interface FormerLayout {
-  readonly steps: ReadonlyMap<Topic, ColumnStep>;
+  readonly spacings: ReadonlyMap<Topic, ColumnSpacing>;
   /** Subtopics whose side was not centred on their topic. */
   readonly offCenter: ReadonlySet<Topic>;
   /** Callouts that were at their default places, with the small distance by which they were off. */
@@ -77,7 +77,7 @@ function readFormerLayout(
   branches: Branches,
 ): FormerLayout {
   const layout = {
-    steps: new Map<Topic, ColumnStep>(),
+    spacings: new Map<Topic, ColumnSpacing>(),
     offCenter: new Set<Topic>(),
     defaultCallouts: new Map<Topic, number>(),
   };
@@ -92,8 +92,8 @@ function readFormerLayout(
       // Where the user has arranged the side, topics that have left it are ignored, so that their gap stays.
       const column = isCentered ? side : side.filter(({ parent }) => parent === topic);
       const others = branches.othersAt(new Footprint(branch.mainBox), opposite);
-      for (const [child, step] of stepsOf(topic, others, column, branches.footprintOf))
-        layout.steps.set(child, step);
+      for (const [child, spacing] of spacingsOf(topic, others, column, branches.footprintOf))
+        layout.spacings.set(child, spacing);
       if (!isCentered) for (const child of column) layout.offCenter.add(child);
     }
     const parts = branches.partsOf(topic, branch);

@@ -1,7 +1,7 @@
 import { Guid } from '../../../foundation/guid.ts';
 import { isAlive, isBoundary, isTopic, MapObject } from '../item.ts';
 import type { MindMap } from '../map.ts';
-import type { NotedChanges } from '../mapJournal.ts';
+import type { MapChange } from '../mapJournal.ts';
 import { boxOf, haveSameSize, sizeWithImage, withComingImage } from '../measures/boxOf.ts';
 import { moveAllAndRecord } from '../placement/moveBranch.ts';
 import { moveCalloutsAlong } from '../placement/moveCalloutsAlong.ts';
@@ -31,7 +31,7 @@ export class Clearance {
   }
 
   /** Runs the work, and makes room for all its edits together, in one more edit at the end. */
-  makeRoomOnce<T>(work: () => T, edit: (move: (step: OpenStep) => void) => void): T {
+  runAsGroup<T>(work: () => T, record: (move: (step: OpenStep) => void) => void): T {
     const isPart = this.#isGrouped;
     this.#isGrouped = true;
     try {
@@ -41,7 +41,7 @@ export class Clearance {
       // A group that counts as one edit has its own notes, which are gone after it.
       this.#noteChanges();
       const move = isPart ? undefined : this.#findMoves();
-      if (move) edit(move);
+      if (move) record(move);
     }
   }
 
@@ -50,8 +50,8 @@ export class Clearance {
     const changes = this.map.journal.changesSoFar;
     if (!changes) return;
     const { past } = this;
-    past.noteTree(changes.changeNotes);
-    for (const item of changes.created) if (isTopic(item) && !past.changes.has(item)) past.addNew(item);
+    past.noteTree(changes.notes);
+    for (const item of changes.created) if (isTopic(item) && !past.changes.has(item)) past.addNewHere(item);
     noteReparented(past, changes);
     noteEnclosed(past, changes);
     for (const item of changes.revealed) if (isTopic(item)) past.noteRevealed(item);
@@ -80,7 +80,7 @@ export class Clearance {
   }
 }
 
-function noteReparented(past: Past, { created, changeNotes: { parents, boxes } }: NotedChanges): void {
+function noteReparented(past: Past, { created, notes: { parents, boxes } }: MapChange): void {
   for (const [topic, parent] of parents) {
     if (created.has(topic)) continue;
     // Floating topics stay where they are. A deleted one leaves a gap at its former parent.
@@ -95,15 +95,15 @@ function noteReparented(past: Past, { created, changeNotes: { parents, boxes } }
 }
 
 /** Topics whose boundary has come, gone or taken in others. */
-function noteEnclosed(past: Past, { changeNotes }: NotedChanges): void {
-  for (const owner of changeNotes.changedObjects) {
+function noteEnclosed(past: Past, { notes }: MapChange): void {
+  for (const owner of notes.changedObjects) {
     if (!(owner instanceof MapObject) || !isBoundary(owner)) continue;
-    for (const topic of [...owner.enclosed, ...(changeNotes.formerFieldsOf(owner).enclosed ?? [])])
+    for (const topic of [...owner.enclosed, ...(notes.formerFieldsOf(owner).enclosed ?? [])])
       past.note(topic, Change.changed);
   }
 }
 
-function noteImages(past: Past, { cells, boxes }: NotedChanges): void {
+function noteImages(past: Past, { cells, boxes }: MapChange): void {
   for (const { owner, name } of cells.keys()) {
     if (name !== 'imageId' || !(owner instanceof MapObject) || !isTopic(owner)) continue;
     const before = (boxes.get(owner) ?? owner.getAnchorRect()).getCopy();
@@ -113,7 +113,7 @@ function noteImages(past: Past, { cells, boxes }: NotedChanges): void {
   }
 }
 
-function noteSizes(past: Past, { boxes }: NotedChanges): void {
+function noteSizes(past: Past, { boxes }: MapChange): void {
   for (const [topic, shown] of boxes) {
     const before = withComingImage(topic, shown);
     if (!haveSameSize(before, boxOf(topic))) past.note(topic, Change.changed, before);

@@ -5,7 +5,7 @@ import { isLeftOf } from '../measures/growsLeft.ts';
 import { MARGIN } from './branches.ts';
 
 /** From the middle of a topic to that of the next one: of main topics, of those below them, and of callouts to their host. */
-export const STEP = { main: 60, sub: 40, callout: 60 };
+export const SPACING = { main: 60, sub: 40, callout: 60 };
 
 /** From the edge of a topic to branches that are attached to it: about as far away as new subtopics. */
 export const FROM_PARENT = 36;
@@ -16,7 +16,7 @@ export const middleY = (box: Rect): number => box.getCenter().y;
 
 /** The height of a topic's middle when it is placed right below its sibling. */
 export const middleYBelow = (parent: Topic, above: Rect, height: number): number =>
-  middleY(above) + stepBetween(parent, above.height, height);
+  middleY(above) + spacingBetween(parent, above.height, height);
 
 /** Height of a topic with a single line of text: of main topics, and of those below them. */
 const LINE = { main: 35, sub: 22 };
@@ -25,16 +25,16 @@ const LINE = { main: 35, sub: 22 };
  * From the middle of a topic to that of the next one in its column, for topics of these heights. Beside a longer text the gap
  * is as wide as between single lines.
  */
-export function stepBetween(parent: Topic, ...[one, other]: readonly [number, number]): number {
+export function spacingBetween(parent: Topic, ...[one, other]: readonly [number, number]): number {
   const kind = isRoot(parent) ? 'main' : 'sub';
   const isLong = Math.max(one, other) > 1.5 * LINE[kind];
-  const gap = isLong ? STEP[kind] - LINE[kind] : MARGIN.topic;
-  return Math.max(STEP[kind], (one + other) / 2 + gap);
+  const gap = isLong ? SPACING[kind] - LINE[kind] : MARGIN.topic;
+  return Math.max(SPACING[kind], (one + other) / 2 + gap);
 }
 
-/** How far the middle of a column belongs below that of the parent. The first main topic is one step above the parent's. */
+/** How far the middle of a column belongs below that of the parent. The first main topic is `SPACING.main` above it. */
 export const columnMiddleOffset = (parent: Topic, count: number): number =>
-  isRoot(parent) ? STEP.main * ((count - 1) / 2 - 1) : 0;
+  isRoot(parent) ? SPACING.main * ((count - 1) / 2 - 1) : 0;
 
 /**
  * A single subtopic is centred on its topic when their underlines are at the same height: otherwise the line between them would

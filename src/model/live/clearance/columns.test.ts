@@ -44,7 +44,7 @@ function typed() {
   return { ...opened, main, column: typeBelow(map, main, NAMES) };
 }
 
-const stepsOf = (column: readonly Topic[]) =>
+const spacingsOf = (column: readonly Topic[]) =>
   column.slice(1).map(({ box }, i) => Math.round(box.center.y - (column[i]?.box.center.y ?? 0)));
 const gapsOf = (column: readonly Topic[]) =>
   column.map(({ box, parentTopic }) => {
@@ -59,11 +59,11 @@ const EVEN = [40, 40, 40];
 test.each([0, 1, 2, 3])('a text that gets long and short again leaves no hole: topic %i', (place) => {
   const { map, main, column, stack } = typed();
   const before = placesOf(map);
-  expect([stepsOf(column), gapsOf(column)]).toEqual([EVEN, [36, 36, 36, 36]]);
+  expect([spacingsOf(column), gapsOf(column)]).toEqual([EVEN, [36, 36, 36, 36]]);
   changeText(column[place] ?? main, 'three\nlines\nhere');
   const long = placesOf(map);
   changeText(column[place] ?? main, NAMES[place] ?? '');
-  expect([stepsOf(column), gapsOf(column)]).toEqual([EVEN, [36, 36, 36, 36]]);
+  expect([spacingsOf(column), gapsOf(column)]).toEqual([EVEN, [36, 36, 36, 36]]);
   stack.undo();
   expect(placesOf(map)).toEqual(long);
   stack.undo();
@@ -89,7 +89,7 @@ test.each([0, 1, 2, 3])('a topic that gets a little higher leaves its column eve
   const { map, main, column } = typed();
   selectOnly(map, column[place] ?? main);
   fontCommands.changeFontSize(map, 14);
-  expect(stepsOf(column)).toEqual(EVEN);
+  expect(spacingsOf(column)).toEqual(EVEN);
 });
 
 test.each([0, 30])('subtopics move with the edge of their topic, also from %i further out', (further) => {
@@ -164,20 +164,20 @@ test.each(CASES)('a branch that is $how is at its default place there: style $st
   expect(placesOf(map).toSorted()).toEqual(before.toSorted());
 });
 
-test('a subtopic that becomes a sibling of its parent stands one step below the last one there', () => {
+test('a subtopic that becomes a sibling of its parent stands at the usual spacing below the last one there', () => {
   const { map, topic } = openWithHistory('C');
   const [main = topic('C')] = typeBelow(map, topic('C'), ['M']);
   const [first = main, wider = main] = typeBelow(map, main, ['a', 'wider']);
   const [, , last = main] = typeBelow(map, first, ['b', 'c', 'd']);
   reparentInPlace(last, main);
-  expect(stepsOf([wider, last])).toEqual([40]);
+  expect(spacingsOf([wider, last])).toEqual([40]);
 });
 
 test('a subtopic that is hung on its own parent again comes last there, and leaves no hole', () => {
   const { main, column } = typed();
   const [first = main, second = main, ...others] = column;
   reparentInPlace(second, main);
-  expect(stepsOf([first, ...others, second])).toEqual(EVEN);
+  expect(spacingsOf([first, ...others, second])).toEqual(EVEN);
 });
 
 test('a text that gets long and is hung elsewhere in one go leaves no hole', () => {
@@ -188,7 +188,7 @@ test('a text that gets long and is hung elsewhere in one go leaves no hole', () 
     changeText(second, 'three\nlines\nhere');
     reparentInPlace(second, other);
   });
-  expect(stepsOf(main.children)).toEqual([40, 40]);
+  expect(spacingsOf(main.children)).toEqual([40, 40]);
 });
 
 const COMING_AND_GOING: Readonly<Record<string, (map: MindMap, one: Topic, three: Topic) => void>> = {

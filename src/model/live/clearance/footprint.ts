@@ -191,29 +191,35 @@ export class Footprint {
     return hasNoText ? [] : [mainBox];
   }
 
-  /** `near` is the vertical distance that counts as near. `boxesOf` may leave out boxes of the other footprint. */
+  /**
+   * `gapInY` is the vertical distance that counts as near; to the side, it is always `MIN_GAP`. `boxesOf` may leave out boxes of
+   * the other footprint.
+   */
   isNear(
     other: Footprint,
-    near = MIN_GAP,
+    gapInY = MIN_GAP,
     boxesOf = (_mine: Footprint, their: Footprint): readonly Rect[] => their.boxes,
   ): boolean {
-    for (const mine of this.#partsWhere((bounds) => areNear(bounds, other.bounds, near))) {
-      for (const their of other.#partsWhere((area) => areNear(area, mine.bounds, near))) {
+    for (const mine of this.#partsWhere((bounds) => areNear(bounds, other.bounds, gapInY))) {
+      for (const their of other.#partsWhere((area) => areNear(area, mine.bounds, gapInY))) {
         const boxes = boxesOf(mine, their);
-        if (mine.boxes.some((box) => boxes.some((at) => areNear(box, at, near)))) return true;
+        if (mine.boxes.some((box) => boxes.some((at) => areNear(box, at, gapInY)))) return true;
       }
     }
     return false;
   }
 
-  /** Yields this footprint and its parts at any depth. Where `matters` doesn't hold for an area, all within is skipped. */
-  *#partsWhere(matters: (area: Rect) => boolean, isFromTop = true): Iterable<Footprint> {
+  /**
+   * Yields this footprint and its parts at any depth, from the first part to the last or the other way round. Where `matters`
+   * doesn't hold for an area, all within is skipped.
+   */
+  *#partsWhere(matters: (area: Rect) => boolean, isFromStart = true): Iterable<Footprint> {
     const waiting: Footprint[] = [this];
     for (let each = waiting.pop(); each; each = waiting.pop()) {
       if (!matters(each.bounds)) continue;
       each.#addLazyParts();
       yield each;
-      if (isFromTop) pushReversed(waiting, each.#parts);
+      if (isFromStart) pushReversed(waiting, each.#parts);
       else for (const part of each.#parts) waiting.push(part);
     }
   }
@@ -273,10 +279,10 @@ export class Footprint {
     let distance = moved;
     const toPass = (mine: Rect, their: Rect) => distanceToPassBox(mine, their, distance, gap, rule);
     // When it has to get beyond everything, the outermost parts come first, so that the others can be skipped.
-    const isFromTop = DIRECTIONS[rule.direction].isBackward === rule.isBeyondAll;
-    for (const mine of this.#partsWhere((area) => toPass(area, other.bounds) > distance, !isFromTop))
+    const isFromStart = DIRECTIONS[rule.direction].isBackward === rule.isBeyondAll;
+    for (const mine of this.#partsWhere((area) => toPass(area, other.bounds) > distance, !isFromStart))
       for (const box of mine.boxes)
-        for (const their of other.#partsWhere((area) => toPass(box, area) > distance, isFromTop))
+        for (const their of other.#partsWhere((area) => toPass(box, area) > distance, isFromStart))
           for (const at of this.#obstaclesIn(their)) distance = toPass(box, at);
     return distance;
   }
@@ -319,5 +325,5 @@ const DIRECTIONS = {
 const areInLine = (a: Rect, b: Rect, isHorizontal: boolean) =>
   isHorizontal ? overlapInY(a, b) : overlapInX(a, b);
 export const overlapInX = (a: Rect, b: Rect) => a.left < b.right + MIN_GAP && a.right > b.left - MIN_GAP;
-const overlapInY = (a: Rect, b: Rect, near = MIN_GAP) => a.top < b.bottom + near && a.bottom > b.top - near;
-const areNear = (a: Rect, b: Rect, near: number) => overlapInX(a, b) && overlapInY(a, b, near - ROUNDING);
+const overlapInY = (a: Rect, b: Rect, gap = MIN_GAP) => a.top < b.bottom + gap && a.bottom > b.top - gap;
+const areNear = (a: Rect, b: Rect, gapInY: number) => overlapInX(a, b) && overlapInY(a, b, gapInY - ROUNDING);

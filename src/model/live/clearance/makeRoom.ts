@@ -15,7 +15,7 @@ import { separateCallouts } from './callouts.ts';
 import { type ChangedMap, compareWithPast } from './changedMap.ts';
 import { isRoot, sideOffset, sidesOf } from './column.ts';
 import { Change, Footprint } from './footprint.ts';
-import { DEFAULT_STEP, keepSteps, NOISE, type Others } from './keepSteps.ts';
+import { DEFAULT_SPACING, keepSpacing, NOISE, type Others } from './keepSpacing.ts';
 import type { Past } from './past.ts';
 import { type SpotsByTree, separateTrees } from './separateTrees.ts';
 
@@ -104,16 +104,17 @@ function keepColumn(topic: Topic, others: Others, side: readonly Topic[], change
   const [own] = others;
   const isByManyUsers = side.some((child) => changed.changedByMany.has(child));
   const wanted = wantedOffset(topic, side, isByManyUsers, changed);
-  const stepBefore = (child: Topic) => (past.hadSameParent(child) ? former.steps.get(child) : undefined);
-  const isOldSide = side.some(stepBefore);
+  const spacingBefore = (child: Topic) =>
+    past.hadSameParent(child) ? former.spacings.get(child) : undefined;
+  const isOldSide = side.some(spacingBefore);
   // Two kinds of topics go to their default places anyway: those that several users have moved at once, as each kept only the
-  // steps they knew, and those from elsewhere on the map, as they were placed before the gap that they left was closed.
-  const takesDefaultStep = (child: Topic) => isByManyUsers || (isOldSide && past.hasMovedHere(child));
+  // spacing they knew, and those from elsewhere on the map, as they were placed before the gap that they left was closed.
+  const takesDefaultSpacing = (child: Topic) => isByManyUsers || (isOldSide && past.hasMovedHere(child));
   const column = side.map((child) => ({
     branch: branches.footprintOf(child),
-    step: takesDefaultStep(child) ? DEFAULT_STEP : stepBefore(child),
+    spacing: takesDefaultSpacing(child) ? DEFAULT_SPACING : spacingBefore(child),
   }));
-  keepSteps(topic, others, column);
+  keepSpacing(topic, others, column);
   if (wanted !== undefined)
     recenter(own, side.map(branches.footprintOf), wanted - sideOffset(topic, side, branches.boxOf));
 }
@@ -127,7 +128,7 @@ function wantedOffset(
 ): number | undefined {
   // Topics that were moved within the side count, too.
   const keptHere = side.filter((child) => past.parentOf(child) === topic);
-  const known = keptHere.find((child) => former.steps.has(child));
+  const known = keptHere.find((child) => former.spacings.has(child));
   if (known) return !former.offCenter.has(known) || (isByManyUsers && !isRoot(topic)) ? 0 : undefined;
   // The command that made a new side has placed it, unless its topics came one by one and have left it off-centre.
   const placed = sideOffset(topic, side, branches.boxOf);

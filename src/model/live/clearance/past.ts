@@ -19,22 +19,23 @@ export class Past implements TreeState {
   /** Former contents of lists of subtopics, callouts and boundaries. The key is the list itself, as it is now. */
   readonly #lists = new Map<unknown, readonly unknown[]>();
   readonly #wasHidden = new Set<Topic>();
-  readonly #newTopics = new Set<Topic>();
+  readonly #newHere = new Set<Topic>();
   readonly #pastedRoots = new Set<Topic>();
 
   /** The former state of these topics is unknown, so they count as new. */
   constructor(newTopics: Iterable<Topic> = []) {
-    for (const topic of newTopics) this.addNew(topic);
+    for (const topic of newTopics) this.addNewHere(topic);
   }
 
-  addNew(topic: Topic): void {
-    this.#newTopics.add(topic);
+  /** For a topic that was made here, or that was dragged here. */
+  addNewHere(topic: Topic): void {
+    this.#newHere.add(topic);
     this.note(topic, Change.changed);
   }
 
   note(topic: Topic, change: Change, box?: Rect): void {
     this.changes.set(topic, Math.max(change, this.changeOf(topic)));
-    if (box && !this.isNew(topic)) noteFirst(this.#boxes, topic, box);
+    if (box && !this.isNewHere(topic)) noteFirst(this.#boxes, topic, box);
   }
 
   /** For a new topic whose place was chosen by the user: it stays there, and moves nothing else. */
@@ -64,7 +65,7 @@ export class Past implements TreeState {
       box.setPosition(box.topLeft.minus(each.box.center.minus(from)));
       this.note(each, Change.shown, box);
     }
-    this.addNew(topic);
+    this.addNewHere(topic);
   }
 
   /** For topics that were pasted together, with their boxes from where they were copied: texts may have another size here. */
@@ -79,13 +80,13 @@ export class Past implements TreeState {
     }
   }
 
-  isNew(topic: Topic): boolean {
-    return this.#newTopics.has(topic);
+  isNewHere(topic: Topic): boolean {
+    return this.#newHere.has(topic);
   }
 
   /** The program has found its place, not the user: the topic is new, or was pasted. */
   isPlacedByProgram(topic: Topic): boolean {
-    return this.isNew(topic) || this.#pastedRoots.has(topic);
+    return this.isNewHere(topic) || this.#pastedRoots.has(topic);
   }
 
   parentOf(topic: Topic): TopicHost | null {
@@ -95,7 +96,7 @@ export class Past implements TreeState {
 
   /** The topic has the same parent as before. It may have been hidden. */
   hadSameParent(topic: Topic): boolean {
-    return !this.isNew(topic) && this.parentOf(topic) === topic.parent;
+    return !this.isNewHere(topic) && this.parentOf(topic) === topic.parent;
   }
 
   /** The topic was moved here from elsewhere on the map, and needs a place. */
@@ -105,7 +106,7 @@ export class Past implements TreeState {
 
   /** A topic that was dragged here counts as new, but has a former box. */
   #hasFormerPlace(topic: Topic): boolean {
-    return !this.isNew(topic) || this.#boxes.has(topic);
+    return !this.isNewHere(topic) || this.#boxes.has(topic);
   }
 
   readonly changeOf = (topic: Topic): Change => this.changes.get(topic) ?? Change.none;
@@ -151,7 +152,7 @@ export class Past implements TreeState {
 
   #formerList(list: readonly Topic[], isPart = (_: Topic) => true): readonly Topic[] {
     const before = (this.#lists.get(list) ?? list) as readonly Topic[];
-    if (before === list && this.#newTopics.size === 0) return list;
+    if (before === list && this.#newHere.size === 0) return list;
     return before.filter((topic) => this.#hasFormerPlace(topic) && isPart(topic));
   }
 }

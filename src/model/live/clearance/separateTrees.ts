@@ -46,7 +46,7 @@ export function separateTrees(changed: ChangedMap, spotsByTree: SpotsByTree): vo
 /** Of two trees that meet, the lighter one moves. New ones weigh nothing, the central one weighs most, others by their area. */
 function weightOf(root: Topic, { past, branches }: ChangedMap): number {
   if (root.isCentral) return Number.POSITIVE_INFINITY;
-  if (past.isNew(root)) return 0;
+  if (past.isNewHere(root)) return 0;
   const { bounds, change } = branches.footprintOf(root);
   return bounds.width * bounds.height * (change ? JUST_CHANGED_WEIGHT : 1);
 }
@@ -77,7 +77,7 @@ class Trees {
   /** Finds a place for a tree that is clear of those before it, and returns what to remember of it. */
   place(root: Topic, { spots, aside, ...known }: TreeSpots): TreeSpots {
     const tree = this.changed.branches.footprintOf(root);
-    // Only what the program has placed gives way to lines, so such a tree counts as that from now on.
+    // Only trees that the program has placed give way to lines. So one that a new line crosses counts as placed by the program.
     const isPlacedByUser = known.isPlacedByUser && !this.#isNewlyCrossed(root);
     tree.mayStandOnLines = isPlacedByUser;
     tree.isInBoundary = this.#wasInBoundary(root);

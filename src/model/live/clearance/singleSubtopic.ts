@@ -4,11 +4,11 @@ import type { Topic } from '../items/topic.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 import { directlyBelow } from '../walks.ts';
 import type { Branches } from './branches.ts';
-import { middleY, STEP } from './column.ts';
+import { middleY, SPACING } from './column.ts';
 import { Footprint, isSamePlace } from './footprint.ts';
 
 /** How far above or below its place it may go. */
-const MAX_ASIDE = 2 * STEP.main;
+const MAX_ASIDE = 2 * SPACING.main;
 
 /** Where a subtopic stands beside its topic. The edge that faces the topic stays when a text grows. */
 interface PlaceBeside {
@@ -19,7 +19,7 @@ interface PlaceBeside {
   readonly offset: Point;
 }
 
-function placeBeside(host: Rect, box: Rect, isCentered: boolean): PlaceBeside {
+function relativePlace(host: Rect, box: Rect, isCentered: boolean): PlaceBeside {
   const isLeft = isLeftOf(box, host);
   const gap = isLeft ? box.right - host.left : box.left - host.right;
   const down = isCentered ? middleY(box) - middleY(host) : box.top - host.top;
@@ -75,7 +75,7 @@ export class SingleSubtopic {
     this.#tree = branches.footprintOf(root);
     this.#subtopic = branches.footprintOf(topic);
     const wasAside = last !== undefined && isSamePlace(last.to, box.topLeft.minus(host.topLeft));
-    this.#from = wasAside ? last.from : placeBeside(host, box, isCentered);
+    this.#from = wasAside ? last.from : relativePlace(host, box, isCentered);
     this.#isAside = wasAside && !hasChanged;
     this.#hasComeBack = wasAside && hasChanged;
     if (this.#hasComeBack) this.#moveTo(topLeftAt(this.#from, this.#tree.mainBox, this.#subtopic.mainBox));

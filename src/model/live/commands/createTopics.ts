@@ -12,11 +12,11 @@ import { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { hasNextSibling, placeBelow } from '../placement/placeBelow.ts';
 import {
+  placeByUser,
+  placeFloating,
+  placeInMiddle,
   placeNewTopic,
   placeRoughly,
-  positionByUser,
-  positionFloating,
-  positionInMiddle,
 } from '../placement/placement.ts';
 import type { OpenStep } from '../ports.ts';
 import { initVisibility } from '../visibility.ts';
@@ -53,26 +53,26 @@ export function createTopicForUser(map: MindMap, kind: NewTopicKind, point?: Map
   return create(map, kind, typeAndParentFor(effectiveKind, lastSelected), (topic) => {
     if (above) placeBelow(topic, above);
     else placeNewTopic(topic);
-    if (point) positionByUser(topic, point);
+    if (point) placeByUser(topic, point);
   });
 }
 
 /** A floating topic at the point, or without one somewhere on the screen. */
 export function createFloatingTopic(map: MindMap, point?: MapPoint | null): Topic {
   return create(map, NewTopicKind.floating, { type: floatingElement, parent: null }, (topic) =>
-    positionFloating(topic, point),
+    placeFloating(topic, point),
   );
 }
 
 /** For when the user has not chosen a place. With `guid`, a deleted topic is created again under its old identifier. */
 export function createFloatingInMiddle(map: MindMap, guid?: Guid): Topic {
-  return create(map, NewTopicKind.floating, { type: floatingElement, parent: null, guid }, positionInMiddle);
+  return create(map, NewTopicKind.floating, { type: floatingElement, parent: null, guid }, placeInMiddle);
 }
 
 /** A floating topic at the point, or just beside the topics that are there. */
 export function createFloatingNear(map: MindMap, point: MapPoint): Topic {
   return create(map, NewTopicKind.floating, { type: floatingElement, parent: null }, (topic) => {
-    positionByUser(topic, point);
+    placeByUser(topic, point);
     topic.box.setCenter(point.plus(offsetClearOfTopics(topic)));
   });
 }
@@ -80,7 +80,7 @@ export function createFloatingNear(map: MindMap, point: MapPoint): Topic {
 /** For a map that has no central topic. */
 export function createCentralTopic(map: MindMap, point?: MapPoint | null): Topic {
   return create(map, NewTopicKind.floating, { type: centralElement, parent: null }, (topic) =>
-    positionFloating(topic, point),
+    placeFloating(topic, point),
   );
 }
 

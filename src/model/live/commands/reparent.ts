@@ -12,7 +12,7 @@ import {
   type BranchMove,
   centersBefore,
   offsetsFromRoot,
-  positionUnderNewParent,
+  placeUnderNewParent,
   recordOwnMove,
 } from '../placement/moveBranch.ts';
 import { moveCalloutsAlong } from '../placement/moveCalloutsAlong.ts';
@@ -60,7 +60,7 @@ export function reparentDragged(values: BranchMove, parent: Topic): void {
     topic.map.clearance.past.noteMoved(topic, centersBefore(values));
     const formerBoxes = new Map(branchWithCallouts(topic).map((each) => [each, each.box.rect.getCopy()]));
     setParent(topic, parent);
-    positionUnderNewParent(topic, offsets, formerBoxes);
+    placeUnderNewParent(topic, offsets, formerBoxes);
     refreshVisibility(topic);
     step.addMethod(topic, [...before, oldCenter, topic.box.center, typeOf(topic), idOfParent(topic)]);
     // That record moves the branch in its former shape, so topics that were mirrored are recorded one by one.

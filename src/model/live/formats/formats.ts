@@ -57,13 +57,13 @@ const linesAndBoundaries = (map: MindMap) => [...relationships(map), ...boundari
 
 /** A relationship without a label has no text to format. */
 const texts = (map: MindMap) => [...topics(map), ...relationships(map).filter((line) => line.hasText)];
-const textOf = (item: Topic | Relationship) => (isRelationship(item) ? item.textNode : item);
+const textPartOf = (item: Topic | Relationship) => (isRelationship(item) ? item.textNode : item);
 
 const ofFont = (name: FontFormatName): Command<unknown> =>
   formatted<unknown, Topic | Relationship>(FONT_FORMATS[name].usual, {
     kind: FONT_FIELDS[name].id,
     items: texts,
-    cell: (item) => textOf(item).font[name],
+    cell: (item) => textPartOf(item).font[name],
     remembered: (style) => style[name],
   });
 
@@ -82,7 +82,7 @@ export const fontCommands = Object.fromEntries(
 export const changeFontColor = colored({
   kind: property_Change_TextNode_fontColor,
   items: texts,
-  cell: (item) => textOf(item).fontColor,
+  cell: (item) => textPartOf(item).fontColor,
   remembered: (style) => style.fontColor,
 });
 

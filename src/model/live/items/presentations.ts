@@ -112,7 +112,7 @@ export function clearCameraFrames(map: MindMap): void {
 /** A copy of the views to play, as the recording may change meanwhile. Leaves out unreadable ones and those that show nothing. */
 export function recordedViews(map: MindMap): RecordedView[] {
   const views = map.viewPresentations[0]?.matrices ?? [];
-  return views.filter(({ matrix }) => isReadable(matrix) && showsSomething(matrix));
+  return views.filter(({ matrix }) => areFinite(matrix) && showsSomething(matrix));
 }
 
 /** False for matrices that shrink the map to a line or a point. Users can't zoom or skew anywhere near these limits. */
@@ -123,4 +123,4 @@ function showsSomething({ m11, m12, m21, m22, determinant }: Matrix): boolean {
   return scale > 0.001 && scale < 1000 && !isThin;
 }
 
-export const isReadable = (numbers: object) => Object.values(numbers).every(Number.isFinite);
+export const areFinite = (numbers: object) => Object.values(numbers).every(Number.isFinite);

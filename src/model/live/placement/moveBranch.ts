@@ -56,7 +56,7 @@ export function moveWithOffsets(
 }
 
 /** Brings a topic with everything below it to its place under the parent that it has just got. */
-export function positionUnderNewParent(topic: Topic, offsets: BranchOffsets, formerBoxes: FormerBoxes): void {
+export function placeUnderNewParent(topic: Topic, offsets: BranchOffsets, formerBoxes: FormerBoxes): void {
   // Parts of the branch may have stayed behind while the topic was dragged.
   moveWithOffsets(topic, topic.box.center, MoveType.branchWithCallouts, offsets);
   placeBranch(topic, formerBoxes);

@@ -31,8 +31,8 @@ test('a topic gets its callouts and subtopics in a column beside it', () => {
   for (const rect of [A1, A2, K]) expect(rect?.left).toBe((A?.right ?? 0) + 80);
   // From top to bottom: the callout, A1 in a band as high as its own two subtopics, A2.
   const middles = [K, A1, A2].map((rect) => (rect?.getCenter().y ?? 0) - (A?.getCenter().y ?? 0));
-  const step = 1.5 * height + 30;
-  expect(middles.map(Math.round)).toEqual([-step, 0, step].map(Math.round));
+  const spacing = 1.5 * height + 30;
+  expect(middles.map(Math.round)).toEqual([-spacing, 0, spacing].map(Math.round));
 });
 
 test('main branches grow to the side on which they start', () => {

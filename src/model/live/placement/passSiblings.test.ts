@@ -79,8 +79,8 @@ it('short topics keep their distances when a branch passes them', () => {
   for (let press = 0; press < 3; press++) {
     passSiblings(map, 'up');
     const heights = T.children.map(({ box }) => box.center.y);
-    const steps = heights.slice(1).map((height, index) => height - (heights[index] ?? 0));
-    expect(Math.min(...steps), String(steps)).toBeGreaterThan(38);
+    const spacings = heights.slice(1).map((height, index) => height - (heights[index] ?? 0));
+    expect(Math.min(...spacings), String(spacings)).toBeGreaterThan(38);
   }
 });
 

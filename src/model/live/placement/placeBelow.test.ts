@@ -16,7 +16,7 @@ test.each([
   ['main topics', 'C', 60],
   ['subtopics', 'T', 40],
   ['subtopics of a callout', 'K', 40],
-])('among %s, Enter adds one right below, for all users, and undo removes it', (_, host, step) => {
+])('among %s, Enter adds one right below, for all users, and undo removes it', (_, host, spacing) => {
   const { mine, theirs } = openShared(host === 'C' ? 'C' : 'C\n  T\n    (K)');
   const { map, topic, stack } = mine;
   const add = (to: string, kind: NewTopicKind, text: string) => {
@@ -41,7 +41,9 @@ test.each([
   expect(sortedByHeight(column)).toEqual(column);
   expect(column).toContain(topic(host).children[1]);
   const heights = column.map(({ box }) => box.center.y);
-  expect(Math.min(...heights.slice(1).map((y, i) => y - (heights[i] ?? 0)))).toBeGreaterThanOrEqual(step - 1);
+  expect(Math.min(...heights.slice(1).map((y, i) => y - (heights[i] ?? 0)))).toBeGreaterThanOrEqual(
+    spacing - 1,
+  );
   expect(coveredTopics(map)).toEqual([]);
   // The text and the topic are two steps.
   for (let i = 0; i < 2; i++) stack.undo();

@@ -3,7 +3,7 @@ import { randomUpTo } from '../../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { Branches } from '../clearance/branches.ts';
-import { FROM_PARENT, isRoot, middleYBelow, STEP, sideOffset } from '../clearance/column.ts';
+import { FROM_PARENT, isRoot, middleYBelow, SPACING, sideOffset } from '../clearance/column.ts';
 import { coversOthers } from '../clearance/offsetToFreePlace.ts';
 import { isBoundary, isMapItem, isRelationship, isTopic, type TopicHost } from '../item.ts';
 import type { Boundary } from '../items/boundary.ts';
@@ -18,13 +18,13 @@ import { branchWithCallouts } from '../walks.ts';
 import { centersOf, offsetWithLine } from './offsetWithLine.ts';
 
 /** Main topics stand three to the right and three to the left of their parent, then three further down, and so on. */
-const MAIN = { gap: 97, gapUnderFloating: 97 * 0.8, step: STEP.main, rows: 3 };
-const SUBTOPIC = { gap: 70, step: STEP.sub };
+const MAIN = { gap: 97, gapUnderFloating: 97 * 0.8, spacing: SPACING.main, rows: 3 };
+const SUBTOPIC = { gap: 70, spacing: SPACING.sub };
 const CALLOUT = { aside: 5, besideLine: 40 };
-const PASTED = { aside: 100, step: 80 };
+const PASTED = { aside: 100, spacing: 80 };
 
 /** Between the edges of topics that stand beside or below each other. */
-const GAP = 12;
+const NEIGHBOUR_GAP = 12;
 /** Left free beside a new subtopic of a floating topic for the text that the user will type. */
 const TEXT_ROOM = 80;
 /** How often a floating topic looks for a free place on the screen. */
@@ -49,14 +49,14 @@ function avoidOtherTrees(topic: Topic, parent: Topic): void {
     const text = box.rect.getCopy();
     if (isLeftOf(text, host)) text.x -= TEXT_ROOM;
     text.width += TEXT_ROOM;
-    const areas = [text, tieBox(parent, host, box.rect)].map((area) => area.grownBy(GAP / 2));
+    const areas = [text, tieBox(parent, host, box.rect)].map((area) => area.grownBy(NEIGHBOUR_GAP / 2));
     return !others.some((other) => areas.some((area) => area.isIntersecting(other.box.rect)));
   };
   const { position } = box;
   if (isFree()) return;
   for (const row of [0, -1, 1])
     for (const isRight of [true, false]) {
-      box.setCenter(beside(parent, isRight, MAIN.gapUnderFloating, row * MAIN.step));
+      box.setCenter(beside(parent, isRight, MAIN.gapUnderFloating, row * MAIN.spacing));
       placeBelowSiblings(topic);
       avoidSiblings(topic);
       if (isFree()) return;
@@ -93,8 +93,9 @@ function keepEdges(root: Topic, formerBoxes: FormerBoxes): void {
     const grown = width - (formerBoxes.get(each)?.width ?? width);
     return (growsLeft(each) ? -grown : grown) / 2;
   };
-  const [own, below] = [shiftToKeepEdge(root), branchWithCallouts(root).slice(1)];
-  const offsets = below.map((each) => [each, new Point(shiftToKeepEdge(each) - own, 0)] as const);
+  const ownShift = shiftToKeepEdge(root);
+  const below = branchWithCallouts(root).slice(1);
+  const offsets = below.map((each) => [each, new Point(shiftToKeepEdge(each) - ownShift, 0)] as const);
   for (const [each, offset] of offsets) moveBy([each], offset);
 }
 
@@ -124,18 +125,18 @@ export function placeRoughly(topic: Topic): void {
 }
 
 function mainTopicPlace(parent: Topic): MapPoint {
-  const { rows, step } = MAIN;
+  const { rows, spacing } = MAIN;
   const index = parent.children.length - 1;
   const group = Math.floor(index / (2 * rows));
   const isRight = index % (2 * rows) < rows;
   const row = group * rows + (index % rows) - 1;
   const gap = parent.isFloating ? MAIN.gapUnderFloating : MAIN.gap;
-  return beside(parent, isRight, gap, row * step);
+  return beside(parent, isRight, gap, row * spacing);
 }
 
 function subtopicPlace(parent: Topic): MapPoint {
-  const { gap, step } = SUBTOPIC;
-  return beside(parent, !growsLeft(parent), gap, step * (parent.children.length - 1));
+  const { gap, spacing } = SUBTOPIC;
+  return beside(parent, !growsLeft(parent), gap, spacing * (parent.children.length - 1));
 }
 
 function beside({ box: { rect, center } }: Topic, isRight: boolean, gap: number, down: number): MapPoint {
@@ -196,10 +197,10 @@ function placeCallout(topic: Topic, host: TopicHost): void {
   const isLeft = isTopic(host) && growsLeft(host);
   if (beside) {
     const { left, right, top } = beside.rect;
-    box.setPosition(new Point(isLeft ? left - GAP - rect.width : right + GAP, top));
+    box.setPosition(new Point(isLeft ? left - NEIGHBOUR_GAP - rect.width : right + NEIGHBOUR_GAP, top));
     return;
   }
-  box.setCenter(new Point(x + CALLOUT.aside, index === 0 ? y - STEP.callout : y + STEP.callout));
+  box.setCenter(new Point(x + CALLOUT.aside, index === 0 ? y - SPACING.callout : y + SPACING.callout));
   if (isRelationship(host)) placeBesideLine(box, host);
   if (isBoundary(host) && coversOthers(topic)) placeOutsideBoundary(topic, host);
   if (!isTopic(host)) return;
@@ -211,10 +212,11 @@ function placeCallout(topic: Topic, host: TopicHost): void {
 
 /** An upright line runs above and below its own middle, so the callout goes to the outer side of its bend. */
 function placeBesideLine(box: Topic['box'], line: Relationship): void {
-  const [{ x, y }, start, end] = [line.getPoint50(), line.getPoint25(), line.getPoint75()];
-  if (Math.abs(start.x - end.x) > Math.abs(start.y - end.y)) return;
+  const { x, y } = line.getPoint50();
+  const [before, after] = [line.getPoint25(), line.getPoint75()];
+  if (Math.abs(before.x - after.x) > Math.abs(before.y - after.y)) return;
   const aside = CALLOUT.besideLine + box.size.width / 2;
-  box.setCenter(new Point(2 * x < start.x + end.x ? x - aside : x + aside, y));
+  box.setCenter(new Point(2 * x < before.x + after.x ? x - aside : x + aside, y));
 }
 
 /** The rest of the column may stand above and below the boundary, so the callout goes beside it. */
@@ -229,15 +231,15 @@ function placeOutsideBoundary(callout: Topic, boundary: Boundary): void {
 }
 
 /** Places a topic where the user has pointed. */
-export function positionByUser(topic: Topic, point: MapPoint): void {
+export function placeByUser(topic: Topic, point: MapPoint): void {
   topic.box.setCenter(point);
   topic.map.clearance.past.keepPlace(topic);
 }
 
 /** Without a point the topic goes to some place on the screen, a free one if that is soon found. */
-export function positionFloating(topic: Topic, point?: MapPoint | null): void {
+export function placeFloating(topic: Topic, point?: MapPoint | null): void {
   const { map, box } = topic;
-  if (point) positionByUser(topic, point);
+  if (point) placeByUser(topic, point);
   for (let attempt = 0; !point && attempt < MAX_ATTEMPTS; attempt++) {
     box.setCenter(map.screen.randomVisiblePoint());
     if (!coversOthers(topic)) return;
@@ -245,7 +247,7 @@ export function positionFloating(topic: Topic, point?: MapPoint | null): void {
 }
 
 /** To the middle of the map; it goes aside when something stands there. */
-export const positionInMiddle = ({ box }: Topic): void => box.setCenter(new Point());
+export const placeInMiddle = ({ box }: Topic): void => box.setCenter(new Point());
 
 /** Topics that are pasted together, in the order in which they come. */
 export interface PastedGroup {
@@ -269,11 +271,11 @@ export function placePasted(
   if (!root) return;
   if (isBranch && hasTarget) placePastedBranch(root, topics, formerBoxes);
   else if (isBranch) {
-    const down = PASTED.step * (index - Math.floor(count / 2));
+    const down = PASTED.spacing * (index - Math.floor(count / 2));
     moveBy(topics, getPastePoint(map).plus(new Point(0, down)).minus(root.box.center));
     keepEdges(root, formerBoxes);
   } else if (hasTarget) {
-    // These hang on a pasted line, and follow it. A random step aside keeps them from covering the originals.
+    // These hang on a pasted line, and follow it. A random distance aside keeps them from covering the originals.
     moveBy(topics, new Point(randomUpTo(PASTED.aside), 0));
   }
 }

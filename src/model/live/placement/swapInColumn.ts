@@ -6,7 +6,7 @@ import { Point } from '../../../foundation/geometry/point.ts';
 import { Branches } from '../clearance/branches.ts';
 import { sideOffset } from '../clearance/column.ts';
 import { Footprint } from '../clearance/footprint.ts';
-import { keepSteps, stepsOf } from '../clearance/keepSteps.ts';
+import { keepSpacing, spacingsOf } from '../clearance/keepSpacing.ts';
 import type { Topic } from '../items/topic.ts';
 
 /** Returns how far down each branch has to move, in the new order from top to bottom. `upper` is swapped with the next one. */
@@ -14,18 +14,18 @@ export function swapInColumn(parent: Topic, column: readonly Topic[], upper: num
   const branches = new Branches();
   const boxAt = (topic: Topic) => branches.footprintOf(topic).mainBox;
   const others = [new Footprint(boxAt(parent))] as const;
-  const steps = stepsOf(parent, others, column, branches.footprintOf);
-  const formerSteps = column.map((topic) => ({ top: boxAt(topic).top, step: steps.get(topic) }));
+  const spacings = spacingsOf(parent, others, column, branches.footprintOf);
+  const former = column.map((topic) => ({ top: boxAt(topic).top, spacing: spacings.get(topic) }));
   const offset = sideOffset(parent, column, boxAt);
   const order = [...column];
   order.splice(upper, 2, ...column.slice(upper, upper + 2).reverse());
   const side = order.map((topic, index) => {
     const branch = branches.footprintOf(topic);
-    const { top, step } = formerSteps[index] ?? { top: branch.mainBox.top, step: undefined };
+    const { top, spacing } = former[index] ?? { top: branch.mainBox.top, spacing: undefined };
     branch.moveBy(new Point(0, top - branch.mainBox.top));
-    return { branch, step };
+    return { branch, spacing };
   });
-  keepSteps(parent, others, side);
+  keepSpacing(parent, others, side);
   const correction = offset - sideOffset(parent, order, boxAt);
   return new Map(order.map((topic) => [topic, boxAt(topic).y - topic.box.position.y + correction]));
 }

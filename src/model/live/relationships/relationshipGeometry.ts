@@ -3,7 +3,7 @@ import { Line } from '../../../foundation/geometry/line.ts';
 import { type MapPoint, Point, type PolarPoint } from '../../../foundation/geometry/point.ts';
 import { closestPoint } from '../../../foundation/geometry/polyline.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
-import { drawnRunEnd, firstRunEnd, orthogonalMiddle } from '../../../shapes/connector.ts';
+import { drawnRunEnd, orthogonalMiddle } from '../../../shapes/connector.ts';
 import { RelationshipShape } from '../../properties/enums.ts';
 import { RELATIONSHIP_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells, type Property } from '../../properties/property.ts';
@@ -224,13 +224,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   /** Where relationships start that begin at this one. */
   getPoint25(): MapPoint {
-    const { bezier } = this;
-    const shape = this.relationshipShape.getValue();
-    if (shape === RelationshipShape.straightLineShape) return onLine(bezier, 0.25);
-    if (shape === RelationshipShape.angledLineShape) return bezier.getControlPoint(1);
-    const exit =
-      shape === RelationshipShape.normalAngledLineShape && firstRunEnd(bezier, 1, this.ref1.getHeightRatio());
-    return exit || bezier.middlePoint25.getCopy();
+    return this.#quarterFrom(1) ?? this.bezier.middlePoint25.getCopy();
   }
 
   /** Where callouts hang. */
@@ -246,13 +240,17 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   /** Where relationships end that run to this one. */
   getPoint75(): MapPoint {
+    return this.#quarterFrom(2) ?? this.bezier.middlePoint75.getCopy();
+  }
+
+  /** The point after the quarter of the line that begins at end 1 or 2; none for a curve. */
+  #quarterFrom(cp: 1 | 2): MapPoint | null {
     const { bezier } = this;
     const shape = this.relationshipShape.getValue();
-    if (shape === RelationshipShape.straightLineShape) return onLine(bezier, 0.75);
-    if (shape === RelationshipShape.angledLineShape) return bezier.getControlPoint(2);
-    const exit =
-      shape === RelationshipShape.normalAngledLineShape && drawnRunEnd(bezier, 2, this.ref2.getHeightRatio());
-    return exit || bezier.middlePoint75.getCopy();
+    if (shape === RelationshipShape.straightLineShape) return onLine(bezier, cp === 1 ? 0.25 : 0.75);
+    if (shape === RelationshipShape.angledLineShape) return bezier.getControlPoint(cp);
+    if (shape !== RelationshipShape.normalAngledLineShape) return null;
+    return drawnRunEnd(bezier, cp, this.#endOf(cp).getHeightRatio());
   }
 
   /** The corners of the line; of a curve 101 points along it. */

@@ -193,7 +193,7 @@ test('a line gives way to a text that grows in between, and comes back with undo
   const { map, B, line, stack, crosses } = lineOverText();
   const direct = String(line.getPolyLine());
   const changed: object[] = [];
-  map.journal.onChange(({ changeNotes }) => changed.push(...changeNotes.changedObjects));
+  map.journal.onChange(({ notes }) => changed.push(...notes.changedObjects));
   changeText(B, 'line\n'.repeat(12));
   expect([crosses(), String(line.getPolyLine()) === direct]).toEqual([false, false]);
   // The line is among the changes, so it is drawn again.

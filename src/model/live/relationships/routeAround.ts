@@ -131,7 +131,7 @@ class LineCosts {
         costAt(line, text, clearance) +
         (passesThrough(middle, text, LABEL_CLEARANCE) ? PENALTY.labelOnText : 0);
       if (cost < limit) continue;
-      // The next line that is tried often runs through the same text.
+      // The texts are in no order, and the next line that is tried often runs through the same one: so it comes first.
       [texts[0], texts[i]] = [text, texts[0] ?? text];
       return cost;
     }
@@ -160,34 +160,42 @@ export function routeAround(
     return { route: null, affectedArea: boundsOf(direct)?.grownBy(LABEL_CLEARANCE) ?? near };
 
   const maxLength = MAX_LENGTH.times * distance + MAX_LENGTH.more;
-  let best: { route: Route | null; line: readonly MapPoint[] } = { route: null, line: direct };
-  let lowest = lengthOf(direct) + directCost;
   const inside = endBoxes.map((box) => box.grownBy(INSIDE));
-  const tryExits = ({ from, to, cost }: OpenSides, exits: ExitDistances) => {
+  /** Returns the best line that leaves the ends there, or `known` if none is better. */
+  const bestFrom = ({ from, to, cost }: OpenSides, exits: ExitDistances, known: RoutedLine): RoutedLine => {
+    let better = known;
     const lineWith = linesOn({ from, to, outFrom: 0, outTo: 0 }, ends, shape);
     for (const row of exits) {
       for (const [outFrom, outTo] of row) {
         const line = lineWith(outFrom, outTo);
         const length = lengthOf(line);
-        if (length > maxLength || length + cost >= lowest) break;
+        if (length > maxLength || length + cost >= better.cost) break;
         // The tests that fail most often come first.
-        const total = length + cost + costs.of(line, CLEARANCE, lowest - length - cost);
-        if (total > lowest - TOLERANCE || turnsBack(line, shape)) continue;
+        const total = length + cost + costs.of(line, CLEARANCE, better.cost - length - cost);
+        if (total > better.cost - TOLERANCE || turnsBack(line, shape)) continue;
         if (!line.every((point) => near.contains(point))) continue;
         if (inside.some((box) => passesThrough(line, box))) continue;
-        best = { route: { from, to, outFrom, outTo }, line };
-        lowest = total;
+        better = { route: { from, to, outFrom, outTo }, line, cost: total };
       }
     }
+    return better;
   };
+  let best: RoutedLine = { route: null, line: direct, cost: lengthOf(direct) + directCost };
   for (const { sides, clearance, exits, minClearance } of SEARCHES) {
     for (const open of openSides(ends, others, sides, clearance)) {
-      if (open.cost >= lowest) break;
-      tryExits(open, exits);
+      if (open.cost >= best.cost) break;
+      best = bestFrom(open, exits, best);
     }
     if (lengthOf(best.line) < DETOUR_FACTOR * distance && isFree(best.line, others, minClearance)) break;
   }
   return { route: best.route, affectedArea: near };
+}
+
+interface RoutedLine {
+  /** Null for the direct line. */
+  readonly route: Route | null;
+  readonly line: readonly MapPoint[];
+  readonly cost: number;
 }
 
 interface OpenSides extends Pick<Route, 'from' | 'to'> {

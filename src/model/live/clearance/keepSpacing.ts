@@ -3,7 +3,7 @@ import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
 import { MARGIN } from './branches.ts';
-import { middleY, STEP, stepBetween } from './column.ts';
+import { middleY, SPACING, spacingBetween } from './column.ts';
 import { type Footprint, overlapInX } from './footprint.ts';
 
 /**
@@ -17,7 +17,7 @@ export const NOISE = 0.001;
 type ColumnDirection = 'up' | 'down';
 
 /** How a branch stood in its column. */
-export interface ColumnStep {
+export interface ColumnSpacing {
   /** By how many map units it was nearer to the middle branch than its default place; negative if it was further out. */
   readonly nearer: number;
   /** It was the middle branch, and had nothing above or below that decided on its place. */
@@ -26,13 +26,13 @@ export interface ColumnStep {
   readonly hadRoom: boolean;
 }
 
-export const DEFAULT_STEP: ColumnStep = { nearer: 0, isMiddle: false, hadRoom: true };
+export const DEFAULT_SPACING: ColumnSpacing = { nearer: 0, isMiddle: false, hadRoom: true };
 
 /** A branch on one side of its parent. */
 interface ColumnEntry {
   readonly branch: Footprint;
   /** Undefined for a branch that is new there. */
-  readonly step: ColumnStep | undefined;
+  readonly spacing: ColumnSpacing | undefined;
 }
 
 /** What else stands there: the parent itself, and branches that reach round it from its other side. */
@@ -65,14 +65,15 @@ class Column {
   }
 
   /** How far out the branch has to go to its default place after the last one there; negative when it is further out. The first one is right anywhere. */
-  distanceToDefault({ branch, step }: ColumnEntry, direction: ColumnDirection): number {
+  distanceToDefault({ branch, spacing }: ColumnEntry, direction: ColumnDirection): number {
     const last = this.#last[direction] ?? this.#first;
     if (!last) return Number.NEGATIVE_INFINITY;
     const [box, inner] = [branch.mainBox, last.branch.mainBox];
     const down = middleY(box) - middleY(inner);
-    // Two new neighbours were placed together by one command, so they only keep the smallest step.
-    const gap = step || last.step ? stepBetween(this.parent, inner.height, box.height) : STEP.sub;
-    return gap - (direction === 'down' ? down : -down);
+    // Two new neighbours were placed together by one command, so they only keep the smallest spacing.
+    const distance =
+      spacing || last.spacing ? spacingBetween(this.parent, inner.height, box.height) : SPACING.sub;
+    return distance - (direction === 'down' ? down : -down);
   }
 
   /** How far out it has to go to have room: at least as far as `start`. */
@@ -90,7 +91,7 @@ function outwards<T extends ColumnEntry>(
   [{ mainBox: parent }]: Others,
 ): (readonly [T, ColumnDirection])[] {
   const column = side.toSorted((a, b) => a.branch.mainBox.top - b.branch.mainBox.top);
-  const before = column.findIndex(({ step }) => step?.isMiddle);
+  const before = column.findIndex(({ spacing }) => spacing?.isMiddle);
   let middle = before < 0 ? (column.length - 1) >> 1 : before;
   // Where all stand right above or below their parent, that is in the middle, between two of them.
   if (column.every(({ branch }) => overlapInX(branch.mainBox, parent)))
@@ -102,15 +103,15 @@ function outwards<T extends ColumnEntry>(
 }
 
 /** How the branches of a side stand. */
-export function stepsOf(
+export function spacingsOf(
   parent: Topic,
   others: Others,
   side: readonly Topic[],
   branchOf: (topic: Topic) => Footprint,
-): Map<Topic, ColumnStep> {
+): Map<Topic, ColumnSpacing> {
   const column = new Column(parent, others);
-  const entries = side.map((topic) => ({ topic, branch: branchOf(topic), step: DEFAULT_STEP }));
-  const steps = new Map<Topic, ColumnStep>();
+  const entries = side.map((topic) => ({ topic, branch: branchOf(topic), spacing: DEFAULT_SPACING }));
+  const spacings = new Map<Topic, ColumnSpacing>();
   for (const [each, direction] of outwards(entries, others)) {
     const { topic, branch } = each;
     const distance = column.distanceToDefault(each, direction);
@@ -123,32 +124,34 @@ export function stepsOf(
     const hadRoom = missingRoom <= NOISE;
     // A branch that covered others was not put there on purpose, so it counts as being at its default place.
     const nearer = !hadRoom && column.overlaps(branch) ? 0 : Math.max(distance, missingRoom);
-    steps.set(topic, { nearer, hadRoom, isMiddle: !Number.isFinite(nearer) });
+    spacings.set(topic, { nearer, hadRoom, isMiddle: !Number.isFinite(nearer) });
     column.add(each, direction);
   }
-  return steps;
+  return spacings;
 }
 
 /** How far out a branch has to go to stand as it did before the change. */
 function distanceBack(now: Column, entry: ColumnEntry, direction: ColumnDirection): number {
-  const { branch, step } = entry;
+  const { branch, spacing } = entry;
   // New branches were placed by a command, and those further out than their default places by a user.
-  const isPlaced = !step || step.nearer < -DEFAULT_TOLERANCE;
+  const isPlaced = !spacing || spacing.nearer < -DEFAULT_TOLERANCE;
   if (isPlaced && now.distanceBeyond(branch, direction) <= NOISE) return 0;
   const distance = now.distanceBeyond(branch, direction, now.distanceToDefault(entry, direction));
   // Nothing is above or below it.
   if (!Number.isFinite(distance)) return 0;
   if (isPlaced) return distance;
   // What stood nearer does so again, unless it would lose the room that it had.
-  const restored = distance - step.nearer;
-  return step.hadRoom && step.nearer > NOISE ? now.distanceBeyond(branch, direction, restored) : restored;
+  const restored = distance - spacing.nearer;
+  return spacing.hadRoom && spacing.nearer > NOISE
+    ? now.distanceBeyond(branch, direction, restored)
+    : restored;
 }
 
 /**
  * Moves the branches of a column after a change. Those that were at their default places return there, counted from the middle
  * branch, which stays. Those that a user has put further out stay there as long as they have room.
  */
-export function keepSteps(parent: Topic, others: Others, side: readonly ColumnEntry[]): void {
+export function keepSpacing(parent: Topic, others: Others, side: readonly ColumnEntry[]): void {
   const column = new Column(parent, others);
   for (const [entry, direction] of outwards(side, others)) {
     const distance = distanceBack(column, entry, direction);
