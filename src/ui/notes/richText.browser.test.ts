@@ -323,6 +323,15 @@ test.each([
   await expect.poll(text).toBe(after);
 });
 
+test('words typed after a click below a table at the end of a note stand there', async () => {
+  const before = `<p>One</p>${ROW}`;
+  write(before);
+  const note = document.querySelector('.jodit-wysiwyg') as HTMLElement;
+  await userEvent.click(note, { position: { x: 20, y: note.clientHeight - 5 } });
+  await userEvent.keyboard('x');
+  await expect.poll(text).toBe(`${before}<p>x</p>`);
+});
+
 test.each([
   ['at the beginning of a note', '', ROW],
   ['at the end of a note', ROW, ''],
