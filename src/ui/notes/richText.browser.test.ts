@@ -323,6 +323,29 @@ test.each([
   await expect.poll(text).toBe(after);
 });
 
+test('words typed after a click below a table at the end of a note stand there', async () => {
+  const before = `<p>One</p>${ROW}`;
+  write(before);
+  const note = document.querySelector('.jodit-wysiwyg') as HTMLElement;
+  await userEvent.click(note, { position: { x: 20, y: note.clientHeight - 5 } });
+  await userEvent.keyboard('x');
+  await expect.poll(text).toBe(`${before}<p>x</p>`);
+});
+
+test('a long text breaks no words in the column beside it, and a long address wraps', () => {
+  const [long, address] = ['Long text '.repeat(99), 'http://a.example/'.repeat(20)];
+  write(
+    `<table><tbody><tr><td>1735</td><td>${long}</td></tr><tr><td>H4</td><td>${address}</td></tr></tbody></table>`,
+  );
+  const lines = [...document.querySelectorAll('td')].map((cell) => {
+    const words = document.createRange();
+    words.selectNodeContents(cell);
+    return words.getClientRects().length;
+  });
+  expect([lines[0], lines[2]]).toEqual([1, 1]);
+  expect(lines[3]).toBeGreaterThan(1);
+});
+
 test.each([
   ['at the beginning of a note', '', ROW],
   ['at the end of a note', ROW, ''],

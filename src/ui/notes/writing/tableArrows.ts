@@ -42,11 +42,11 @@ function leaveTable(editor: Editor, isDown: boolean): void {
   });
 }
 
-/** Adds a line for a click below a table at the end of the note, which Firefox takes for one into the last cell. */
+/** Adds a line for a click below a table at the end of the note. Browsers would go to the last cell, or above the table. */
 function leaveByClick(editor: Editor, { target, clientY }: MouseEvent): void {
   const { editor: text, s } = editor;
-  const table = elementAt(editor, 'table');
-  if (target !== text || !table || table !== text.lastElementChild) return;
+  const table = text.lastElementChild;
+  if (target !== text || !table?.matches('table')) return;
   // The mouse may have selected something, and be released here.
   if (!s.range.collapsed || selectedCells(editor).length > 0) return;
   if (clientY > table.getBoundingClientRect().bottom) addLine(editor, table, true);
