@@ -1,6 +1,7 @@
 /** Topics, relationships and boundaries in one list, each with its kind, since a record does not tell its own. */
 
-import type { Rect } from '../../foundation/geometry/rect.ts';
+import { Point } from '../../foundation/geometry/point.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import {
   type BoundaryRecord,
   boundarySchema,
@@ -10,23 +11,27 @@ import {
 import { xmlList } from './members.ts';
 import { fromXml, type Member, toXml } from './schema.ts';
 import { type TopicRecord, topicSchema } from './topicRecord.ts';
-import { nameOf, type XmlElement } from './xml.ts';
+import { attributeText, nameOf, type XmlElement } from './xml.ts';
 
 export type MapItemRecord =
-  /** `box` is where a copied topic was. It is lost when the record leaves the page as text. */
-  | { kind: 'topic'; record: TopicRecord; box?: Rect }
+  /** `box` is where a copied topic was. */
+  | { kind: 'topic'; record: TopicRecord; box?: Rect | undefined }
   | { kind: 'relationship'; record: RelationshipRecord }
   | { kind: 'boundary'; record: BoundaryRecord };
 
 function write(item: MapItemRecord): string {
-  if (item.kind === 'topic') return toXml(topicSchema, item.record);
+  if (item.kind === 'topic')
+    return toXml(topicSchema, item.record, item.box && attributeText('box', String(item.box)));
   if (item.kind === 'relationship') return toXml(relationshipSchema, item.record);
   return toXml(boundarySchema, item.record);
 }
 
 function read(element: XmlElement): MapItemRecord {
   const kind = nameOf(element);
-  if (kind === 'topic') return { kind, record: fromXml(topicSchema, element) };
+  if (kind === 'topic') {
+    const corners = element.getAttribute('box')?.split(':').map(Point.parse);
+    return { kind, record: fromXml(topicSchema, element), box: corners && Rect.around(...corners) };
+  }
   if (kind === 'relationship') return { kind, record: fromXml(relationshipSchema, element) };
   return { kind: 'boundary', record: fromXml(boundarySchema, element) };
 }

@@ -34,7 +34,10 @@ test('content travels as XML', () => {
   const back = read(clipboardToXml(data));
   const groups = (from: ClipboardData | null) =>
     [from?.boundaryStartingData, from?.topicStartingData, from?.relationStartingData].map((list) =>
-      list?.map(({ guid, items }) => [guid, items.map(({ kind, record }) => [kind, record.guid])]),
+      list?.map(({ guid, items }) => [
+        guid,
+        items.map((item) => [item.kind, item.record.guid, item.kind === 'topic' && String(item.box)]),
+      ]),
     );
   expect(groups(back)).toEqual(groups(data));
   expect(back?.icons.length).toBe(2);
