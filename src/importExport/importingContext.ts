@@ -26,10 +26,10 @@ import { growsLeft } from '../model/live/measures/growsLeft.ts';
 import { fitTopicImage } from '../model/live/measures/topicImageSize.ts';
 import { completeAddress } from '../model/live/pictures/addresses.ts';
 import type { IconResource } from '../model/live/pictures/resources.ts';
-import { moveTo } from '../model/live/placement/moveBranch.ts';
+import { moveTo, recordMove } from '../model/live/placement/moveBranch.ts';
 import { arrangeBranch, arrangeMainBranches } from '../model/live/placement/oneSidedLayout.ts';
 import { updateSiblingOrder } from '../model/live/placement/siblingOrder.ts';
-import { EditKind, MethodId } from '../model/properties/edits.ts';
+import { EditKind } from '../model/properties/edits.ts';
 import type { ImageType } from '../model/properties/enums.ts';
 import { cellOf, type Property } from '../model/properties/property.ts';
 import { MoveType } from '../model/properties/viewEnums.ts';
@@ -318,10 +318,7 @@ export class ImportingContext {
   /** Makes an undo step of moves that are done already. Takes the topics with their centres from before. */
   #recordMoves(moved: readonly (readonly [Topic, MapPoint])[]): this {
     edit(this.map, EditKind.method_Switch_Selected_Position, (step) => {
-      for (const [topic, before] of moved) {
-        const values = [before, String(MoveType.topicOnly), topic.box.center];
-        step.addMethod(topic, values, MethodId.method_Switch_Topic_Position);
-      }
+      for (const [topic, before] of moved) recordMove(step, topic, before, MoveType.topicOnly);
       updateSiblingOrder(moved.map(([topic]) => topic));
     });
     return this;

@@ -66,6 +66,7 @@ test.each([
   ['a < b\nc', 'a &lt; b<br>c'],
   ['a <b>b</b>\nc', 'a <b>b</b><br>c'],
   ['<p>a\nb</p>', '<p>a\nb</p>'],
+  ['<html><body><b>a</b>\nb</body></html>', '<b>a</b>\nb'],
 ])('the note %j is plain text or HTML', (note, html) => {
   const outline = `<outline text="C"${attributeText('_note', note)}/>`;
   const [topic] = open(documentOf(outline)).topics;

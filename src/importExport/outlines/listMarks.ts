@@ -15,9 +15,11 @@ function isList(text: string): boolean {
   return marks.length > 1 && numbers.every((number) => known.has(number - 1));
 }
 
-export function withoutListMarks(text: string): string {
+/** Numbers stay in files: there they may belong to the texts of a map, such as "1. Week" and "2. Week". */
+export function withoutListMarks(text: string, isFile: boolean): string {
   const levels = (_: string, indent: string, mark: string) =>
     indent || '\t'.repeat(Math.max(0, MARKS_BY_LEVEL.indexOf(mark)));
   const plain = text.replace(LIST_MARK, levels);
-  return isList(plain) ? plain.replace(TYPED_MARK, '$1') : plain;
+  if (!isList(plain)) return plain;
+  return plain.replace(TYPED_MARK, (mark, indent, number) => (isFile && number ? mark : indent));
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { type OutlineItem, readOutline, writeOutline } from './outline.ts';
+import { textFiles } from './textFiles.ts';
 
 /** Each idea with its ancestors, as in "a/b/c". */
 function waysOf(text: string): string[] {
@@ -45,4 +46,11 @@ test('a map is written as its trees, without callouts, and can be read again', (
   const text = writeOutline(map);
   expect(text).toBe('C\r\n\tA\r\n\t\tB b\r\n\tD\r\nF\r\n\tG\r\n');
   expect(waysOf(text)).toEqual(['C', 'C/A', 'C/A/B b', 'C/D', 'F', 'F/G']);
+});
+
+test('a map that was saved as text keeps the numbers in its texts when it is opened again', () => {
+  const saved = 'C\r\n\t1. Week\r\n\t2. Week\r\n';
+  const { map } = openTestMap('');
+  textFiles.read(saved)(map);
+  expect(writeOutline(map)).toBe(saved);
 });

@@ -23,13 +23,13 @@ export interface OutlineItem {
 const LINE = /^( *)([\t|]*)(.*)$/s;
 
 /** Each idea comes after its parent. Fails with `TooMuch` for more than a map takes. */
-export function readOutline(text: string): OutlineItem[] {
+export function readOutline(text: string, isFile = false): OutlineItem[] {
   const ideas: OutlineItem[] = [];
   /** The last idea of each level, which may become the parent of the next line. */
   const last: OutlineItem[] = [];
   /** The indentation, in blanks, of the last line and of all lines that it is nested in. */
   const widths: number[] = [];
-  const lines = withoutListMarks(text).split(/[\r\n]/);
+  const lines = withoutListMarks(text, isFile).split(/[\r\n]/);
   for (const line of fromTop(lines.filter((each) => /[^ ]/.test(each)))) {
     const [, { length: blanks } = '', { length: marks } = '', rest = ''] = LINE.exec(line) ?? [];
     while (widths.length > 0 && (widths.at(-1) ?? 0) >= blanks) widths.pop();

@@ -6,7 +6,7 @@ import { addOutline } from './pasteText.ts';
 export const textFiles: Importer & TextExporter = {
   read(text) {
     if (text.includes('\0')) throw new Error('Pictures, archives and programs are no text');
-    const ideas = readOutline(text);
+    const ideas = readOutline(text, true);
     return (map) => void addOutline(map, ideas, null);
   },
   ending: '.txt',

@@ -3,10 +3,11 @@ import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { joinColumn } from '../../model/live/placement/joinColumn.ts';
+import { recordMove } from '../../model/live/placement/moveBranch.ts';
 import { moveCalloutsAlong } from '../../model/live/placement/moveCalloutsAlong.ts';
 import { updateSiblingOrder } from '../../model/live/placement/siblingOrder.ts';
 import { selectionAdd } from '../../model/live/selection.ts';
-import { EditKind, MethodId } from '../../model/properties/edits.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { MoveType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { MovingState } from './movingState.ts';
@@ -62,10 +63,7 @@ export class DragSelectionState extends MovingState {
   protected record(): void {
     const moved = this.#group?.start.filter(({ topic }) => isAlive(topic)) ?? [];
     edit(this.map, EditKind.method_Switch_Selected_Position, (step) => {
-      for (const { topic, from } of moved) {
-        const values = [from, String(MoveType.topicOnly), topic.box.center];
-        step.addMethod(topic, values, MethodId.method_Switch_Topic_Position);
-      }
+      for (const { topic, from } of moved) recordMove(step, topic, from, MoveType.topicOnly);
       const before = new Map(moved.map(({ topic, from }) => [topic, from]));
       moveCalloutsAlong(step, this.map, before);
       updateSiblingOrder([...before.keys()]);

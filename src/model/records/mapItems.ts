@@ -1,6 +1,7 @@
 /** Topics, relationships and boundaries in one list, each with its kind, since a record does not tell its own. */
 
-import type { Rect } from '../../foundation/geometry/rect.ts';
+import { Point } from '../../foundation/geometry/point.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import {
   type BoundaryRecord,
   boundarySchema,
@@ -9,9 +10,8 @@ import {
 } from './lineRecords.ts';
 import { xmlList } from './members.ts';
 import { fromXml, type Member, toXml } from './schema.ts';
-import { copiedBox, messageOfOthers, withBox } from './storedWidth.ts';
 import { type TopicRecord, topicSchema } from './topicRecord.ts';
-import { nameOf, type XmlElement } from './xml.ts';
+import { attributeText, nameOf, type XmlElement } from './xml.ts';
 
 export type MapItemRecord =
   /** `box` is where a copied topic was. */
@@ -20,18 +20,23 @@ export type MapItemRecord =
   | { kind: 'boundary'; record: BoundaryRecord };
 
 function write(item: MapItemRecord): string {
-  if (item.kind === 'topic') return toXml(topicSchema, withBox(item.record, item.box));
+  if (item.kind === 'topic')
+    return toXml(topicSchema, item.record, item.box && attributeText('box', String(item.box)));
   if (item.kind === 'relationship') return toXml(relationshipSchema, item.record);
   return toXml(boundarySchema, item.record);
+}
+
+/** Undefined if another program has written something else there. */
+function readBox(text: string | null): Rect | undefined {
+  const corners = text?.split(':').map(Point.parse) ?? [];
+  const isBox = corners.length === 2 && corners.every(({ x, y }) => Number.isFinite(x + y));
+  return isBox ? Rect.around(...corners) : undefined;
 }
 
 function read(element: XmlElement): MapItemRecord {
   const kind = nameOf(element);
   if (kind === 'topic') {
-    const record = fromXml(topicSchema, element);
-    const box = copiedBox(record.message);
-    record.message = messageOfOthers(record.message);
-    return { kind, record, box };
+    return { kind, record: fromXml(topicSchema, element), box: readBox(element.getAttribute('box')) };
   }
   if (kind === 'relationship') return { kind, record: fromXml(relationshipSchema, element) };
   return { kind: 'boundary', record: fromXml(boundarySchema, element) };

@@ -3,7 +3,6 @@
  * written into `message`, where programs leave notes. Other programs keep the note even when they change the topic, so it
  * also holds a hash of the content that was measured.
  */
-import { Rect } from '../../foundation/geometry/rect.ts';
 import type { TopicRecord } from './topicRecord.ts';
 
 const NOTE = /^drawnWidth = (\d+)(?: for (\S+))?$/;
@@ -26,15 +25,4 @@ export function withStoredWidth(
 ): TopicRecord {
   const note = width === undefined ? undefined : `drawnWidth = ${Math.round(width)} for ${content}`;
   return { ...record, message: messageOfOthers(record.message) ?? note };
-}
-
-/** A copied topic takes its box along, in the place of the hash. */
-export const withBox = (record: TopicRecord, box?: Rect): TopicRecord =>
-  withStoredWidth(record, box?.width, [box?.x, box?.y, box?.width, box?.height].join());
-
-/** The box that a copied topic has brought along. */
-export function copiedBox(message: string | undefined): Rect | undefined {
-  const content = NOTE.exec(message ?? '')?.[2];
-  const [x, y, width, height] = content?.split(',').map(Number) ?? [];
-  return height === undefined ? undefined : new Rect(x, y, width, height);
 }

@@ -130,7 +130,9 @@ function watchDownloads(reply: object = { base64: 'bWFw' }): string[] {
   return names;
 }
 
-test('"Export To" gives a whole copy of the map', async () => {
+test('"Export To" gives a whole copy of the map, and hides what was said about an earlier one', async () => {
+  frontEnd.onBackendEvent('onStepNews', 'Left out of the copy: notes.');
+  expect(byId('map_news').textContent).toContain('notes');
   const names = watchDownloads();
   document.title = 'Harvest';
   const starting = vi.spyOn(frontEnd, 'onProgressStarting');
@@ -138,6 +140,7 @@ test('"Export To" gives a whole copy of the map', async () => {
   await click('hamb_export');
   await click('exportMap');
   await expect.poll(() => names).toEqual(['Harvest.ovmx']);
+  expect(byId('map_news').textContent).toBe('');
   expect(starting).toHaveBeenCalledExactlyOnceWith('export', true);
   await expect.poll(() => overlay('loaderFrame')).toBeNull();
 });

@@ -20,42 +20,18 @@ function read(start: (reader: FileReader) => void): Promise<string> {
   });
 }
 
-/** In bytes: long enough for an XML declaration. */
-const START = 200;
-
-/** Encodings by the first two bytes, for XML files in UTF-16 without a byte order mark. */
-const WIDE = new Map([
-  ['<\0', 'utf-16le'],
-  ['\0<', 'utf-16be'],
-]);
-
-/** The encoding that an XML file declares; undefined for others, which are then read as UTF-8. */
-async function declaredEncoding(file: Blob): Promise<string | undefined> {
-  const start = String.fromCharCode(...new Uint8Array(await file.slice(0, START).arrayBuffer()));
-  const declared = /^\s*<\?xml[^>]*\sencoding\s*=\s*["']([^"']+)/.exec(start)?.[1];
-  // A declaration that can be read byte by byte is not in UTF-16, even if it says so.
-  return declared?.toLowerCase().startsWith('utf-16') ? undefined : (declared ?? WIDE.get(start.slice(0, 2)));
-}
-
-/** By these escape sequences, old mail programs switch to Japanese, which they then write in ASCII letters. */
-const isJapaneseMail = (text: string): boolean => text.includes('\x1B$B') || text.includes('\x1B$@');
-
-/** Whether a text read as UTF-8 is right but for a few broken letters. Bytes of other encodings may be valid UTF-8 by chance. */
-function isUtf8(text: string): boolean {
-  const broken = text.match(/\uFFFD/g)?.length ?? 0;
-  const whole = text.match(/[^\0-\x7F\uFFFD]/g)?.length ?? 0;
-  return broken === 0 || (whole > 0 && (broken < 3 || broken < whole / 4));
-}
+/** Found in texts that are not UTF-8 or declare another encoding: bytes without a letter, and the declaration. */
+const OTHER_ENCODING = /[\0\uFFFD]|^\s*<\?xml[^>]*\sencoding\s*=\s*["'](?!utf-8)/i;
+/** With this letter, old mail programs switch to another alphabet. */
+const ESCAPE = '\x1B';
 
 /** Reads a text file in its own encoding. A byte order mark, which spreadsheets write, counts more than any declaration. */
 export async function readText(file: Blob): Promise<string> {
   const readAs = (encoding?: string) => read((reader) => reader.readAsText(file, encoding));
-  const declared = await declaredEncoding(file);
-  const text = await readAs(declared);
-  if (isJapaneseMail(text)) return readAs('iso-2022-jp');
-  if (declared || isUtf8(text)) return text;
-  const { guessEncoding } = await import('./oldEncodings.ts');
-  return readAs(guessEncoding(new Uint8Array(await file.arrayBuffer())));
+  const text = await readAs();
+  if (!OTHER_ENCODING.test(text) && !text.includes(ESCAPE)) return text;
+  const { encodingOf } = await import('./oldEncodings.ts');
+  return readAs(encodingOf(new Uint8Array(await file.arrayBuffer()), text));
 }
 
 export const readDataUrl = (file: Blob): Promise<string> => read((reader) => reader.readAsDataURL(file));

@@ -1,4 +1,4 @@
-/** Guesses the encoding of a text that is not UTF-8 and declares none: older programs used the encoding of their country. */
+/** Finds the encoding of a text that may not be UTF-8. If it declares none, it is guessed: older programs used that of their country. */
 
 /** Syllables that every Japanese text contains. */
 const KANA = /[ぁ-んァ-ヴ]/g;
@@ -51,7 +51,7 @@ function latinEncoding(raw: string): string {
 /** How many bytes are looked at. */
 const LOOKED_AT = 20_000;
 
-export function guessEncoding(bytes: Uint8Array): string {
+function guessEncoding(bytes: Uint8Array): string {
   const start = bytes.subarray(0, LOOKED_AT);
   const most = start.filter((byte) => byte > 0x7f).length;
   const count = (encoding: string, letters: RegExp) => {
@@ -74,4 +74,37 @@ export function guessEncoding(bytes: Uint8Array): string {
   // Chinese signs are pairs of bytes beyond ASCII, but in Big5 the second one is often in ASCII, which leaves runs of odd length.
   const runs = raw.match(RUNS) ?? [];
   return runs.filter(({ length }) => length % 2 === 1).length > runs.length / 10 ? 'big5' : 'gb18030';
+}
+
+/** In bytes: long enough for an XML declaration. */
+const START = 200;
+
+/** Encodings by the first two bytes, for XML files in UTF-16 without a byte order mark. */
+const WIDE = new Map([
+  ['<\0', 'utf-16le'],
+  ['\0<', 'utf-16be'],
+]);
+
+/** The encoding that an XML file declares; undefined for others, which are then read as UTF-8. */
+function declaredEncoding(bytes: Uint8Array): string | undefined {
+  const start = String.fromCharCode(...bytes.subarray(0, START));
+  const declared = /^\s*<\?xml[^>]*\sencoding\s*=\s*["']([^"']+)/.exec(start)?.[1];
+  // A declaration that can be read byte by byte is not in UTF-16, even if it says so.
+  return declared?.toLowerCase().startsWith('utf-16') ? undefined : (declared ?? WIDE.get(start.slice(0, 2)));
+}
+
+/** By these escape sequences, old mail programs switch to Japanese, which they then write in ASCII letters. */
+const isJapaneseMail = (text: string): boolean => text.includes('\x1B$B') || text.includes('\x1B$@');
+
+/** Whether a text read as UTF-8 is right but for a few broken letters. Bytes of other encodings may be valid UTF-8 by chance. */
+function isUtf8(text: string): boolean {
+  const broken = text.match(/\uFFFD/g)?.length ?? 0;
+  const whole = text.match(/[^\0-\x7F\uFFFD]/g)?.length ?? 0;
+  return broken === 0 || (whole > 0 && (broken < 3 || broken < whole / 4));
+}
+
+/** Takes the file's bytes, and its text when it is read as UTF-8. Undefined if that is right. */
+export function encodingOf(bytes: Uint8Array, text: string): string | undefined {
+  if (isJapaneseMail(text)) return 'iso-2022-jp';
+  return declaredEncoding(bytes) ?? (isUtf8(text) ? undefined : guessEncoding(bytes));
 }

@@ -6,6 +6,7 @@ import { fileChooser } from '../files/localFiles.ts';
 import { chooseImport, importFile, openFile } from '../files/opening.ts';
 import { exportMap } from '../files/saving.ts';
 import { keysFor } from '../keys/hints.ts';
+import { removeBriefMessage } from '../overlays/messages.ts';
 import type { Page } from '../page.ts';
 import type { Panels } from '../panels/panels.ts';
 import type { SelectionNotice } from '../selectionRecords.ts';
@@ -63,6 +64,8 @@ export function bindToolbar(page: Page, panels: Panels, returnFocusToMap: () => 
       if (closes === 'panel' || (closes && pointerType !== 'mouse')) panels.closeAll();
       else panels.submitOrClose();
       if (quits) backend.machinaQuit();
+      // It may tell what an earlier copy lacks.
+      if (control.exports) removeBriefMessage();
       act(page);
       if (steers && find(id)?.ariaPressed !== 'false') returnFocusToMap();
     });

@@ -34,7 +34,10 @@ test('content travels as XML', () => {
   const back = read(clipboardToXml(data));
   const groups = (from: ClipboardData | null) =>
     [from?.boundaryStartingData, from?.topicStartingData, from?.relationStartingData].map((list) =>
-      list?.map(({ guid, items }) => [guid, items.map(({ kind, record }) => [kind, record.guid])]),
+      list?.map(({ guid, items }) => [
+        guid,
+        items.map((item) => [item.kind, item.record.guid, item.kind === 'topic' && String(item.box)]),
+      ]),
     );
   expect(groups(back)).toEqual(groups(data));
   expect(back?.icons.length).toBe(2);
@@ -45,6 +48,17 @@ test('content travels as XML', () => {
   const alone = group && fromXml(dataItemsSchema, elementOf(toXmlText(dataItemsSchema, group)));
   expect(alone).toEqual(back?.topicStartingData[0]);
 });
+
+test.each(['', 'wide', '9,9', 'x,y:1,2'])(
+  'a place that another program has written as "%s" is left out',
+  (place) => {
+    const { map } = openTestMap('C\n  A');
+    select(map, 'A');
+    const xml = clipboardToXml(copyOf(map));
+    const back = read(xml.replace(/ box="[^"]+"/, ` box="${place}"`));
+    expect(back?.topicStartingData[0]?.items[0]).toMatchObject({ kind: 'topic', box: undefined });
+  },
+);
 
 test('copied records tell which item each was copied from, as long as they are not stored', () => {
   const { map, topic } = openTestMap('C\n  A\n    B');

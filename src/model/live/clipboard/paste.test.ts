@@ -101,6 +101,18 @@ test.each([
   expect(pasted?.message.getUserValue()).toBeUndefined();
 });
 
+test('subtopics from both sides of a topic keep their order when they come to the same side', () => {
+  const { map, topic } = openTestMap('C\n  A1\n  A2\n  A3\n  A4\nF');
+  for (const [index, { box }] of topic('C').children.entries())
+    box.setCenter(new Point(index < 2 ? 150 : -150, 60 * (index % 2)));
+  select(map, 'C');
+  copySelected(map);
+  select(map, 'F');
+  const [, ...below] = added(map, () => pasteSelected(map)).topics;
+  const fromTop = below.toSorted((one, other) => one.box.center.y - other.box.center.y);
+  expect(fromTop.map(outline)).toEqual(['A1()', 'A2()', 'A3()', 'A4()']);
+});
+
 test('a pasted topic stands as far from its topic as a typed one', () => {
   const { map, topic } = openTestMap('C\n  A\n  B');
   changeMapStyle(map, 27);

@@ -100,7 +100,8 @@ export function moveAllAndRecord(step: OpenStep, branches: ReadonlyMap<Topic, Po
   return offsets;
 }
 
-function recordMove(step: OpenStep, topic: Topic, start: MapPoint, moveType: MoveType): void {
+/** Records that a topic has moved, along with what the type of move covers. */
+export function recordMove(step: OpenStep, topic: Topic, start: MapPoint, moveType: MoveType): void {
   const values = [start, String(moveType), topic.box.center];
   step.addMethod(topic, values, MethodId.method_Switch_Topic_Position);
 }
@@ -136,7 +137,7 @@ export function offsetFromDrop(branchMove: BranchMove): Point {
 
 /** Moves subtopics off the side that faces the topic's parent (see `mirrorAwayFromParent`), and records that. */
 export function mirrorSubtopics(step: OpenStep, topic: Topic, moving = branchWithCallouts(topic)): void {
-  const centers = moving.map((each) => [each, each.box.center] as const);
+  const centers = centersOf(moving);
   mirrorAwayFromParent(topic);
   for (const [each, center] of centers) recordOwnMove(step, each, center);
 }

@@ -78,7 +78,7 @@ export function placeBranch(root: Topic, formerBoxes: FormerBoxes): void {
   }
   const below = branchWithCallouts(root).slice(1);
   moveBy(below, box.position.minus(position));
-  mirrorAwayFromParent(root);
+  if (mirrorAwayFromParent(root)) stackSubtopics(root);
   keepEdges(root, formerBoxes);
   if (isSubtopic) avoidSiblings(root);
 }
@@ -103,15 +103,26 @@ export function moveBy(topics: readonly Topic[], offset: Point): void {
   for (const { box } of topics) box.setPosition(box.position.plus(offset));
 }
 
-/** Mirrors those subtopics that are on the side facing the topic's parent, and then also the topic's callouts. */
-export function mirrorAwayFromParent(root: Topic): void {
+/**
+ * Mirrors those subtopics that are on the side facing the topic's parent, and then also the topic's callouts. Returns whether
+ * there are others, between which they may stand now.
+ */
+export function mirrorAwayFromParent(root: Topic): boolean {
   const middle = root.box.center.x;
   const isLeft = growsLeft(root);
   const wrong = root.children.filter(({ box }) => box.center.x < middle !== isLeft);
-  if (wrong.length === 0 || !root.parentTopic) return;
-  for (const { box } of [...wrong, ...root.callouts].flatMap(branchWithCallouts)) {
-    const { x, y } = box.center;
-    box.setCenter(new Point(2 * middle - x, y));
+  if (wrong.length === 0 || !root.parentTopic) return false;
+  for (const topic of [...wrong, ...root.callouts].flatMap(branchWithCallouts))
+    moveBy([topic], new Point(2 * (middle - topic.box.center.x), 0));
+  return wrong.length < root.children.length;
+}
+
+/** Puts the subtopics below each other in their order. What overlaps moves apart after the step. */
+function stackSubtopics({ box, children }: Topic): void {
+  let y = box.center.y - (SPACING.sub * (children.length - 1)) / 2;
+  for (const child of children) {
+    moveBy(branchWithCallouts(child), new Point(0, y - child.box.center.y));
+    y += SPACING.sub;
   }
 }
 
@@ -156,8 +167,8 @@ function siblingsBeside({ box, parentTopic }: Topic): Topic[] {
 /** Aligns the topic with the sibling before it, and puts it below all siblings in that column. */
 function placeBelowSiblings(topic: Topic): void {
   const { box, parentTopic } = topic;
-  const siblings = siblingsBeside(topic).map((sibling) => sibling.box);
-  const before = siblings.at(-1)?.rect;
+  const siblings = siblingsBeside(topic).map((sibling) => sibling.box.rect);
+  const before = siblings.at(-1);
   if (!parentTopic) return;
   if (!before) {
     const down = isRoot(parentTopic) ? 0 : -sideOffset(parentTopic, [topic], (each) => each.box.rect);
@@ -169,8 +180,8 @@ function placeBelowSiblings(topic: Topic): void {
   box.setPosition(new Point(x, top));
 
   const { left, right } = box.rect;
-  const inColumn = siblings.filter(({ rect }) => rect.left < right && rect.right > left);
-  const places = inColumn.map(({ rect }) => middleYBelow(parentTopic, rect, height));
+  const inColumn = siblings.filter((rect) => rect.left < right && rect.right > left);
+  const places = inColumn.map((rect) => middleYBelow(parentTopic, rect, height));
   // Main topics are never above their row beside the parent.
   if (isRoot(parentTopic)) places.push(box.center.y);
   if (places.length > 0) box.setCenter(new Point(box.center.x, Math.max(...places)));
