@@ -1,6 +1,5 @@
 /** Topics, relationships and boundaries in one list, each with its kind, since a record does not tell its own. */
 
-import { Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import {
   type BoundaryRecord,
@@ -21,16 +20,17 @@ export type MapItemRecord =
 
 function write(item: MapItemRecord): string {
   if (item.kind === 'topic')
-    return toXml(topicSchema, item.record, item.box && attributeText('box', String(item.box)));
+    return toXml(topicSchema, item.record, item.box && attributeText('box', boxText(item.box)));
   if (item.kind === 'relationship') return toXml(relationshipSchema, item.record);
   return toXml(boundarySchema, item.record);
 }
 
+const boxText = ({ x, y, width, height }: Rect): string => [x, y, width, height].join();
+
 /** Undefined if another program has written something else there. */
 function readBox(text: string | null): Rect | undefined {
-  const corners = text?.split(':').map(Point.parse) ?? [];
-  const isBox = corners.length === 2 && corners.every(({ x, y }) => Number.isFinite(x + y));
-  return isBox ? Rect.around(...corners) : undefined;
+  const numbers = text?.split(',').map(Number) ?? [];
+  return numbers.length === 4 && numbers.every(Number.isFinite) ? new Rect(...numbers) : undefined;
 }
 
 function read(element: XmlElement): MapItemRecord {
