@@ -330,6 +330,19 @@ it('a label beside the corner of a topic can be clicked: the menu does not cover
   expect(selected()).toEqual(['relationship']);
 });
 
+it('a collapse sign stays in sight while the pointer is on it, also where that is beside the topic', () => {
+  const { hover, map, topic, viewport } = open();
+  const { box } = topic('A');
+  selectOnly(map, topic('A'));
+  const sign = box.getCollapseSignRect() ?? box.rect;
+  selectionClear(map);
+  const { x, y } = viewport.pageFromMap(new Point(sign.right + 1, sign.getCenter().y));
+  hover(x, y);
+  expect(box.getCollapseSignRect()).not.toBeNull();
+  hover(x + 30, y);
+  expect(box.getCollapseSignRect()).toBeNull();
+});
+
 it('a collapse sign beside the corner of another topic can be pressed: the menu does not cover it', () => {
   const hands = open();
   const { hover, click, map, topic, viewport, comeToRest } = hands;

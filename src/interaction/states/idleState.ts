@@ -227,7 +227,9 @@ export class IdleState extends IdleBaseState {
       if (this.#menuItem) this.#hideTieMenu();
     }
     const isOnMenu = this.#quickAction || this.#menuItem !== null;
-    this.map.overlays.hoveredTopic = isOnMenu ? null : view.getTopic(args.center);
+    // Part of the collapse sign is beside its topic, and must not vanish under the pointer.
+    const topic = view.getTopic(args.center) ?? view.getCollapseTopic(args.center);
+    this.map.overlays.hoveredTopic = isOnMenu ? null : topic;
     super.hovermove(args);
   }
 
