@@ -90,6 +90,18 @@ test('with large text, a phone has room for the name of a new map', async () => 
   expect(field?.width).toBeGreaterThan(250);
 });
 
+test('the button that brings a deleted map back stands beside the message', async () => {
+  const { page } = product;
+  const map = { name: 'Bus', topics: [{ text: 'Lisbon' }] };
+  await page.request.post('/Editor/FirstSave?close=true', { data: map });
+  await page.goto('/');
+  await page.getByLabel('Rename or delete Bus').click();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  const message = await page.getByText('Bus is deleted.').boundingBox();
+  const button = await page.getByRole('button', { name: 'Undo' }).boundingBox();
+  expect(button?.y).toBeLessThan(message?.y ?? 0);
+});
+
 test('the link on the card of a damaged map gives its file', async () => {
   const { page, service } = product;
   const map = { name: 'Torn', topics: [{ text: 'Lisbon' }, { text: 'Porto' }] };

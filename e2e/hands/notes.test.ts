@@ -118,6 +118,18 @@ test('an open note shows what others write there, and keeps its topic from being
   await expect.poll(() => topicTexts(other)).toHaveLength(2);
 });
 
+test('the word on the button that changes a link keeps off its edges', async () => {
+  const { page } = product;
+  await MapOnPage.open(page, 'C\n  A');
+  await call(page, 'function', 'selectItemByID', idOf('A'));
+  await call(page, 'submitNotes', '<p><a href="http://a.example">This</a></p>');
+  await openNoteOf(page, 'A');
+  await page.click('.jodit-wysiwyg a');
+  await page.keyboard.press('Control+K');
+  const button = page.getByText('Update', { exact: true });
+  expect(await button.evaluate((element) => getComputedStyle(element).paddingLeft)).toBe('8px');
+});
+
 test.each(['Control+V', 'Control+Shift+V'])('%s brings a text as it is', async (keys) => {
   const { page, context } = product;
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
