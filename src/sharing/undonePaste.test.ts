@@ -204,3 +204,23 @@ test('a boundary that was cut and pasted onto another topic encloses only that o
   for (let i = 0; i < 2; i++) opened.stack.undo();
   expect(enclosed()).toEqual([[idOf('A')]]);
 });
+
+test('a branch that somebody else has cut and pasted since stays whole when the paste before that is undone', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D', { hasRainbowStyle: true }));
+  const [ada, ben] = [party.join(), party.join()];
+  const move = ({ map }: Guest, onto: string) => {
+    select(map, 'A');
+    cutSelected(map);
+    party.settle();
+    select(map, onto);
+    pasteSelected(map);
+    clipboard.object = null;
+    party.settle();
+  };
+  const parents = () => ['A', 'A1'].map((name) => ben.map.getTopic(idOf(name))?.parentTopic?.id);
+  move(ada, 'B');
+  move(ben, 'C');
+  ada.opened.stack.undo();
+  party.settle();
+  expect(parents()).toEqual([idOf('C'), idOf('A')]);
+});

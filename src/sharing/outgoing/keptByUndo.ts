@@ -171,6 +171,10 @@ function isTakenOut(item: MapItem, { values, page, deletions }: UndoContext): bo
   return isOfBranch && !hostsIn(parentKey, shared).some((host) => deletions.has(host));
 }
 
+/** Whether somebody else has made the item again since, and not by an undo: by a cut and paste. */
+const isPastedByOthers = (record: SharedValue | undefined, page: string): boolean =>
+  record?.text !== undefined && record.page !== page && !record.isBack && record.kind !== NOT_BY_USER;
+
 /** Whether an undo or redo leaves out this part of its step. */
 export function isOthersWork(item: MapObject, action: EditAction, parts: UndoContext): boolean {
   const { values, page } = parts;
@@ -191,6 +195,6 @@ export function isOthersWork(item: MapObject, action: EditAction, parts: UndoCon
   const shared = values.get({ id: item.id, aspect: ASPECT.record });
   // A value that was sent to bring the item back is of no use: its record includes the work of others.
   const made = shared?.page === page && shared.kind !== NOT_BY_USER ? shared.text : undefined;
-  if (carriesAny(item) || isTakenOut(item, parts)) return true;
+  if (carriesAny(item) || isTakenOut(item, parts) || isPastedByOthers(shared, page)) return true;
   return isTouched(item, values) && hasMore(item, [action.values[0], made], values);
 }
