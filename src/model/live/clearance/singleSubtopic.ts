@@ -91,7 +91,7 @@ export class SingleSubtopic {
     if (!this.#hasComeBack) return false;
     const subtopic = this.#subtopic;
     subtopic.mayStandOnLines = true;
-    subtopic.isInBoundary = this.#tree.isInBoundary;
+    subtopic.isInBoundary = this.#tree.reachesIntoBoundary;
     return trees.some((other) => other !== this.#tree && subtopic.partsCollideWith(other));
   }
 
@@ -124,7 +124,7 @@ export class SingleSubtopic {
     const { topLeft: start, right } = subtopic.mainBox;
     const obstacles = [new Footprint(host), ...others];
     const opposite = new Point(host.left + host.right - right, start.y);
-    subtopic.isInBoundary = this.#tree.isInBoundary;
+    subtopic.isInBoundary = this.#tree.reachesIntoBoundary;
     return [false, true].flatMap((mayStandOnLines) => {
       subtopic.mayStandOnLines = mayStandOnLines;
       const spots = [start, opposite].flatMap((place) => {
