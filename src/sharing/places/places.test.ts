@@ -267,6 +267,35 @@ test('undo returns a topic to where it was dropped, also on top of another one',
   expect(wayOf(ben.opened, 'A')).toEqual(before);
 });
 
+test.each([
+  ['comes back', 0],
+  ['stays where it was dragged since', 150],
+])('a subtopic that went aside for a long text %s when somebody else shortens it', (_, down) => {
+  const party = new Party(mapOf('C\n  A\nF\n  F1'));
+  const [ada, ben] = [party.join(), party.join()];
+  for (const [name, x] of [
+    ['C', -300],
+    ['A', 400],
+    ['F', 200],
+    ['F1', 300],
+  ] as const)
+    move(ada, name, new Point(x, 0).minus(ada.opened.topic(name).box.center));
+  party.settle();
+  const { id, box } = ada.opened.topic('F1');
+  const before = String(box.position);
+  // Both steps reach the other page together.
+  ada.breakLine();
+  changeText(ada.opened.topic(id), 'a text that needs far more room than there is beside it');
+  expect(String(box.position)).not.toBe(before);
+  select(ada.opened.map, ada.opened.topic(id));
+  if (down) shiftSelected(ada.opened.map, new Point(0, down));
+  const expected = down ? String(box.position) : before;
+  party.settle();
+  changeText(ben.opened.topic(id), 'F1');
+  party.settle();
+  for (const { opened } of party.guests) expect(String(opened.topic(id).box.position)).toBe(expected);
+});
+
 test('subtopics have the same distance from a long text on a page with wider letters, whoever adds some', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];

@@ -373,6 +373,28 @@ test('a callout that somebody has put into a boundary stays there when a text in
   expect(placesOf([remark])).toEqual(before);
 });
 
+test.each([
+  ['F1', 'F1 and'],
+  ['A1', LONG],
+])(
+  'a subtopic in a boundary stays in it, and its floating topic outside, when %s gets longer',
+  (name, text) => {
+    const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\nF\n  F1');
+    createBoundary(map, [topic('A')]);
+    for (const [each, x, y] of [
+      ['A', 200, 0],
+      ['A1', 700, -200],
+      ['A2', 700, 200],
+      ['F', 880, 0],
+      ['F1', 740, 0],
+    ] as const)
+      topic(each).box.setCenter(new Point(x, y));
+    updateOutlines(map);
+    changeText(topic(name), text);
+    expect(enclosedTexts(map)).toEqual([expect.stringMatching(/^"F1/)]);
+  },
+);
+
 test('callouts of boundaries keep off the topics inside', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\n    A3');
   const boundary = createBoundary(map, [topic('A')]);

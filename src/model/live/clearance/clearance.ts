@@ -1,5 +1,6 @@
 import { Guid } from '../../../foundation/guid.ts';
 import { isAlive, isBoundary, isTopic, MapObject } from '../item.ts';
+import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import type { MapChange } from '../mapJournal.ts';
 import { boxOf, haveSameSize, sizeWithImage, withComingImage } from '../measures/boxOf.ts';
@@ -8,6 +9,7 @@ import { moveCalloutsAlong } from '../placement/moveCalloutsAlong.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { Change } from './footprint.ts';
+import { noteGoneAside } from './goneAside.ts';
 import { makeRoom } from './makeRoom.ts';
 import { Past } from './past.ts';
 import type { SpotsByTree } from './separateTrees.ts';
@@ -43,6 +45,11 @@ export class Clearance {
       const move = isPart ? undefined : this.#findMoves();
       if (move) record(move);
     }
+  }
+
+  /** To be called after a change by others. */
+  noteChangeByOthers(change: MapChange, isPlacedByHand: (topic: Topic) => boolean): void {
+    noteGoneAside(this.map, change, this.#spotsByTree, isPlacedByHand);
   }
 
   /** Takes from the journal which topics take more or less room than before. */

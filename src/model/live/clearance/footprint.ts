@@ -52,8 +52,10 @@ export class Footprint {
   #rows: { readonly at: Point; readonly boxes: readonly Rect[] } | undefined;
   /** The lines of other trees are not in its way, and it keeps no more room than it needs: a user has placed it. */
   mayStandOnLines = false;
-  /** It stands inside a boundary. If it may stand on lines, the areas of boundaries are not in its way either. */
+  /** Its own box stands inside a boundary. If it may stand on lines, the areas of boundaries are not in the way of that box. */
   isInBoundary = false;
+  /** Some of it stands inside a boundary. If it may stand on lines, the areas of boundaries are not in the way of its parts. */
+  reachesIntoBoundary = false;
   /** The area of everything in it. The same object as the first box as long as there is no other, as with most topics. */
   bounds: Rect;
 
@@ -178,14 +180,16 @@ export class Footprint {
     const mayOverlap = (mine: Footprint, their: Footprint) =>
       mine.ownChange === their.ownChange && mine.ownChange !== Change.changed;
     const obstacles = (mine: Footprint, their: Footprint) =>
-      mayOverlap(mine, their) ? [] : this.#obstaclesIn(their);
+      mayOverlap(mine, their) ? [] : this.#obstaclesIn(their, mine);
     return this.collidesWith(other) && this.isNear(other, MIN_GAP, obstacles);
   }
 
-  #obstaclesIn(other: Footprint): readonly Rect[] {
+  /** The boxes of the other footprint that are in the way of this one, or of a part of it. */
+  #obstaclesIn(other: Footprint, part: Footprint): readonly Rect[] {
     const { hasNoText, mainBox, boxes } = other;
     if (!this.mayStandOnLines) return boxes;
-    if (other.#boundedBranch && !this.isInBoundary)
+    const isInBoundary = part === this ? this.isInBoundary : this.reachesIntoBoundary;
+    if (other.#boundedBranch && !isInBoundary)
       // With a boundary of its own, it also keeps out of the corners: the lines of both boundaries would cross there.
       return this.lineAround ? boxes : other.#rowsInLine();
     return hasNoText ? [] : [mainBox];
@@ -283,7 +287,7 @@ export class Footprint {
     for (const mine of this.#partsWhere((area) => toPass(area, other.bounds) > distance, !isFromStart))
       for (const box of mine.boxes)
         for (const their of other.#partsWhere((area) => toPass(box, area) > distance, isFromStart))
-          for (const at of this.#obstaclesIn(their)) distance = toPass(box, at);
+          for (const at of this.#obstaclesIn(their, mine)) distance = toPass(box, at);
     return distance;
   }
 }

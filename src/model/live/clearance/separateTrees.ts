@@ -8,7 +8,7 @@ import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
 import { tieLine } from '../measures/tieBox.ts';
-import { withDependencies } from '../walks.ts';
+import { branchWithCallouts, withDependencies } from '../walks.ts';
 import { MARGIN } from './branches.ts';
 import type { ChangedMap } from './changedMap.ts';
 import { Change, type Footprint, isSamePlace } from './footprint.ts';
@@ -63,14 +63,14 @@ class Trees {
   /** The trees that have their places already. */
   readonly #placed = new PlaceIndex<Footprint>();
   #searches = 0;
-  readonly #wasInBoundary: (root: Topic) => boolean;
+  readonly #startedInBoundary: (root: Topic) => readonly Topic[];
   readonly #isNewlyCrossed: (root: Topic) => boolean;
 
   constructor(
     private readonly changed: ChangedMap,
     private readonly all: readonly Footprint[],
   ) {
-    this.#wasInBoundary = startedInBoundary(changed);
+    this.#startedInBoundary = startedInBoundary(changed);
     this.#isNewlyCrossed = crossedByNewLine(changed);
   }
 
@@ -80,7 +80,9 @@ class Trees {
     // Only trees that the program has placed give way to lines. So one that a new line crosses counts as placed by the program.
     const isPlacedByUser = known.isPlacedByUser && !this.#isNewlyCrossed(root);
     tree.mayStandOnLines = isPlacedByUser;
-    tree.isInBoundary = this.#wasInBoundary(root);
+    const inBoundary = this.#startedInBoundary(root);
+    tree.isInBoundary = inBoundary.includes(root);
+    tree.reachesIntoBoundary = inBoundary.length > 0;
     const subtopic = isPlacedByUser ? changedSubtopic(root, aside, this.changed) : undefined;
     if (!this.#returnToSpot(tree, spots) && this.#isInTheWay(tree, subtopic)) this.#giveWay(tree, subtopic);
     this.#placed.add(tree);
@@ -140,20 +142,26 @@ function changedSubtopic(
   return new SingleSubtopic(root, topic, branches, before, aside, hasChanged ?? false);
 }
 
-/** Returns a test for roots that were in a visible boundary of another tree before the change, or on its line. */
-function startedInBoundary({ map, past }: ChangedMap): (root: Topic) => boolean {
+/** Returns a function that finds the topics of a tree that were in a visible boundary of another tree, or on its line. */
+function startedInBoundary({ map, past, branches }: ChangedMap): (root: Topic) => readonly Topic[] {
   const shown = map.boundaries.filter(
     (each) => each.isVisible && each.outline.outer.length > 0 && past.hadBoundary(each),
   );
   const areas = shown.map((boundary) => ({ boundary, area: Rect.around(...boundary.outline.outer) }));
   return (root) => {
-    const box = past.boxOf(root);
-    return areas.some(
-      ({ boundary, area }) =>
-        area.isIntersecting(box) &&
-        isThroughOrAround(boundary.outline.outer, box) &&
-        !withDependencies([boundary]).has(root),
+    const { bounds } = branches.footprintOf(root);
+    const near = areas.filter(
+      ({ boundary, area }) => area.isIntersecting(bounds) && !withDependencies([boundary]).has(root),
     );
+    // Most trees are far from any boundary.
+    if (near.length === 0) return [];
+    return branchWithCallouts(root).filter((topic) => {
+      if (past.isNewHere(topic)) return false;
+      const box = past.boxOf(topic);
+      return near.some(
+        ({ boundary, area }) => area.isIntersecting(box) && isThroughOrAround(boundary.outline.outer, box),
+      );
+    });
   };
 }
 

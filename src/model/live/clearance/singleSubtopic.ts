@@ -19,14 +19,18 @@ interface PlaceBeside {
   readonly offset: Point;
 }
 
-function relativePlace(host: Rect, box: Rect, isCentered: boolean): PlaceBeside {
+export function relativePlace(host: Rect, box: Rect, isCentered: boolean): PlaceBeside {
   const isLeft = isLeftOf(box, host);
   const gap = isLeft ? box.right - host.left : box.left - host.right;
   const down = isCentered ? middleY(box) - middleY(host) : box.top - host.top;
   return { isLeft, isCentered, offset: new Point(gap, down) };
 }
 
-function topLeftAt({ isLeft, isCentered, offset }: PlaceBeside, host: Rect, { width, height }: Rect): Point {
+export function topLeftAt(
+  { isLeft, isCentered, offset }: PlaceBeside,
+  host: Rect,
+  { width, height }: Rect,
+): Point {
   const x = isLeft ? host.left - width : host.right;
   return new Point(x, isCentered ? middleY(host) - height / 2 : host.top).plus(offset);
 }
@@ -44,6 +48,10 @@ interface Before {
   readonly box: Rect;
   readonly isCentered: boolean;
 }
+
+/** Whether a subtopic with these boxes stands where it went. */
+export const isStillAside = ({ to }: Aside, { host, box }: Pick<Before, 'host' | 'box'>): boolean =>
+  isSamePlace(to, box.topLeft.minus(host.topLeft));
 
 /** The only thing that hangs on a topic, if it is a subtopic without anything below it. */
 export function singleSubtopicOf(topic: Topic): Topic | undefined {
@@ -74,7 +82,7 @@ export class SingleSubtopic {
   ) {
     this.#tree = branches.footprintOf(root);
     this.#subtopic = branches.footprintOf(topic);
-    const wasAside = last !== undefined && isSamePlace(last.to, box.topLeft.minus(host.topLeft));
+    const wasAside = last !== undefined && isStillAside(last, { host, box });
     this.#from = wasAside ? last.from : relativePlace(host, box, isCentered);
     this.#isAside = wasAside && !hasChanged;
     this.#hasComeBack = wasAside && hasChanged;
@@ -91,7 +99,7 @@ export class SingleSubtopic {
     if (!this.#hasComeBack) return false;
     const subtopic = this.#subtopic;
     subtopic.mayStandOnLines = true;
-    subtopic.isInBoundary = this.#tree.isInBoundary;
+    subtopic.isInBoundary = this.#tree.reachesIntoBoundary;
     return trees.some((other) => other !== this.#tree && subtopic.partsCollideWith(other));
   }
 
@@ -124,7 +132,7 @@ export class SingleSubtopic {
     const { topLeft: start, right } = subtopic.mainBox;
     const obstacles = [new Footprint(host), ...others];
     const opposite = new Point(host.left + host.right - right, start.y);
-    subtopic.isInBoundary = this.#tree.isInBoundary;
+    subtopic.isInBoundary = this.#tree.reachesIntoBoundary;
     return [false, true].flatMap((mayStandOnLines) => {
       subtopic.mayStandOnLines = mayStandOnLines;
       const spots = [start, opposite].flatMap((place) => {
