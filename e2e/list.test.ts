@@ -90,8 +90,9 @@ test('with large text, a phone has room for the name of a new map', async () => 
   expect(field?.width).toBeGreaterThan(250);
 });
 
-test('the button that brings a deleted map back stands beside the message', async () => {
+test('the button that brings a deleted map back stands beside the message, also on a phone', async () => {
   const { page } = product;
+  await page.setViewportSize({ width: 360, height: 740 });
   const map = { name: 'Bus', topics: [{ text: 'Lisbon' }] };
   await page.request.post('/Editor/FirstSave?close=true', { data: map });
   await page.goto('/');

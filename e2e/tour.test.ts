@@ -167,3 +167,19 @@ test('the guided tour is on in one tab at a time, and comes back if that tab goe
   await expect.poll(() => isOnTour(third)).toBe(true);
   expect(await isOnTour(second)).toBe(false);
 });
+
+test('a tour that has ended in one tab does not come back when another one with an unfinished tour is closed', async () => {
+  const { page, context } = product;
+  const stateOfTour = (tab: Page) => tab.evaluate(() => localStorage.getItem('tessaly-QuickTour-state'));
+  await beginTour(page);
+  await expect.poll(() => stateOfTour(page)).toBe('begun');
+  const second = await context.newPage();
+  await openNewMap(second);
+  await second.click('#icon_hamburger');
+  const [tour] = await Promise.all([context.waitForEvent('page'), second.click('#hamb_tour')]);
+  await expect.poll(() => tour.locator('#spoken').textContent()).toContain('Press the topic in the middle');
+  await tour.keyboard.press('Escape');
+  await tour.getByRole('button', { name: 'Yes' }).click();
+  await closeWindow(page);
+  expect(await stateOfTour(second)).toBe('ended');
+});

@@ -42,7 +42,7 @@ summary b { font-weight: 650; overflow: hidden; text-overflow: ellipsis }
 .menu.field { background: ${look.rail} }
 
 #news { display: flex; flex-wrap: wrap; align-items: center; justify-content: end; gap: 6px 16px; width: fit-content; max-width: 100%; margin: 0 auto 32px; padding: 6px 6px 6px 18px; min-height: 56px; background: ${look.ink}; color: #fff; border-radius: ${look.radius}px; box-shadow: ${look.shadow} }
-#news p { flex: 1; min-width: min(60vw, 240px); overflow-wrap: anywhere; padding-right: 12px }
+#news p { flex: 1; min-width: min(50vw, 240px); overflow-wrap: anywhere; padding-right: 12px }
 #news button { background: #fff; color: ${look.ink} }
 #news a { flex: none; padding: 11px 12px; color: #fff; font-weight: 650 }
 

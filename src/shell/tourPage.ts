@@ -1,5 +1,5 @@
 /** What the guided tour reads from the page and does there. */
-import { isTourWanted, noteTour, wishForTour } from '../foundation/browser/tourWish.ts';
+import { isTourWanted, noteTour, renewTourWish } from '../foundation/browser/tourWish.ts';
 import { Rect } from '../foundation/geometry/rect.ts';
 import type { Settings } from '../foundation/settings.ts';
 import type { TourMemory, TourPage } from '../interaction/tour/tourParts.ts';
@@ -55,13 +55,9 @@ export const tourMemory: TourMemory = {
     const isWanted = isTourWanted();
     if (isWanted) {
       noteTour('begun');
-      // The next new map begins the tour again if this page goes before its end.
-      addEventListener('pagehide', wishForTour);
+      addEventListener('pagehide', renewTourWish);
     }
     return isWanted;
   },
-  rememberEnd() {
-    noteTour('ended');
-    removeEventListener('pagehide', wishForTour);
-  },
+  rememberEnd: () => noteTour('ended'),
 };

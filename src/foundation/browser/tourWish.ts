@@ -30,3 +30,8 @@ export function noteTour(state: 'begun' | 'ended'): void {
     // Then there was no wish either.
   }
 }
+
+/** Called when a page goes whose tour had begun: if no tour has ended since, on any page, the next new map begins it again. */
+export function renewTourWish(): void {
+  if (localStorage.getItem(STATE) === 'begun') wishForTour();
+}
