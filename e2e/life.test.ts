@@ -171,7 +171,7 @@ test('a page that the browser has kept in its memory goes on with its unsaved wo
 
 test('a file that was imported and saved is the map of the page from then on', async () => {
   const { page } = product;
-  await openNewMap(page, 'Before');
+  await openNewMap(page, '');
   await call(page, 'coreImport', 'txt', '', 'Imported', 'Plan\n\tFirst');
   await call(page, 'webSaveMap', 'false');
   await waitUntilReady(page);

@@ -209,14 +209,16 @@ test('a deleted map for which the browser still has work is told of once, and co
   expect(await topicTexts(next)).toContain('written alone');
 });
 
-test('a file that is opened in a new map takes its place in the list', async () => {
+test('a file that is opened in a new map takes its place in the list, and the name that somebody has given it', async () => {
   const { page } = product;
-  await openNewMap(page, 'Untouched');
+  await openNewMap(page, 'Supper');
+  const [, newMap = ''] = /Edit\/([^/]+)/.exec(page.url()) ?? [];
+  const list = async () => (await page.request.get('/')).text();
   const file = { name: 'Recipes.txt', mimeType: 'text/plain', buffer: Buffer.from('Soups\n\tOnion') };
   await page.setInputFiles('#emOpenFile', file);
   await expect.poll(() => topicTexts(page)).toContain('Onion');
-  await expect.poll(async () => (await page.request.get('/')).text()).toContain('>Recipes</a>');
-  expect(await (await page.request.get('/')).text()).not.toContain('Untouched');
+  await expect.poll(list).not.toContain(newMap);
+  await expect.poll(list).toContain('>Supper</a>');
 });
 
 test('a new map that could not be stored before its page crashed waits on the page of maps', async () => {

@@ -22,7 +22,7 @@ const outline = (page: Page) => call(page, 'coreExport', 'txt', 0, 0);
 /** Opens the file in a window of its own. */
 async function openFile(format: string, name: string, content: string): Promise<Page> {
   const page = await product.context.newPage();
-  await openNewMap(page);
+  await openNewMap(page, '');
   await importFile(page, format, name, content);
   await expect.poll(() => outline(page)).toBe(OUTLINE);
   expect(await page.locator('#undo').isDisabled()).toBe(true);

@@ -23,7 +23,7 @@ test.each([
   async (name, ending, content, outline) => {
     const { page, context } = product;
     const file = await content();
-    await openNewMap(page);
+    await openNewMap(page, '');
     await openFile(page, name + ending, file);
     await expect.poll(() => call(page, 'coreExport', 'txt', 0, 0)).toBe(outline);
     await page.keyboard.press('Tab');

@@ -133,7 +133,7 @@ test('an editable page saves itself with what was changed, again and again, and 
   expect(await notePictures(page)).toEqual([expect.stringMatching(/^data:image\/png;base64,/)]);
 
   const editor = await product.context.newPage();
-  await openNewMap(editor, 'Other');
+  await openNewMap(editor, '');
   await openInEditor(editor, 'Plan (editable) (2).html', await readFile(third));
   await expect.poll(() => savedMap(editor)).toEqual(changed);
 });

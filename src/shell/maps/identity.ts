@@ -55,6 +55,8 @@ export class MapIdentity implements ServiceIds {
   isDraft = false;
   /** This page has just created the map. Unless it is changed, the service may delete it when a file is opened in its place. */
   isFresh = false;
+  /** The user has chosen the map's name when creating a new map. A file that is opened in its place takes the name over. */
+  passesNameOn = false;
   /** What the service has told last of the user and of the map, as JSON text: see `JsonMeta`. For hosts and other programs. */
   mapMeta = '';
   /** The user's name. Others see a number behind it when another user has the same name. */

@@ -10,10 +10,12 @@ import { newMap, openMap } from '../../model/live/storage/loadMap.ts';
 import type { MapRecord } from '../../model/records/mapDocument.ts';
 import type { PageHooks } from '../../ui/hooks.ts';
 import { type FileFormats, NOT_LOADED } from '../fileFormats.ts';
+import type { ServiceIds } from './identity.ts';
 import type { MainController } from './mainController.ts';
 import type { PageWindow } from './navigator.ts';
 import type { Answers } from './service/answers.ts';
 import type { ServiceClient } from './service/client.ts';
+import type { Sharing } from './sharing/sharing.ts';
 
 const UNCHANGED = 'Your map is unchanged.';
 const NOT_READ = ['Sorry, but this file cannot be read.', UNCHANGED];
@@ -58,6 +60,7 @@ interface ImportingParts {
   readonly frontEnd: Pick<PageHooks, 'onProgressFinishing' | 'showConstraintWarning'>;
   readonly page: Pick<PageWindow, 'document'>;
   readonly formats: Pick<FileFormats, 'isLoaded' | 'load' | 'importer'>;
+  readonly sharing: Pick<Sharing, 'sessionOf'>;
 }
 
 /** The map that was read from a file, or else the reason why there is none, if it is known. */
@@ -82,17 +85,14 @@ export class Importing {
 
   /** Opens the content of a file. The type "page" stands for a map that was exported as a page. */
   async clientImportMap(type = '', name = '', data = ''): Promise<void> {
-    const { controller, formats, page, ports } = this.parts;
+    const { formats, ports } = this.parts;
     const isPage = type === 'page';
     // Awaits only if it has to: hosts expect the new map to be open when the call returns.
     if (!isPage && !formats.isLoaded(type) && !(await this.#load())) return;
     const { map, problem } = isPage
       ? attempt(() => openMap(ports, mapInPage(data)))
       : this.#read(name, () => formats.importer(type)?.read(data));
-    if (map) {
-      controller.openDocument(() => map, { mapInstanceId: map.id });
-      page.document.title = map.name.getValue() || name;
-    }
+    if (map) this.#openDocument(() => map, name, { mapInstanceId: map.id });
     this.#finish(map, problem);
   }
 
@@ -113,13 +113,11 @@ export class Importing {
 
   /** Opens a file in the editor's own format, which the service reads. */
   async webOpenAsMap(name: string, mapKey: string, file: string): Promise<void> {
-    const { controller, frontEnd, page, ports } = this.parts;
+    const { frontEnd, ports } = this.parts;
     const record = await this.#readNative(mapKey, file);
     if (!record) return;
     try {
-      controller.openDocument(() => openMap(ports, record));
-      // The file of a stored map brings its name along.
-      page.document.title = controller.activeMap?.name.getValue() || name;
+      this.#openDocument(() => openMap(ports, record), name);
     } finally {
       frontEnd.onProgressFinishing('loading', true);
     }
@@ -140,6 +138,25 @@ export class Importing {
     } finally {
       frontEnd.onProgressFinishing('loading', true);
     }
+  }
+
+  /**
+   * Opens the map of a file. If it takes the place of a new map that the user has named, it gets that name. But a new map that
+   * others have open stays, with its name.
+   */
+  #openDocument(make: () => MindMap, fileName: string, known?: Partial<ServiceIds>): void {
+    const { controller, page, sharing } = this.parts;
+    const { activeMap, identity, isUnwanted } = controller;
+    const takesName = identity.passesNameOn && isUnwanted && !sharing.sessionOf(activeMap)?.isOngoing;
+    const { title } = page.document;
+    controller.openDocument(() => {
+      const map = make();
+      if (takesName) map.name.setValue(title);
+      return map;
+    }, known);
+    identity.passesNameOn = takesName;
+    // The file of a stored map brings its name along.
+    page.document.title = controller.activeMap?.name.getValue() || fileName;
   }
 
   /** Lets the service read the file. When it cannot, tells the user and returns undefined. */

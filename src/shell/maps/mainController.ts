@@ -84,14 +84,14 @@ export class MainController {
   }
 
   /** Whether the service may delete the open map when another one takes its place. */
-  get #isUnwanted(): boolean {
+  get isUnwanted(): boolean {
     const { isDraft, isFresh } = this.identity;
     return isDraft || (isFresh && !this.#map?.stack.lastStep);
   }
 
   /** Whether the service keeps the open map, with its unsaved changes, when another one takes its place. */
   get keepsUnsaved(): boolean {
-    return this.identity.isStored && this.#isServed && !this.#isUnwanted;
+    return this.identity.isStored && this.#isServed && !this.isUnwanted;
   }
 
   /**
@@ -101,7 +101,7 @@ export class MainController {
   openDocument(make: () => MindMap, known: Partial<ServiceIds> = {}): void {
     const { isDemoUser, startFromQuery } = this.parts.ports.settings;
     const { mapKey, mapInstanceId, isStored } = this.identity;
-    const isUnwanted = this.#isUnwanted;
+    const isUnwanted = this.isUnwanted;
     const isServed = this.#isServed;
     const leavesStored = isStored && isServed;
     this.open(make, leavesStored ? { ...known, mapKey: CREATION_ID } : known);
@@ -127,6 +127,7 @@ export class MainController {
       this.#cameUnsaved = false;
       this.identity.isDraft = false;
       this.identity.isFresh = false;
+      this.identity.passesNameOn = false;
     } catch (error) {
       Object.assign(this.identity, { mapKey, mapInstanceId });
       throw error;

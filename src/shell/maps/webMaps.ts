@@ -123,8 +123,12 @@ export class WebMaps {
 
   /** Writes the name that the user has given to a new map into its central topic. */
   #giveName(title = ''): void {
-    const central = this.parts.controller.activeMap?.central;
-    if (!central || title === '' || title === DEFAULT_MAP_NAME) return;
+    const { activeMap, identity } = this.parts.controller;
+    if (title === '' || title === DEFAULT_MAP_NAME) return;
+    // With a template, the title may be the template's own.
+    identity.passesNameOn = identity.templateId === '';
+    const central = activeMap?.central;
+    if (!central) return;
     const { center } = central.box;
     central.text.setValue(title);
     central.box.setCenter(center);
