@@ -130,6 +130,19 @@ test('the word on the button that changes a link keeps off its edges', async () 
   expect(await button.evaluate((element) => getComputedStyle(element).paddingLeft)).toBe('8px');
 });
 
+test('a pressed tool is marked, and a field of a form shows that it has the focus', async () => {
+  const { page } = product;
+  await MapOnPage.open(page, 'C\n  A');
+  await openNoteOf(page, 'A');
+  await page.keyboard.press('Control+B');
+  const tool = page.locator('.jodit-toolbar-button_bold button');
+  const background = () => tool.evaluate((element) => getComputedStyle(element).backgroundColor);
+  await expect.poll(background).not.toBe('rgba(0, 0, 0, 0)');
+  await page.keyboard.press('Control+K');
+  const field = page.locator('.jodit-popup input:focus');
+  expect(await field.evaluate((element) => getComputedStyle(element).outline)).toContain('solid 2px');
+});
+
 test.each(['Control+V', 'Control+Shift+V'])('%s brings a text as it is', async (keys) => {
   const { page, context } = product;
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
