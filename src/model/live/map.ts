@@ -87,6 +87,8 @@ export class MindMap extends MapObject {
   mayHaveLostKeys = false;
   /** Topics that others have folded while this user was working below them. They stay open on this page until the user leaves. */
   readonly unfoldedHere = new Set<Topic>();
+  /** Topics that others have added since the selection last changed. */
+  readonly addedByOthers = new Set<Topic>();
   readonly overlays: MapOverlays = watchedOverlays(this);
   /** The notices on topics about who has just changed them. */
   readonly notices = new Notices();

@@ -11,6 +11,7 @@ import type { MindMap } from './map.ts';
 function notifySelection(map: MindMap): void {
   map.justDeselected = null;
   map.mayHaveLostKeys = false;
+  map.addedByOthers.clear();
   if (map.lastSelectedTopic) map.lastPlace = placeOf(map.lastSelectedTopic);
   // The next topic belongs to the selected item, not to the marked place.
   if (map.lastSelected) map.overlays.placeMark = null;

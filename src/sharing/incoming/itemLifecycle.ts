@@ -49,6 +49,7 @@ export class ItemLifecycle {
     const topic = this.#newTopic({ ...record, guid: id, topicType: type, visible: undefined }, host);
     // New topics take no layout from a record, but this one had it.
     topic.layout.setUserValue(record.layout);
+    this.map.addedByOthers.add(topic);
     return topic;
   }
 

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { Guid } from '../../foundation/guid.ts';
+import { defined } from '../../foundation/testing/defined.ts';
+import { SeededRandom } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { styledMap } from '../../history/testing/maps.ts';
 import type { MapWithHistory } from '../../history/testing/openWithHistory.ts';
@@ -17,6 +19,7 @@ import { changeImagePosition, fontCommands } from '../../model/live/formats/form
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
 import { moveAndRecord } from '../../model/live/placement/moveBranch.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
+import { sortedByHeight } from '../../model/live/placement/siblingOrder.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { lettersOf } from '../../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
@@ -147,6 +150,29 @@ test('of two topics that were hung on each other, one floats where it was put', 
   expect(ben.opened.topic('B').parent).toBeNull();
   for (const { opened } of [...party.guests, party.join()])
     expect(opened.topic('B').box.position.distanceTo(place)).toBeLessThan(1);
+});
+
+test('main topics that two people type at the same time go to both sides, in the order of typing', () => {
+  const party = new Party(mapOf('C'));
+  const writers = [party.join(), party.join()].map(({ map }) => ({ map, typed: [] as Guid[] }));
+  for (const { map } of writers) select(map, 'C');
+  const draw = new SeededRandom(0);
+  for (let i = 0; i < 10; i++)
+    for (const { map, typed } of writers) {
+      const topic = defined(createTopicForUser(map, NewTopicKind.sibling));
+      select(map, topic);
+      typed.push(topic.id);
+      for (let k = 0; k < 3; k++) for (const guest of party.guests) party.handOn(guest.deliver(draw), guest);
+      changeText(topic, `idea ${i}`);
+    }
+  party.settle();
+  for (const direction of [-1, 1]) {
+    const sides = writers.map(({ map, typed }) =>
+      map.getTopics(typed).filter(({ box }) => Math.sign(box.center.x) === direction),
+    );
+    expect(sides.flat().length).toBeGreaterThanOrEqual(7);
+    for (const side of sides) expect(sortedByHeight(side)).toEqual(side);
+  }
 });
 
 test('each undo returns a topic to its former place', () => {

@@ -1,12 +1,19 @@
 import { Point } from '../../../foundation/geometry/point.ts';
-import { middleYBelow } from '../clearance/column.ts';
+import { isRoot, middleYBelow } from '../clearance/column.ts';
 import type { Topic } from '../items/topic.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 import { putInOrder, sideOf } from './siblingOrder.ts';
 
-/** Whether more subtopics follow. A new topic after the last one is placed as in `placement.ts`. */
-export const hasNextSibling = (topic: Topic): boolean =>
-  topic.isSubtopic && topic.parentTopic?.children.at(-1) !== topic;
+/**
+ * Whether more subtopics follow. A new topic after the last one is placed as in `placement.ts`. Main topics that others have added
+ * while this one was selected don't count: otherwise, most of what several people type at the same time would go to one side.
+ */
+export function hasNextSibling(topic: Topic): boolean {
+  const { isSubtopic, parentTopic: parent, map } = topic;
+  if (!isSubtopic || !parent) return false;
+  const isCounted = (sibling: Topic) => !isRoot(parent) || !map.addedByOthers.has(sibling);
+  return parent.children.findLast(isCounted) !== topic;
+}
 
 /** Places a new topic right below the one from which it was created. All others make room. */
 export function placeBelow(topic: Topic, above: Topic): void {
