@@ -46,6 +46,8 @@ const OUTER_MARGIN = 11;
 /** Waves, scallops and teeth come as near as this. */
 const INNER_MARGIN = 5;
 const CREST_MARGIN = 21;
+/** The `outer` points of a boundary of any shape are at most this far from what it surrounds. */
+export const MAX_LINE_DISTANCE = INNER_MARGIN + OUTER_MARGIN;
 /** A scallop, tooth or wave is at least this long, where its edge has room. */
 const PIECE_LENGTH = 40;
 /** Most pieces of one edge. A damaged map may have topics of any size, and must not fill the memory. */

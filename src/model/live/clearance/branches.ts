@@ -2,9 +2,10 @@ import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { boundaryOutline } from '../../../shapes/boundaryOutlines.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
-import { TIE_INSET, tieBox } from '../measures/tieBox.ts';
+import { tieBox } from '../measures/tieBox.ts';
 import { directlyBelow } from '../walks.ts';
 import { type Change, Footprint, footprintWithoutText, type LazyBranch } from './footprint.ts';
+import { areasWithBoundaries, roomForBoundaries } from './nestedBoundaries.ts';
 
 /** Branches keep more room to others than single topics, so that there can be a boundary between them. */
 export const MARGIN = { branch: 24, topic: 12 };
@@ -15,18 +16,20 @@ export const NOW = {
   calloutsOf: ({ callouts }: Topic): readonly Topic[] => callouts,
   // In a branch that is hidden as a whole, a folded topic hides nothing more.
   isFolded: ({ isVisible, isFolded }: Topic): boolean => isVisible && isFolded,
-  isBounded: ({ boundaries }: Topic): boolean => boundaries.length > 0,
+  boundaryCount: ({ boundaries }: Topic): number => boundaries.length,
 };
 
 /** How a map is now, or was before it changed. */
 export type TreeState = typeof NOW;
 
 export const marginOf = (topic: Topic, state = NOW): number =>
-  state.isBounded(topic) || state.childrenOf(topic).length > 0 ? MARGIN.branch : MARGIN.topic;
+  state.boundaryCount(topic) > 0 || state.childrenOf(topic).length > 0 ? MARGIN.branch : MARGIN.topic;
 
 /** The footprints of a map's branches. */
 export class Branches {
   readonly #footprints = new Map<Topic, Footprint>();
+  /** Made for the first lazy branch. */
+  #areaOf: ReturnType<typeof areasWithBoundaries> | undefined;
 
   constructor(
     private readonly state = NOW,
@@ -50,7 +53,9 @@ export class Branches {
       marginOf(topic, state),
       lazyBranch,
     );
-    if (state.isBounded(topic))
+    const boundaryCount = state.boundaryCount(topic);
+    if (boundaryCount > 1) branch.addBoundaryRoom(roomForBoundaries(boundaryCount));
+    if (boundaryCount > 0)
       branch.lineAround = (points) =>
         topic.boundaries.reduce(
           (inside, { boundaryShape }) => boundaryOutline(boundaryShape.getValue(), inside).outer,
@@ -64,8 +69,9 @@ export class Branches {
   readonly boxOf = (topic: Topic): Rect => this.footprintOf(topic).mainBox;
 
   #lazyBranchOf(topic: Topic): LazyBranch {
+    this.#areaOf ??= areasWithBoundaries(topic.map);
     return {
-      bounds: topic.box.branchArea(boxOf).grownBy(TIE_INSET),
+      bounds: this.#areaOf(topic),
       addParts: (branch) => {
         // The branch may have been moved since, so its parts have to follow.
         const offset = branch.mainBox.topLeft.minus(this.state.boxOf(topic).topLeft);
@@ -105,6 +111,6 @@ export class Branches {
     const callouts = this.state.calloutsOf(topic).map(this.footprintOf);
     for (const part of [...parts, ...callouts]) branch.addPart(part);
     // A boundary takes the whole area: its line would cross a topic that stands in a free corner.
-    if (parts.length > 0 && this.state.isBounded(topic)) branch.fillGaps();
+    if (parts.length > 0 && this.state.boundaryCount(topic) > 0) branch.fillGaps();
   }
 }

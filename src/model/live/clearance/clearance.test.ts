@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { isThroughOrAround } from '../../../foundation/geometry/hull.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { Guid } from '../../../foundation/guid.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
@@ -23,6 +24,7 @@ import { routeRelationships } from '../relationships/routeRelationships.ts';
 import { selectOnly } from '../selection.ts';
 import { select } from '../testing/commands.ts';
 import { coveredTopics, crossedTexts, enclosedTexts } from '../testing/tidiness.ts';
+import { branchOf } from '../walks.ts';
 
 const LONG = 'a text that needs far more room than there is beside it';
 const { callout, child } = NewTopicKind;
@@ -445,6 +447,46 @@ test('a boundary runs through no text beside it, also where its topic goes', () 
   reparentInPlace(middle, other);
   expect(enclosedTexts(map)).toEqual([]);
   for (let i = 0; i < 3; i++) stack.undo();
+  expect(placesOf(map.topics)).toEqual(before);
+});
+
+test('the line around a branch runs through no text beside it when topics inside get boundaries, too', () => {
+  const { map, topic } = openWithHistory('C');
+  const typeThree = (parent: Topic) => {
+    const type = () => {
+      select(map, parent);
+      const typed = createTopicForUser(map, child) ?? parent;
+      changeText(typed, 'some text');
+      return typed;
+    };
+    return [type(), type(), type()] as const;
+  };
+  const [above, enclosed, below] = typeThree(topic('C'));
+  const [first, middle, last] = typeThree(enclosed);
+  const [deepest] = typeThree(first);
+  const [nearest] = typeThree(below);
+  typeThree(above);
+  const boundary = createBoundary(map, [enclosed]);
+  const crossed = () => {
+    updateOutlines(map);
+    const { outer = [] } = boundary?.outline ?? {};
+    return [above, below].flatMap(branchOf).filter(({ box }) => isThroughOrAround(outer, box.rect));
+  };
+  const before = placesOf(map.topics);
+  for (const inside of [[deepest], [middle, last], [last]]) {
+    createBoundary(map, inside);
+    expect(crossed()).toEqual([]);
+  }
+  const after = placesOf(map.topics);
+  for (const text of ['two\nlines', 'some text']) {
+    changeText(nearest, text);
+    expect(crossed()).toEqual([]);
+  }
+  expect(placesOf(map.topics)).toEqual(after);
+  for (const inner of map.boundaries.slice(1)) {
+    select(map, inner);
+    deleteSelected(map);
+  }
   expect(placesOf(map.topics)).toEqual(before);
 });
 

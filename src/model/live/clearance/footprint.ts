@@ -1,6 +1,8 @@
 import { rowsIn } from '../../../foundation/geometry/hull.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
+import type { Thickness } from '../../../foundation/geometry/thickness.ts';
+import { MAX_LINE_DISTANCE } from '../../../shapes/boundaryOutlines.ts';
 import { TIE_INSET } from '../measures/tieBox.ts';
 import { pushReversed } from '../walks.ts';
 
@@ -44,6 +46,8 @@ export class Footprint {
   hasNoText = false;
   /** For a branch with a boundary: returns the line of the boundary around these points. */
   lineAround: ((points: readonly Point[]) => readonly Point[]) | undefined;
+  /** What several boundaries around it take beyond its margin. */
+  #boundaryRoom: Thickness | 0 = 0;
   /** For the area that a boundary encloses: the branch with that boundary. */
   #boundedBranch: Footprint | undefined;
   /** The last result of `#boundaryLine`, and where the branch was then. */
@@ -78,17 +82,28 @@ export class Footprint {
     this.#extendBounds(box);
   }
 
-  /** Also takes the room between its topics. Lazy parts count with the whole area around them. */
+  /** Also takes the room of several boundaries around it. */
+  addBoundaryRoom(room: Thickness): void {
+    this.#boundaryRoom = room;
+    this.add(this.mainBox.grownBy(room));
+  }
+
+  /** Also takes the room between its topics, and that of boundaries inside. Lazy parts count with the whole area around them. */
   fillGaps(): void {
     const area = this.mainBox.grownBy(TIE_INSET);
     const waiting = [...this.#parts];
     for (let each = waiting.pop(); each; each = waiting.pop()) {
-      area.include(each.lazyBranch ? each.bounds : each.mainBox.grownBy(TIE_INSET));
+      const inside = each.lazyBranch
+        ? each.bounds
+        : each.mainBox.grownBy(TIE_INSET).grownBy(each.#boundaryRoom);
+      const isBounded = each.lineAround || each.#boundedBranch;
+      area.include(isBounded ? inside.grownBy(MAX_LINE_DISTANCE) : inside);
       if (!each.lazyBranch) for (const part of each.#parts) waiting.push(part);
     }
-    const filled = footprintWithoutText(area.grownBy(-TIE_INSET), this.change);
+    const withBoundaries = area.grownBy(this.#boundaryRoom);
+    const filled = footprintWithoutText(withBoundaries.grownBy(-TIE_INSET), this.change);
     filled.#boundedBranch = this;
-    filled.add(area);
+    filled.add(withBoundaries);
     this.addPart(filled);
   }
 

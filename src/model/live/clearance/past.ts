@@ -129,8 +129,8 @@ export class Past implements TreeState {
 
   readonly calloutsOf = ({ callouts }: Topic): readonly Topic[] => this.#formerList(callouts);
 
-  readonly isBounded = ({ boundaries }: Topic): boolean =>
-    (this.#lists.get(boundaries) ?? boundaries).length > 0;
+  readonly boundaryCount = ({ boundaries }: Topic): number =>
+    (this.#lists.get(boundaries) ?? boundaries).length;
 
   /** The boundary was there before the change. */
   hadBoundary(boundary: Boundary): boolean {

@@ -40,7 +40,7 @@ export class SubtopicsAcross {
     return {
       boxOf: state.boxOf,
       isFolded: state.isFolded,
-      isBounded: state.isBounded,
+      boundaryCount: state.boundaryCount,
       childrenOf: (topic) => withoutThem(state.childrenOf(topic)),
       calloutsOf: (topic) => concat(state.calloutsOf(topic), besideHost(topic)),
     };
