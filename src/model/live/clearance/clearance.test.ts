@@ -89,6 +89,19 @@ test.each<[string, (map: MindMap, far: Topic, others: readonly [Topic, Topic]) =
   }
 });
 
+test.each([100, -100])(
+  'subtopics close up when one is deleted, also right below the central topic: %i',
+  (aside) => {
+    const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\n    A3');
+    topic('C').box.setCenter(new Point());
+    topic('A').box.setCenter(new Point(aside / 10, 150));
+    for (const [index, { box }] of topic('A').children.entries())
+      box.setCenter(new Point(aside, 110 + 40 * index));
+    deleteOnly(map, topic('A2'));
+    expect(topic('A').children.map(({ box }) => box.center.y)).toEqual([130, 170]);
+  },
+);
+
 test('a floating tree in the way goes as a whole; the central one stays', () => {
   const { map, topic } = openWithHistory('C\nF\n  F1');
   const [C, F, F1] = [topic('C'), topic('F'), topic('F1')];

@@ -5,6 +5,7 @@ import { isTopic, type TopicHost } from '../item.ts';
 import type { Boundary } from '../items/boundary.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
+import { isLeftOf } from '../measures/growsLeft.ts';
 import type { FormerBoxes } from '../placement/placement.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { NOW, type TreeState } from './branches.ts';
@@ -147,7 +148,7 @@ export class Past implements TreeState {
     const host = isTopic(parent) && this.parentOf(parent);
     if (!this.#boxes.has(topic) || !host || !isTopic(host)) return true;
     const [own, beside] = [this.boxOf(topic), this.boxOf(parent)];
-    return beside.right <= this.boxOf(host).left ? own.right <= beside.left : own.left >= beside.right;
+    return isLeftOf(beside, this.boxOf(host)) ? own.right <= beside.left : own.left >= beside.right;
   };
 
   #formerList(list: readonly Topic[], isPart = (_: Topic) => true): readonly Topic[] {
