@@ -68,3 +68,15 @@ test('a callout hides with its boundary, which is not drawn without its first to
   setIsCollapsed(topic('A'), false);
   expect(callout.isVisible).toBe(true);
 });
+
+test('a callout hides with its boundary, too, when only hidden topics are left in that', () => {
+  const { map, topic } = openTestMap('C\n  A\n    A1\n    (K)');
+  const boundary = new Boundary(map, [topic('K'), topic('A1')]);
+  const callout = new Topic(map, { topicType: TopicType.calloutElement }, boundary);
+  setIsCollapsed(topic('A'), true);
+  const isVisibleWith = (...names: string[]) => {
+    boundary.enclose(names.map(topic));
+    return callout.isVisible;
+  };
+  expect([isVisibleWith('A1'), isVisibleWith('K')]).toEqual([false, true]);
+});

@@ -141,9 +141,7 @@ export class ItemLifecycle {
       return;
     }
     const { enclosed } = boundary;
-    if (topics.length !== enclosed.length || topics.some((topic, index) => topic !== enclosed[index])) {
+    if (topics.length !== enclosed.length || topics.some((topic, index) => topic !== enclosed[index]))
       boundary.enclose(topics);
-      refreshVisibility(boundary);
-    }
   }
 }

@@ -112,7 +112,7 @@ test('automatic colours follow the first topic', () => {
   boundary.enclose([B]);
   expect(colors()).toEqual(['0x00ff0026', '0x00ff0080']);
   expect([A.boundaries, B.boundaries]).toEqual([[], [boundary]]);
-  expect(boundary.toRecord()).toEqual({ guid: boundary.id, parents: [B.id] });
+  expect(boundary.toRecord()).toEqual({ guid: boundary.id, parents: [B.id], visible: true });
   boundary.delete();
   expect([B.boundaries, map.boundaries, map.boundariesById.size]).toEqual([[], [], 0]);
 });

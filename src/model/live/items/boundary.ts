@@ -15,6 +15,7 @@ import type { TopicHost } from '../item.ts';
 import type { MindMap } from '../map.ts';
 import { outlineAround } from '../measures/boundaryOrder.ts';
 import { lineWidth } from '../measures/penWidths.ts';
+import { refreshVisibility } from '../visibility.ts';
 import { removeFrom, unregister } from './lists.ts';
 import type { Topic } from './topic.ts';
 
@@ -72,11 +73,12 @@ export class Boundary extends CalloutHost implements TopicHost {
     this.changeNotes?.fields<Boundary>(this, { enclosed, outline });
   }
 
-  /** Encloses other topics, and follows the colours of the first one. */
+  /** Encloses other topics, and follows the colours of the first one. What hangs on the boundary is visible only with that. */
   enclose(topics: readonly Topic[]): void {
     this.#setEnclosed(topics);
     this.fillColor.recompute();
     this.lineColor.recompute();
+    refreshVisibility(this);
   }
 
   #setEnclosed(topics: readonly Topic[]): void {
