@@ -30,7 +30,9 @@ const boxText = ({ x, y, width, height }: Rect): string => [x, y, width, height]
 /** Undefined if another program has written something else there. */
 function readBox(text: string | null): Rect | undefined {
   const numbers = text?.split(',').map(Number) ?? [];
-  return numbers.length === 4 && numbers.every(Number.isFinite) ? new Rect(...numbers) : undefined;
+  const [, , width = 0, height = 0] = numbers;
+  const isBox = numbers.length === 4 && numbers.every(Number.isFinite) && width > 0 && height > 0;
+  return isBox ? new Rect(...numbers) : undefined;
 }
 
 function read(element: XmlElement): MapItemRecord {

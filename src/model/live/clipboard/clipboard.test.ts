@@ -49,7 +49,7 @@ test('content travels as XML', () => {
   expect(alone).toEqual(back?.topicStartingData[0]);
 });
 
-test.each(['', 'wide', '9,9', '1,2,x,4'])(
+test.each(['', 'wide', '9,9', '1,2,x,4', '0,0,0,0'])(
   'a place that another program has written as "%s" is left out',
   (place) => {
     const { map } = openTestMap('C\n  A');
