@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { Guid } from '../foundation/guid.ts';
+import { defined } from '../foundation/testing/defined.ts';
 import { styledMap } from '../history/testing/maps.ts';
 import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../model/live/clipboard/copyTree.ts';
@@ -152,6 +153,20 @@ test.each([
   const branches = ben.map.topics.filter(({ text }) => text.getValue() === 'A');
   expect(branches.map(({ parentTopic }) => parentTopic?.text.getValue())).toEqual(each.parents);
   expect(ben.opened.topic('A1').text.getValue()).toBe('changed');
+});
+
+test('a branch that was cut before the map was reopened is moved by the paste, with what others have written there', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B'));
+  const [ada, ben] = [party.join(), party.join()];
+  select(ada.map, 'A');
+  cutSelected(ada.map);
+  changeText(ben.opened.topic('A1'), 'changed');
+  party.settle();
+  const { map } = defined(party.reopen(ada).guests[0]);
+  select(map, 'B');
+  pasteSelected(map);
+  clipboard.object = null;
+  expect(map.topics.map(({ text }) => text.getValue()).sort()).toEqual(['A', 'B', 'C', 'changed']);
 });
 
 test('a topic is pasted again as it was cut, although it was changed and deleted since, also by redo', () => {

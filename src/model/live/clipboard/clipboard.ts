@@ -7,6 +7,7 @@ import { type MapItemRecord, mapItemList } from '../../records/mapItems.ts';
 import { guid, listOf, withDefault, withInitial } from '../../records/members.ts';
 import { fromXml, type Member, newRecord, schemaOf, toXmlText } from '../../records/schema.ts';
 import { parseXml, type XmlElement, type XmlParser } from '../../records/xml.ts';
+import type { MindMap } from '../map.ts';
 import { PICTURE_LISTS, type Pictures } from '../pictures/pastedPictures.ts';
 
 /** One copied item and all that hangs on it, in an order in which a map can take them in one by one. */
@@ -57,10 +58,16 @@ export interface Cut {
   readonly object: ClipboardData | null;
   /** The map from which it was cut. */
   readonly map: Guid;
-  /** The undo step of the cut, if the map was not reopened since. */
-  step?: object | undefined;
-  /** The undo step of the paste that has moved it last. */
-  pasted?: object | undefined;
+  /** Whether the user has not undone the cut. Missing if it was made on an earlier page. */
+  isInEffect?: () => boolean;
+  /** Whether the user has pasted it, and not undone that. */
+  isPasted?: () => boolean;
+}
+
+/** Returns a check whether the map's last step is still in effect. It also works once the map was reopened with another history. */
+export function lastStepCheck({ stack }: MindMap): () => boolean {
+  const step = stack.lastStep;
+  return () => stack.isInEffect(step);
 }
 
 interface Clipboard {

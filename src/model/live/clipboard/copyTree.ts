@@ -8,7 +8,14 @@ import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { picturesOf } from '../pictures/pastedPictures.ts';
 import { branchWithCallouts, dependenciesOf, itemsBelow, withDependencies } from '../walks.ts';
-import { type ClipboardData, type Cut, clipboard, type DataItems, newClipboardData } from './clipboard.ts';
+import {
+  type ClipboardData,
+  type Cut,
+  clipboard,
+  type DataItems,
+  lastStepCheck,
+  newClipboardData,
+} from './clipboard.ts';
 import { newIdsFor, sameIdsFor, withIds } from './pastePreparation.ts';
 
 /** With nothing selected the clipboard is empty afterwards. */
@@ -22,7 +29,7 @@ export function cutSelected(map: MindMap): void {
   const cut: Cut = { object, map: map.id };
   Object.assign(clipboard, { object, lastActionWasCut: true, cut });
   deleteSelected(map, true);
-  cut.step = map.stack.lastStep;
+  cut.isInEffect = lastStepCheck(map);
 }
 
 /** A copy of the selected items; null when nothing is selected. Items that are cut keep their identifiers. */

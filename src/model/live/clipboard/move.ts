@@ -23,7 +23,7 @@ export function moveOf(map: MindMap, data: ClipboardData, target: MapItem | null
   const { boundaryStartingData, topicStartingData, relationStartingData } = data;
   const returned = groupsOf(data).flatMap(({ items }) => itemsIn(map, items));
   // Unless the user has undone the cut, or pasted the items, others have kept them or brought them back.
-  const isByUser = map.stack.isInEffect(cut.pasted) || (cut.step && !map.stack.isInEffect(cut.step));
+  const isByUser = cut.isPasted?.() || cut.isInEffect?.() === false;
   if (isByUser && returned.length > 0) return undefined;
   if (target && itemsBelow(returned).includes(target)) return undefined;
   const cutIds = idsIn(data);

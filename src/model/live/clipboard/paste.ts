@@ -15,7 +15,7 @@ import { type PastedGroup, placePasted } from '../placement/placement.ts';
 import { createItemFromData } from '../storage/itemsFromData.ts';
 import { initVisibility } from '../visibility.ts';
 import { inDeletionOrder } from '../walks.ts';
-import { type ClipboardData, clipboard } from './clipboard.ts';
+import { type ClipboardData, clipboard, lastStepCheck } from './clipboard.ts';
 import { moveOf } from './move.ts';
 import { prepareForPaste } from './pastePreparation.ts';
 
@@ -85,5 +85,5 @@ export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): 
     const isHidden = isTopic(target) && target.isFolded && pasted.some(isSubtopicOf(target));
     if (isHidden) changeCollapsed(step, target, false);
   });
-  if (move && clipboard.cut) clipboard.cut.pasted = map.stack.lastStep;
+  if (move && clipboard.cut) clipboard.cut.isPasted = lastStepCheck(map);
 }
