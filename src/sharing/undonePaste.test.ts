@@ -3,7 +3,7 @@ import { Guid } from '../foundation/guid.ts';
 import { defined } from '../foundation/testing/defined.ts';
 import { styledMap } from '../history/testing/maps.ts';
 import { clipboard } from '../model/live/clipboard/clipboard.ts';
-import { cutSelected } from '../model/live/clipboard/copyTree.ts';
+import { copySelected, cutSelected } from '../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
 import { createBoundary, createRelationship } from '../model/live/commands/createLines.ts';
@@ -238,4 +238,27 @@ test('a branch that somebody else has cut and pasted since stays whole when the 
   ada.opened.stack.undo();
   party.settle();
   expect(parents()).toEqual([idOf('C'), idOf('A')]);
+});
+
+test('what one has made in a branch can be undone after somebody else has cut and pasted the branch', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { map, topic, stack } = ada.opened;
+  createBoundary(map, [topic('A1')]);
+  select(map, 'D');
+  copySelected(map);
+  select(map, 'A');
+  pasteSelected(map);
+  createTopicForUser(map, NewTopicKind.child);
+  party.settle();
+  select(ben.map, 'A');
+  cutSelected(ben.map);
+  select(ben.map, 'B');
+  pasteSelected(ben.map);
+  clipboard.object = null;
+  party.settle();
+  for (let i = 0; i < 3; i++) stack.undo();
+  party.settle();
+  expect(ben.map.topics.map(({ text }) => text.getValue()).sort()).toEqual(['A', 'A1', 'B', 'C', 'D']);
+  expect(ben.map.boundaries).toEqual([]);
 });

@@ -18,11 +18,14 @@ import { DELETING_METHODS } from '../../history/itemMethods.ts';
 import { cellByNumber } from '../../history/propertyCells.ts';
 import { readStored } from '../../history/readStored.ts';
 import { recordOf } from '../../model/live/commands/itemRecords.ts';
+import { idOfParent } from '../../model/live/commands/reparent.ts';
 import { isMapItem, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
 import type { Boundary } from '../../model/live/items/boundary.ts';
 import { CustomProperty } from '../../model/live/items/customProperties.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import { withDependencies } from '../../model/live/walks.ts';
 import { ItemType, MethodType } from '../../model/properties/editEnums.ts';
-import { PropertyId } from '../../model/properties/edits.ts';
+import { MethodId, PropertyId } from '../../model/properties/edits.ts';
 import { type FieldTable, NO_PROPERTY_ID } from '../../model/properties/fieldKinds.ts';
 import {
   BOUNDARY_FIELDS,
@@ -171,9 +174,27 @@ function isTakenOut(item: MapItem, { values, page, deletions }: UndoContext): bo
   return isOfBranch && !hostsIn(parentKey, shared).some((host) => deletions.has(host));
 }
 
-/** Whether somebody else has made the item again since, and not by an undo: by a cut and paste. */
-const isPastedByOthers = (record: SharedValue | undefined, page: string): boolean =>
-  record?.text !== undefined && record.page !== page && !record.isBack && record.kind !== NOT_BY_USER;
+/**
+ * Whether somebody else has cut and pasted the branch that the step deletes, with this item. What has only moved along in a larger
+ * branch is deleted all the same.
+ */
+function isPastedByOthers(item: MapItem, { values, page, deletions }: UndoContext): boolean {
+  const record = values.get({ id: item.id, aspect: ASPECT.record });
+  // Only a cut and paste makes an item again, apart from an undo, and from work that brings it back.
+  const isMadeAgain =
+    record?.text !== undefined && record.page !== page && !record.isBack && record.kind !== NOT_BY_USER;
+  return (
+    isMadeAgain &&
+    [...withDependencies([item])].some(
+      (host) => isTopic(host) && isHungElsewhere(host, deletions.get(host.id)),
+    )
+  );
+}
+
+/** The undo of a creation has no record, and deletes the topic wherever it hangs. */
+const isHungElsewhere = (topic: Topic, deletion: MethodAction | undefined): boolean =>
+  deletion?.kind === MethodId.method_Delete_Topic &&
+  (hostBefore(deletion) ?? Guid.empty) !== idOfParent(topic);
 
 /** Whether an undo or redo leaves out this part of its step. */
 export function isOthersWork(item: MapObject, action: EditAction, parts: UndoContext): boolean {
@@ -195,6 +216,6 @@ export function isOthersWork(item: MapObject, action: EditAction, parts: UndoCon
   const shared = values.get({ id: item.id, aspect: ASPECT.record });
   // A value that was sent to bring the item back is of no use: its record includes the work of others.
   const made = shared?.page === page && shared.kind !== NOT_BY_USER ? shared.text : undefined;
-  if (carriesAny(item) || isTakenOut(item, parts) || isPastedByOthers(shared, page)) return true;
+  if (carriesAny(item) || isTakenOut(item, parts) || isPastedByOthers(item, parts)) return true;
   return isTouched(item, values) && hasMore(item, [action.values[0], made], values);
 }
