@@ -262,3 +262,24 @@ test('what one has made in a branch can be undone after somebody else has cut an
   expect(ben.map.topics.map(({ text }) => text.getValue()).sort()).toEqual(['A', 'A1', 'B', 'C', 'D']);
   expect(ben.map.boundaries).toEqual([]);
 });
+
+test('of a pasted branch, only the part that somebody else has cut and pasted since stays when the paste is undone', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2\n  B\n  D'));
+  const [ada, ben] = [party.join(), party.join()];
+  createRelationship(ada.map, ada.opened.topic('A1'), ada.opened.topic('A2'));
+  party.settle();
+  for (const [{ map }, name, onto] of [
+    [ada, 'A', 'B'],
+    [ben, 'A1', 'D'],
+  ] as const) {
+    select(map, name);
+    cutSelected(map);
+    select(map, onto);
+    pasteSelected(map);
+    party.settle();
+  }
+  clipboard.object = null;
+  ada.opened.stack.undo();
+  party.settle();
+  expect(ben.map.topics.map(({ text }) => text.getValue()).sort()).toEqual(['A1', 'B', 'C', 'D']);
+});

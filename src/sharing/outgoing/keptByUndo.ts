@@ -23,7 +23,7 @@ import { isMapItem, isTopic, type MapItem, type MapObject } from '../../model/li
 import type { Boundary } from '../../model/live/items/boundary.ts';
 import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
-import { withDependencies } from '../../model/live/walks.ts';
+import { dependenciesOf, withDependencies } from '../../model/live/walks.ts';
 import { ItemType, MethodType } from '../../model/properties/editEnums.ts';
 import { MethodId, PropertyId } from '../../model/properties/edits.ts';
 import { type FieldTable, NO_PROPERTY_ID } from '../../model/properties/fieldKinds.ts';
@@ -176,18 +176,20 @@ function isTakenOut(item: MapItem, { values, page, deletions }: UndoContext): bo
 
 /**
  * Whether somebody else has cut and pasted the branch that the step deletes, with this item. What has only moved along in a larger
- * branch is deleted all the same.
+ * branch is deleted all the same, and so is a line from there to other topics that the step deletes.
  */
 function isPastedByOthers(item: MapItem, { values, page, deletions }: UndoContext): boolean {
-  const record = values.get({ id: item.id, aspect: ASPECT.record });
   // Only a cut and paste makes an item again, apart from an undo, and from work that brings it back.
-  const isMadeAgain =
-    record?.text !== undefined && record.page !== page && !record.isBack && record.kind !== NOT_BY_USER;
-  return (
-    isMadeAgain &&
-    [...withDependencies([item])].some(
-      (host) => isTopic(host) && isHungElsewhere(host, deletions.get(host.id)),
-    )
+  const isMadeAgain = ({ id }: MapItem) => {
+    const record = values.get({ id, aspect: ASPECT.record });
+    return (
+      record?.text !== undefined && record.page !== page && !record.isBack && record.kind !== NOT_BY_USER
+    );
+  };
+  const isHostLeft = (host: MapItem) => deletions.has(host.id) && !isMadeAgain(host);
+  if (!isMadeAgain(item) || dependenciesOf(item).some(isHostLeft)) return false;
+  return [...withDependencies([item])].some(
+    (host) => isTopic(host) && isHungElsewhere(host, deletions.get(host.id)),
   );
 }
 
