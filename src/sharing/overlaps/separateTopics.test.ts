@@ -343,6 +343,33 @@ test('pages where a text has different numbers of lines don’t centre its colum
   expect(() => party.settle()).not.toThrow();
 });
 
+test.each([true, false])(
+  'a large branch hardly moves when somebody adds a main topic after it while another person writes in the branch; that person has seen the new topic: %s',
+  (isSeen) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    party.letWin(ben);
+    const [route] = [add(ada, 'Route'), add(ada, 'Packing')];
+    for (let i = 0; i < 12; i++) addBelow(ada, route, 'Bus');
+    party.settle();
+    select(ada.map, route);
+    const made = defined(createTopicForUser(ada.map, NewTopicKind.sibling));
+    if (isSeen) party.settle();
+    for (const guest of party.guests) guest.breakLine();
+    // This text needs more room than there is beside the subtopics.
+    changeText(made, 'Invitations and tickets');
+    addBelow(ben, route, 'Train');
+    const { y } = route.box.center;
+    // Looks after each message, as a later one may bring the branch back.
+    for (const guest of [ada, ben, ada, ben]) {
+      guest.comeBack();
+      for (const { map } of party.guests)
+        expect(Math.abs((itemOf(map, route.id) as Topic).box.center.y - y)).toBeLessThan(30);
+    }
+    expectTidy(party, 17);
+  },
+);
+
 test('lists that two people paste offline don’t cover each other', () => {
   const { party, ada, ben } = partTwo();
   for (const guest of [ada, ben]) {
