@@ -63,6 +63,17 @@ test.each(['F1', 'F'])(
   },
 );
 
+test('a subtopic right above its topic keeps off it also when another one stands beside that', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2');
+  const [A, center] = [topic('A'), topic('C').box.rect.getCenter()];
+  A.box.setCenter(center.plus(new Point(120, 0)));
+  topic('A1').box.setCenter(center.plus(new Point(125, -40)));
+  topic('A2').box.setCenter(center.plus(new Point(192, 21)));
+  expect(coveredTopics(map)).toEqual([]);
+  changeText(A, 'Somebody writes\nthree lines\nof text');
+  expect(coveredTopics(map)).toEqual([]);
+});
+
 test('a new topic stays where a user has pointed, and moves nothing else', () => {
   const { map, topic } = openWithHistory('C\n  A\nF');
   const others = [...map.topics];

@@ -92,10 +92,11 @@ function outwards<T extends ColumnEntry>(
 ): (readonly [T, ColumnDirection])[] {
   const column = side.toSorted((a, b) => a.branch.mainBox.top - b.branch.mainBox.top);
   const before = column.findIndex(({ spacing }) => spacing?.isMiddle);
-  let middle = before < 0 ? (column.length - 1) >> 1 : before;
-  // Where all stand right above or below their parent, that is in the middle, between two of them.
-  if (column.every(({ branch }) => overlapInX(branch.mainBox, parent)))
-    middle = column.filter(({ branch }) => branch.mainBox.top < parent.top).length - 0.5;
+  const near = before < 0 ? (column.length - 1) >> 1 : before;
+  // A branch right above or below its parent is never in the middle. Where all are, their parent is, between two of them.
+  const [middle = column.filter(({ branch }) => branch.mainBox.top < parent.top).length - 0.5] = column
+    .flatMap(({ branch }, index) => (overlapInX(branch.mainBox, parent) ? [] : [index]))
+    .sort((a, b) => Math.abs(a - near) - Math.abs(b - near));
   return column
     .map((each, index) => ({ each, out: index - middle }))
     .sort((a, b) => Math.abs(a.out) - Math.abs(b.out))
