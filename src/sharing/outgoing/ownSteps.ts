@@ -11,7 +11,7 @@ import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
 import { branchesWithCallouts, directlyBelow } from '../../model/live/walks.ts';
-import { movesOrReparents } from '../../model/properties/edits.ts';
+import { EditKind, movesOrReparents } from '../../model/properties/edits.ts';
 import { applyStepToList, isList } from '../conflicts/lists.ts';
 import { listOfReplaced, readReplaced } from '../conflicts/replaced.ts';
 import { TEXTS } from '../conflicts/words.ts';
@@ -188,8 +188,11 @@ export class OwnSteps {
   }
 
   #readPlaces(step: CollectedStep, moved: ReadonlySet<Topic>): Pick<OwnStep, 'toSend' | 'leftToOthers'> {
-    const { records, changes, isUndo, isUndoOrRedo } = step;
+    const { kind, records, changes, keptItems, isUndo, isUndoOrRedo } = step;
     const toRestore = isUndoOrRedo && this.placeHistory.placesToRestore(records, isUndo);
+    // The text that others have written instead stays, and topics already stand where that has put them.
+    if (toRestore && kind === EditKind.property_Change_Topic_Text && keptItems.length > 0)
+      return { toSend: [], leftToOthers: toRestore.map(({ to }) => to) };
     return toRestore
       ? this.#restorePlaces(toRestore, { records, changes, moved })
       : { toSend: this.#readNewPlaces(step, moved), leftToOthers: [] };

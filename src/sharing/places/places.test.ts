@@ -320,6 +320,11 @@ test.each([
   changeText(ben.opened.topic(id), 'F1');
   party.settle();
   for (const { opened } of party.guests) expect(String(opened.topic(id).box.position)).toBe(expected);
+  if (down) return;
+  // The text of Ben stays, so there is nothing to take back.
+  ada.opened.stack.undo();
+  party.settle();
+  for (const { opened } of party.guests) expect(String(opened.topic(id).box.position)).toBe(expected);
 });
 
 test('subtopics have the same distance from a long text on a page with wider letters, whoever adds some', () => {
