@@ -7,7 +7,7 @@ import { copySelected, cutSelected } from '../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
 import { createBoundary, createRelationship } from '../model/live/commands/createLines.ts';
-import { createTopicForUser } from '../model/live/commands/createTopics.ts';
+import { createSubtopic, createTopicForUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
 import { reparentInPlace } from '../model/live/commands/reparent.ts';
@@ -282,4 +282,31 @@ test('of a pasted branch, only the part that somebody else has cut and pasted si
   ada.opened.stack.undo();
   party.settle();
   expect(ben.map.topics.map(({ text }) => text.getValue()).sort()).toEqual(['A1', 'B', 'C', 'D']);
+});
+
+test('all see the same map when the paste of a branch is undone in which somebody wrote while it was cut', () => {
+  const party = new Party(mapOf('C\n  B'));
+  const first = party.join();
+  const branch = createSubtopic(first.opened.topic('C'));
+  const below = createSubtopic(branch);
+  const { id } = createSubtopic(below);
+  party.settle();
+  const [ada, ben] = [party.join(), party.join()];
+  const written = ben.map.getTopic(id);
+  ben.inHand = written ?? undefined;
+  selectOnly(ada.map, ada.map.getTopic(branch.id));
+  cutSelected(ada.map);
+  party.settle();
+  if (written) changeText(written, 'Soup');
+  ben.inHand = undefined;
+  ben.shared.showArrived();
+  party.settle();
+  select(ada.map, 'B');
+  pasteSelected(ada.map);
+  clipboard.object = null;
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  for (const { map } of party.guests)
+    expect(map.topics.map(({ text }) => text.getValue()).sort()).toEqual(['B', 'C', 'Soup']);
 });

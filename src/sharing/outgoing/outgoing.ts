@@ -1,6 +1,7 @@
 /** Writes the values of this page: adds page and time, and sends those that belong together at once. */
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
+import { ItemType } from '../../model/properties/editEnums.ts';
 import { type Replaced, readReplaced } from '../conflicts/replaced.ts';
 import { timesOfWork } from '../conflicts/work.ts';
 import { isDeletion, type ValueDraft } from '../readStep.ts';
@@ -46,7 +47,11 @@ export class Outgoing {
   #add(drafts: Iterable<ValueDraft>, kind: number, changes: readonly MapChange[]): void {
     const valueKeys: ValueKey[] = [];
     const now = this.writer.now();
-    for (const draft of drafts) {
+    // Topics come first: a deletion tells what hung on the item, by the time when that was made.
+    const isTopicRecord = ({ aspect, content }: ValueDraft) =>
+      aspect === ASPECT.record && content.text !== undefined && content.itemType === ItemType.topic;
+    const topicsFirst = [...drafts].sort((a, b) => Number(isTopicRecord(b)) - Number(isTopicRecord(a)));
+    for (const draft of topicsFirst) {
       const before = this.values.get(draft);
       if (before && isSame(before, draft) && !COUNTS_BY_TIME.has(draft.aspect)) continue;
       const value = this.#sign(draft, draft.kind ?? kind, now);
