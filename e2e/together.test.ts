@@ -235,6 +235,34 @@ test('typing goes on when the map is opened anew under it, and is kept when the 
   await expectAll([next], ['C', 'by Ben', 'half a sentence goes on and on']);
 });
 
+test('what was typed before its writer looked at something else can be replaced by others, and taken back', async () => {
+  const key = await store('C\n  A\n  B');
+  const [ada, ben] = [await join(key, 'Ada'), await join(key, 'Ben')];
+  // Chromium without a window never hides a page, so the test says that it is hidden.
+  const lookElsewhere = () =>
+    ada.evaluate(() => {
+      Object.defineProperty(document, 'hidden', { configurable: true, value: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+      Reflect.deleteProperty(document, 'hidden');
+    });
+  await select(ada, 'A');
+  await ada.keyboard.type('Faro');
+  await lookElsewhere();
+  await expectAll([ben], ['B', 'C', 'Faro']);
+  await write(ben, 'A', 'Porto');
+  await expectAll([ada], ['B', 'C', 'Porto']);
+  await ada.keyboard.press('Enter');
+  await write(ben, 'B', 'Braga');
+  await expectAll([ada, ben], ['Braga', 'C', 'Porto']);
+
+  await ada.keyboard.press('F2');
+  await ada.keyboard.type('!');
+  await lookElsewhere();
+  await ada.keyboard.press('Backspace');
+  await ada.keyboard.press('Enter');
+  await expectAll([ada, ben], ['Braga', 'C', 'Porto']);
+});
+
 test('a map is saved while a note is open, also when it has to be opened anew for that', async () => {
   const key = await store('C\n  A\n  B');
   const ada = await join(key, 'Ada');

@@ -31,8 +31,6 @@ interface Typing {
   /** Typed letters that replace the old text. For a host's text box only: the browser types them into the page's own one. */
   readonly letters?: string | undefined;
   readonly made?: Made | undefined;
-  /** The text before the user began to edit it, if the map was reloaded since then. */
-  readonly seen?: string | undefined;
 }
 
 /** The text of an item is typed, in the page's text box or in that of a native host. */
@@ -48,7 +46,7 @@ export class TypingState extends InteractionState {
     private readonly typing: Typing = {},
   ) {
     super();
-    this.#before = typing.seen ?? textCellOf(item).getValue();
+    this.#before = textCellOf(item).getValue();
   }
 
   override onEntry(): void {

@@ -22,8 +22,8 @@ export interface EditingState {
   readonly openers: readonly string[];
   /** Where the cursor was in an open note. */
   readonly inNote?: CursorPlace | undefined;
-  /** The cursor in the text of the last selected item, and the text before the user changed it, if that has happened. */
-  readonly typing?: { readonly caret: readonly [number, number]; readonly from?: string | undefined };
+  /** The cursor in the text of the last selected item. */
+  readonly typing?: { readonly caret: readonly [number, number] };
 }
 
 export interface Handover {
@@ -109,7 +109,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     for (const name of openers) openerOf(name)?.click();
     const last = items.at(-1);
     if (!typing || !(isTopic(last) || isRelationship(last))) return;
-    hands().machine.go('TypingState', last, { caret: 'atEnd', seen: typing.from });
+    hands().machine.go('TypingState', last, { caret: 'atEnd' });
     const box = document.activeElement;
     if (box instanceof HTMLTextAreaElement) box.setSelectionRange(...typing.caret);
   };
@@ -120,7 +120,6 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     const isBox = box instanceof HTMLTextAreaElement;
     const typing = {
       caret: isBox ? ([box.selectionStart, box.selectionEnd] as const) : ([0, 0] as const),
-      from: hasTyped() ? seenText() : undefined,
     };
     return {
       matrix: view.viewportOf(map).getCurrentMatrix(),
