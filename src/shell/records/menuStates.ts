@@ -56,7 +56,7 @@ export function menuFont_States(map: MindMap): FontState {
     ...others,
     name: font ? name : 'Arial',
     size,
-    color: colorOf((topic ?? relationship?.textNode)?.fontColor),
+    color: topic?.shownFontColor.slice(2) ?? colorOf(relationship?.textNode.fontColor),
     clearTextFormatingEnabled:
       topics.some((item) => !item.isTextFormatAutomatic()) ||
       relationships.some(({ textNode }) => !textNode.isFormatAutomatic()),

@@ -78,6 +78,13 @@ test('panels show the last item of each kind, lines the last item of all', () =>
   });
 });
 
+test('the text panel shows the colour in which a text is seen, so choosing that again changes nothing', () => {
+  const { map, topic, select } = openMap();
+  topic('A').fillColor.setValue('0x102040ff');
+  select('A');
+  expect(menuFont_States(map).color).toBe('ffffff');
+});
+
 test('the background tells of a picture only when there is one', () => {
   const { map, settings } = openMap();
   expect(menuBG_States(map, settings)).toMatchObject({ m: true, hasbg: false, hasfg: false, mapStyle: '0' });

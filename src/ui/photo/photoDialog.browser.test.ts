@@ -48,8 +48,7 @@ beforeEach(() => {
   vi.clearAllMocks();
 });
 
-/** Width, height, and the grey at the middle of the left edge and of the top edge. */
-async function read(blob: Blob | undefined) {
+async function pixelsOf(blob: Blob | undefined) {
   const image = defined(blob && (await readPicture(blob)));
   const canvas = document.createElement('canvas');
   const [width, height] = [image.naturalWidth, image.naturalHeight];
@@ -57,6 +56,12 @@ async function read(blob: Blob | undefined) {
   const pen = canvas.getContext('2d');
   pen?.drawImage(image, 0, 0);
   const grey = (x: number, y: number) => Math.round((pen?.getImageData(x, y, 1, 1).data[0] ?? 0) / 10) * 10;
+  return { width, height, grey };
+}
+
+/** Width, height, and the grey at the middle of the left edge and of the top edge. */
+async function read(blob: Blob | undefined) {
+  const { width, height, grey } = await pixelsOf(blob);
   return [width, height, grey(5, height / 2), grey(width / 2, 5)];
 }
 
@@ -73,6 +78,16 @@ test('a photo is turned, mirrored and darkened in its own size, and stays a phot
   // White was at the left, came to the top, and went to the bottom.
   expect(await read(saved[0])).toEqual([200, 400, expect.anything(), 0]);
   expect(document.querySelector('dialog')).toBeNull();
+});
+
+test('black is as black inside the frame as it is saved', async () => {
+  await open(picture('image/png'));
+  const shown = await page.elementLocator(control('.cropper-crop-box')).screenshot({ save: false });
+  const { width, height, grey } = await pixelsOf(
+    await (await fetch(`data:image/png;base64,${shown}`)).blob(),
+  );
+  expect(grey(width * 0.8, height / 2)).toBe(0);
+  await userEvent.keyboard('{Escape}');
 });
 
 test('the frame is moved and resized by keys, and follows the picture as it turns', async () => {
