@@ -555,6 +555,22 @@ test('Escape leaves the form of a link, and one goes on writing where one was', 
   expect([text(), editor.isDialogOpen]).toEqual(['<p>On!e</p>', false]);
 });
 
+test('keys that an input method has taken on a Mac change neither the note nor what is open over it', async () => {
+  const keys = new RealKeys();
+  const take = async (key: string) => {
+    await keys.down(key, '', { windowsVirtualKeyCode: 229 });
+    await keys.up(key);
+  };
+  write('<ul><li>One</li><li>two</li></ul>');
+  for (const key of ['Tab', 'Enter', 'F6']) await take(key);
+  await userEvent.keyboard('!');
+  expect(text()).toBe('<ul><li>One</li><li>two!</li></ul>');
+  await userEvent.keyboard('{Control>}k{/Control}');
+  await expect.poll(() => document.activeElement?.matches('.jodit-ui-form input')).toBe(true);
+  await take('Escape');
+  expect(editor.isDialogOpen).toBe(true);
+});
+
 test.each([
   ['table', '{ArrowRight}{Enter}x', /^<p>One<\/p><table.*<td[^>]*>x<\/td><td/s],
   ['image', `${BACK}{Enter}a.example{Enter}`, /^<p>One<img src="https:\/\/a.example"/],

@@ -1,5 +1,6 @@
 /** The lists and forms that Jodit opens over the note. */
 
+import { isComposing } from '../../../foundation/browser/composing.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { completeLink } from '../noteText.ts';
 import { selectedCells } from '../writing/cells.ts';
@@ -85,8 +86,10 @@ export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSign
   const leave = (event: KeyboardEvent) => {
     const dialog = popups.querySelector(DIALOG);
     if (event.key !== 'Escape' || !(dialog ?? popups.querySelector(LIST))) return;
-    event.preventDefault();
     event.stopPropagation();
+    // It only cancels the word of an input method.
+    if (isComposing(event)) return;
+    event.preventDefault();
     if (dialog) dialog.dispatchEvent(new Event('close_dialog'));
     else e.fire('closeAllPopups');
     if (cursorBefore) s.selectRange(cursorBefore);
