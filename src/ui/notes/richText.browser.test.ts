@@ -615,6 +615,13 @@ test('a link can be opened as it was typed, and takes the place of others in its
   expect(links).toEqual(['<a href="http://a.example">1</a>', '<a href="http://a.example">See this</a>']);
 });
 
+test('a screen reader names the fields of a link', async () => {
+  await userEvent.keyboard('{Control>}k{/Control}');
+  await userEvent.type(page.getByRole('textbox', { name: 'Text' }), 'Map');
+  await userEvent.type(page.getByRole('textbox', { name: 'URL' }), 'a.example{Enter}');
+  expect(text()).toContain('<a href="http://a.example">Map</a>');
+});
+
 test('one goes on writing behind a link that was made of a selected word', async () => {
   write('<p>See this</p>');
   await userEvent.keyboard('{Control>}{Shift>}{ArrowLeft}{/Shift}k{/Control}');
