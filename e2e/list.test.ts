@@ -239,6 +239,22 @@ test('a new map that could not be stored before its page crashed waits on the pa
   await next.getByRole('link', { name: 'Harvest' }).waitFor();
 });
 
+test('a Hebrew name is read from the right, with the Latin words and signs in it', async () => {
+  const { page } = product;
+  const map = { name: 'מסיבה (Tel Aviv)!', topics: [{ text: 'A' }] };
+  await page.request.post('/Editor/FirstSave?close=true', { data: map });
+  await page.goto('/');
+  const places = await page.getByRole('link', { name: map.name }).evaluate(({ firstChild: name }) =>
+    [0, 7, 16].map((at) => {
+      const range = new Range();
+      range.setStart(name as Text, at);
+      range.setEnd(name as Text, at + 1);
+      return range.getBoundingClientRect().x;
+    }),
+  );
+  expect(places).toEqual(places.toSorted((a, b) => b - a));
+});
+
 test('a double click on one’s name lets one type another, also by an input method that cancels a word', async () => {
   const { page } = product;
   await page.goto('/');

@@ -68,6 +68,21 @@ test('what tells of the rings does not cover them near the upper edge', async ()
   expect(note?.y).toBeGreaterThan(target.y + 60);
 });
 
+test('what tells of the other end of a relationship does not cover the topic that arrow keys lead to', async () => {
+  const { page } = product;
+  const map = await MapOnPage.open(page, 'C\nF');
+  const { width = 0 } = page.viewportSize() ?? {};
+  const above = new Point(width / 2, 130);
+  await map.drag(await map.placeOf('F'), above);
+  const { x, y } = await map.placeOf('C');
+  await page.mouse.click(x, y);
+  await page.keyboard.press('Control+Shift+R');
+  const top = async () => (await page.locator('#next_step').boundingBox())?.y;
+  expect(await top()).toBeLessThan(above.y);
+  await page.keyboard.press('ArrowUp');
+  await expect.poll(top).toBeGreaterThan(above.y + 60);
+});
+
 test('a drag that is broken off stays where it got to, and the next press finds an idle editor', async () => {
   const { page } = product;
   const map = await MapOnPage.open(page, OUTLINE);

@@ -65,6 +65,8 @@ li:target { outline: 3px solid ${look.active}; outline-offset: 3px; scroll-margi
 .foot { display: flex; gap: 4px; padding: 13px 4px 15px 16px }
 h2 { display: -webkit-box; -webkit-line-clamp: 2; -webkit-box-orient: vertical; font-size: 15px; font-weight: 650; overflow: hidden; overflow-wrap: anywhere }
 h2 a { color: inherit; text-decoration: none }
+/* Names run as their first letter does, whatever stands around them. */
+h2 a, b, input { unicode-bidi: plaintext }
 h2 a::after { content: ""; position: absolute; inset: 0; border-radius: ${look.radius}px }
 h2 a:focus-visible { outline: 0 }
 h2 a:focus-visible::after { outline: 3px solid ${look.accent}; outline-offset: 2px }

@@ -14,6 +14,7 @@ import type { FrontEnd, MapInputHooks } from './hooks.ts';
 import { fieldOfHost } from './keys/focus.ts';
 import { keysOfMap } from './keys/hints.ts';
 import { removeMessage } from './overlays/messages.ts';
+import { placeNextStep } from './overlays/nextStep.ts';
 import { askYesOrNo } from './overlays/question.ts';
 import { CHANGES_KEPT } from './overlays/warnings.ts';
 import { Page } from './page.ts';
@@ -144,6 +145,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onSelectionChanged(selection) {
       closeEverything();
       if (parts) showSelection(parts, selection);
+      placeNextStep();
       frontEnd.ReSearch.onIdeaChanged(selection.text);
     },
     onPropertyChanged: ({ color = '' }) => parts?.colours.setColour('colorPickerBackgroundFillColor', color),

@@ -29,7 +29,9 @@ export function readOutline(text: string, isFile = false): OutlineItem[] {
   const last: OutlineItem[] = [];
   /** The indentation, in blanks, of the last line and of all lines that it is nested in. */
   const widths: number[] = [];
-  const lines = withoutListMarks(text, isFile).split(/[\r\n]/);
+  // Japanese and Chinese input methods type wide blanks.
+  const plain = text.replace(/^[ \u3000]+/gm, (indent) => indent.replaceAll('\u3000', '  '));
+  const lines = withoutListMarks(plain, isFile).split(/[\r\n]/);
   for (const line of fromTop(lines.filter((each) => /[^ ]/.test(each)))) {
     const [, { length: blanks } = '', { length: marks } = '', rest = ''] = LINE.exec(line) ?? [];
     while (widths.length > 0 && (widths.at(-1) ?? 0) >= blanks) widths.pop();

@@ -59,6 +59,8 @@ function showValue(row: HTMLElement, choice: Choice | undefined): void {
     row.querySelector('.chevron')?.before(value);
   }
   value.replaceChildren(choice?.line ? choice.label : choice ? sampleOf(choice) : '');
+  // Screen readers can't tell a picture.
+  row.setAttribute('aria-description', choice && !choice.line ? choice.label : '');
 }
 
 /** Builds the lists; each is brought up to date when one of its rows opens it. */

@@ -555,6 +555,22 @@ test('Escape leaves the form of a link, and one goes on writing where one was', 
   expect([text(), editor.isDialogOpen]).toEqual(['<p>On!e</p>', false]);
 });
 
+test('keys that an input method has taken on a Mac change neither the note nor what is open over it', async () => {
+  const keys = new RealKeys();
+  const take = async (key: string) => {
+    await keys.down(key, '', { windowsVirtualKeyCode: 229 });
+    await keys.up(key);
+  };
+  write('<ul><li>One</li><li>two</li></ul>');
+  for (const key of ['Tab', 'Enter', 'F6']) await take(key);
+  await userEvent.keyboard('!');
+  expect(text()).toBe('<ul><li>One</li><li>two!</li></ul>');
+  await userEvent.keyboard('{Control>}k{/Control}');
+  await expect.poll(() => document.activeElement?.matches('.jodit-ui-form input')).toBe(true);
+  await take('Escape');
+  expect(editor.isDialogOpen).toBe(true);
+});
+
 test.each([
   ['table', '{ArrowRight}{Enter}x', /^<p>One<\/p><table.*<td[^>]*>x<\/td><td/s],
   ['image', `${BACK}{Enter}a.example{Enter}`, /^<p>One<img src="https:\/\/a.example"/],
@@ -597,6 +613,13 @@ test('a link can be opened as it was typed, and takes the place of others in its
   await userEvent.keyboard('a.example{Enter}');
   const links = [...document.querySelectorAll('.jodit-wysiwyg a')].map(({ outerHTML }) => outerHTML);
   expect(links).toEqual(['<a href="http://a.example">1</a>', '<a href="http://a.example">See this</a>']);
+});
+
+test('a screen reader names the fields of a link', async () => {
+  await userEvent.keyboard('{Control>}k{/Control}');
+  await userEvent.type(page.getByRole('textbox', { name: 'Text' }), 'Map');
+  await userEvent.type(page.getByRole('textbox', { name: 'URL' }), 'a.example{Enter}');
+  expect(text()).toContain('<a href="http://a.example">Map</a>');
 });
 
 test('one goes on writing behind a link that was made of a selected word', async () => {

@@ -18,9 +18,17 @@ const AROUND_ITEM = 80;
 
 /** Tells what the user can do next on the map; null removes the text. */
 export function showNextStep(step: NextStep | null, device: Device): void {
+  byId('next_step').textContent = step ? stepFor(step, device) : '';
+  isTold = step !== null;
+  placeNextStep();
+}
+
+let isTold = false;
+
+/** Keeps the text clear of the selected item, which may be another one since the text was shown. */
+export function placeNextStep(): void {
   const note = byId('next_step');
   note.classList.remove('low');
-  note.textContent = step ? stepFor(step, device) : '';
   const { bottom } = note.getBoundingClientRect();
-  note.classList.toggle('low', step !== null && selectedBox().top < bottom + AROUND_ITEM);
+  note.classList.toggle('low', isTold && selectedBox().top < bottom + AROUND_ITEM);
 }

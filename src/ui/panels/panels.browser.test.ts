@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { byId } from '../dom.ts';
 import { click, isOpen } from '../testing/click.ts';
 import { type OpenedPage, openPage } from '../testing/openPage.ts';
@@ -148,6 +148,15 @@ test('a shared list serves the row that opened it', async () => {
   await click('relationship_ln_end_style');
   await click('relationship_end_style_panel', '[aria-label=Arrow]');
   expect(core.calls.at(-1)).toBe('changeRelationshipRef2PointShape 5');
+});
+
+test('a screen reader tells the values that a panel shows as pictures', async () => {
+  core.select({ relationships: 1 });
+  await click('icon_relationship_shapes');
+  await click('relationship_ln_pattern');
+  await click('lines_pattern_panel', '[aria-label="Dot Pen"]');
+  const row = page.getByRole('button', { name: 'Pattern' });
+  await expect.element(row).toHaveAccessibleDescription('Dot Pen');
 });
 
 test('a panel without anything to act on stays closed', async () => {

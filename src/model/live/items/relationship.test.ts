@@ -165,6 +165,12 @@ test('a label on a curve runs from left to right and keeps its characters whole'
   expect(canEditText([])).toBe(false);
 });
 
+test('a Hindi label bends along its curve only between words, whose letters are joined', () => {
+  const { A, B, relate } = threeTopics();
+  const { label } = relate(A, B, { textNode: { text: 'हिन्दी में' } });
+  expect([label.isCurved, label.measure().characters]).toEqual([true, ['हिन्दी ', 'में']]);
+});
+
 test('a label is stored only if its text or its look was set', () => {
   const { A, B, relate } = threeTopics();
   const isStored = (textNode: RelationshipRecord['textNode']) =>

@@ -57,13 +57,31 @@ const WRAPPING_PARTS = new RegExp(
   'gu',
 );
 
+/** Thai, Lao, Khmer and Burmese, which have blanks only between sentences. */
+const HAS_HIDDEN_WORDS = /[\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u;
+const ENDS_OPEN = new RegExp(`[${OPENING}]$`, 'u');
+const words = new Intl.Segmenter(undefined, { granularity: 'word' });
+
+/** The words of such a sentence, with the signs around them. */
+function hiddenWordsOf(sentence: string): string[] {
+  const found: string[] = [];
+  for (const { segment, isWordLike } of words.segment(sentence)) {
+    const last = found.at(-1) ?? '';
+    const isBehind = !isWordLike && !ENDS_OPEN.test(segment);
+    if (last && (isBehind || ENDS_OPEN.test(last))) found[found.length - 1] = last + segment;
+    else found.push(segment);
+  }
+  return found;
+}
+
 /** The pieces of a word between which a line may end. */
 function partsOf(word: string, maxWidth: number, widthOf: WidthOf): TextLine[] {
   const isWhole = !ANY_WRAPPING_CHARACTER.test(word);
   const width = isWhole ? widthOf(word) : 0;
   // The fast path, for nearly all words.
   if (isWhole && width <= maxWidth) return [{ text: word, width }];
-  const texts = isWhole ? [word] : (word.match(WRAPPING_PARTS) ?? []).filter(Boolean);
+  const wholes = HAS_HIDDEN_WORDS.test(word) ? hiddenWordsOf(word) : [word];
+  const texts = isWhole ? wholes : (word.match(WRAPPING_PARTS) ?? []).filter(Boolean);
   const parts = texts.map((text) => ({ text, width: widthOf(text) }));
   return parts.flatMap((part) => (part.width > maxWidth ? breakWord(part.text, maxWidth, widthOf) : part));
 }

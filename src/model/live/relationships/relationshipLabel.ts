@@ -21,7 +21,7 @@ interface Measures {
   /** In map units, as all measures here. */
   readonly height: number;
   readonly width: number;
-  /** Letters with their accents, and other signs that consist of several code points, count as one. */
+  /** Letters with their accents, and other signs that consist of several code points, count as one, as do Hindi words. */
   readonly characters: readonly string[];
   /** Width of the text before each character, and of the whole, with room between them; only for a label along a curve. */
   readonly widths: readonly number[];
@@ -71,7 +71,7 @@ export class RelationshipLabel {
     const { textNode, map } = this.relationship;
     const font = getCssFont(textNode.font);
     const widthOf = (text: string) => (text ? map.ports.measurer.measureWidth(text, font) : 0);
-    const characters = Array.from(new Intl.Segmenter().segment(this.text), ({ segment }) => segment);
+    const characters = charactersOf(this.text);
     const size = pointsOf(textNode.font);
     const spaced = (before: string, i: number) => widthOf(before) + i * size * LETTER_SPACE;
     const widths = this.isCurved ? prefixes(characters).map(spaced) : [];
@@ -198,6 +198,14 @@ export class RelationshipLabel {
     return (labelSpot !== null || bezier.isNear(point, reach)) && isPointInPolygon(this.area(), point);
   }
 }
+
+/** The letters of a Hindi, Bengali or Punjabi word hang on one line, which would be torn between them. */
+const HANGS_ON_LINE = /[\p{sc=Devanagari}\p{sc=Bengali}\p{sc=Gurmukhi}]/u;
+
+const charactersOf = (text: string): string[] =>
+  HANGS_ON_LINE.test(text)
+    ? text.split(/(?<=\s)/)
+    : Array.from(new Intl.Segmenter().segment(text), ({ segment }) => segment);
 
 /** The text before each character, and the whole text. */
 function prefixes(characters: readonly string[]): string[] {

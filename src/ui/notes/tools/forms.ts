@@ -1,5 +1,6 @@
 /** The lists and forms that Jodit opens over the note. */
 
+import { isComposing } from '../../../foundation/browser/composing.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { completeLink } from '../noteText.ts';
 import { selectedCells } from '../writing/cells.ts';
@@ -46,6 +47,15 @@ function letTapsThrough(text: HTMLElement, popups: HTMLElement): void {
   text.addEventListener('click', end);
 }
 
+/** Jodit writes the name of a field above it, where screen readers don't find it. */
+function nameFields(form: HTMLElement): void {
+  for (const field of form.querySelectorAll('.jodit-ui-input')) {
+    const name = field.querySelector('.jodit-ui-input__label')?.textContent;
+    const input = field.querySelector('input');
+    if (input && name) input.ariaLabel = name;
+  }
+}
+
 export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSignal): void {
   const { e, s, editor: text } = editor;
   showToolsByPointer(editor);
@@ -63,6 +73,7 @@ export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSign
   visualViewport?.addEventListener('resize', () => e.fire('resize'), { signal });
   e.on('afterOpenPopup', (popup: Popup) => {
     const { container } = popup;
+    nameFields(container);
     keepPopupInSight(popup, () => {
       const table = selectedCells(editor)[0]?.closest('table')?.getBoundingClientRect();
       return table && new Rect(table.x, table.y, table.width, table.height);
@@ -85,8 +96,10 @@ export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSign
   const leave = (event: KeyboardEvent) => {
     const dialog = popups.querySelector(DIALOG);
     if (event.key !== 'Escape' || !(dialog ?? popups.querySelector(LIST))) return;
-    event.preventDefault();
     event.stopPropagation();
+    // It only cancels the word of an input method.
+    if (isComposing(event)) return;
+    event.preventDefault();
     if (dialog) dialog.dispatchEvent(new Event('close_dialog'));
     else e.fire('closeAllPopups');
     if (cursorBefore) s.selectRange(cursorBefore);

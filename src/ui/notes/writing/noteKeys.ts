@@ -1,5 +1,6 @@
 /** Keys that Jodit leaves to the browser or the page, where they would lead out of the note. */
 
+import { isComposing } from '../../../foundation/browser/composing.ts';
 import { unselectMarks } from './cursorPlace.ts';
 import { type Editor, elementAt, MARK, withoutMarks } from './joditEditor.ts';
 
@@ -59,20 +60,25 @@ function dropMarksOnceTyped({ editor: text, s }: Editor): void {
   });
 }
 
+const JODITS_KEYS = new Set(['Enter', 'Tab', 'Backspace', 'Delete']);
+
 export function bindKeys(editor: Editor): void {
   keepKeysInCells(editor);
   dropMarksOnceTyped(editor);
-  // Of a character with several parts, Jodit would delete only one. The browser deletes all of it.
   const leaveToBrowser = (event: KeyboardEvent) => {
     unselectMarks(editor.editor);
-    if (!event.ctrlKey && !event.metaKey && !event.altKey && isBesidePart(editor, event.key)) {
-      event.stopImmediatePropagation();
-    }
+    // Safari reports the key that ends the word of an input method only after it: Jodit would begin a new line with Enter.
+    const isTaken = isComposing(event) && JODITS_KEYS.has(event.key);
+    // Of a character with several parts, Jodit would delete only one. The browser deletes all of it.
+    const isInPart = !event.ctrlKey && !event.metaKey && !event.altKey && isBesidePart(editor, event.key);
+    if (isTaken || isInPart) event.stopImmediatePropagation();
   };
   editor.editor.addEventListener('keydown', leaveToBrowser, true);
   editor.e.on('afterTab', () => dropEmptyTexts(editor));
   // Added after Jodit's own listener, so it only gets keys that Jodit doesn't use.
   editor.editor.addEventListener('keydown', (event) => {
+    // Macs name the keys that an input method has taken, such as Tab for its next suggestion.
+    if (isComposing(event)) return;
     const { key, altKey, shiftKey } = event;
     const tool = TOOLS[key.toLowerCase()];
     const list = LISTS[event.code];
