@@ -2,8 +2,8 @@ import { mkdtemp, readdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { expect, test } from 'vitest';
-import { makeFolder, mapInParallel } from './files.ts';
+import { expect, test, vi } from 'vitest';
+import { makeFolder, mapInParallel, prepareFolder } from './files.ts';
 
 test('of thousands of items only a few are handled at once, and the results keep their order', async () => {
   const things = Array.from({ length: 1000 }, (_, at) => at);
@@ -34,3 +34,14 @@ test('a folder is made with those above it, or the reason is told', async () => 
     await expect(makeFolder(name)).rejects.toThrow('mkdir');
   await rm(folder, { recursive: true });
 });
+
+// Not even the administrator may write in this folder.
+test.runIf(process.platform === 'linux')(
+  'a folder that can only be read is told of at the start',
+  async () => {
+    const warn = vi.spyOn(console, 'warn').mockReturnValue();
+    await prepareFolder('/proc/sys/fs');
+    expect(warn.mock.calls.join()).toContain('What is in "/proc/sys/fs" can only be read');
+    warn.mockRestore();
+  },
+);

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { type Stats, stat } from 'node:fs';
-import { copyFile, link, mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises';
+import { constants, type Stats, stat } from 'node:fs';
+import { access, copyFile, link, mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { diskFault } from '../refusal.ts';
 
@@ -72,6 +72,7 @@ export async function prepareFolder(folder: string): Promise<void> {
   try {
     await mkdir(folder, { recursive: true });
     await removeDrafts(folder);
+    await access(folder, constants.W_OK);
   } catch (error) {
     if (!diskFault(error)) throw error;
     console.warn(`What is in "${folder}" can only be read: ${error}`);
