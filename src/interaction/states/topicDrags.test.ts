@@ -114,23 +114,30 @@ it('takes along a subtopic that a host has added during the drag', () => {
   expect(added?.box.center.minus(centerOf('A'))).toEqual(offset);
 });
 
-it('a topic that is dropped on another one, and left beside it, covers nothing after it was mirrored', () => {
-  const { map, topic, press, drop, tap, centerOf } = open('C\n  A\n    A1\n  B\nabove\nbelow');
-  for (const [name, x, y] of [
-    ['C', 0, 0],
-    ['A', -200, 0],
-    ['A1', -300, 0],
-    ['B', 200, 0],
-    ['above', 300, -40],
-    ['below', 300, 40],
-  ] as const)
-    topic(name).box.setCenter(new Point(x, y));
-  press('A');
-  drop(centerOf('B'));
-  tap(FREE);
-  expect(centerOf('A1').x).toBeGreaterThan(centerOf('A').x);
-  expect(coveredTopics(map)).toEqual([]);
-});
+it.each([
+  ['sibling', 'B', 'F'],
+  ['topic of another tree', 'F', 'B'],
+])(
+  'a topic that is dropped on a %s, and left beside it, covers nothing after it was mirrored',
+  (_, target, other) => {
+    const { map, topic, press, drop, tap, centerOf } = open('C\n  A\n    A1\n  B\nF\nabove\nbelow');
+    for (const [name, x, y] of [
+      ['C', 0, 0],
+      ['A', -200, 0],
+      ['A1', -300, 0],
+      [target, 200, 0],
+      ['above', 300, -40],
+      ['below', 300, 40],
+      [other, 200, 400],
+    ] as const)
+      topic(name).box.setCenter(new Point(x, y));
+    press('A');
+    drop(centerOf(target));
+    tap(FREE);
+    expect(centerOf('A1').x).toBeGreaterThan(centerOf('A').x);
+    expect(coveredTopics(map)).toEqual([]);
+  },
+);
 
 it('lost texts that return while the menu for the new parent is open are an undo step of their own', () => {
   const { press, drop, map, centerOf, stack, machine } = open();
@@ -273,6 +280,17 @@ describe('a topic that leaves its place in a column', () => {
     drop(centerOf('a').plus(new Point(5, 18)));
     expect(column()).toEqual(['a -80', 'e -40', 'b 0', 'c 40', 'd 80']);
     expect(steps).toEqual([[EditKind.method_Switch_Topic_Position]]);
+    movedAfterUndo();
+    expect(places()).toEqual(before);
+  });
+
+  it('finds room also where it is dropped right on a sibling, and put beside it', () => {
+    const { press, drop, tap, centerOf, column, places, movedAfterUndo } = openColumn();
+    const before = places();
+    press('e');
+    drop(centerOf('b'));
+    tap(FREE);
+    expect(column()).toEqual(['a -80', 'b -40', 'e 0', 'c 40', 'd 80']);
     movedAfterUndo();
     expect(places()).toEqual(before);
   });
