@@ -6,6 +6,7 @@ import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { fontCommands } from '../../model/live/formats/formats.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { coveredTopics, crowdedBranches } from '../../model/live/testing/tidiness.ts';
@@ -245,6 +246,26 @@ it('mirrors a branch that is dropped on the other side of its parent, in the sam
   stack.undo();
   const ways = ['A', 'A1'].map((name, i) => centerOf(name).distanceTo(places[i] ?? FREE));
   expect(Math.max(...ways)).toBeLessThan(0.001);
+});
+
+it('mirrors whole branches that are dragged together to the other side, where a sibling makes room', () => {
+  const { machine, map, topic, drop, centerOf, steps, movedAfterUndo } = open(
+    'C\n  A\n    A1\n  B\n    B1\n  L',
+  );
+  const place = centerOf('C').minus(new Point(400, 0));
+  topic('L').box.setCenter(place.plus(new Point(0, 20)));
+  const before = centerOf('L');
+  const names = ['A', 'A1', 'B', 'B1'];
+  selectOnly(map, topic('A'));
+  for (const name of names) selectionAdd(map, topic(name));
+  machine.go('DragSelectionState', topic('A'), centerOf('A'));
+  drop(place);
+  const isLeft = ({ parentTopic, box }: Topic) => box.rect.right < (parentTopic?.box.rect.left ?? 0);
+  expect(names.map((name) => isLeft(topic(name)))).toEqual([true, true, true, true]);
+  expect(coveredTopics(map)).toEqual([]);
+  expect(steps).toEqual([[EditKind.method_Switch_Selected_Position]]);
+  expect(movedAfterUndo()).toEqual(['L']);
+  expect(centerOf('L').equals(before)).toBe(true);
 });
 
 it('a branch on the other side of its parent moves no topics there that are not in its way', () => {
