@@ -3,7 +3,12 @@ import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { joinColumn } from '../../model/live/placement/joinColumn.ts';
-import { mirrorAfterMove, recordMove } from '../../model/live/placement/moveBranch.ts';
+import {
+  mirrorAfterMove,
+  moveTypeAmongOthers,
+  movingWith,
+  recordMove,
+} from '../../model/live/placement/moveBranch.ts';
 import { moveCalloutsAlong } from '../../model/live/placement/moveCalloutsAlong.ts';
 import { updateSiblingOrder } from '../../model/live/placement/siblingOrder.ts';
 import { selectionAdd } from '../../model/live/selection.ts';
@@ -14,7 +19,10 @@ import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { MovingState } from './movingState.ts';
 import { TopicGroup } from './topicGroup.ts';
 
-/** The selected topics move together with the pressed one. Their children and callouts stay, unless selected too. */
+/**
+ * The selected topics move together with the pressed one. Their children and callouts stay, unless selected too. But a folded topic
+ * takes its branch along.
+ */
 export class DragSelectionState extends MovingState {
   #group: TopicGroup | undefined;
 
@@ -41,7 +49,11 @@ export class DragSelectionState extends MovingState {
     const { center } = this.topic.box;
     this.#grabOffset ??= center.minus(this.view.inverseTransform(this.press));
     // The pressed topic comes first: `joinColumn` gathers the others around it.
-    const moving = new Set([this.topic, ...this.map.selectedTopics]);
+    const moving = new Set(
+      [this.topic, ...this.map.selectedTopics].flatMap((topic) =>
+        movingWith(topic, moveTypeAmongOthers(topic)),
+      ),
+    );
     this.#group = new TopicGroup(center.minus(this.#grabOffset), [...moving]);
     this.map.overlays.draggedTopics = moving;
   }

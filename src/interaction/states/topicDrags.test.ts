@@ -594,6 +594,19 @@ it('moves selected topics together, and nothing else, as one undo', () => {
   expect(movedAfterUndo()).toEqual([]);
 });
 
+it('takes along what a folded topic hides when several are moved together', () => {
+  const { machine, map, topic, centerOf, drop, comeToRest } = open();
+  toggleCollapsed(topic('A'));
+  comeToRest();
+  selectOnly(map, topic('A'));
+  const offset = centerOf('A1').minus(centerOf('A'));
+  machine.go('DragSelectionState', topic('B'), centerOf('B'));
+  drop(FREE);
+  toggleCollapsed(topic('A'));
+  comeToRest();
+  expect(centerOf('A1').minus(centerOf('A')).distanceTo(offset)).toBeLessThan(1);
+});
+
 it('moves a single selected topic with its branch', () => {
   const { machine, topic, centerOf, drop, steps } = open();
   const offset = centerOf('A1').minus(centerOf('A'));
