@@ -7,6 +7,9 @@ const MARKS_BY_LEVEL = ['•', 'o', '▪'];
 /** Marks that people also type themselves, and that may belong to the text. */
 const TYPED_MARK = /^([ \t]*)(?:[-*–]|(\d{1,3})[.)])[ \t]+/gm;
 
+/** The number of a section, as in "1.2 Aim". It belongs to the text, and so do the numbers of the chapters around it. */
+const SECTION_NUMBER = /^[ \t]*\d{1,3}(\.\d{1,3})+\.?[ \t]/m;
+
 /** Whether several lines begin with such a mark, with numbers from 1 without a gap: "3. May" may be a date. */
 function isList(text: string): boolean {
   const marks = [...text.matchAll(TYPED_MARK)];
@@ -21,5 +24,6 @@ export function withoutListMarks(text: string, isFile: boolean): string {
     indent || '\t'.repeat(Math.max(0, MARKS_BY_LEVEL.indexOf(mark)));
   const plain = text.replace(LIST_MARK, levels);
   if (!isList(plain)) return plain;
-  return plain.replace(TYPED_MARK, (mark, indent, number) => (isFile && number ? mark : indent));
+  const keepsNumbers = isFile || SECTION_NUMBER.test(plain);
+  return plain.replace(TYPED_MARK, (mark, indent, number) => (keepsNumbers && number ? mark : indent));
 }

@@ -69,6 +69,7 @@ test.each([
   ['- Oats\n  * Milk\n- Eggs', ['Oats', '\tMilk', 'Eggs']],
   ['Buy\n1. Oats\n\t1) Milk\n2. Eggs', ['Buy', 'Oats', '\tMilk', 'Eggs']],
   ['3. May\n17. June', ['3. May', '17. June']],
+  ['1. Aim\n\t1.1 Question\n2. Theory', ['1. Aim', '\t1.1 Question', '2. Theory']],
   ['- 5 degrees', ['- 5 degrees']],
 ])('%j loses the marks of a typed list, and nothing else', (text, lines) => {
   select(map, 'B');

@@ -3,17 +3,26 @@ import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { joinColumn } from '../../model/live/placement/joinColumn.ts';
-import { recordMove } from '../../model/live/placement/moveBranch.ts';
+import {
+  mirrorAfterMove,
+  moveTypeAmongOthers,
+  movingWith,
+  recordMove,
+} from '../../model/live/placement/moveBranch.ts';
 import { moveCalloutsAlong } from '../../model/live/placement/moveCalloutsAlong.ts';
 import { updateSiblingOrder } from '../../model/live/placement/siblingOrder.ts';
 import { selectionAdd } from '../../model/live/selection.ts';
+import { branchWithCallouts } from '../../model/live/walks.ts';
 import { EditKind } from '../../model/properties/edits.ts';
 import { MoveType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { MovingState } from './movingState.ts';
 import { TopicGroup } from './topicGroup.ts';
 
-/** The selected topics move together with the pressed one. Their children and callouts stay, unless selected too. */
+/**
+ * The selected topics move together with the pressed one. Their children and callouts stay, unless selected too. But a folded topic
+ * takes its branch along.
+ */
 export class DragSelectionState extends MovingState {
   #group: TopicGroup | undefined;
 
@@ -40,7 +49,11 @@ export class DragSelectionState extends MovingState {
     const { center } = this.topic.box;
     this.#grabOffset ??= center.minus(this.view.inverseTransform(this.press));
     // The pressed topic comes first: `joinColumn` gathers the others around it.
-    const moving = new Set([this.topic, ...this.map.selectedTopics]);
+    const moving = new Set(
+      [this.topic, ...this.map.selectedTopics].flatMap((topic) =>
+        movingWith(topic, moveTypeAmongOthers(topic)),
+      ),
+    );
     this.#group = new TopicGroup(center.minus(this.#grabOffset), [...moving]);
     this.map.overlays.draggedTopics = moving;
   }
@@ -65,13 +78,19 @@ export class DragSelectionState extends MovingState {
     edit(this.map, EditKind.method_Switch_Selected_Position, (step) => {
       for (const { topic, from } of moved) recordMove(step, topic, from, MoveType.topicOnly);
       const before = new Map(moved.map(({ topic, from }) => [topic, from]));
+      // Only topics with their whole branch. One that has stayed behind would claim all the space up to its moved topic.
+      const whole = [...before.keys()].filter((topic) =>
+        branchWithCallouts(topic).every((each) => before.has(each)),
+      );
+      for (const root of whole) {
+        const oldCenter = before.get(root);
+        const isInside = root.parentTopic && before.has(root.parentTopic);
+        if (oldCenter && !isInside)
+          mirrorAfterMove(step, { root, oldCenter, moveType: MoveType.branchWithCallouts });
+      }
       moveCalloutsAlong(step, this.map, before);
       updateSiblingOrder([...before.keys()]);
-      // Only topics without a branch. A branch that has stayed behind would claim all the space up to its moved topic.
-      const leaves = [...before.keys()].filter(
-        ({ children, callouts }) => children.length + callouts.length === 0,
-      );
-      joinColumn(step, leaves, before);
+      joinColumn(step, whole, before);
     });
   }
 }

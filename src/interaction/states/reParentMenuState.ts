@@ -8,6 +8,8 @@ import {
   movingWith,
   offsetFromDrop,
 } from '../../model/live/placement/moveBranch.ts';
+import { sideOf } from '../../model/live/placement/siblingOrder.ts';
+import { branchWithCallouts } from '../../model/live/walks.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs } from '../machine/events.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
@@ -68,14 +70,23 @@ export class ReParentMenuState extends TopicMoveState {
     else this.finish();
   }
 
-  /** First moves the topic to the nearest free place, so that it doesn't cover the other one. */
+  /**
+   * A branch that was dropped on a sibling, or on something below that, takes its place in their column. All others first move to
+   * the nearest free place, so that they don't cover the other topic.
+   */
   protected override record(): void {
     const { root: topic, moveType, offsets } = this.branchMove;
-    if (isAlive(topic)) {
+    if (isAlive(topic) && !this.#joinsColumn()) {
       const center = topic.box.center.plus(offsetFromDrop(this.branchMove));
       moveWithOffsets(topic, center, moveType, offsets);
     }
     super.record();
+  }
+
+  #joinsColumn(): boolean {
+    const { root, moveType, offsets } = this.branchMove;
+    const isWhole = movingWith(root, moveType).length === offsets.size;
+    return isWhole && sideOf(root).some((sibling) => branchWithCallouts(sibling).includes(this.target));
   }
 
   /** A long press counts as a tap: hands may be slow, and so may the machine. */

@@ -6,6 +6,7 @@ import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { fontCommands } from '../../model/live/formats/formats.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { coveredTopics, crowdedBranches } from '../../model/live/testing/tidiness.ts';
@@ -114,23 +115,30 @@ it('takes along a subtopic that a host has added during the drag', () => {
   expect(added?.box.center.minus(centerOf('A'))).toEqual(offset);
 });
 
-it('a topic that is dropped on another one, and left beside it, covers nothing after it was mirrored', () => {
-  const { map, topic, press, drop, tap, centerOf } = open('C\n  A\n    A1\n  B\nabove\nbelow');
-  for (const [name, x, y] of [
-    ['C', 0, 0],
-    ['A', -200, 0],
-    ['A1', -300, 0],
-    ['B', 200, 0],
-    ['above', 300, -40],
-    ['below', 300, 40],
-  ] as const)
-    topic(name).box.setCenter(new Point(x, y));
-  press('A');
-  drop(centerOf('B'));
-  tap(FREE);
-  expect(centerOf('A1').x).toBeGreaterThan(centerOf('A').x);
-  expect(coveredTopics(map)).toEqual([]);
-});
+it.each([
+  ['sibling', 'B', 'F'],
+  ['topic of another tree', 'F', 'B'],
+])(
+  'a topic that is dropped on a %s, and left beside it, covers nothing after it was mirrored',
+  (_, target, other) => {
+    const { map, topic, press, drop, tap, centerOf } = open('C\n  A\n    A1\n  B\nF\nabove\nbelow');
+    for (const [name, x, y] of [
+      ['C', 0, 0],
+      ['A', -200, 0],
+      ['A1', -300, 0],
+      [target, 200, 0],
+      ['above', 300, -40],
+      ['below', 300, 40],
+      [other, 200, 400],
+    ] as const)
+      topic(name).box.setCenter(new Point(x, y));
+    press('A');
+    drop(centerOf(target));
+    tap(FREE);
+    expect(centerOf('A1').x).toBeGreaterThan(centerOf('A').x);
+    expect(coveredTopics(map)).toEqual([]);
+  },
+);
 
 it('lost texts that return while the menu for the new parent is open are an undo step of their own', () => {
   const { press, drop, map, centerOf, stack, machine } = open();
@@ -240,6 +248,26 @@ it('mirrors a branch that is dropped on the other side of its parent, in the sam
   expect(Math.max(...ways)).toBeLessThan(0.001);
 });
 
+it('mirrors whole branches that are dragged together to the other side, where a sibling makes room', () => {
+  const { machine, map, topic, drop, centerOf, steps, movedAfterUndo } = open(
+    'C\n  A\n    A1\n  B\n    B1\n  L',
+  );
+  const place = centerOf('C').minus(new Point(400, 0));
+  topic('L').box.setCenter(place.plus(new Point(0, 20)));
+  const before = centerOf('L');
+  const names = ['A', 'A1', 'B', 'B1'];
+  selectOnly(map, topic('A'));
+  for (const name of names) selectionAdd(map, topic(name));
+  machine.go('DragSelectionState', topic('A'), centerOf('A'));
+  drop(place);
+  const isLeft = ({ parentTopic, box }: Topic) => box.rect.right < (parentTopic?.box.rect.left ?? 0);
+  expect(names.map((name) => isLeft(topic(name)))).toEqual([true, true, true, true]);
+  expect(coveredTopics(map)).toEqual([]);
+  expect(steps).toEqual([[EditKind.method_Switch_Selected_Position]]);
+  expect(movedAfterUndo()).toEqual(['L']);
+  expect(centerOf('L').equals(before)).toBe(true);
+});
+
 it('a branch on the other side of its parent moves no topics there that are not in its way', () => {
   const { press, drop, centerOf, topic } = open('C\n  L\n    l\n    m\n  A\n    a\n    b\n  B\n    d\n    e');
   const heights = { A: -60, a: -80, b: -40, B: 60, d: 40, e: 80 };
@@ -273,6 +301,17 @@ describe('a topic that leaves its place in a column', () => {
     drop(centerOf('a').plus(new Point(5, 18)));
     expect(column()).toEqual(['a -80', 'e -40', 'b 0', 'c 40', 'd 80']);
     expect(steps).toEqual([[EditKind.method_Switch_Topic_Position]]);
+    movedAfterUndo();
+    expect(places()).toEqual(before);
+  });
+
+  it('finds room also where it is dropped right on a sibling, and put beside it', () => {
+    const { press, drop, tap, centerOf, column, places, movedAfterUndo } = openColumn();
+    const before = places();
+    press('e');
+    drop(centerOf('b'));
+    tap(FREE);
+    expect(column()).toEqual(['a -80', 'b -40', 'e 0', 'c 40', 'd 80']);
     movedAfterUndo();
     expect(places()).toEqual(before);
   });
@@ -553,6 +592,19 @@ it('moves selected topics together, and nothing else, as one undo', () => {
   expect(moved()).toEqual(['A', 'B']);
   expect(steps).toEqual([[EditKind.method_Switch_Selected_Position]]);
   expect(movedAfterUndo()).toEqual([]);
+});
+
+it('takes along what a folded topic hides when several are moved together', () => {
+  const { machine, map, topic, centerOf, drop, comeToRest } = open();
+  toggleCollapsed(topic('A'));
+  comeToRest();
+  selectOnly(map, topic('A'));
+  const offset = centerOf('A1').minus(centerOf('A'));
+  machine.go('DragSelectionState', topic('B'), centerOf('B'));
+  drop(FREE);
+  toggleCollapsed(topic('A'));
+  comeToRest();
+  expect(centerOf('A1').minus(centerOf('A')).distanceTo(offset)).toBeLessThan(1);
 });
 
 it('moves a single selected topic with its branch', () => {

@@ -1,5 +1,4 @@
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
-import { MoveType } from '../../properties/viewEnums.ts';
 import { Branches, NOW, type TreeState } from '../clearance/branches.ts';
 import { Past } from '../clearance/past.ts';
 import type { Topic } from '../items/topic.ts';
@@ -52,8 +51,7 @@ function gather(step: OpenStep, dropped: Topic, droppedHere: readonly Topic[]): 
   const { y } = dropped.box.center;
   for (const [index, topic] of order.entries()) {
     const height = y + index - order.indexOf(dropped);
-    if (topic !== dropped)
-      moveAndRecord(step, topic, new Point(0, height - topic.box.center.y), MoveType.topicOnly);
+    if (topic !== dropped) moveAndRecord(step, topic, new Point(0, height - topic.box.center.y));
   }
   updateSiblingOrder(droppedHere);
 }

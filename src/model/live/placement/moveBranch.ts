@@ -44,6 +44,10 @@ export function movingWith(root: Topic, moveType: MoveType): Topic[] {
   return moving(root);
 }
 
+/** Of several topics that are moved together, each moves alone. But a folded one takes its branch along, which nobody sees. */
+export const moveTypeAmongOthers = ({ isFolded }: Topic): MoveType =>
+  isFolded ? MoveType.branchWithCallouts : MoveType.topicOnly;
+
 /** Brings the root's centre to the point, and along with it the topics that the type of move covers. */
 export function moveWithOffsets(
   root: Topic,

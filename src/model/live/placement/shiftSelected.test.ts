@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
+import { toggleCollapsed } from '../commands/collapse.ts';
 import { selectionAdd, selectOnly } from '../selection.ts';
 import { shiftSelected } from './shiftSelected.ts';
 
-test('keys move a single topic with its branch, but several topics without theirs, and undo moves them back', () => {
+test('keys move a single topic with its branch, but several topics only with what they hide, and undo moves them back', () => {
   const { map, topic, stack, comeToRest } = openWithHistory('C\n  A\n    A1\n  B');
   const places = () => ['A', 'A1', 'B'].map((name) => topic(name).box.center);
   const offsetsFrom = (before: readonly Point[]) =>
@@ -20,4 +21,9 @@ test('keys move a single topic with its branch, but several topics without their
   selectionAdd(map, topic('B'));
   shiftSelected(map, new Point(0, -200));
   expect(offsetsFrom(before)).toEqual(['0,-200', '0,0', '0,-200']);
+  stack.undo();
+  toggleCollapsed(topic('A'));
+  comeToRest();
+  shiftSelected(map, new Point(0, -200));
+  expect(offsetsFrom(before)).toEqual(['0,-200', '0,-200', '0,-200']);
 });

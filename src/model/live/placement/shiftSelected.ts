@@ -2,9 +2,10 @@ import type { Point } from '../../../foundation/geometry/point.ts';
 import { EditKind } from '../../properties/edits.ts';
 import { MoveType } from '../../properties/viewEnums.ts';
 import { edit } from '../edit.ts';
+import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { branchWithCallouts } from '../walks.ts';
-import { shiftByKeyboard } from './moveBranch.ts';
+import { ancestorsOf, branchWithCallouts } from '../walks.ts';
+import { moveTypeAmongOthers, shiftByKeyboard } from './moveBranch.ts';
 import { moveCalloutsAlong } from './moveCalloutsAlong.ts';
 import { centersOf } from './offsetWithLine.ts';
 import { updateSiblingOrder } from './siblingOrder.ts';
@@ -15,10 +16,12 @@ export function shiftSelected(map: MindMap, offset: Point): void {
   if (topics.length === 0) return;
   const isOne = topics.length === 1;
   const { method_Switch_Topic_Position, method_Switch_Selected_Position } = EditKind;
+  // These go along with a folded topic that is selected, too.
+  const isTakenAlong = (topic: Topic) => ancestorsOf(topic).some((host) => host.isFolded && host.isSelected);
   edit(map, isOne ? method_Switch_Topic_Position : method_Switch_Selected_Position, (step) => {
     const before = centersOf(topics.flatMap(branchWithCallouts));
-    for (const topic of topics)
-      shiftByKeyboard(step, topic, offset, isOne ? MoveType.branchWithCallouts : MoveType.topicOnly);
+    for (const topic of topics.filter((each) => !isTakenAlong(each)))
+      shiftByKeyboard(step, topic, offset, isOne ? MoveType.branchWithCallouts : moveTypeAmongOthers(topic));
     moveCalloutsAlong(step, map, before);
     updateSiblingOrder(topics);
   });
