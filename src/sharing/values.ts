@@ -28,7 +28,7 @@ export interface SharedValue {
   knownWords?: string | undefined;
   /** The item was deleted by an undo or redo, which must not delete work of others with it. Earlier versions don't tell that. */
   isCareful?: boolean | undefined;
-  /** Of a deleted topic: what it hung on, if that was deleted with it. */
+  /** Of a deleted item: what it hung on, if that was deleted with it. Of a line with several such ends, what is above all of them. */
   goneWith?: Guid | undefined;
   /** Of a text: its writer had not seen the text that it replaces, which arrived while the text box was open. */
   isBlind?: boolean | undefined;

@@ -5,6 +5,7 @@
  */
 import type { Guid } from '../../foundation/guid.ts';
 import { type EditRecord, isMethod } from '../../history/changeRecords.ts';
+import { ItemType } from '../../model/properties/editEnums.ts';
 import { MethodId } from '../../model/properties/edits.ts';
 import { wordsOn } from '../conflicts/words.ts';
 import { unknownWorkOn } from '../conflicts/work.ts';
@@ -107,6 +108,13 @@ export class DeletedHere {
 
   has(id: Guid): boolean {
     return this.#records.has(id);
+  }
+
+  /** What a relationship that was deleted here ended at, or what a boundary enclosed. Undefined for other items. */
+  endsOfLine(id: Guid): readonly Guid[] | undefined {
+    const content = this.#records.get(id);
+    if (content?.itemType === ItemType.relation) return endsOf(content);
+    return content?.itemType === ItemType.boundary ? formerHostsOf(content) : undefined;
   }
 
   /** What this page has to bring back now. If urgent, also what other pages would bring back. */

@@ -6,7 +6,7 @@ import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createRelationship } from '../../model/live/commands/createLines.ts';
+import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { reparentInPlace } from '../../model/live/commands/reparent.ts';
@@ -146,6 +146,29 @@ test('a branch that one drags out of another keeps its subtopics when somebody d
   reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));
   expect(texts(party)).toEqual([['A1', 'A2', 'A3', 'B', 'C!']]);
 });
+
+test.each(['holds it', 'is offline'])(
+  'a branch that one drags out of another keeps its lines when somebody deletes that one while one %s',
+  (when) => {
+    const party = new Party(mapOf('C\n  A\n    A1\n      A2\n        A3\n      A4\n    A5\n  B'));
+    const [ada, ben] = [party.join(), party.join()];
+    const { map, topic } = ada.opened;
+    createBoundary(map, [topic('A2')]);
+    for (const end of ['A4', 'A5', 'B']) createRelationship(map, topic('A3'), topic(end));
+    party.settle();
+    if (when === 'is offline') ben.breakLine();
+    else ben.isDragging = true;
+    remove(ada, 'A');
+    for (const guest of [ada, ben]) if (guest.isOnline) guest.comeBack();
+    reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));
+    expect(texts(party)).toEqual([['A1', 'A2', 'A3', 'A4', 'B', 'C!']]);
+    const nameOf = (item: unknown) => (item as Topic).text.getValue();
+    for (const { map } of party.guests) {
+      expect(map.boundaries.map(({ enclosed }) => enclosed.map(nameOf))).toEqual([['A2']]);
+      expect(map.relationships.map(({ ref2 }) => nameOf(ref2))).toEqual(['A4', 'B']);
+    }
+  },
+);
 
 test('a topic hangs on its old parent when one user undoes its cut, and another one pastes it into a branch and deletes that', () => {
   const { party, ada, ben } = meet();
