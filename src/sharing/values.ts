@@ -238,11 +238,21 @@ export class SharedValues {
 
   /** The values that hang other items on this one. Deleted items are left out. */
   hangingOn(host: Guid): ValueKey[] {
-    const isInMap = (valueKey: ValueKey) => {
+    return this.#allHangingOn(host).filter(({ id }) => !this.isDeleted(id));
+  }
+
+  /** The deleted items that would hang on this one. */
+  deletedOn(host: Guid): Guid[] {
+    const ids = this.#allHangingOn(host).map(({ id }) => id);
+    return ids.filter((id) => this.isDeleted(id));
+  }
+
+  #allHangingOn(host: Guid): ValueKey[] {
+    const isCurrent = (valueKey: ValueKey) => {
       const value = this.get(valueKey);
-      return value !== undefined && !this.isDeleted(valueKey.id) && hostsIn(valueKey, value).includes(host);
+      return value !== undefined && hostsIn(valueKey, value).includes(host);
     };
-    return [...(this.#hanging.get(host)?.values() ?? [])].filter(isInMap);
+    return [...(this.#hanging.get(host)?.values() ?? [])].filter(isCurrent);
   }
 
   /** All values of one kind, by item. */

@@ -744,6 +744,23 @@ test('a deleted topic comes back for everybody when an undo hangs another one on
   expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
 });
 
+test('a topic that comes back for its new text has what somebody on a slow line has hung there meanwhile', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n      A2\n  B'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  createBoundary(ada.map, [ada.opened.topic('A2')]);
+  party.settle();
+  for (const name of ['A', 'B']) remove(ada, name);
+  ada.comeBack();
+  const deletions = party.room.since();
+  changeText(ben.opened.topic('B'), 'by Ben');
+  ben.comeBack();
+  reparentInPlace(cara.opened.topic('A1'), cara.opened.topic('B'));
+  // She hears of the deletions before she hears that the topic is back.
+  cara.document.apply(deletions);
+  expect(texts(party)).toEqual([['A1', 'A2', 'C!', 'by Ben']]);
+  for (const { map } of party.guests) expect(map.boundaries).toHaveLength(1);
+});
+
 test('a new text brings back a subtopic whose creation was undone, with its parent that a redo has deleted', () => {
   const { party, ada, ben, cara } = meet();
   ada.breakLine();
