@@ -761,6 +761,24 @@ test('a topic that comes back for its new text has what somebody on a slow line 
   for (const { map } of party.guests) expect(map.boundaries).toHaveLength(1);
 });
 
+test('a topic that comes back brings along its parent also where somebody else had taken it out of there', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  party.letWin(ada);
+  ada.breakLine();
+  reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));
+  for (const guest of [ben, cara]) guest.comeBack();
+  changeText(createSubtopic(cara.opened.topic('A1')), 'by Cara');
+  const { map, topic, stack } = ada.opened;
+  select(map, topic('A'));
+  cutSelected(map);
+  select(map, topic('C'));
+  pasteSelected(map);
+  // The undo leaves the branch cut.
+  stack.undo();
+  expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'by Cara']]);
+});
+
 test('a new text brings back a subtopic whose creation was undone, with its parent that a redo has deleted', () => {
   const { party, ada, ben, cara } = meet();
   ada.breakLine();
