@@ -11,7 +11,14 @@ import { wordsOn } from '../conflicts/words.ts';
 import { unknownWorkOn } from '../conflicts/work.ts';
 import { isDeletion, type ValueDraft } from '../readStep.ts';
 import type { Participants } from '../sharingPorts.ts';
-import { ASPECT, endsOf, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
+import {
+  ASPECT,
+  endsOf,
+  NOT_BY_USER,
+  type SharedValue,
+  type SharedValues,
+  type ValueKey,
+} from '../values.ts';
 import { formerHostsOf, isDeletedByUndo } from './needed.ts';
 
 /** The actions that carry the record of what they delete. */
@@ -130,9 +137,13 @@ export class DeletedHere {
     return [...missed.values()];
   }
 
-  /** Whether the page of the last work brings the item back. It can't if its undo has hung a topic on an item that it lacks. */
-  #isBroughtBackByWriter({ page, isBack }: SharedValue): boolean {
-    return !isBack && page !== this.participants.page && this.participants.whoIs(page) !== undefined;
+  /**
+   * Whether the page of the last work brings the item back. It can't if it lacks the item, and has hung a topic there by an undo,
+   * or by bringing that topic back.
+   */
+  #isBroughtBackByWriter({ page, isBack, itemType, kind }: SharedValue): boolean {
+    const lacksItem = isBack || (itemType !== undefined && kind === NOT_BY_USER);
+    return !lacksItem && page !== this.participants.page && this.participants.whoIs(page) !== undefined;
   }
 
   /** The last work that nobody meant to delete. Also the words of a line that exists, as it may lack a deleted end. */

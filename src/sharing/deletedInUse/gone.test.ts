@@ -7,7 +7,7 @@ import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
-import { createSubtopic } from '../../model/live/commands/createTopics.ts';
+import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
@@ -18,6 +18,7 @@ import { itemOf, select } from '../../model/live/testing/commands.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { EditKind } from '../../model/properties/edits.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import type { UnsentValues } from '../conflicts/replaced.ts';
 import { type Guest, Party } from '../testing/party.ts';
@@ -758,6 +759,24 @@ test('a topic that comes back for its new text has what somebody on a slow line 
   // She hears of the deletions before she hears that the topic is back.
   cara.document.apply(deletions);
   expect(texts(party)).toEqual([['A1', 'A2', 'C!', 'by Ben']]);
+  for (const { map } of party.guests) expect(map.boundaries).toHaveLength(1);
+});
+
+test('a boundary comes back with its callout when a redo hangs a topic on that', () => {
+  const { party, ada, ben, cara } = meet();
+  const boundary = defined(createBoundary(ben.map, [ben.opened.topic('A')]));
+  party.settle();
+  select(cara.map, defined(cara.map.getBoundary(boundary.id)));
+  const callout = defined(createTopicForUser(cara.map, NewTopicKind.callout));
+  party.settle();
+  reparentInPlace(ada.opened.topic('B'), defined(ada.map.getTopic(callout.id)));
+  for (const { opened } of [ada, cara, ben]) {
+    opened.stack.undo();
+    party.settle();
+  }
+  expect(ada.map.boundaries).toEqual([]);
+  ada.opened.stack.redo();
+  expect(texts(party)).toEqual([['', 'A', 'B', 'C!']]);
   for (const { map } of party.guests) expect(map.boundaries).toHaveLength(1);
 });
 
