@@ -28,7 +28,7 @@ export interface SharedValue {
   knownWords?: string | undefined;
   /** The item was deleted by an undo or redo, which must not delete work of others with it. Earlier versions don't tell that. */
   isCareful?: boolean | undefined;
-  /** Of a deleted topic: what it hung on, if that was deleted with it. */
+  /** Of a deleted item: what it hung on, if that was deleted with it. Of a line with several such ends, what is above all of them. */
   goneWith?: Guid | undefined;
   /** Of a text: its writer had not seen the text that it replaces, which arrived while the text box was open. */
   isBlind?: boolean | undefined;
@@ -238,11 +238,21 @@ export class SharedValues {
 
   /** The values that hang other items on this one. Deleted items are left out. */
   hangingOn(host: Guid): ValueKey[] {
-    const isInMap = (valueKey: ValueKey) => {
+    return this.#allHangingOn(host).filter(({ id }) => !this.isDeleted(id));
+  }
+
+  /** The deleted items that would hang on this one. */
+  deletedOn(host: Guid): Guid[] {
+    const ids = this.#allHangingOn(host).map(({ id }) => id);
+    return ids.filter((id) => this.isDeleted(id));
+  }
+
+  #allHangingOn(host: Guid): ValueKey[] {
+    const isCurrent = (valueKey: ValueKey) => {
       const value = this.get(valueKey);
-      return value !== undefined && !this.isDeleted(valueKey.id) && hostsIn(valueKey, value).includes(host);
+      return value !== undefined && hostsIn(valueKey, value).includes(host);
     };
-    return [...(this.#hanging.get(host)?.values() ?? [])].filter(isInMap);
+    return [...(this.#hanging.get(host)?.values() ?? [])].filter(isCurrent);
   }
 
   /** All values of one kind, by item. */

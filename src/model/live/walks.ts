@@ -47,7 +47,7 @@ export function withoutDescendants(topics: readonly Topic[]): Topic[] {
 }
 
 /** What hangs directly on an item, in the order of most walks. */
-function dependentsOf(item: MapItem): readonly MapItem[] {
+export function dependentsOf(item: MapItem): readonly MapItem[] {
   if (!isTopic(item)) return concat<MapItem>(item.callouts, item.relationships);
   return concat<MapItem>(item.children, otherDependents(item));
 }

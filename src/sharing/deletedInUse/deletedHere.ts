@@ -5,12 +5,20 @@
  */
 import type { Guid } from '../../foundation/guid.ts';
 import { type EditRecord, isMethod } from '../../history/changeRecords.ts';
+import { ItemType } from '../../model/properties/editEnums.ts';
 import { MethodId } from '../../model/properties/edits.ts';
 import { wordsOn } from '../conflicts/words.ts';
 import { unknownWorkOn } from '../conflicts/work.ts';
 import { isDeletion, type ValueDraft } from '../readStep.ts';
 import type { Participants } from '../sharingPorts.ts';
-import { ASPECT, endsOf, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
+import {
+  ASPECT,
+  endsOf,
+  NOT_BY_USER,
+  type SharedValue,
+  type SharedValues,
+  type ValueKey,
+} from '../values.ts';
 import { formerHostsOf, isDeletedByUndo } from './needed.ts';
 
 /** The actions that carry the record of what they delete. */
@@ -109,6 +117,13 @@ export class DeletedHere {
     return this.#records.has(id);
   }
 
+  /** What a relationship that was deleted here ended at, or what a boundary enclosed. Undefined for other items. */
+  endsOfLine(id: Guid): readonly Guid[] | undefined {
+    const content = this.#records.get(id);
+    if (content?.itemType === ItemType.relation) return endsOf(content);
+    return content?.itemType === ItemType.boundary ? formerHostsOf(content) : undefined;
+  }
+
   /** What this page has to bring back now. If urgent, also what other pages would bring back. */
   recordsToBringBack(isUrgent = false): ValueDraft[] {
     const missed = new Map<Guid, ValueDraft>();
@@ -122,9 +137,13 @@ export class DeletedHere {
     return [...missed.values()];
   }
 
-  /** Whether the page of the last work brings the item back. It can't if its undo has hung a topic on an item that it lacks. */
-  #isBroughtBackByWriter({ page, isBack }: SharedValue): boolean {
-    return !isBack && page !== this.participants.page && this.participants.whoIs(page) !== undefined;
+  /**
+   * Whether the page of the last work brings the item back. It can't if it lacks the item, and has hung a topic there by an undo,
+   * or by bringing that topic back.
+   */
+  #isBroughtBackByWriter({ page, isBack, itemType, kind }: SharedValue): boolean {
+    const lacksItem = isBack || (itemType !== undefined && kind === NOT_BY_USER);
+    return !lacksItem && page !== this.participants.page && this.participants.whoIs(page) !== undefined;
   }
 
   /** The last work that nobody meant to delete. Also the words of a line that exists, as it may lack a deleted end. */

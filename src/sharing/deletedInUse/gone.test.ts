@@ -6,8 +6,8 @@ import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createRelationship } from '../../model/live/commands/createLines.ts';
-import { createSubtopic } from '../../model/live/commands/createTopics.ts';
+import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
+import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
@@ -18,6 +18,7 @@ import { itemOf, select } from '../../model/live/testing/commands.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { EditKind } from '../../model/properties/edits.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import type { UnsentValues } from '../conflicts/replaced.ts';
 import { type Guest, Party } from '../testing/party.ts';
@@ -146,6 +147,29 @@ test('a branch that one drags out of another keeps its subtopics when somebody d
   reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));
   expect(texts(party)).toEqual([['A1', 'A2', 'A3', 'B', 'C!']]);
 });
+
+test.each(['holds it', 'is offline'])(
+  'a branch that one drags out of another keeps its lines when somebody deletes that one while one %s',
+  (when) => {
+    const party = new Party(mapOf('C\n  A\n    A1\n      A2\n        A3\n      A4\n    A5\n  B'));
+    const [ada, ben] = [party.join(), party.join()];
+    const { map, topic } = ada.opened;
+    createBoundary(map, [topic('A2')]);
+    for (const end of ['A4', 'A5', 'B']) createRelationship(map, topic('A3'), topic(end));
+    party.settle();
+    if (when === 'is offline') ben.breakLine();
+    else ben.isDragging = true;
+    remove(ada, 'A');
+    for (const guest of [ada, ben]) if (guest.isOnline) guest.comeBack();
+    reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));
+    expect(texts(party)).toEqual([['A1', 'A2', 'A3', 'A4', 'B', 'C!']]);
+    const nameOf = (item: unknown) => (item as Topic).text.getValue();
+    for (const { map } of party.guests) {
+      expect(map.boundaries.map(({ enclosed }) => enclosed.map(nameOf))).toEqual([['A2']]);
+      expect(map.relationships.map(({ ref2 }) => nameOf(ref2))).toEqual(['A4', 'B']);
+    }
+  },
+);
 
 test('a topic hangs on its old parent when one user undoes its cut, and another one pastes it into a branch and deletes that', () => {
   const { party, ada, ben } = meet();
@@ -719,6 +743,59 @@ test('a deleted topic comes back for everybody when an undo hangs another one on
   party.settle();
   ada.opened.stack.undo();
   expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
+});
+
+test('a topic that comes back for its new text has what somebody on a slow line has hung there meanwhile', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n      A2\n  B'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  createBoundary(ada.map, [ada.opened.topic('A2')]);
+  party.settle();
+  for (const name of ['A', 'B']) remove(ada, name);
+  ada.comeBack();
+  const deletions = party.room.since();
+  changeText(ben.opened.topic('B'), 'by Ben');
+  ben.comeBack();
+  reparentInPlace(cara.opened.topic('A1'), cara.opened.topic('B'));
+  // She hears of the deletions before she hears that the topic is back.
+  cara.document.apply(deletions);
+  expect(texts(party)).toEqual([['A1', 'A2', 'C!', 'by Ben']]);
+  for (const { map } of party.guests) expect(map.boundaries).toHaveLength(1);
+});
+
+test('a boundary comes back with its callout when a redo hangs a topic on that', () => {
+  const { party, ada, ben, cara } = meet();
+  const boundary = defined(createBoundary(ben.map, [ben.opened.topic('A')]));
+  party.settle();
+  select(cara.map, defined(cara.map.getBoundary(boundary.id)));
+  const callout = defined(createTopicForUser(cara.map, NewTopicKind.callout));
+  party.settle();
+  reparentInPlace(ada.opened.topic('B'), defined(ada.map.getTopic(callout.id)));
+  for (const { opened } of [ada, cara, ben]) {
+    opened.stack.undo();
+    party.settle();
+  }
+  expect(ada.map.boundaries).toEqual([]);
+  ada.opened.stack.redo();
+  expect(texts(party)).toEqual([['', 'A', 'B', 'C!']]);
+  for (const { map } of party.guests) expect(map.boundaries).toHaveLength(1);
+});
+
+test('a topic that comes back brings along its parent also where somebody else had taken it out of there', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  party.letWin(ada);
+  ada.breakLine();
+  reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));
+  for (const guest of [ben, cara]) guest.comeBack();
+  changeText(createSubtopic(cara.opened.topic('A1')), 'by Cara');
+  const { map, topic, stack } = ada.opened;
+  select(map, topic('A'));
+  cutSelected(map);
+  select(map, topic('C'));
+  pasteSelected(map);
+  // The undo leaves the branch cut.
+  stack.undo();
+  expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'by Cara']]);
 });
 
 test('a new text brings back a subtopic whose creation was undone, with its parent that a redo has deleted', () => {

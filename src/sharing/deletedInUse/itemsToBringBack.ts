@@ -44,27 +44,35 @@ export interface Memory {
   recordOf(item: Guid): string | undefined;
 }
 
-/** Records for deleted topics that have to come back, but that no page has any more. Their shared values come back with them. */
+/**
+ * Records for deleted topics that have to come back, but that no page has any more, and for what was deleted with them. Their
+ * shared values come back with them.
+ */
 export function recordsForLostTopics(
   values: SharedValues,
   participants: Participants,
   changed: readonly ValueKey[],
   memory: Memory,
 ): ValueDraft[] {
-  const itemType = ItemType.topic;
-  const isGone = (id: Guid) =>
-    !memory.isKnown(id) && values.get({ id, aspect: ASPECT.record })?.itemType === itemType;
+  const itemTypeOf = (id: Guid) => values.get({ id, aspect: ASPECT.record })?.itemType;
+  const isLost = (id: Guid) => !memory.isKnown(id) && isMissed(values, participants, id);
+  const isGoneTopic = (id: Guid) => !memory.isKnown(id) && itemTypeOf(id) === ItemType.topic;
+  // Somebody may have hung a topic on one that was deleted, and that comes back only now.
+  const returned = changed.filter(({ id, aspect }) => aspect === ASPECT.record && !values.isDeleted(id));
+  const hungThere = returned.flatMap(({ id }) => values.deletedOn(id));
   const missed = new Set(
-    concernedBy(values, changed).filter((id) => isMissed(values, participants, id) && isGone(id)),
+    [...concernedBy(values, changed), ...hungThere].filter((id) => isGoneTopic(id) && isLost(id)),
   );
   // The loop also visits what is added to the set meanwhile.
   for (const id of missed) {
     const host = memory.hostOf(id);
-    if (isDeletedByUndo(values, host) && isGone(host)) missed.add(host);
+    if (isDeletedByUndo(values, host) && isGoneTopic(host)) missed.add(host);
+    for (const [below, { goneWith }] of values.all(ASPECT.record))
+      if (goneWith === id && isLost(below)) missed.add(below);
   }
-  return Array.from(missed, (id) => ({
-    id,
-    aspect: ASPECT.record,
-    content: { itemType, text: memory.recordOf(id) ?? NEW_TOPIC },
-  }));
+  return [...missed].flatMap((id) => {
+    const itemType = itemTypeOf(id);
+    const text = memory.recordOf(id) ?? (itemType === ItemType.topic ? NEW_TOPIC : undefined);
+    return text ? [{ id, aspect: ASPECT.record, content: { itemType, text } }] : [];
+  });
 }

@@ -12,7 +12,15 @@ import { topicSchema } from '../../model/records/topicRecord.ts';
 import { lastWordsOn } from '../conflicts/words.ts';
 import type { ValueDraft } from '../readStep.ts';
 import type { Participants } from '../sharingPorts.ts';
-import { ASPECT, endsOf, isPlace, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
+import {
+  ASPECT,
+  endsOf,
+  hostsIn,
+  isPlace,
+  type SharedValue,
+  type SharedValues,
+  type ValueKey,
+} from '../values.ts';
 
 /** Whether this is work for which the item has to exist: not its place, and not its own creation or deletion. */
 export const needsItem = (valueKey: ValueKey | undefined): valueKey is ValueKey =>
@@ -24,14 +32,19 @@ export function neededFor(items: Iterable<MapObject>, values: SharedValues): Set
   // The loop also visits what is added to the set meanwhile.
   for (const item of needed) {
     const isLine = isMapItem(item) && !isTopic(item);
-    for (const host of hostsOf(item)) if (isLine || isDeletedByUndo(values, host.id)) needed.add(host);
+    for (const host of hostsOf(item, values))
+      if (isLine || isDeletedByUndo(values, host.id)) needed.add(host);
   }
   return needed;
 }
 
-function hostsOf(item: MapObject): readonly MapItem[] {
+function hostsOf(item: MapObject, values: SharedValues): readonly MapItem[] {
   if (item instanceof CustomProperty) return [item.list.topic];
-  return isMapItem(item) ? dependenciesOf(item) : [];
+  if (!isMapItem(item)) return [];
+  // Others may have hung a topic elsewhere, which the map does not show yet.
+  const parentKey = { id: item.id, aspect: ASPECT.parent };
+  const hosts = hostsIn(parentKey, values.get(parentKey) ?? {}).map((id) => item.map.getItem(id));
+  return [...dependenciesOf(item), ...hosts.filter(isMapItem)];
 }
 
 /** Whether an undo or redo has deleted the item. */

@@ -10,7 +10,7 @@ import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
-import { branchesWithCallouts, directlyBelow } from '../../model/live/walks.ts';
+import { dependentsOf, preOrder } from '../../model/live/walks.ts';
 import { EditKind, movesOrReparents } from '../../model/properties/edits.ts';
 import { applyStepToList, isList } from '../conflicts/lists.ts';
 import { listOfReplaced, readReplaced } from '../conflicts/replaced.ts';
@@ -254,10 +254,15 @@ export class OwnSteps {
   /** The deleted items that have to come back: those that were worked on here, those in `toRevive`, and all that these need. */
   #revivedBy(drafts: readonly ValueDraft[], toRevive: readonly Guid[], reparented: readonly Topic[]): Guid[] {
     // What others have deleted with a branch stays on the part that was taken out of it here.
-    const isGoneWithHost = ({ id }: Topic) =>
-      Boolean(this.values.get({ id, aspect: ASPECT.record })?.goneWith);
-    const below = branchesWithCallouts(reparented.flatMap(directlyBelow), isGoneWithHost);
-    const worked = new Set([...below, ...drafts.filter(needsItem)].map(({ id }) => id));
+    const taken = new Set(idsOf(reparented));
+    preOrder<MapItem>(reparented.flatMap(dependentsOf), dependentsOf, ({ id }) => {
+      const host = this.values.get({ id, aspect: ASPECT.record })?.goneWith;
+      const isTakenAlong = host !== undefined && taken.has(host) && !taken.has(id);
+      if (isTakenAlong) taken.add(id);
+      return isTakenAlong;
+    });
+    for (const { id } of reparented) taken.delete(id);
+    const worked = new Set([...taken, ...drafts.filter(needsItem).map(({ id }) => id)]);
     // Items that the step itself creates or deletes have been read already.
     for (const { id, aspect } of drafts) if (aspect === ASPECT.record) worked.delete(id);
     const items = [...worked, ...toRevive].map((id) => this.updater.find(id)).filter((item) => item !== null);

@@ -5,12 +5,13 @@ import type { MapChange } from '../../model/live/mapJournal.ts';
 import { isList } from '../conflicts/lists.ts';
 import { TEXTS, unreadWords, unseenText } from '../conflicts/words.ts';
 import type { DeletedHere } from '../deletedInUse/deletedHere.ts';
+import { goneHostOf } from '../deletedInUse/goneHost.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import type { OverlapResolver } from '../overlaps/overlapResolver.ts';
 import { idsOf, placedBy } from '../overlaps/placed.ts';
 import { isDeletion, type ValueDraft } from '../readStep.ts';
 import type { Session, UserActivity } from '../sharingPorts.ts';
-import { ASPECT, isHandle, MAP_ID, NOT_BY_USER, type SharedValues, type ValueKey } from '../values.ts';
+import { ASPECT, isHandle, NOT_BY_USER, type SharedValues, type ValueKey } from '../values.ts';
 import type { Outgoing } from './outgoing.ts';
 import type { OwnStep } from './ownSteps.ts';
 
@@ -32,7 +33,7 @@ export interface SendingParts {
 export function sendStep(step: OwnStep, parts: SendingParts): void {
   const { updater, deletedHere, outgoing, overlapResolver, session } = parts;
   const { kind, changes, moved, revived } = step;
-  const own = step.toSend.map((draft) => withHost(withUnseenText(draft, parts), updater));
+  const own = step.toSend.map((draft) => withUnseenText(draft, parts));
   const drafts = [...own, ...deletedHere.waitingLines(own)];
   const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
   // Includes dragged topics, which had moved before the step began. Where items return, others may have closed the gap.
@@ -40,7 +41,7 @@ export function sendStep(step: OwnStep, parts: SendingParts): void {
   // Comes before `write`, as it needs the items' values from before the deletion.
   deletedHere.note(drafts, step.records);
 
-  outgoing.write(drafts, kind, changes);
+  outgoing.write(withGoneHosts(drafts, parts), kind, changes);
   reportUnread(drafts, parts);
   const kept = new Set(step.keptItems.map(({ id }) => id));
   // Includes items that are left to others, who had brought them back before.
@@ -78,10 +79,15 @@ function withUnseenText(draft: ValueDraft, { updater, activity, session, values 
   return { ...draft, content: { ...draft.content, isBlind: true } };
 }
 
-/** Adds the deleted parent to a topic's deletion: somebody may be taking the topic out of that branch at the same time. */
-function withHost(draft: ValueDraft, updater: MapUpdater): ValueDraft {
-  const host = isDeletion(draft) ? updater.hostOf(draft.id) : MAP_ID;
-  return updater.find(host) ? draft : { ...draft, content: { ...draft.content, goneWith: host } };
+/** Adds to each deletion what was deleted above the item: somebody may be taking a part out of that branch at the same time. */
+function withGoneHosts(drafts: readonly ValueDraft[], { updater, deletedHere }: SendingParts): ValueDraft[] {
+  const hostsOf = (id: Guid) => deletedHere.endsOfLine(id) ?? [updater.hostOf(id)];
+  const isGone = (id: Guid) => updater.find(id) === null;
+  return drafts.map((draft) =>
+    isDeletion(draft)
+      ? { ...draft, content: { ...draft.content, goneWith: goneHostOf(draft.id, hostsOf, isGone) } }
+      : draft,
+  );
 }
 
 /** Reports words that were deleted here just after they were written, if their writer has left and can't be told. */

@@ -123,19 +123,27 @@ export class OverlapResolver {
   /** Moves topics apart that lie on each other, and sends the new places. This is no step that can be undone. */
   separate(changed: ChangedTopics, isMine?: IsMine, before?: ColumnsBefore): void {
     const { map, session, isInHand } = this.parts;
+    // A dropped branch lies where the rings ask about it. Room is made for it when they are answered.
+    const dropped = idsOf(map.overlays.draggedTopics);
+    const withoutDropped = (ids: Ids) => new Set([...ids].filter((id) => !dropped.has(id)));
+    const [mine, theirs] = [withoutDropped(changed.mine), withoutDropped(changed.theirs)];
     // Deletions of others place no topics, but may leave a gap in a column.
-    const isAlone = changed.theirs.size === 0 && !before?.closed?.size;
-    if (session.readOnly || changed.mine.size === 0 || isAlone) return;
-    const isPlacedByHand = (topic: Topic) => this.isPlacedByHand(topic.id);
+    const isAlone = theirs.size === 0 && !before?.closed?.size;
+    if (session.readOnly || mine.size === 0 || isAlone) return;
+    const isPlacedByHand = (topic: Topic) => dropped.has(topic.id) || this.isPlacedByHand(topic.id);
     const inSharedOrder = (column: readonly Topic[]) => this.parts.updater.inSharedOrder(column);
     const moved = map.journal.record(NOT_BY_USER, 'others', () =>
-      separateTopics(map, changed, {
-        isPlacedByHand,
-        isInHand,
-        inSharedOrder,
-        ...(isMine && { isMine }),
-        ...before,
-      }),
+      separateTopics(
+        map,
+        { mine, theirs },
+        {
+          isPlacedByHand,
+          isInHand,
+          inSharedOrder,
+          ...(isMine && { isMine }),
+          ...before,
+        },
+      ),
     );
     if (moved.size === 0) return;
     const [ids, unconfirmedTopics] = [idsOf(moved), this.#unconfirmed.ids];

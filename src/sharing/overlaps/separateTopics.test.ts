@@ -852,6 +852,26 @@ test('a dropped branch stays where it is while the rings ask about it and others
   expect(topic('A1').box.center).toEqual(topic('B').box.center);
 });
 
+test('an undo brings a dropped topic back to its parent, also when others have moved what it lay on while the rings asked', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B\n    B1'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { topic, map, stack } = ada.opened;
+  select(map, 'A1');
+  shiftSelected(map, new Point(5, 0));
+  const { center } = topic('A1').box;
+  map.overlays.draggedTopics = new Set([topic('A1')]);
+  topic('A1').box.setCenter(topic('B1').box.center);
+  select(ben.opened.map, 'B1');
+  shiftSelected(ben.opened.map, new Point(0, 8));
+  for (const guest of [ben, ada]) guest.comeBack();
+  map.overlays.draggedTopics = new Set();
+  reparentInPlace(topic('A1'), topic('B1'));
+  stack.undo();
+  party.settle();
+  for (const { opened } of party.guests)
+    expect(opened.topic('A1').box.center.distanceTo(center)).toBeLessThan(1);
+});
+
 test('topics that a closed page has left behind don’t cover those that others have added meanwhile', () => {
   const { party, ada, ben } = partTwo();
   add(ada, 'left behind');

@@ -1,0 +1,22 @@
+import type { Guid } from '../../foundation/guid.ts';
+
+/**
+ * What a deleted item hung on, if that is gone, too. Of a line with several ends that are gone, this is the nearest item above
+ * all of them: whoever takes that out of a deleted branch takes the whole line along.
+ */
+export function goneHostOf(
+  item: Guid,
+  hostsOf: (id: Guid) => readonly Guid[],
+  isGone: (id: Guid) => boolean,
+): Guid | undefined {
+  const [first, ...others] = hostsOf(item).filter(isGone);
+  if (!first || others.length === 0) return first;
+  const above = (id: Guid) => {
+    const path = new Set<Guid>();
+    for (let next: Guid | undefined = id; next && !path.has(next); next = goneHostOf(next, hostsOf, isGone))
+      path.add(next);
+    return path;
+  };
+  const paths = others.map(above);
+  return [...above(first)].find((id) => paths.every((path) => path.has(id)));
+}
