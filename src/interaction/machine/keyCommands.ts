@@ -1,6 +1,6 @@
 import { Point } from '../../foundation/geometry/point.ts';
 import { isDue, NEVER, pageClock } from '../../foundation/timers.ts';
-import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
+import { copyAndKeep, cutAndKeep, pasteKept } from '../../model/live/clipboard/lastCopied.ts';
 import { bendSelected } from '../../model/live/commands/bendRelationships.ts';
 import { toggleCollapsedSelected } from '../../model/live/commands/collapse.ts';
 import { addBoundary } from '../../model/live/commands/createLines.ts';
@@ -135,9 +135,9 @@ export function createKeyCommands(machine: StateMachine): KeyCommands {
 
     undo: () => view.undo(),
     redo: () => view.redo(),
-    cutSelected,
-    copySelected,
-    pasteSelected: () => view.pasteSelected(),
+    cutSelected: cutAndKeep,
+    copySelected: copyAndKeep,
+    pasteSelected: () => pasteKept(() => view.pasteSelected()),
 
     goUp: () => view.keyboardMove(MoveDirection.up),
     goDown: () => view.keyboardMove(MoveDirection.down),

@@ -1,8 +1,9 @@
 /** New items, the clipboard, the history, and the texts of items. */
-import { copyAndKeep, cutAndKeep, pasteKept } from '../../importExport/clipboard/lastCopied.ts';
+
 import { applyRequestedFormats } from '../../importExport/hostFormats.ts';
 import { addRequestedTopics } from '../../importExport/hostTopics.ts';
 import { changeTopicText } from '../../interaction/states/typingState.ts';
+import { copyAndKeep, cutAndKeep, pasteKept } from '../../model/live/clipboard/lastCopied.ts';
 import { addBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
