@@ -1,7 +1,7 @@
 /** Brings the editor up, once the page's own script has run. */
 import { createSettings } from '../foundation/settings.ts';
 import { whenIdle } from '../foundation/timers.ts';
-import { commandsOf } from './commands/allCommands.ts';
+import { functionsOf } from './commands/allFunctions.ts';
 import { bindEntryPoints } from './commands/bind.ts';
 import { createEditor } from './createEditor.ts';
 import type { Editor } from './editor.ts';
@@ -22,9 +22,9 @@ export function boot(): Editor {
 
   const editor = createEditor({ settings, host, errors });
   const { controller, formats, hands, ports, services, view, webMaps } = editor;
-  bindEntryPoints(globalThis, commandsOf(editor), {
+  bindEntryPoints(globalThis, functionsOf(editor), {
     activeMap: () => controller.activeMap,
-    quit: () => void hands().machine.quit(),
+    commands: () => hands().machine.commands,
   });
 
   if (!settings.isInWebView) frontEnd.onProgressStarting('preparing', false);

@@ -122,9 +122,9 @@ it.each([
   ['file://notes.txt;https://example.org;', ['open https://example.org']],
   ['topic:6BA7B810-9DAD-11D1-80B4-00C04FD430C8#t;', []],
 ])('the link indicator opens the first link to the web among %s, and selects nothing', (links, opened) => {
-  const { click, machine, topic, selected, log } = open();
+  const { click, topic, selected, log } = open();
   topic('A').link.setValue(links);
-  machine.parts.view.tryTapInsideTopicE = () => IndicatorType.link;
+  topic('A').box.indicatorAt = () => IndicatorType.link;
   click('A');
   expect(selected()).toEqual([]);
   expect(log.filter((line) => line.startsWith('open '))).toEqual(opened);
@@ -432,7 +432,7 @@ describe('a map that was opened for reading', () => {
     held.add('ctrl');
     press(['touch', 'drag', 'dragend', 'release'], NOWHERE);
     expect(machine.isInState('MultiSelectionState')).toBe(false);
-    machine.parts.view.tryTapInsideTopicE = () => IndicatorType.note;
+    topic('B').box.indicatorAt = () => IndicatorType.note;
     click('B');
     expect(log).not.toContain('notes');
     vi.advanceTimersByTime(1);

@@ -18,7 +18,7 @@ export class TieMenuState extends InteractionState {
   }
 
   override onExit(): void {
-    this.view.setTieMenuPos(null);
+    this.map.overlays.tieMenu = null;
   }
 
   drag(): void {

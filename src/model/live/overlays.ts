@@ -90,7 +90,12 @@ export function setPlaceMark(map: MindMap, place: Rect | null): void {
   if (place) map.overlays.lastPlaceMark = place;
 }
 
-export const getPlaceMark = (map: MindMap): Rect | null => map.overlays.placeMark?.getCopy() ?? null;
+/** Half the size of the mark for the place of a new topic. */
+const MARK = { x: 61, y: 16 };
+
+/** Marks the place around a point, where the user has clicked. */
+export const markPlace = (map: MindMap, { x, y }: MapPoint): void =>
+  setPlaceMark(map, new Rect(x - MARK.x, y - MARK.y, 2 * MARK.x, 2 * MARK.y));
 
 /** Where content goes that is pasted onto nothing. */
 export const getPastePoint = (map: MindMap): MapPoint => map.overlays.lastPlaceMark.getCenter();

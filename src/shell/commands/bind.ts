@@ -1,31 +1,40 @@
-/** Puts the real commands in the place of the entry points' placeholders. */
+/** Puts the real functions in the place of the entry points' placeholders. */
+import type { Commands } from '../../interaction/commands.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { readArguments } from './arguments.ts';
-import type { Commands } from './commandTypes.ts';
-import { entryPoints, globalName } from './entryPoints.ts';
+import { type ArgumentsOf, readArguments } from './arguments.ts';
+import { type ENTRY_POINTS, type EntryPointName, entryPoints, globalName } from './entryPoints.ts';
+
+type Table = typeof ENTRY_POINTS;
+
+/** What each entry point calls. It passes the arguments that it has read, after the open map where it needs one. */
+export type EntryPointFunctions = {
+  readonly [N in EntryPointName]: Table[N]['needsMap'] extends true
+    ? (map: MindMap, ...args: ArgumentsOf<Table[N]['args']>) => unknown
+    : (...args: ArgumentsOf<Table[N]['args']>) => unknown;
+};
+
+/** The commands that the page and hosts may call, too: their entry points have the same names. */
+export type SharedCommands = Pick<EntryPointFunctions, EntryPointName & keyof Commands>;
 
 interface BindingParts {
   activeMap(): MindMap | null;
-  /** Ends the interaction on the map. */
-  quit(): void;
+  commands(): Partial<SharedCommands>;
 }
 
 export function bindEntryPoints(
   scope: object,
-  commands: Partial<Commands>,
-  { activeMap, quit }: BindingParts,
+  functions: Partial<Omit<EntryPointFunctions, keyof SharedCommands>>,
+  { activeMap, commands }: BindingParts,
 ): void {
-  for (const [name, { args, needsMap, quitsFirst, neutral }] of entryPoints) {
-    // `Commands` has checked each command against its row. The loop needs one type for all.
-    const command = commands[name] as ((...values: unknown[]) => unknown) | undefined;
-    if (!command) continue;
+  for (const [name, { args, needsMap, neutral }] of entryPoints) {
     const entryPoint = (...sent: unknown[]): unknown => {
       const values = readArguments(args, sent);
-      if (!needsMap) return command(...values);
-      const map = activeMap();
-      if (!map) return structuredClone(neutral);
-      if (quitsFirst) quit();
-      return command(map, ...values);
+      const map = needsMap ? activeMap() : undefined;
+      if (map === null) return structuredClone(neutral);
+      const all: Partial<EntryPointFunctions> = name in functions ? functions : commands();
+      // `EntryPointFunctions` has checked each function against its row. The loop needs one type for all.
+      const run = all[name] as ((...values: unknown[]) => unknown) | undefined;
+      return map ? run?.(map, ...values) : run?.(...values);
     };
     Reflect.set(scope, globalName(name), entryPoint);
   }

@@ -9,7 +9,7 @@ import type { Area } from '../../view2d/canvas/surface.ts';
 import type { Editor } from '../editor.ts';
 import { NOT_LOADED, tellLeftOut } from '../fileFormats.ts';
 import { titleOf } from '../maps/mainController.ts';
-import type { Commands } from './commandTypes.ts';
+import type { EntryPointFunctions } from './bind.ts';
 
 /** Exports that are pages of their own. */
 const PAGES = new Map([
@@ -92,5 +92,5 @@ export const exportCommands = (editor: Editor) => {
     /** Returns the text to read aloud: that of the whole map, or of what is selected. */
     playAudio: (map, isWhole) => (isWhole ? speechOfMap(map) : speechOfSelected(map)),
     editImage: (map, folder) => void imageEditor((images) => images.open(map, folder)),
-  } satisfies Partial<Commands>;
+  } satisfies Partial<EntryPointFunctions>;
 };

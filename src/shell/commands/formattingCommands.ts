@@ -1,47 +1,18 @@
-/** The look of the selected items and of the map. The comments of the commands stand where they are defined. */
+/** The look of the selected items and of the map. These files name their functions like the entry points. */
 import type { Guid } from '../../foundation/guid.ts';
-import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/commands/icons.ts';
-import {
-  changeBgImage,
-  changeBgImageTransparency,
-  changeFgImage,
-  changeFgImageTransparency,
-  previewBgImageTransparency,
-  previewFgImageTransparency,
-  startBgImageTransparency,
-  startFgImageTransparency,
-} from '../../model/live/commands/mapPictures.ts';
+import * as icons from '../../model/live/commands/icons.ts';
+import * as mapPictures from '../../model/live/commands/mapPictures.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
-import { clearSelectedFormats, clearTextFormating } from '../../model/live/formats/clearFormats.ts';
-import {
-  changeBoundaryShape,
-  changeFillColor,
-  changeFontColor,
-  changeIconPosition,
-  changeImagePosition,
-  changeLineColor,
-  changeLinePattern,
-  changeLineWidth,
-  changeRelationshipRef1PointShape,
-  changeRelationshipRef2PointShape,
-  changeRelationshipShape,
-  changeTieShape,
-  changeTieWidth,
-  changeTopicShape,
-  fontCommands,
-} from '../../model/live/formats/formats.ts';
-import {
-  changeBgColor,
-  changeBgImagePlacement,
-  changeBgIsTransformable,
-  changeFgImageTransform,
-  changeFgIsTransformable,
-  changeHasRainbowStyle,
-} from '../../model/live/formats/mapFormats.ts';
+import * as clearing from '../../model/live/formats/clearFormats.ts';
+import * as formats from '../../model/live/formats/formats.ts';
+import * as mapFormats from '../../model/live/formats/mapFormats.ts';
+import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { ImageResource } from '../../model/live/pictures/resources.ts';
 import { imageType } from '../../model/properties/pictureTypes.ts';
-import type { Commands } from './commandTypes.ts';
+
+const { fontCommands, ...looks } = formats;
+const { changeBgImage, changeFgImage } = mapPictures;
 
 /** Shows a picture that the page has uploaded; `ending` is the extension of its file. */
 const fromUpload =
@@ -61,44 +32,16 @@ function chooseBackground(map: MindMap, id: Guid): void {
 }
 
 export const formattingCommands = {
-  changeTopicShape,
-  changeBoundaryShape,
-  changeRelationshipShape,
-  changeRelationshipRef1PointShape,
-  changeRelationshipRef2PointShape,
-  changeImagePosition,
-  changeIconPosition,
-  changeLineColor,
-  changeLineWidth,
-  changeLinePattern,
-  changeFillColor,
-  changeTieWidth,
-  changeTieShape,
+  ...looks,
   ...fontCommands,
-  changeFontColor,
-  clearTextFormating,
-  clearSelectedFormats,
-
+  ...clearing,
+  ...icons,
+  ...mapFormats,
+  ...mapPictures,
+  changeMapStyle,
   changeTopicImage,
   changeImageFromUpload: fromUpload(changeTopicImage),
-  addIcon,
-  removeOneIcon,
-  removeAllIcons,
-
-  changeHasRainbowStyle,
-  changeBgColor,
   changeBgImage: chooseBackground,
   changeBgImageFromUpload: fromUpload(changeBgImage),
-  changeBgImagePlacement,
-  changeBgIsTransformable,
-  startBgImageTransparency,
-  previewBgImageTransparency,
-  changeBgImageTransparency,
-  changeFgImage: (map, id) => changeFgImage(map, id),
   changeFgImageFromUpload: fromUpload(changeFgImage),
-  changeFgImageTransform,
-  changeFgIsTransformable,
-  startFgImageTransparency,
-  previewFgImageTransparency,
-  changeFgImageTransparency,
-} satisfies Partial<Commands>;
+};

@@ -7,13 +7,10 @@ const NO_ITEM = '00000000-0000-0000-0000-000000000000';
 
 /** Page pixels are map units here, and the surface has twice as many. */
 function openHost(outline = 'C\n  A\n    A1\n  B') {
-  const hands = createHands({}, outline);
-  const { machine, map, settings, viewport } = hands;
-  const { view } = machine.parts;
-  const inverse = viewport.mapFromSurface.bind(viewport);
-  viewport.mapFromSurface = (point) => inverse(point.dividedBy(2));
-  const guide = () => ({ machine, viewCommands: view, settings, ratio: 2 });
-  return { ...hands, ask: (name: string, value?: string) => answerQuery(map, guide, name, value) };
+  const hands = createHands({}, outline, 2);
+  const { machine, map, settings } = hands;
+  settings.openKeyboardOnNewTopic = true;
+  return { ...hands, ask: (name: string, value?: string) => answerQuery(map, () => machine, name, value) };
 }
 
 test('a host learns where items and menus stand in the page', () => {
@@ -58,7 +55,7 @@ test('a host makes topics and relationships at a point; undo takes back both at 
   ask('selectItemByID', idOf('A'));
   expect(ask('addTopicWithPosition', '500,300')).toMatchObject({ ok: 1, id: map.lastSelected?.id });
   expect(map.lastSelectedTopic?.parent).toBe(topic('A'));
-  expect(log).toContain('keyboard');
+  expect(log).toContain('text box: ');
 
   ask('selectItemByID', idOf('A'));
   const { x, y } = topic('B').box.center;

@@ -9,7 +9,7 @@ import {
   menuShapes_States,
 } from '../records/menuStates.ts';
 import { selectionStates } from '../records/selectionState.ts';
-import type { Commands } from './commandTypes.ts';
+import type { EntryPointFunctions } from './bind.ts';
 
 export const selectionCommands = ({ controller, ports: { library, styles }, settings }: Editor) =>
   ({
@@ -32,4 +32,4 @@ export const selectionCommands = ({ controller, ports: { library, styles }, sett
     getGroupedBackgroundImages: () => library.getGroupedBackgroundImages(),
     getGroupedIcons: () => library.getGroupedIcons(),
     getMapStyles: () => styles.getStyles(),
-  }) satisfies Partial<Commands>;
+  }) satisfies Partial<EntryPointFunctions>;

@@ -14,8 +14,8 @@ export function hitTestTieMenu(map: MindMap, point: MapPoint): boolean {
   return tieMenu !== null && tieMenu.distanceTo(point) <= radiusOf(map);
 }
 
-/** If there is a tie at the point, shows the dot there and returns the tie's topic. Otherwise hides the dot. */
-export function showTieMenuNear(map: MindMap, point: MapPoint, isTouch: boolean): Topic | null {
+/** Puts the dot on the tie at the point, and returns the tie's topic. Without one there, no dot shows. */
+export function openTieMenuAt(map: MindMap, point: MapPoint, isTouch: boolean): Topic | null {
   const topic = findTie(map, point);
   map.overlays.tieMenu = topic && point.getCopy();
   if (topic) map.ports.settings.actionWasFinger = isTouch;
