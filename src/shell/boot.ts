@@ -1,10 +1,10 @@
 /** Brings the editor up, once the page's own script has run. */
 import { createSettings } from '../foundation/settings.ts';
 import { whenIdle } from '../foundation/timers.ts';
-import { functionsOf } from './commands/allFunctions.ts';
-import { bindEntryPoints } from './commands/bind.ts';
 import { createEditor } from './createEditor.ts';
 import type { Editor } from './editor.ts';
+import { functionsOf } from './entryPoints/allFunctions.ts';
+import { bindEntryPoints } from './entryPoints/bind.ts';
 import { ErrorHook } from './errorHook.ts';
 import { frontEnd } from './frontEnd.ts';
 import { HostNotifier, hostScope } from './hostNotifier.ts';

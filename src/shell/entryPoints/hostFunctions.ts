@@ -3,7 +3,7 @@ import { completeAddress } from '../../model/live/pictures/addresses.ts';
 import type { Editor } from '../editor.ts';
 import { orvella } from '../hostPage.ts';
 import type { EntryPointFunctions } from './bind.ts';
-import { answerQuery } from './queries.ts';
+import { callByName } from './namedCalls.ts';
 
 /** Shows a picture from the host on the library button that waits for it. Returns false when there is no such button. */
 function fillButton(key: string, data: string): boolean {
@@ -12,7 +12,7 @@ function fillButton(key: string, data: string): boolean {
   return button !== undefined;
 }
 
-export const hostCommands = ({
+export const hostFunctions = ({
   controller,
   hands,
   host,
@@ -20,9 +20,9 @@ export const hostCommands = ({
   ports: { frames },
   space,
   view,
-}: Editor) => {
-  return {
-    function: (name, value) => answerQuery(controller.activeMap, () => hands().machine, name, value),
+}: Editor) =>
+  ({
+    function: (name, value) => callByName(controller.activeMap, () => hands().machine, name, value),
     externalDoSaveAndGoBack: () => host.send('doSaveAndGoBack'),
     externalDoDiscardAndGoBack: () => host.send('doDiscardAndGoBack'),
     externalGetResourceBySendingBack: (key = '', type = '') =>
@@ -49,5 +49,4 @@ export const hostCommands = ({
     presentation3DStop: () => space.stop(),
     presentation3DClear: (map) => space.clear(map),
     checkUrl: (url) => (url ? host.checkUrl(completeAddress(url)) : 1),
-  } satisfies Partial<EntryPointFunctions>;
-};
+  }) satisfies Partial<EntryPointFunctions>;

@@ -9,13 +9,13 @@ import type { Editor } from '../editor.ts';
 import type { EntryPointFunctions } from './bind.ts';
 
 /** The commands that add a topic, by the numbers that hosts send. */
-const ADDING = new Map([
+const ADDING = new Map<string, 'addFloating' | 'addSibling' | 'addCallout'>([
   ['0', 'addFloating'],
   ['1', 'addSibling'],
   ['3', 'addCallout'],
-] as const);
+]);
 
-export const textCommands = ({ hands }: Editor) => {
+export const textFunctions = ({ hands }: Editor) => {
   const openText = ({ lastSelectedTopic: topic }: MindMap) => {
     if (topic) hands().machine.go('TypingState', topic);
   };
@@ -36,8 +36,7 @@ export const textCommands = ({ hands }: Editor) => {
     submitTextThenAddTopicThenEnterUserInputMenuState(map, text, kind = '') {
       const { machine } = hands();
       machine.submitText(text);
-      const names: ReadonlyMap<string, 'addFloating' | 'addSibling' | 'addCallout'> = ADDING;
-      machine.commands[names.get(kind) ?? 'addTopic'](map);
+      machine.commands[ADDING.get(kind) ?? 'addTopic'](map);
       openText(map);
     },
     submitNotes(map, html, ids) {

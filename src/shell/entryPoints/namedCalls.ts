@@ -1,4 +1,7 @@
-/** Questions and commands by which a native host leads its user through the map, for instance in a tour of its own. */
+/**
+ * Calls that the entry point `function` takes by name. By most of them, a native host leads its user through the map, for instance
+ * in a tour of its own.
+ */
 import { type MapPoint, Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { Guid } from '../../foundation/guid.ts';
@@ -18,7 +21,7 @@ import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { closeQuickMenu } from '../../view2d/menus/quickMenu.ts';
 
 /** Returns what the answer contains besides `ok`, or null when the map has no answer. Places are in page pixels. */
-type Query = (map: MindMap, value: string, machine: StateMachine) => object | null;
+type NamedCall = (map: MindMap, value: string, machine: StateMachine) => object | null;
 
 const NONE = { id: Guid.empty };
 
@@ -46,7 +49,7 @@ function select(map: MindMap, item: MapObject | null): object | null {
   return idOf(item);
 }
 
-const QUERIES = {
+const NAMED_CALLS = {
   getSelectedItemGeometry: ({ lastSelectedItem: item }) => item && rectOf(itemOnPage(item)),
   /** The place of the selected topic's parent. */
   getSelectedParentGeometry: ({ lastSelectedTopic: topic }) =>
@@ -157,11 +160,11 @@ const QUERIES = {
       floatingId: topic.id,
     };
   },
-} satisfies Readonly<Record<string, Query>>;
+} satisfies Readonly<Record<string, NamedCall>>;
 
-export type Queries = typeof QUERIES;
+export type NamedCalls = typeof NAMED_CALLS;
 
-/** What the answer contains when a query finds or makes no item. */
+/** What the answer contains when a call finds or makes no item. */
 const MISSING: Readonly<Record<string, object>> = {
   selectCentralTopic: NONE,
   selectItemByID: NONE,
@@ -170,10 +173,10 @@ const MISSING: Readonly<Record<string, object>> = {
 };
 
 /** `ok` is 1 when it was done, 0 when the map had no answer, and -1 without a map or for an unknown name. */
-export function answerQuery(map: MindMap | null, machine: () => StateMachine, name = '', value = ''): object {
-  const queries: Readonly<Record<string, Query>> = QUERIES;
-  const query = Object.hasOwn(queries, name) ? queries[name] : undefined;
-  if (!query || !map) return { name, value, ok: -1 };
-  const answer = query(map, value, machine());
+export function callByName(map: MindMap | null, machine: () => StateMachine, name = '', value = ''): object {
+  const calls: Readonly<Record<string, NamedCall>> = NAMED_CALLS;
+  const call = Object.hasOwn(calls, name) ? calls[name] : undefined;
+  if (!call || !map) return { name, value, ok: -1 };
+  const answer = call(map, value, machine());
   return { name, value, ok: answer ? 1 : 0, ...(answer ?? MISSING[name]) };
 }

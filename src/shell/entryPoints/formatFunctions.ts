@@ -1,4 +1,4 @@
-/** The look of the selected items and of the map. These files name their functions like the entry points. */
+/** The look of the selected items and of the map. The files imported whole name their functions like the entry points. */
 import type { Guid } from '../../foundation/guid.ts';
 import * as icons from '../../model/live/commands/icons.ts';
 import * as mapPictures from '../../model/live/commands/mapPictures.ts';
@@ -31,7 +31,7 @@ function chooseBackground(map: MindMap, id: Guid): void {
       .catch(console.error);
 }
 
-export const formattingCommands = {
+export const formatFunctions = {
   ...looks,
   ...fontCommands,
   ...clearing,

@@ -21,20 +21,23 @@ interface BindingParts {
   commands(): Partial<SharedCommands>;
 }
 
+// The types above have checked each function against its row. The loop needs one type for all.
+type Functions = Readonly<Record<string, ((...values: unknown[]) => unknown) | undefined>>;
+
 export function bindEntryPoints(
   scope: object,
   functions: Partial<Omit<EntryPointFunctions, keyof SharedCommands>>,
   { activeMap, commands }: BindingParts,
 ): void {
   for (const [name, { args, needsMap, neutral }] of entryPoints) {
+    const own = (functions as Functions)[name];
     const entryPoint = (...sent: unknown[]): unknown => {
       const values = readArguments(args, sent);
-      const map = needsMap ? activeMap() : undefined;
-      if (map === null) return structuredClone(neutral);
-      const all: Partial<EntryPointFunctions> = name in functions ? functions : commands();
-      // `EntryPointFunctions` has checked each function against its row. The loop needs one type for all.
-      const run = all[name] as ((...values: unknown[]) => unknown) | undefined;
-      return map ? run?.(map, ...values) : run?.(...values);
+      if (!needsMap) return own?.(...values);
+      const map = activeMap();
+      if (!map) return structuredClone(neutral);
+      const run = (commands() as Functions)[name] ?? own;
+      return run?.(map, ...values);
     };
     Reflect.set(scope, globalName(name), entryPoint);
   }

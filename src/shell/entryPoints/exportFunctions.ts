@@ -19,7 +19,7 @@ const PAGES = new Map([
 
 const TOO_LARGE = 'The map cannot be drawn as a picture of this size.';
 
-export const exportCommands = (editor: Editor) => {
+export const exportFunctions = (editor: Editor) => {
   const { formats, frontEnd, png, photos, imageEditor, settings, viewerPages } = editor;
   /** The PNG that a type asks for, as Base64; nothing for any other type. */
   const pictureOf = (map: MindMap, type: string, size: Area): string | undefined => {

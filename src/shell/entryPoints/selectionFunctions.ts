@@ -11,7 +11,7 @@ import {
 import { selectionStates } from '../records/selectionState.ts';
 import type { EntryPointFunctions } from './bind.ts';
 
-export const selectionCommands = ({ controller, ports: { library, styles }, settings }: Editor) =>
+export const selectionFunctions = ({ controller, ports: { library, styles }, settings }: Editor) =>
   ({
     getLastSelectedTopicID: ({ lastSelectedTopic: last }) => last?.id ?? null,
     getLastSelectedBoundaryID: ({ lastSelectedBoundary: last }) => last?.id ?? null,

@@ -7,7 +7,7 @@ import { mapStyleSchema } from '../../model/records/styleRecords.ts';
 import type { Editor } from '../editor.ts';
 import type { EntryPointFunctions } from './bind.ts';
 
-export const mapCommands = ({
+export const mapFunctions = ({
   controller,
   frontEnd,
   handover,
