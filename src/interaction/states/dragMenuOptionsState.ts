@@ -1,4 +1,4 @@
-import { closeQuickMenu } from '../../view2d/menus/quickMenu.ts';
+import { closeQuickMenu } from '../../model/live/overlays.ts';
 import { InteractionState } from '../machine/state.ts';
 
 /** A drag that began on the options button of the quick menu. It creates nothing: its end only closes the menu. */

@@ -1,6 +1,6 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import { closeQuickMenu } from '../../view2d/menus/quickMenu.ts';
+import { closeQuickMenu } from '../../model/live/overlays.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 

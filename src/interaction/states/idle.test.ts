@@ -316,6 +316,16 @@ it('the quick menu closes when the pointer goes straight on to the topic, and st
   vi.useRealTimers();
 });
 
+it('a button of the quick menu that was pressed and hardly moved can be pressed again', () => {
+  const { hover, gesture, map, topic, viewport } = open();
+  const { x, y } = viewport.pageFromMap(topic('B').getQuickMenuPoint(true)).plus(new Point(10, -3));
+  hover(x, y);
+  for (const name of ['touch', 'drag', 'dragend', 'release'] as const) gesture(name, x + 1, y);
+  expect([map.overlays.quickMenu === null, topic('B').children.length]).toEqual([false, 0]);
+  for (const name of ['touch', 'tap', 'release'] as const) gesture(name, x, y);
+  expect(topic('B').children).toHaveLength(1);
+});
+
 it('a label beside the corner of a topic can be clicked: the menu does not cover it', () => {
   const hands = open();
   const { hover, click, selected, map, topic, viewport } = hands;

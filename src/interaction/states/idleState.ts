@@ -14,12 +14,11 @@ import {
 import { isAlive, isMapItem, type MapItem, type TopicHost } from '../../model/live/item.ts';
 import { Relationship } from '../../model/live/items/relationship.ts';
 import { Topic } from '../../model/live/items/topic.ts';
-import { markPlace } from '../../model/live/overlays.ts';
+import { closeQuickMenu, closeTieMenu, markPlace } from '../../model/live/overlays.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { IndicatorType, QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import { closeLookupMenu, highlightLookupMenu, openLookupMenu } from '../../view2d/menus/lookupMenu.ts';
 import {
-  closeQuickMenu,
   highlightQuickMenu,
   isNearQuickMenu,
   openQuickMenuNear,
@@ -34,14 +33,10 @@ const MENU_NOTICE_TIME = 250;
 
 /** The idle state of maps that may be edited. */
 export class IdleState extends IdleBaseState {
-  /** The item whose quick menu is shown. */
-  #menuItem: TopicHost | null = null;
-  /** Where that item was when a touch opened the menu. */
+  /** Where an item was when a touch opened its quick menu. */
   #menuCenter = new Point();
   /** When hovering opened the menu. */
   #menuTime = 0;
-  /** The topic whose tie shows a dot. A click on the dot detaches the topic. */
-  #tieTopic: Topic | null = null;
   /** The button or the dot that is pressed: its menu stays open for the state that handles the press. */
   #quickAction = QuickMenuAction.none;
   #isTiePressed = false;
@@ -62,37 +57,27 @@ export class IdleState extends IdleBaseState {
 
   /** Other users may delete or move the item whose menu is open. The menu must not seem to belong to another item. */
   #followItems(): void {
-    // The overlay is checked too, because clearing the selection hides the menu without a call to this state.
-    const item = this.map.overlays.quickMenu && this.#menuItem;
+    const { map } = this;
+    const { quickMenuItem: item, tieMenuTopic } = map.overlays;
     const { actionWasFinger, actionDown } = this.settings;
-    if (isMapItem(item) && !isAlive(item)) this.#hideQuickMenu();
+    if (isMapItem(item) && !isAlive(item)) closeQuickMenu(map);
     // Only after a touch: the mouse is already on the menu that it has opened.
     else if (item && actionWasFinger && !actionDown && !item.getAnchor().equals(this.#menuCenter))
       this.#showMenuOf(item);
-    if (this.#tieTopic && !isAlive(this.#tieTopic)) this.#hideTieMenu();
+    if (tieMenuTopic && !isAlive(tieMenuTopic)) closeTieMenu(map);
   }
 
   protected override hideMenus(withQuickMenu: boolean): void {
     super.hideMenus(withQuickMenu);
-    if (!this.#isTiePressed) this.#hideTieMenu();
-    if (withQuickMenu && !this.#quickAction) this.#hideQuickMenu();
+    if (!this.#isTiePressed) closeTieMenu(this.map);
+    if (withQuickMenu && !this.#quickAction) closeQuickMenu(this.map);
     closeLookupMenu(this.map);
-  }
-
-  #hideTieMenu(): void {
-    this.map.overlays.tieMenu = null;
-    this.#tieTopic = null;
-  }
-
-  #hideQuickMenu(): void {
-    closeQuickMenu(this.map);
-    this.#menuItem = null;
   }
 
   override quit(): void {
     if (!this.settings.actionWasFinger) return;
-    this.#hideTieMenu();
-    if (!this.#quickAction) this.#hideQuickMenu();
+    closeTieMenu(this.map);
+    if (!this.#quickAction) closeQuickMenu(this.map);
   }
 
   kb_ctrl_down(): void {
@@ -114,21 +99,23 @@ export class IdleState extends IdleBaseState {
 
   protected override pressOn(args: GestureArgs): void {
     const { map } = this;
-    const { gesture } = args;
+    const { isSecondTap } = args.gesture;
+    const { quickMenuItem, tieMenuTopic } = map.overlays;
     const place = this.onMap(args.center);
+    const underFinger = args.isFinger() ? nearestTopicAt(map, place) : undefined;
     const searchAction = highlightLookupMenu(map, place);
     // A double tap on a topic: the first tap may have opened the menu under the finger.
-    const isOnTopic = gesture.isSecondTap && args.isFinger() && nearestTopicAt(map, place) === this.#menuItem;
+    const isOnTopic = isSecondTap && underFinger === quickMenuItem;
     // A click on a line: hovering may just have opened a menu over it. Only the selected topic's menu is expected there.
-    const isForLine = this.#isMenuNew && this.#menuItem !== map.lastSelectedTopic && isOnLine(map, place);
+    const isForLine = this.#isMenuNew && quickMenuItem !== map.lastSelectedTopic && isOnLine(map, place);
     this.#quickAction = isOnTopic || isForLine ? QuickMenuAction.none : highlightQuickMenu(map, place);
     // The first click of a double click may have shown the dot. Under a finger, the dot may also cover the topic that is meant.
-    const meansTieMenu = !gesture.isSecondTap && !(args.isFinger() && nearestTopicAt(map, place));
-    this.#isTiePressed = !this.settings.hideTieMenu && meansTieMenu && hitTestTieMenu(map, place);
+    const meansTieMenu = !this.settings.hideTieMenu && !isSecondTap && !underFinger;
+    this.#isTiePressed = meansTieMenu && hitTestTieMenu(map, place);
     const handle = handleAt(map, place);
     if (searchAction) this.go('LookupMenuState', searchAction);
-    else if (this.#quickAction) this.go('QuickMenuState', this.#quickAction, this.#menuItem, args.center);
-    else if (this.#isTiePressed) this.go('TieMenuState', this.#tieTopic);
+    else if (this.#quickAction) this.go('QuickMenuState', this.#quickAction, quickMenuItem, args.center);
+    else if (this.#isTiePressed) this.go('TieMenuState', tieMenuTopic);
     else if (handle) this.go('DragControlPointState', handle);
     else super.pressOn(args);
   }
@@ -152,7 +139,7 @@ export class IdleState extends IdleBaseState {
     const topic = nearestTopicAt(this.map, this.onMap(center));
     if (topic) {
       if (!this.openIndicator(topic, center)) return topic;
-      this.#hideQuickMenu();
+      closeQuickMenu(this.map);
       return undefined;
     }
     return relationshipAt(this.map, this.onMap(center)) ?? this.#clickOnMap(args);
@@ -163,9 +150,9 @@ export class IdleState extends IdleBaseState {
     const { map } = this;
     const place = this.onMap(args.center);
     if (!this.settings.hideTieMenu) {
-      this.#tieTopic = openTieMenuAt(map, place, args.isFinger());
-      if (this.#tieTopic) {
-        this.#hideQuickMenu();
+      openTieMenuAt(map, place, args.isFinger());
+      if (map.overlays.tieMenu) {
+        closeQuickMenu(this.map);
         return undefined;
       }
     }
@@ -179,13 +166,13 @@ export class IdleState extends IdleBaseState {
 
   /** A finger that taps the selected topic again first gets its menu; the next tap clears the selection. */
   protected override clickAgain(args: GestureArgs): void {
-    if (!args.isFinger() || this.#menuItem) super.clickAgain(args);
+    if (!args.isFinger() || this.map.overlays.quickMenuItem) super.clickAgain(args);
   }
 
   /** Fingers cannot hover: the quick menu comes with the selection, and goes with it. */
   protected override afterClick(args: GestureArgs): void {
-    if (this.#tieTopic || !args.isFinger()) return;
-    this.#hideQuickMenu();
+    if (this.map.overlays.tieMenuTopic || !args.isFinger()) return;
+    closeQuickMenu(this.map);
     if (!this.press?.isHeld) this.forceShowQuickMenu();
   }
 
@@ -193,12 +180,11 @@ export class IdleState extends IdleBaseState {
     const topic = this.map.lastSelectedTopic;
     if (!topic) return;
     this.#showMenuOf(topic);
-    this.#hideTieMenu();
+    closeTieMenu(this.map);
   }
 
   #showMenuOf(item: TopicHost): void {
     openQuickMenuOf(this.map, item);
-    this.#menuItem = item;
     this.#menuCenter = item.getAnchor();
   }
 
@@ -247,11 +233,11 @@ export class IdleState extends IdleBaseState {
     highlightLookupMenu(map, place);
     if (!this.#quickAction) {
       // The menu would cover the handle of a relationship, which could then never be dragged.
-      if (handleAt(map, place)) this.#hideQuickMenu();
+      if (handleAt(map, place)) closeQuickMenu(map);
       else this.#hoverQuickMenu(place);
-      if (this.#menuItem) this.#hideTieMenu();
+      if (map.overlays.quickMenuItem) closeTieMenu(map);
     }
-    const isOnMenu = this.#quickAction || this.#menuItem !== null;
+    const isOnMenu = this.#quickAction || map.overlays.quickMenuItem !== null;
     // Part of the collapse sign is beside its topic, and must not vanish under the pointer.
     const topic = topicAt(map, place) ?? topicWithCollapseSignAt(map, place);
     map.overlays.hoveredTopic = isOnMenu ? null : topic;
@@ -261,11 +247,11 @@ export class IdleState extends IdleBaseState {
   #hoverQuickMenu(place: MapPoint): void {
     const { map } = this;
     if (!map.overlays.quickMenu) {
-      this.#menuItem = openQuickMenuNear(map, place);
+      openQuickMenuNear(map, place);
       this.#menuTime = pageClock.now();
     } else if (isNearQuickMenu(map, place)) highlightQuickMenu(map, place);
-    else this.#hideQuickMenu();
-    if (this.#menuItem && this.#isMenuNew && this.#isCovering(place)) this.#hideQuickMenu();
+    else closeQuickMenu(map);
+    if (map.overlays.quickMenuItem && this.#isMenuNew && this.#isCovering(place)) closeQuickMenu(map);
   }
 
   get #isMenuNew(): boolean {

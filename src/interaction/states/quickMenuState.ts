@@ -5,9 +5,9 @@ import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createFloatingNear } from '../../model/live/commands/createTopics.ts';
 import { group } from '../../model/live/edit.ts';
 import { isMapItem, isTopic, type MapItem, type TopicHost } from '../../model/live/item.ts';
+import { closeQuickMenu } from '../../model/live/overlays.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
-import { closeQuickMenu } from '../../view2d/menus/quickMenu.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 

@@ -1,7 +1,6 @@
 import { later } from '../../foundation/timers.ts';
-import { setPlaceMark } from '../../model/live/overlays.ts';
+import { closeQuickMenu, setPlaceMark } from '../../model/live/overlays.ts';
 import { selectionClear } from '../../model/live/selection.ts';
-import { closeQuickMenu } from '../../view2d/menus/quickMenu.ts';
 import { isTimer, type TourStep } from './step.ts';
 import { StepGate, type TourControl } from './stepGate.ts';
 import type { TourParts } from './tourParts.ts';

@@ -1,6 +1,6 @@
 import { type PagePoint, Point, type Size } from '../../foundation/geometry/point.ts';
+import { closeQuickMenu } from '../../model/live/overlays.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import { closeQuickMenu } from '../../view2d/menus/quickMenu.ts';
 import type { Hole } from '../../view2d/tour/balloon.ts';
 import {
   type ArgsOfEvent,

@@ -23,14 +23,16 @@ export class MapOverlays {
   /** Stays when `placeMark` is removed: content without a target is pasted there. */
   lastPlaceMark = new Rect(0, 0, 0, 0);
 
-  /** Centre of the round menu of an item. */
+  /** Centre of the round menu of an item, and that item. */
   quickMenu: MapPoint | null = null;
+  quickMenuItem: TopicHost | null = null;
   /** Whether the quick menu is at the right corner of its item, and not at the left one. */
   quickMenuRight = true;
   /** The button under the pointer; likewise for the other menus. */
   quickMenuAction = QuickMenuAction.none;
-  /** The dot that takes a topic off its parent. */
+  /** The dot that takes a topic off its parent, and that topic. */
   tieMenu: MapPoint | null = null;
+  tieMenuTopic: Topic | null = null;
   /** The topic that carries the menu of web content, wherever it goes. */
   lookupMenu: Topic | null = null;
   lookupMenuAction = LookupMenuAction.none;
@@ -69,6 +71,16 @@ export const watchedOverlays = (map: MindMap): MapOverlays =>
       return true;
     },
   });
+
+export const closeQuickMenu = ({ overlays }: MindMap): void =>
+  void Object.assign(overlays, {
+    quickMenu: null,
+    quickMenuItem: null,
+    quickMenuAction: QuickMenuAction.none,
+  });
+
+export const closeTieMenu = ({ overlays }: MindMap): void =>
+  void Object.assign(overlays, { tieMenu: null, tieMenuTopic: null });
 
 /** Shows the tie to a topic that is being drawn out of an item. */
 export function setTiePreview(map: MindMap, start: TopicHost | null, end: MapPoint | null): void {

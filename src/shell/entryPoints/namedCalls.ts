@@ -16,9 +16,9 @@ import { createFloatingTopic, createTopicForUser } from '../../model/live/comman
 import { group } from '../../model/live/edit.ts';
 import { isAlive, isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
+import { closeQuickMenu } from '../../model/live/overlays.ts';
 import { selectAll, selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
-import { closeQuickMenu } from '../../view2d/menus/quickMenu.ts';
 
 /** Returns what the answer contains besides `ok`, or null when the map has no answer. Places are in page pixels. */
 type NamedCall = (map: MindMap, value: string, machine: StateMachine) => object | null;

@@ -29,8 +29,10 @@ const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = Quick
 it('opens the quick menu above a corner, and keeps it open in the whole square', () => {
   const { map, topic } = openTestMap('C\nF');
   const corner = topic('C').getQuickMenuPoint(true);
-  const opens = (dx: number, dy: number) =>
-    openQuickMenuNear(map, corner.plus(new Point(dx, dy))) === topic('C');
+  const opens = (dx: number, dy: number) => {
+    openQuickMenuNear(map, corner.plus(new Point(dx, dy)));
+    return map.overlays.quickMenuItem === topic('C');
+  };
   topic('F').box.setPosition(corner.minus(new Point(0, 20)));
   expect(opens(10, -5)).toBe(false);
   topic('F').box.setPosition(new Point(900, 900));
@@ -116,12 +118,13 @@ it('puts the dot on a tie, but not on topics and collapse signs', () => {
   const { tie } = topic('A').box;
   if (!tie) throw new Error('No tie');
   const middle = tie.from.plus(tie.to).dividedBy(2);
-  expect(openTieMenuAt(map, middle, false) === topic('A')).toBe(true);
+  openTieMenuAt(map, middle, false);
+  expect(map.overlays.tieMenuTopic === topic('A')).toBe(true);
   expect(hitTestTieMenu(map, middle.plus(new Point(12, 0)))).toBe(true);
   expect(hitTestTieMenu(map, middle.plus(new Point(13, 0)))).toBe(false);
   for (const covered of [tie.from.plus(new Point(5, 0)), topic('A').box.center, new Point(0, 900)]) {
-    expect(openTieMenuAt(map, covered, false)).toBeNull();
-    expect(map.overlays.tieMenu).toBeNull();
+    openTieMenuAt(map, covered, false);
+    expect([map.overlays.tieMenu, map.overlays.tieMenuTopic]).toEqual([null, null]);
   }
 });
 

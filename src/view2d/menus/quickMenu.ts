@@ -73,14 +73,13 @@ export function highlightQuickMenu(map: MindMap, point: MapPoint): QuickMenuActi
 export const isNearQuickMenu = (map: MindMap, point: MapPoint): boolean =>
   map.overlays.quickMenu !== null && isInSquare(point, map.overlays.quickMenu, radiusOf(map));
 
-/** Opens the menu of the item near whose corner the pointer is, and returns that item. */
-export function openQuickMenuNear(map: MindMap, point: MapPoint, isTouch = false): TopicHost | null {
+/** Opens the menu of the item near whose corner the pointer is, if there is one. */
+export function openQuickMenuNear(map: MindMap, point: MapPoint, isTouch = false): void {
   const found = findInQuickMenuZone(map, point, radiusOf(map), isTouch);
-  if (!found || (!isTouch && topicAt(map, point))) return null;
+  if (!found || (!isTouch && topicAt(map, point))) return;
   open(map, found, isTouch);
   if (!highlightQuickMenu(map, point) && isTouch)
     map.overlays.quickMenuAction = QuickMenuAction.createTopicByDrag;
-  return found.item;
 }
 
 /**
@@ -115,12 +114,8 @@ export interface MenuPlace {
 function open(map: MindMap, { item, right }: MenuPlace, isTouch: boolean): void {
   map.ports.settings.actionWasFinger = isTouch;
   map.overlays.quickMenu = item.getQuickMenuPoint(right);
+  map.overlays.quickMenuItem = item;
   map.overlays.quickMenuRight = right;
-  map.overlays.quickMenuAction = QuickMenuAction.none;
-}
-
-export function closeQuickMenu(map: MindMap): void {
-  map.overlays.quickMenu = null;
   map.overlays.quickMenuAction = QuickMenuAction.none;
 }
 
