@@ -6,7 +6,7 @@ import { boundarySchema, relationshipSchema } from '../src/model/records/lineRec
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { newRecord, toJsonText } from '../src/model/records/schema.ts';
 import { idOf } from '../src/model/records/testing/fullMap.ts';
-import { type EntryPointName, entryPoints } from '../src/shell/commands/entryPoints.ts';
+import { type EntryPointName, entryPoints } from '../src/shell/entryPoints/entryPoints.ts';
 import { call, openNewMap, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 

@@ -1,5 +1,5 @@
 import type { Frame, Page } from 'playwright-core';
-import type { EntryPointName } from '../../src/shell/commands/entryPoints.ts';
+import type { EntryPointName } from '../../src/shell/entryPoints/entryPoints.ts';
 import { DATABASE } from '../../src/shell/maps/sharing/disk.ts';
 
 /** Waits until the editor is ready, and no message of progress covers it. */

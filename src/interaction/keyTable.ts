@@ -1,8 +1,8 @@
 /**
- * What the keys do while the map is idle. To add a key, add a row; a new command also needs a function in
- * `machine/keyCommands.ts`, and a line in the page's list of keys. Menus and tips show the first keys of a command. Keys that
- * are held down for a while, to steer a flight for example, reach the states as events instead. What keys do at the end of a text
- * that is being typed is listed in the page's text box.
+ * What the keys do while the map is idle. To add a key, add a row that names one of the `commands`; one that no key has run yet
+ * also needs a line in the page's list of keys. Menus and tips show the first keys of a command. Keys that are held down for a
+ * while, to steer a flight for example, reach the states as events instead. What keys do at the end of a text that is being typed
+ * is listed in the page's text box.
  */
 import type { KeyName } from './input/keyNames.ts';
 

@@ -4,13 +4,10 @@ import { Rect } from '../foundation/geometry/rect.ts';
 import { isRelationship, isTopic, type MapItem } from '../model/live/item.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
-import type { ViewCommands } from '../view2d/commands.ts';
 import { onScreen } from '../view2d/menus/menuScale.ts';
 
 /** The central topic, or the first floating one in a map without it. */
 export const firstTopic = ({ central, floats }: MindMap): Topic | null => central ?? floats[0] ?? null;
-
-type Transform = Pick<ViewCommands, 'transform'>;
 
 /** The bounding box of an item, in map units. */
 export function areaOf(item: MapItem): Rect | null {
@@ -19,20 +16,21 @@ export function areaOf(item: MapItem): Rect | null {
 }
 
 /** Transforms only two corners, so in a rotated view the result doesn't cover the whole item. */
-function onPage(view: Transform, area: Rect | null): Rect | null {
+function onPage({ screen }: MindMap, area: Rect | null): Rect | null {
   if (!area) return null;
-  const [from, to] = [view.transform(area.topLeft), view.transform(area.bottomRight)];
+  const matrix = screen.getCurrentMatrix();
+  const [from, to] = [matrix.transform(area.topLeft), matrix.transform(area.bottomRight)];
   return Rect.ofEdges(from.x, from.y, to.x, to.y);
 }
 
-export const itemOnPage = (view: Transform, item: MapItem): Rect | null => onPage(view, areaOf(item));
+export const itemOnPage = (item: MapItem): Rect | null => onPage(item.map, areaOf(item));
 
 /** Returns null while the topic shows no collapse sign. */
-export const collapseSignOnPage = (view: Transform, topic: Topic): Rect | null =>
-  onPage(view, topic.box.getCollapseSignRect());
+export const collapseSignOnPage = ({ map, box }: Topic): Rect | null =>
+  onPage(map, box.getCollapseSignRect());
 
 /** The area above the topic's right corner in which hovering opens its quick menu. */
-export function quickMenuZoneOnPage(view: Transform, topic: Topic): Rect | null {
+export function quickMenuZoneOnPage(topic: Topic): Rect | null {
   const radius = onScreen(topic.map, topic.map.ports.settings.quickMenuRadius);
-  return onPage(view, topic.quickMenuZone(radius, true));
+  return onPage(topic.map, topic.quickMenuZone(radius, true));
 }

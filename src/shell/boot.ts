@@ -1,10 +1,10 @@
 /** Brings the editor up, once the page's own script has run. */
 import { createSettings } from '../foundation/settings.ts';
 import { whenIdle } from '../foundation/timers.ts';
-import { commandsOf } from './commands/allCommands.ts';
-import { bindEntryPoints } from './commands/bind.ts';
 import { createEditor } from './createEditor.ts';
 import type { Editor } from './editor.ts';
+import { functionsOf } from './entryPoints/allFunctions.ts';
+import { bindEntryPoints } from './entryPoints/bind.ts';
 import { ErrorHook } from './errorHook.ts';
 import { frontEnd } from './frontEnd.ts';
 import { HostNotifier, hostScope } from './hostNotifier.ts';
@@ -22,9 +22,9 @@ export function boot(): Editor {
 
   const editor = createEditor({ settings, host, errors });
   const { controller, formats, hands, ports, services, view, webMaps } = editor;
-  bindEntryPoints(globalThis, commandsOf(editor), {
+  bindEntryPoints(globalThis, functionsOf(editor), {
     activeMap: () => controller.activeMap,
-    quit: () => void hands().machine.quit(),
+    commands: () => hands().machine.commands,
   });
 
   if (!settings.isInWebView) frontEnd.onProgressStarting('preparing', false);

@@ -21,7 +21,7 @@ export function connectClipboardAndDrops(
     settings,
     activeMap,
     isListening: () => freeMachine()?.isInState('MultiSelectionState') ?? false,
-    showingNew: (paste) => hands().viewCommands.showingNew(paste),
+    showingNew: (paste) => hands().machine.showingNew(paste),
     withProgress: (paste) => void withProgress(frontEnd, 'pasting', paste),
     tell: (words) => void frontEnd.onBackendEvent('onStepNews', words),
   });
@@ -40,7 +40,7 @@ export function connectClipboardAndDrops(
     },
     uploads,
     // While the user is typing on the map, the view must not move.
-    showingNew: (add) => (handover.isTyping ? add() : hands().viewCommands.showingNew(add)),
+    showingNew: (add) => (handover.isTyping ? add() : hands().machine.showingNew(add)),
     endProgress: () => frontEnd.onProgressFinishing('uploading', false),
     tell: (message) => frontEnd.showConstraintWarning({ message }),
   });

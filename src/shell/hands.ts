@@ -16,7 +16,6 @@ import { presentingStates } from '../presentation/replays/presentingStates.ts';
 import { Replays } from '../presentation/replays/replays.ts';
 import type { Space } from '../presentation/space/space.ts';
 import type { PageHooks } from '../ui/hooks.ts';
-import { createCommands, type ViewCommands } from '../view2d/commands.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import { hasReaderMenu } from '../view2d/menus/readerMenu.ts';
 import type { HostNotifier } from './hostNotifier.ts';
@@ -24,15 +23,11 @@ import type { SavedMaps } from './maps/savedMaps.ts';
 
 /** Handles what the user does on the open map with pointer and keys. */
 export interface Hands {
-  readonly keys: Keys;
   readonly machine: StateMachine;
   readonly input: MapInput;
-  readonly viewCommands: ViewCommands;
   /** Begins the guided tour if the page before this one has asked for it. */
   maybeBeginTour(): Promise<void>;
   endTour(): void;
-  /** Opens text input on the topic that was selected last. */
-  editText(): void;
 }
 
 interface HandsParts {
@@ -48,7 +43,6 @@ interface HandsParts {
 }
 
 const NO_TOUR = 'The guided tour could not be loaded.';
-const NOT_THERE = 'This editor cannot present a map in this way.';
 
 export function createHands(parts: HandsParts): Hands {
   const { settings, activitySignal, view, frontEnd, host, hooks, webCloud, space, savedMaps } = parts;
@@ -65,22 +59,10 @@ export function createHands(parts: HandsParts): Hands {
     wantsLessMotion,
   });
   const touchDown = (wasFinger: boolean) => frontEnd.touchDown(wasFinger);
-  const viewCommands = createCommands(view, {
-    machine: {
-      quit: () => machine.quit(),
-      goIdle: () => machine.goIdle(),
-      isPanning: () => machine.isInState('PanMapState'),
-      go(state, ...args) {
-        const isThere = machine.go(state, ...args);
-        if (!isThere) frontEnd.showConstraintWarning({ message: [NOT_THERE] });
-        return isThere;
-      },
-    },
-    replays,
-  });
-  const machine: StateMachine = new StateMachine({
-    view: viewCommands,
+  const machine = new StateMachine({
+    view,
     keys,
+    replays,
     settings,
     activitySignal,
     page: {
@@ -88,10 +70,6 @@ export function createHands(parts: HandsParts): Hands {
       kbEnter: () => frontEnd.kBEnter(),
       triggerStartNotes: () => frontEnd.triggerStartNotes(),
       triggerStartLinks: () => void frontEnd.onBackendEvent('doStartLinks', null),
-      maybeOpenKeyboardWhenUserCreatedTopic() {
-        // The tour has a step of its own for that.
-        if (settings.openKeyboardOnNewTopic && !machine.isGuided) editText();
-      },
       triggerUserInputMenu: (...text) => frontEnd.triggerUserInputMenu(...text),
       writesLetters: () => frontEnd.writesLetters(),
       moveTextBox: (middle) => void frontEnd.onBackendEvent('onTextMoved', middle),
@@ -118,10 +96,6 @@ export function createHands(parts: HandsParts): Hands {
     };
     machine.setGate(new ReaderMenuGate(openProduct));
   }
-  const editText = () => {
-    const topic = view.map?.lastSelectedTopic;
-    if (topic) machine.go('TypingState', topic);
-  };
   const input = new MapInput({
     machine,
     keys,
@@ -146,7 +120,6 @@ export function createHands(parts: HandsParts): Hands {
         input.watch(tourCanvas);
         tour = new QuickTour({
           machine,
-          view: viewCommands,
           veil,
           page: tourPage(frontEnd, settings),
           memory: tourMemory,
@@ -160,5 +133,5 @@ export function createHands(parts: HandsParts): Hands {
     }
   };
   const endTour = () => tour?.toggle(false);
-  return { keys, machine, input, viewCommands, maybeBeginTour, endTour, editText };
+  return { machine, input, maybeBeginTour, endTour };
 }

@@ -10,12 +10,12 @@ export function showMap(
   speaker: Speaker,
   webCloud: { mapChanged(): void },
 ): void {
-  const { input, machine, viewCommands, endTour } = hands();
+  const { input, machine, endTour } = hands();
   endTour();
   webCloud.mapChanged();
   // What the user was doing belongs to the map before: a text still open must not land in this one.
   input.cancelPress();
-  if (view.map) viewCommands.globalPresentationLeave();
+  if (view.map) machine.commands.globalPresentationLeave(view.map);
   if (!sharing.sessionOf(map)) sharing.leave();
   view.activate(map);
   speaker.follow(map);

@@ -3,9 +3,9 @@
  * of the answers that the page uses. Each function is looked up when it is called, since the core replaces them as it starts.
  */
 import type { PictureGroup } from '../model/live/pictures/pictureLibrary.ts';
-import type { ArgumentKind } from '../shell/commands/arguments.ts';
-import type { ENTRY_POINTS, EntryPointName } from '../shell/commands/entryPoints.ts';
-import type { Queries } from '../shell/commands/queries.ts';
+import type { ArgumentKind } from '../shell/entryPoints/arguments.ts';
+import type { ENTRY_POINTS, EntryPointName } from '../shell/entryPoints/entryPoints.ts';
+import type { NamedCalls } from '../shell/entryPoints/namedCalls.ts';
 import type {
   BackgroundState,
   FontState,
@@ -74,11 +74,11 @@ interface NoAnswer {
   readonly ok: 0 | -1;
 }
 
-type Answer<N extends keyof Queries> = { readonly ok: 1 } & NonNullable<ReturnType<Queries[N]>>;
+type Answer<N extends keyof NamedCalls> = { readonly ok: 1 } & NonNullable<ReturnType<NamedCalls[N]>>;
 
 export interface Backend extends Plain {
-  /** Calls a query or command by name that has no entry point of its own. `ok` is 1 when it had a result. */
-  function<N extends keyof Queries>(name: N, value: string): Answer<N> | NoAnswer;
+  /** Calls something by name that has no entry point of its own. `ok` is 1 when it had a result. */
+  function<N extends keyof NamedCalls>(name: N, value: string): Answer<N> | NoAnswer;
 }
 
 // Globals have no types here; the core defines each of these functions with the types above.

@@ -130,6 +130,11 @@ export class Viewport implements MapScreen {
     return zoomStepOf(this.#values);
   }
 
+  /** Surface pixels for each page pixel. */
+  get ratio(): number {
+    return this.#pane().ratio;
+  }
+
   get windowSize(): Size {
     const { width, height } = this.#pane();
     return new Size(width, height);
@@ -216,6 +221,10 @@ export class Viewport implements MapScreen {
     this.#glideTo((from) => zoomed(from, steps, at), GLIDE.short);
   }
 
+  zoomAtMiddle(steps: number): void {
+    this.zoomMapAnimate(steps, this.visibleArea.getCenter());
+  }
+
   /** Called at each press: remembers the view, in case two fingers begin to zoom from here. */
   zoomMapRemember(center: MapPoint): void {
     this.#pinch = { matrix: this.#matrix, scale: this.scale, center: center.getCopy() };
@@ -295,6 +304,11 @@ export class Viewport implements MapScreen {
     const both = owner && this.freeArea() && matrixToBoth(view, area, owner, this.#sight);
     if (both) this.#glideTo(() => both, GLIDE.short);
     else this.#glideBy(area.topLeft, offset);
+  }
+
+  /** For topics that the user has not pointed at: they may be outside the window. */
+  bringTopicIntoSight({ box, parentTopic }: Topic): void {
+    this.bringIntoSight(box.rect, parentTopic?.box.rect);
   }
 
   /**

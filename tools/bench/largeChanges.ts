@@ -1,7 +1,7 @@
 /** Changes of the whole map, each of which is done in one go: how long the page then pauses, and how soon one sees it. */
 
 import type { Browser, Page } from 'playwright-core';
-import type { EntryPointName } from '../../src/shell/commands/entryPoints.ts';
+import type { EntryPointName } from '../../src/shell/entryPoints/entryPoints.ts';
 import { withProduct } from './product.ts';
 
 const RUNS = 7;

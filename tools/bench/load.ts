@@ -1,7 +1,7 @@
 /** What the page weighs, how soon it shows a map, and whether its memory stays flat over many edits. */
 
 import type { Browser, Page } from 'playwright-core';
-import type { EntryPointName } from '../../src/shell/commands/entryPoints.ts';
+import type { EntryPointName } from '../../src/shell/entryPoints/entryPoints.ts';
 import { withProduct } from './product.ts';
 
 const EDITS = 1000;

@@ -1,7 +1,7 @@
 /** How fast the running page reacts: from an event of the mouse or the keyboard until the frame that shows it is painted. */
 
 import type { Browser, Page } from 'playwright-core';
-import type { EntryPointName } from '../../src/shell/commands/entryPoints.ts';
+import type { EntryPointName } from '../../src/shell/entryPoints/entryPoints.ts';
 import { withProduct } from './product.ts';
 
 /** Events of each kind. They take two seconds, since the first frames are slow while the browser still compiles the code. */

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { Guid } from '../../foundation/guid.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
 import { clipboard, clipboardFromXml } from '../../model/live/clipboard/clipboard.ts';
+import { cutAndKeep, pasteKept } from '../../model/live/clipboard/lastCopied.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
@@ -10,7 +11,6 @@ import { mapOf } from '../../model/live/testing/outline.ts';
 import type { MapRecord } from '../../model/records/mapDocument.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { writeXmlF64 } from '../viewerPages/embeddedMap.ts';
-import { cutAndKeep, pasteKept } from './lastCopied.ts';
 import { systemClipboard } from './systemClipboard.ts';
 
 const quiet = new DOMParser({ onError: () => {} });

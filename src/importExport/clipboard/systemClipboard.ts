@@ -5,14 +5,14 @@
 import { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { clipboard, clipboardFromXml, clipboardToText } from '../../model/live/clipboard/clipboard.ts';
+import { pasteWithEarlierCut } from '../../model/live/clipboard/earlierCut.ts';
+import { copyAndKeep, cutAndKeep } from '../../model/live/clipboard/lastCopied.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { checkAmount } from '../amounts.ts';
 import { pasteText } from '../outlines/pasteText.ts';
 import { clipboardToHtml } from './copiedHtml.ts';
-import { pasteWithEarlierCut } from './earlierCut.ts';
-import { copyAndKeep, cutAndKeep } from './lastCopied.ts';
 import { withListLevels } from './listLevels.ts';
 import { isAnyPictureMissing } from './missingPictures.ts';
 

@@ -10,15 +10,16 @@ import type { Shortcut } from '../keyTable.ts';
  */
 export type KeyEventName = `kb_${KeyName}_down` | `kb_${KeyName}`;
 
-/** Commands that follow a press which has just ended, with the place where it ended. */
+/** What a press has asked for that has just ended, with the place where it ended. */
 export type FollowUpName =
   'needsToCreateFloating' | 'needsToEditTextOnTopic' | 'needsToEditTextOnRelation' | 'needsToGoToResizeImage';
 
-export type CommandName = 'quit' | 'doChangeTopicText' | 'forceShowQuickMenu';
+/** What other code asks of the current state. */
+export type RequestName = 'quit' | 'doChangeTopicText' | 'forceShowQuickMenu';
 
 export type ArgsByEvent = Record<GestureName | FollowUpName, GestureArgs> &
   Record<KeyEventName, KeyArgs> &
-  Record<CommandName, CommandArgs> & { hovermove: HoverArgs; wheel: WheelArgs; shortcut: ShortcutArgs };
+  Record<RequestName, RequestArgs> & { hovermove: HoverArgs; wheel: WheelArgs; shortcut: ShortcutArgs };
 
 export type EventName = keyof ArgsByEvent;
 
@@ -110,7 +111,7 @@ export class ShortcutArgs extends KeyArgs {
   }
 }
 
-export class CommandArgs extends ArgsOfEvent {
+export class RequestArgs extends ArgsOfEvent {
   constructor(readonly text: string) {
     super();
   }

@@ -1,7 +1,10 @@
+import type { MapPoint, SurfacePoint } from '../../foundation/geometry/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { isAlive, type MapItem, type MapObject } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import type { ViewCommands } from '../../view2d/commands.ts';
+import type { ToolTip } from '../../view2d/tooltip.ts';
+import type { Viewport } from '../../view2d/viewport.ts';
+import type { KeyPress } from '../commands.ts';
 import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from './events.ts';
 import type { StateMachine } from './stateMachine.ts';
 import type { HeldKeys } from './stateMachineParts.ts';
@@ -29,14 +32,22 @@ export abstract class InteractionState {
     return this.#machine;
   }
 
-  /** Commands that need the view or a place on it. For all others, states call the functions of `model/live`. */
-  get view(): ViewCommands {
-    return this.machine.parts.view;
-  }
-
   /** The map that is shown. */
   protected get map(): MindMap {
-    return this.view.map;
+    return this.machine.map;
+  }
+
+  get viewport(): Viewport {
+    return this.machine.viewport;
+  }
+
+  get toolTip(): ToolTip {
+    return this.machine.parts.view.toolTip;
+  }
+
+  /** Where the place of an event is on the map now: a drag near the edge of the window moves the view. */
+  protected onMap(place: SurfacePoint): MapPoint {
+    return this.viewport.mapFromSurface(place);
   }
 
   get keys(): HeldKeys {
@@ -74,7 +85,10 @@ export abstract class InteractionState {
 
   /** Returns to what was interrupted: a running presentation, or selecting with Ctrl held, or else the idle state. */
   protected goBack(): void {
-    if (!this.signal.aborted && !this.view.resumeMode()) this.machine.goIdleWithHeldKeys();
+    if (this.signal.aborted) return;
+    const { machine } = this;
+    if (machine.presentation) machine.go(machine.presentation);
+    else machine.goIdleWithHeldKeys();
   }
 
   /** Runs `work` after a delay unless the state has been left by then. Returns a function that cancels it. */
@@ -99,7 +113,7 @@ export abstract class InteractionState {
 
   /** Zooms about the pointer; sideways scrolling does nothing. */
   protected zoomByWheel(args: WheelArgs): void {
-    if (Math.abs(args.deltaX) <= 0.001) this.view.zoomMap(args.deltaY, args.center);
+    if (Math.abs(args.deltaX) <= 0.001) this.viewport.zoomMap(args.deltaY, this.onMap(args.center));
   }
 
   /** Runs the command of a shortcut, for states in which `KEY_TABLE` applies. */
@@ -113,7 +127,8 @@ export abstract class InteractionState {
       !this.settings.isInWebView &&
       (args.letters === undefined || this.machine.parts.page.writesLetters());
     if (!isForBox) args.preventOriginal();
-    this.machine.keyCommands[does](this.map, isForBox ? undefined : args.letters, args.original?.timeStamp);
+    const run: (map: MindMap, press: KeyPress) => void = this.machine.commands[does];
+    run(this.map, { letters: isForBox ? undefined : args.letters, time: args.original?.timeStamp });
   }
 
   /**

@@ -1,17 +1,20 @@
 import type { MapItem, MapObject } from '../../model/live/item.ts';
-import { isActedOn } from '../../model/live/selection.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import { isActedOn, selectOnly } from '../../model/live/selection.ts';
+import type { Viewport } from '../../view2d/viewport.ts';
+import { type Commands, createCommands } from '../commands.ts';
 import { IdleBaseState } from '../states/idleBaseState.ts';
 import {
   type ArgsByEvent,
-  CommandArgs,
-  type CommandName,
   type EventName,
   GestureArgs,
   type Handlers,
   KeyArgs,
+  RequestArgs,
+  type RequestName,
   type RightHandlers,
 } from './events.ts';
-import { createKeyCommands, type KeyCommands } from './keyCommands.ts';
 import type { LaterStates } from './laterStates.ts';
 import { LateTexts } from './lateTexts.ts';
 import type { InteractionState } from './state.ts';
@@ -33,8 +36,10 @@ export type Gate = TypedState & {
  */
 export class StateMachine {
   readonly parts: StateMachineParts;
-  readonly keyCommands: KeyCommands;
+  readonly commands: Commands;
   readonly lateTexts = new LateTexts();
+  /** The state of the presentation that is running. A pan interrupts it, and returns to it. */
+  presentation: 'AnimateCreationState' | 'FocusLensState' | 'OscillateState' | undefined;
   readonly #later: Partial<LaterStates> = {};
   #gate: Gate | undefined;
   #current: TypedState | undefined;
@@ -44,8 +49,19 @@ export class StateMachine {
 
   constructor(parts: StateMachineParts) {
     this.parts = parts;
-    this.keyCommands = createKeyCommands(this);
+    this.commands = createCommands(this);
     this.goIdle();
+  }
+
+  /** The map that is shown. */
+  get map(): MindMap {
+    const { map } = this.parts.view;
+    if (!map) throw new Error('No map is open');
+    return map;
+  }
+
+  get viewport(): Viewport {
+    return this.parts.view.viewportOf(this.map);
   }
 
   /** Enters the idle state, or `BlockedState` while the map is blocked. */
@@ -131,8 +147,36 @@ export class StateMachine {
     return this.#current !== undefined && this.#callHandler(this.#current, name, args);
   }
 
-  invoke(name: CommandName, text = ''): boolean {
-    return this.process(name, new CommandArgs(text));
+  invoke(name: RequestName, text = ''): boolean {
+    return this.process(name, new RequestArgs(text));
+  }
+
+  /**
+   * Creates a topic for the user, and selects it. Moves the view to it, unless the user has pointed at its place. Opens its text
+   * box where the settings want that for new topics.
+   */
+  addForUser(
+    create: () => Topic | null,
+    { isPointedAt = this.map.overlays.placeMark !== null, opensText = true } = {},
+  ): Topic | null {
+    const topic = create();
+    if (!topic) return null;
+    if (!isPointedAt) this.viewport.bringTopicIntoSight(topic);
+    selectOnly(this.map, topic);
+    const { openKeyboardOnNewTopic } = this.parts.settings;
+    // The guided tour has a step of its own for that.
+    if (opensText && openKeyboardOnNewTopic && !this.isGuided) this.go('TypingState', topic);
+    return topic;
+  }
+
+  /** Runs `work`, then brings the first topic that it has created into view, and the selected one. */
+  showingNew<T>(work: () => T): T {
+    const before = new Set(this.map.topics);
+    const result = work();
+    const { topics, lastSelectedTopic } = this.map;
+    for (const topic of [topics.find((topic) => !before.has(topic)), lastSelectedTopic])
+      if (topic) this.viewport.bringTopicIntoSight(topic);
+    return result;
   }
 
   /** Takes the text that was typed for an item; undefined when the host has cancelled the input. */

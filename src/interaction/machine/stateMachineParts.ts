@@ -4,7 +4,8 @@ import type { PagePoint } from '../../foundation/geometry/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
-import type { ViewCommands } from '../../view2d/commands.ts';
+import type { Replays } from '../../presentation/replays/replays.ts';
+import type { MindMapView } from '../../view2d/mapView.ts';
 import type { KeyName } from '../input/keyNames.ts';
 import type { InteractionState } from './state.ts';
 
@@ -24,7 +25,7 @@ export interface HeldKeys {
 export type NextStep = 'otherEnd' | 'anotherEnd' | 'pictureSize' | 'hangOrLay';
 
 export interface StateMachineParts {
-  view: ViewCommands;
+  view: Pick<MindMapView, 'map' | 'toolTip' | 'viewportOf'>;
   keys: HeldKeys;
   /** The machine and its states write `actionDown` and `actionWasFinger` here. */
   settings: Settings;
@@ -39,8 +40,6 @@ export interface StateMachineParts {
     triggerStartNotes(): void;
     /** Lists the links of what is selected. */
     triggerStartLinks(): void;
-    /** Opens text input on the selected topic, if the settings want that for new topics. */
-    maybeOpenKeyboardWhenUserCreatedTopic(): void;
     /** Opens the text box with its middle at (x, y). `matrix` is the view's transform around that point. */
     triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll: boolean): void;
     /** Whether the browser itself types the letter that opens the text box. Otherwise the box gets it as its text. */
@@ -68,6 +67,7 @@ export interface StateMachineParts {
     /** Called when a topic gets its first text from the user. */
     tryAutomaticLookUp(topic: Topic): void;
   };
+  replays: Pick<Replays, 'stop' | 'creation'>;
   /** Creates the idle state, for editing or for reading. A command that follows may act on `item`. */
   idle(item?: MapItem | null): InteractionState;
 }

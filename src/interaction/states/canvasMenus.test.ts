@@ -29,13 +29,14 @@ describe('a button of the quick menu', () => {
   it('makes a subtopic, or a callout with Shift, also after a long press', () => {
     for (const shift of [false, true]) {
       const hands = press(createTopicByDrag);
-      const { topic, map, keys, steps, log } = hands;
+      const { topic, map, keys, settings, steps, log } = hands;
+      settings.openKeyboardOnNewTopic = true;
       keys.shift = shift;
       click(hands, shift ? 'tap' : 'hold');
       expect(map.lastSelected).toBe(shift ? topic('A').callouts[0] : topic('A').children[1]);
       expect(map.overlays.quickMenu).toBeNull();
       expect(steps).toEqual([[EditKind.method_Create_Topic]]);
-      expect(log).toContain('keyboard');
+      expect(log).toContain('text box: ');
     }
   });
 
@@ -153,33 +154,40 @@ it('a tap on the collapse sign folds a topic, and selects it', () => {
   expect(hands.steps).toEqual([[EditKind.property_Change_Topic_IsCollapsed]]);
 });
 
+/** Only visitors get the menu, and only where the service offers searches. */
+function openForVisitor() {
+  const hands = createHands({}, OUTLINE);
+  hands.settings.isAnonymousUser = true;
+  hands.map.surroundings.enrichmentIsOn = () => true;
+  selectOnly(hands.map, hands.topic('A'));
+  return hands;
+}
+
 it('the menu for web searches runs the button under which the press ends', () => {
-  const { exploreMinimal, lookUp } = LookupMenuAction;
-  for (const [end, asked] of [
-    [exploreMinimal, ['explore 1']],
-    [lookUp, ['look up']],
-    [LookupMenuAction.none, []],
+  for (const [aside, asked] of [
+    [50, ['explore 1']],
+    [-50, ['look up']],
+    [0, []],
   ] as const) {
-    const { machine, log, gesture, topic } = createHands({}, OUTLINE);
-    const { view } = machine.parts;
-    vi.spyOn(view, 'offerLookupMenu').mockReturnValue(topic('A'));
-    vi.spyOn(view, 'hitTestLookupMenu').mockReturnValue(end);
-    machine.go('LookupMenuState', exploreMinimal);
-    gesture('release');
-    expect(log).toEqual(asked);
+    const { machine, log, gesture, map, topic } = openForVisitor();
+    const { left, width, top } = topic('A').box.rect;
+    machine.go('LookupMenuState', LookupMenuAction.exploreMinimal);
+    expect(map.overlays.lookupMenu).toBe(topic('A'));
+    gesture('release', left + width / 2 + aside, top - 40);
+    expect([log, map.overlays.lookupMenu]).toEqual([asked, null]);
   }
 });
 
 it('keys search the web where the menu is offered', () => {
-  const { machine, log, map, topic } = createHands({}, OUTLINE);
-  const offered = vi.spyOn(machine.parts.view, 'offerLookupMenu').mockReturnValue(null);
+  const { machine, log, map, settings } = openForVisitor();
   const press = () => {
-    machine.keyCommands.lookUp(map);
-    machine.keyCommands.explore(map);
+    machine.commands.lookUp(map);
+    machine.commands.explore(map);
     return log;
   };
+  settings.isAnonymousUser = false;
   expect(press()).toEqual([]);
-  offered.mockReturnValue(topic('A'));
+  settings.isAnonymousUser = true;
   expect(press()).toEqual(['look up', 'explore 1']);
 });
 

@@ -49,8 +49,8 @@ export class DragControlPointState extends MovingState {
 
   drag({ center }: GestureArgs): void {
     this.beforeMove();
-    this.view.panNearEdge(center);
-    this.#bendTo(this.view.inverseTransform(center));
+    this.viewport.panNearEdge(center);
+    this.#bendTo(this.onMap(center));
   }
 
   swipe(args: GestureArgs): void {

@@ -1,8 +1,11 @@
-import type { SurfacePoint } from '../../foundation/geometry/point.ts';
+import type { MapPoint } from '../../foundation/geometry/point.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
+import { createFloatingTopic } from '../../model/live/commands/createTopics.ts';
 import { group } from '../../model/live/edit.ts';
 import { isRelationship, type MapItem } from '../../model/live/item.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
+import { setRelationshipPreview } from '../../model/live/overlays.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { DragOutState } from './dragOutState.ts';
 import { itemAt } from './itemAt.ts';
@@ -12,25 +15,31 @@ import { itemAt } from './itemAt.ts';
  * other direction. Selects the new topic, or else the relationship, so that its text can be typed.
  */
 export class DragCreateRelationshipState extends DragOutState {
-  protected preview(end: SurfacePoint | null): void {
-    this.view.setRelationshipPreview(this.start, end);
+  protected preview(end: MapPoint | null): void {
+    setRelationshipPreview(this.map, this.start, end);
   }
 
-  protected create(place: SurfacePoint): Topic | null {
-    const { view, start } = this;
+  protected create(place: MapPoint): void {
+    const { map } = this;
     const target = this.#targetAt(place);
-    return group(this.map, () => {
-      const floating = target ? null : view.createFloating(place);
-      const end = target ?? floating;
-      const relationship = createRelationship(this.map, start, end);
-      if (this.keys.shift) createRelationship(this.map, end, start);
-      selectOnly(this.map, floating ?? relationship ?? end);
-      return floating;
-    });
+    if (target) selectOnly(map, group(map, () => this.#connect(target)) ?? target);
+    else this.machine.addForUser(() => group(map, () => this.#connectNew(place)), { isPointedAt: true });
   }
 
-  #targetAt(place: SurfacePoint): MapItem | null {
-    const item = itemAt(this.view, place);
+  #connectNew(place: MapPoint): Topic {
+    const floating = createFloatingTopic(this.map, place);
+    this.#connect(floating);
+    return floating;
+  }
+
+  #connect(end: MapItem): Relationship | null {
+    const relationship = createRelationship(this.map, this.start, end);
+    if (this.keys.shift) createRelationship(this.map, end, this.start);
+    return relationship;
+  }
+
+  #targetAt(place: MapPoint): MapItem | null {
+    const item = itemAt(this.map, place);
     return isRelationship(item) && !this.settings.advancedRelationships ? null : item;
   }
 }

@@ -1,3 +1,4 @@
+import { closeQuickMenu } from '../../model/live/overlays.ts';
 import { InteractionState } from '../machine/state.ts';
 
 /** A drag that began on the options button of the quick menu. It creates nothing: its end only closes the menu. */
@@ -7,6 +8,6 @@ export class DragMenuOptionsState extends InteractionState {
   }
 
   override onExit(): void {
-    this.view.setQuickMenuPos(null);
+    closeQuickMenu(this.map);
   }
 }

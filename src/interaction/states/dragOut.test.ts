@@ -29,7 +29,8 @@ describe('a topic that is dragged out of another one', () => {
     [true, 'callouts'],
   ] as const)('stands where it is dropped (Shift: %s)', (shift, list) => {
     const hands = open();
-    const { topic, machine, keys, steps, map, log } = hands;
+    const { topic, machine, keys, settings, steps, map, log } = hands;
+    settings.openKeyboardOnNewTopic = true;
     selectOnly(map, topic('A'));
     machine.go('DragCreateTopicState', topic('A'));
     keys.shift = shift;
@@ -41,7 +42,7 @@ describe('a topic that is dragged out of another one', () => {
     expect(map.lastSelected).toBe(made);
     expect(map.overlays.tiePreview).toBeNull();
     expect(steps).toEqual([[EditKind.method_Create_Topic]]);
-    expect(log).toContain('keyboard');
+    expect(log).toContain('text box: ');
   });
 
   it('is not created when the press is cancelled', () => {

@@ -1,13 +1,11 @@
-import type { SurfacePoint } from '../../foundation/geometry/point.ts';
+import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import type { Topic } from '../../model/live/items/topic.ts';
+import { closeQuickMenu } from '../../model/live/overlays.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 
 /** The user drags a new topic or relationship out of an item's quick menu. It is created where the pointer is released. */
 export abstract class DragOutState extends InteractionState {
-  #topic: Topic | null = null;
-
   constructor(protected readonly start: MapItem) {
     super();
   }
@@ -17,24 +15,20 @@ export abstract class DragOutState extends InteractionState {
   }
 
   /** Shows a line to the pointer; null hides it. */
-  protected abstract preview(end: SurfacePoint | null): void;
+  protected abstract preview(end: MapPoint | null): void;
 
-  /** Returns the new topic, if there is one. */
-  protected abstract create(place: SurfacePoint): Topic | null;
+  /** Creates the new items, and selects one. */
+  protected abstract create(place: MapPoint): void;
 
   drag({ center }: GestureArgs): void {
-    this.view.panNearEdge(center);
-    this.preview(center);
-  }
-
-  dragend({ center }: GestureArgs): void {
-    this.#topic = this.create(center);
+    this.viewport.panNearEdge(center);
+    this.preview(this.onMap(center));
   }
 
   override release(args: GestureArgs): void {
     super.release(args);
     this.goIdle();
-    if (this.#topic) this.machine.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+    this.create(this.onMap(args.center));
   }
 
   wheel(args: WheelArgs): void {
@@ -43,6 +37,6 @@ export abstract class DragOutState extends InteractionState {
 
   override onExit(): void {
     this.preview(null);
-    this.view.setQuickMenuPos(null);
+    closeQuickMenu(this.map);
   }
 }

@@ -47,7 +47,7 @@ export class DragSelectionState extends MovingState {
 
   protected begin(): void {
     const { center } = this.topic.box;
-    this.#grabOffset ??= center.minus(this.view.inverseTransform(this.press));
+    this.#grabOffset ??= center.minus(this.onMap(this.press));
     // The pressed topic comes first: `joinColumn` gathers the others around it.
     const moving = new Set(
       [this.topic, ...this.map.selectedTopics].flatMap((topic) =>
@@ -59,9 +59,9 @@ export class DragSelectionState extends MovingState {
   }
 
   drag({ center }: GestureArgs): void {
-    this.view.panNearEdge(center);
+    this.viewport.panNearEdge(center);
     this.beforeMove();
-    this.#group?.moveTo(this.view.inverseTransform(center));
+    this.#group?.moveTo(this.onMap(center));
   }
 
   dragend(args: GestureArgs): void {

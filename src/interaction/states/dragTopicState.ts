@@ -1,6 +1,7 @@
 import { backEaseOut } from '../../foundation/easing.ts';
 import type { Point, SurfacePoint } from '../../foundation/geometry/point.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
+import { topicBeneath } from '../../model/live/hitTests.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { type BranchMove, movingWith, offsetsFromRoot } from '../../model/live/placement/moveBranch.ts';
 import { MoveType } from '../../model/properties/viewEnums.ts';
@@ -45,7 +46,7 @@ export class DragTopicState extends TopicMoveState {
   protected begin(): void {
     const { topic } = this;
     // Set only once: an undo during the drag makes `begin` run again, but the pointer holds the topic at the same point.
-    this.#grabOffset ??= topic.box.center.minus(this.view.inverseTransform(this.press));
+    this.#grabOffset ??= topic.box.center.minus(this.onMap(this.press));
     const moving = movingWith(topic, this.#moveType);
     this.#group = new TopicGroup(topic.box.center.minus(this.#grabOffset), moving);
     this.map.overlays.draggedTopics = new Set(moving);
@@ -58,14 +59,14 @@ export class DragTopicState extends TopicMoveState {
   }
 
   drag({ center }: GestureArgs): void {
-    this.view.panNearEdge(center);
+    this.viewport.panNearEdge(center);
     this.#moveTo(center);
     this.map.overlays.dropTarget = this.#targetAt(center);
   }
 
   /** The topic under the pointer, if the dragged one can become its child. */
   #targetAt(pointer: SurfacePoint): Topic | null {
-    const target = this.view.getTopicBeneath(this.topic, pointer);
+    const target = topicBeneath(this.topic, this.onMap(pointer));
     return target && canHangOn(this.topic, target) ? target : null;
   }
 
@@ -73,7 +74,8 @@ export class DragTopicState extends TopicMoveState {
     this.glide(args, GLIDE_DISTANCE, backEaseOut, (point) => {
       this.#group?.moveTo(point);
       // A quick finger easily throws a topic out of view. On a phone, it would seem to be deleted.
-      if (args.isFinger()) this.#group?.moveTo(point.plus(this.view.offsetIntoSight(this.topic.box.rect)));
+      if (args.isFinger())
+        this.#group?.moveTo(point.plus(this.viewport.offsetIntoSight(this.topic.box.rect)));
     });
   }
 
@@ -94,6 +96,6 @@ export class DragTopicState extends TopicMoveState {
 
   #moveTo(pointer: SurfacePoint): void {
     this.beforeMove();
-    this.#group?.moveTo(this.view.inverseTransform(pointer));
+    this.#group?.moveTo(this.onMap(pointer));
   }
 }

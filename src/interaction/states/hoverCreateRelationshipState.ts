@@ -23,15 +23,15 @@ export class HoverCreateRelationshipState extends InteractionState {
 
   override onExit(): void {
     this.machine.parts.page.tellNextStep(null);
-    this.view.setRelationshipPreview(null, null);
+    setRelationshipPreview(this.map, null, null);
   }
 
   /** A lost press doesn't end this state: the user may press again. */
   override onPressCancel(): void {}
 
   hovermove({ center }: HoverArgs | GestureArgs): void {
-    this.view.panNearEdge(center);
-    this.view.setRelationshipPreview(this.#start, center);
+    this.viewport.panNearEdge(center);
+    setRelationshipPreview(this.map, this.#start, this.onMap(center));
   }
 
   drag(args: GestureArgs): void {
@@ -39,7 +39,7 @@ export class HoverCreateRelationshipState extends InteractionState {
   }
 
   tap({ center }: GestureArgs): void {
-    this.#finish(itemAt(this.view, center));
+    this.#finish(itemAt(this.map, this.onMap(center)));
   }
 
   /** Arrows move to the other end and Enter picks it. Any other key but those for writing cancels, and does its usual work. */

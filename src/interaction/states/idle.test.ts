@@ -122,9 +122,9 @@ it.each([
   ['file://notes.txt;https://example.org;', ['open https://example.org']],
   ['topic:6BA7B810-9DAD-11D1-80B4-00C04FD430C8#t;', []],
 ])('the link indicator opens the first link to the web among %s, and selects nothing', (links, opened) => {
-  const { click, machine, topic, selected, log } = open();
+  const { click, topic, selected, log } = open();
   topic('A').link.setValue(links);
-  machine.parts.view.tryTapInsideTopicE = () => IndicatorType.link;
+  topic('A').box.indicatorAt = () => IndicatorType.link;
   click('A');
   expect(selected()).toEqual([]);
   expect(log.filter((line) => line.startsWith('open '))).toEqual(opened);
@@ -316,6 +316,16 @@ it('the quick menu closes when the pointer goes straight on to the topic, and st
   vi.useRealTimers();
 });
 
+it('a button of the quick menu that was pressed and hardly moved can be pressed again', () => {
+  const { hover, gesture, map, topic, viewport } = open();
+  const { x, y } = viewport.pageFromMap(topic('B').getQuickMenuPoint(true)).plus(new Point(10, -3));
+  hover(x, y);
+  for (const name of ['touch', 'drag', 'dragend', 'release'] as const) gesture(name, x + 1, y);
+  expect([map.overlays.quickMenu === null, topic('B').children.length]).toEqual([false, 0]);
+  for (const name of ['touch', 'tap', 'release'] as const) gesture(name, x, y);
+  expect(topic('B').children).toHaveLength(1);
+});
+
 it('a label beside the corner of a topic can be clicked: the menu does not cover it', () => {
   const hands = open();
   const { hover, click, selected, map, topic, viewport } = hands;
@@ -432,7 +442,7 @@ describe('a map that was opened for reading', () => {
     held.add('ctrl');
     press(['touch', 'drag', 'dragend', 'release'], NOWHERE);
     expect(machine.isInState('MultiSelectionState')).toBe(false);
-    machine.parts.view.tryTapInsideTopicE = () => IndicatorType.note;
+    topic('B').box.indicatorAt = () => IndicatorType.note;
     click('B');
     expect(log).not.toContain('notes');
     vi.advanceTimersByTime(1);

@@ -1,7 +1,9 @@
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import { afterThisEvent, pageClock } from '../../foundation/timers.ts';
+import { nearestTopicAt, topicAt, topicWithCollapseSignAt } from '../../model/live/hitTests.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
+import { setPlaceMark } from '../../model/live/overlays.ts';
 import { completeAddress } from '../../model/live/pictures/addresses.ts';
 import { selectionAddOrRemove, selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { IndicatorType } from '../../model/properties/viewEnums.ts';
@@ -36,7 +38,7 @@ export abstract class IdleBaseState extends InteractionState {
 
   /** Enters another state if the press is on something that has its own, such as a collapse sign. */
   protected pressOn(args: GestureArgs): void {
-    const folded = this.view.getCollapseTopic(args.center);
+    const folded = topicWithCollapseSignAt(this.map, this.onMap(args.center));
     // The first tap on a topic may show its collapse sign under the finger. The second one is still meant for the topic.
     const hasJustCome = args.isFinger() && args.gesture.isSecondTap && !folded?.isFolded;
     if (folded && !hasJustCome) this.go('CollapseTopicState', folded);
@@ -56,8 +58,8 @@ export abstract class IdleBaseState extends InteractionState {
   protected afterClick(_args: GestureArgs): void {}
 
   protected hideMenus(_withQuickMenu: boolean): void {
-    this.view.setPlaceMark(null);
-    this.view.updateToolTipPosition(null);
+    setPlaceMark(this.map, null);
+    this.toolTip.hide();
   }
 
   /** The selected item itself was clicked again. */
@@ -81,7 +83,7 @@ export abstract class IdleBaseState extends InteractionState {
     const wasFinger = this.settings.actionWasFinger;
     super.touch(args);
     if (!args.gesture.isSecondTap) this.hasClosed = args.hasClosedPanel;
-    this.view.zoomMapRemember(args.center);
+    this.viewport.zoomMapRemember(this.onMap(args.center));
     this.press = { start: args.center, time: pageClock.now(), isHeld: false, isOver: false };
     this.pressOn(args);
     // After a touch, the quick menu stays until the finger is lifted: the finger may be on it.
@@ -93,11 +95,12 @@ export abstract class IdleBaseState extends InteractionState {
   }
 
   drag(args: GestureArgs): void {
-    const { press, view } = this;
+    const { map, press } = this;
     if (!press) return;
     // A selected topic is dragged even if the press has just missed it. A press beside any other topic pans the map.
-    const meant = view.getMeantTopic(press.start);
-    const topic = meant?.isSelected ? meant : view.getTopic(press.start);
+    const start = this.onMap(press.start);
+    const meant = nearestTopicAt(map, start);
+    const topic = meant?.isSelected ? meant : topicAt(map, start);
     if (press.isHeld && args.isFinger()) this.dragHeld(topic, press, args.center);
     else if (topic) this.dragTopic(topic, press, args.center);
     else this.go('PrePanMapState', press.start, args.center);
@@ -137,7 +140,7 @@ export abstract class IdleBaseState extends InteractionState {
 
   /** Opens the link, note or properties whose indicator is at this place. Returns false if there is none. */
   protected openIndicator(topic: Topic, place: SurfacePoint): boolean {
-    const part = this.view.tryTapInsideTopicE(topic, place);
+    const part = topic.box.indicatorAt(this.onMap(place));
     const { page } = this.machine.parts;
     if (part === IndicatorType.link) this.openLink(topic);
     else if (part === IndicatorType.note) {
@@ -161,7 +164,7 @@ export abstract class IdleBaseState extends InteractionState {
   }
 
   hovermove(args: HoverArgs): void {
-    this.view.updateToolTipPosition(args.center);
+    this.toolTip.update(args.center, this.map, this.onMap(args.center));
   }
 
   pinchin(args: GestureArgs): void {

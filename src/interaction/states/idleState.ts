@@ -1,10 +1,30 @@
-import { Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
+import { type MapPoint, Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
 import { pageClock } from '../../foundation/timers.ts';
+import { createFloatingNear } from '../../model/live/commands/createTopics.ts';
+import {
+  boundaryAt,
+  handleAt,
+  isOnLabel,
+  isOnLine,
+  nearestTopicAt,
+  relationshipAt,
+  topicAt,
+  topicWithCollapseSignAt,
+} from '../../model/live/hitTests.ts';
 import { isAlive, isMapItem, type MapItem, type TopicHost } from '../../model/live/item.ts';
 import { Relationship } from '../../model/live/items/relationship.ts';
 import { Topic } from '../../model/live/items/topic.ts';
+import { closeQuickMenu, closeTieMenu, markPlace } from '../../model/live/overlays.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
-import { IndicatorType, LookupMenuAction, QuickMenuAction } from '../../model/properties/viewEnums.ts';
+import { IndicatorType, QuickMenuAction } from '../../model/properties/viewEnums.ts';
+import { closeLookupMenu, highlightLookupMenu, openLookupMenu } from '../../view2d/menus/lookupMenu.ts';
+import {
+  highlightQuickMenu,
+  isNearQuickMenu,
+  openQuickMenuNear,
+  openQuickMenuOf,
+} from '../../view2d/menus/quickMenu.ts';
+import { hitTestTieMenu, openTieMenuAt } from '../../view2d/menus/tieMenu.ts';
 import type { GestureArgs, HoverArgs, KeyArgs, ShortcutArgs } from '../machine/events.ts';
 import { IdleBaseState, type Press } from './idleBaseState.ts';
 
@@ -13,14 +33,10 @@ const MENU_NOTICE_TIME = 250;
 
 /** The idle state of maps that may be edited. */
 export class IdleState extends IdleBaseState {
-  /** The item whose quick menu is shown. */
-  #menuItem: TopicHost | null = null;
-  /** Where that item was when a touch opened the menu. */
+  /** Where an item was when a touch opened its quick menu. */
   #menuCenter = new Point();
   /** When hovering opened the menu. */
   #menuTime = 0;
-  /** The topic whose tie shows a dot. A click on the dot detaches the topic. */
-  #tieTopic: Topic | null = null;
   /** The button or the dot that is pressed: its menu stays open for the state that handles the press. */
   #quickAction = QuickMenuAction.none;
   #isTiePressed = false;
@@ -31,45 +47,37 @@ export class IdleState extends IdleBaseState {
   }
 
   override onEntry(): void {
-    const offerSearch = () => this.view.offerLookupMenu(LookupMenuAction.none);
+    const { map } = this;
+    const offerSearch = () => openLookupMenu(map);
     offerSearch();
-    this.signal.addEventListener('abort', this.view.onSelectionChanged(offerSearch));
+    map.selectionListeners.add(offerSearch);
+    this.signal.addEventListener('abort', () => map.selectionListeners.delete(offerSearch));
     this.whenChanged(() => this.#followItems());
   }
 
   /** Other users may delete or move the item whose menu is open. The menu must not seem to belong to another item. */
   #followItems(): void {
-    // The overlay is checked too, because clearing the selection hides the menu without a call to this state.
-    const item = this.map.overlays.quickMenu && this.#menuItem;
+    const { map } = this;
+    const { quickMenuItem: item, tieMenuTopic } = map.overlays;
     const { actionWasFinger, actionDown } = this.settings;
-    if (isMapItem(item) && !isAlive(item)) this.#hideQuickMenu();
+    if (isMapItem(item) && !isAlive(item)) closeQuickMenu(map);
     // Only after a touch: the mouse is already on the menu that it has opened.
     else if (item && actionWasFinger && !actionDown && !item.getAnchor().equals(this.#menuCenter))
       this.#showMenuOf(item);
-    if (this.#tieTopic && !isAlive(this.#tieTopic)) this.#hideTieMenu();
+    if (tieMenuTopic && !isAlive(tieMenuTopic)) closeTieMenu(map);
   }
 
   protected override hideMenus(withQuickMenu: boolean): void {
     super.hideMenus(withQuickMenu);
-    if (!this.#isTiePressed) this.#hideTieMenu();
-    if (withQuickMenu && !this.#quickAction) this.#hideQuickMenu();
-    this.view.hideLookupMenu();
-  }
-
-  #hideTieMenu(): void {
-    this.view.setTieMenuPos(null);
-    this.#tieTopic = null;
-  }
-
-  #hideQuickMenu(): void {
-    this.view.setQuickMenuPos(null);
-    this.#menuItem = null;
+    if (!this.#isTiePressed) closeTieMenu(this.map);
+    if (withQuickMenu && !this.#quickAction) closeQuickMenu(this.map);
+    closeLookupMenu(this.map);
   }
 
   override quit(): void {
     if (!this.settings.actionWasFinger) return;
-    this.#hideTieMenu();
-    if (!this.#quickAction) this.#hideQuickMenu();
+    closeTieMenu(this.map);
+    if (!this.#quickAction) closeQuickMenu(this.map);
   }
 
   kb_ctrl_down(): void {
@@ -90,21 +98,24 @@ export class IdleState extends IdleBaseState {
   }
 
   protected override pressOn(args: GestureArgs): void {
-    const { view } = this;
-    const { center: place, gesture } = args;
-    const searchAction = view.hitTestLookupMenu(place);
+    const { map } = this;
+    const { isSecondTap } = args.gesture;
+    const { quickMenuItem, tieMenuTopic } = map.overlays;
+    const place = this.onMap(args.center);
+    const underFinger = args.isFinger() ? nearestTopicAt(map, place) : undefined;
+    const searchAction = highlightLookupMenu(map, place);
     // A double tap on a topic: the first tap may have opened the menu under the finger.
-    const isOnTopic = gesture.isSecondTap && args.isFinger() && view.getMeantTopic(place) === this.#menuItem;
+    const isOnTopic = isSecondTap && underFinger === quickMenuItem;
     // A click on a line: hovering may just have opened a menu over it. Only the selected topic's menu is expected there.
-    const isOnLine = this.#isMenuNew && this.#menuItem !== this.map.lastSelectedTopic && view.isOnLine(place);
-    this.#quickAction = isOnTopic || isOnLine ? QuickMenuAction.none : view.highlightQuickMenuButton(place);
+    const isForLine = this.#isMenuNew && quickMenuItem !== map.lastSelectedTopic && isOnLine(map, place);
+    this.#quickAction = isOnTopic || isForLine ? QuickMenuAction.none : highlightQuickMenu(map, place);
     // The first click of a double click may have shown the dot. Under a finger, the dot may also cover the topic that is meant.
-    const meansTieMenu = !gesture.isSecondTap && !(args.isFinger() && view.getMeantTopic(place));
-    this.#isTiePressed = !this.settings.hideTieMenu && meansTieMenu && view.hitTestTieMenu(place);
-    const handle = view.getHandle(place);
+    const meansTieMenu = !this.settings.hideTieMenu && !isSecondTap && !underFinger;
+    this.#isTiePressed = meansTieMenu && hitTestTieMenu(map, place);
+    const handle = handleAt(map, place);
     if (searchAction) this.go('LookupMenuState', searchAction);
-    else if (this.#quickAction) this.go('QuickMenuState', this.#quickAction, this.#menuItem, place);
-    else if (this.#isTiePressed) this.go('TieMenuState', this.#tieTopic);
+    else if (this.#quickAction) this.go('QuickMenuState', this.#quickAction, quickMenuItem, args.center);
+    else if (this.#isTiePressed) this.go('TieMenuState', tieMenuTopic);
     else if (handle) this.go('DragControlPointState', handle);
     else super.pressOn(args);
   }
@@ -124,30 +135,30 @@ export class IdleState extends IdleBaseState {
   }
 
   protected click(args: GestureArgs): MapItem | null | undefined {
-    const { view } = this;
     const { center } = args;
-    const topic = view.getMeantTopic(center);
+    const topic = nearestTopicAt(this.map, this.onMap(center));
     if (topic) {
       if (!this.openIndicator(topic, center)) return topic;
-      this.#hideQuickMenu();
+      closeQuickMenu(this.map);
       return undefined;
     }
-    return view.getRelationship(center) ?? this.#clickOnMap(args);
+    return relationshipAt(this.map, this.onMap(center)) ?? this.#clickOnMap(args);
   }
 
   /** A click on a tie shows its dot; one on the empty map marks the place for a new topic. */
   #clickOnMap(args: GestureArgs): MapItem | null | undefined {
-    const { view } = this;
+    const { map } = this;
+    const place = this.onMap(args.center);
     if (!this.settings.hideTieMenu) {
-      this.#tieTopic = view.showTieMenuNear(args.center, args.isFinger());
-      if (this.#tieTopic) {
-        this.#hideQuickMenu();
+      openTieMenuAt(map, place, args.isFinger());
+      if (map.overlays.tieMenu) {
+        closeQuickMenu(this.map);
         return undefined;
       }
     }
-    const boundary = view.getBoundary(args.center);
+    const boundary = boundaryAt(map, place);
     if (!boundary) {
-      view.setPlaceMark(args.center);
+      markPlace(map, place);
       this.machine.parts.host.onTapOnMap();
     }
     return boundary;
@@ -155,13 +166,13 @@ export class IdleState extends IdleBaseState {
 
   /** A finger that taps the selected topic again first gets its menu; the next tap clears the selection. */
   protected override clickAgain(args: GestureArgs): void {
-    if (!args.isFinger() || this.#menuItem) super.clickAgain(args);
+    if (!args.isFinger() || this.map.overlays.quickMenuItem) super.clickAgain(args);
   }
 
   /** Fingers cannot hover: the quick menu comes with the selection, and goes with it. */
   protected override afterClick(args: GestureArgs): void {
-    if (this.#tieTopic || !args.isFinger()) return;
-    this.#hideQuickMenu();
+    if (this.map.overlays.tieMenuTopic || !args.isFinger()) return;
+    closeQuickMenu(this.map);
     if (!this.press?.isHeld) this.forceShowQuickMenu();
   }
 
@@ -169,19 +180,19 @@ export class IdleState extends IdleBaseState {
     const topic = this.map.lastSelectedTopic;
     if (!topic) return;
     this.#showMenuOf(topic);
-    this.#hideTieMenu();
+    closeTieMenu(this.map);
   }
 
   #showMenuOf(item: TopicHost): void {
-    this.#menuItem = this.view.showQuickMenuOf(item);
+    openQuickMenuOf(this.map, item);
     this.#menuCenter = item.getAnchor();
   }
 
-  protected doubleClick(place: SurfacePoint): void {
-    const { view } = this;
-    const topic = view.getMeantTopic(place);
-    const relationship = topic ? null : view.getRelationship(place);
-    const part = topic && view.tryTapInsideTopicE(topic, place);
+  protected doubleClick(center: SurfacePoint): void {
+    const place = this.onMap(center);
+    const topic = nearestTopicAt(this.map, place);
+    const relationship = topic ? null : relationshipAt(this.map, place);
+    const part = topic?.box.indicatorAt(place);
     if (part === IndicatorType.none) this.go('AfterTouchReleaseState', 'needsToEditTextOnTopic', topic);
     else if (part === IndicatorType.image) {
       this.go('AfterTouchReleaseState', 'needsToGoToResizeImage', topic);
@@ -191,8 +202,7 @@ export class IdleState extends IdleBaseState {
   }
 
   needsToCreateFloating({ center }: GestureArgs): void {
-    selectOnly(this.map, this.view.createFloatingNear(center));
-    this.machine.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+    this.machine.addForUser(() => createFloatingNear(this.map, this.onMap(center)), { isPointedAt: true });
   }
 
   needsToEditTextOnTopic(): void {
@@ -218,26 +228,30 @@ export class IdleState extends IdleBaseState {
 
   /** Shows and hides what appears only under the pointer: collapse signs, and the quick menu at a topic's corner. */
   override hovermove(args: HoverArgs): void {
-    const { view } = this;
-    view.hitTestLookupMenu(args.center);
+    const { map } = this;
+    const place = this.onMap(args.center);
+    highlightLookupMenu(map, place);
     if (!this.#quickAction) {
       // The menu would cover the handle of a relationship, which could then never be dragged.
-      if (view.getHandle(args.center)) this.#hideQuickMenu();
-      else this.#hoverQuickMenu(args.center);
-      if (this.#menuItem) this.#hideTieMenu();
+      if (handleAt(map, place)) closeQuickMenu(map);
+      else this.#hoverQuickMenu(place);
+      if (map.overlays.quickMenuItem) closeTieMenu(map);
     }
-    const isOnMenu = this.#quickAction || this.#menuItem !== null;
+    const isOnMenu = this.#quickAction || map.overlays.quickMenuItem !== null;
     // Part of the collapse sign is beside its topic, and must not vanish under the pointer.
-    const topic = view.getTopic(args.center) ?? view.getCollapseTopic(args.center);
-    this.map.overlays.hoveredTopic = isOnMenu ? null : topic;
+    const topic = topicAt(map, place) ?? topicWithCollapseSignAt(map, place);
+    map.overlays.hoveredTopic = isOnMenu ? null : topic;
     super.hovermove(args);
   }
 
-  #hoverQuickMenu(place: SurfacePoint): void {
-    const before = this.#menuItem;
-    this.#menuItem = this.view.showQuickMenuNear(place, before);
-    if (!before) this.#menuTime = pageClock.now();
-    if (this.#menuItem && this.#isMenuNew && this.#isCovering(place)) this.#hideQuickMenu();
+  #hoverQuickMenu(place: MapPoint): void {
+    const { map } = this;
+    if (!map.overlays.quickMenu) {
+      openQuickMenuNear(map, place);
+      this.#menuTime = pageClock.now();
+    } else if (isNearQuickMenu(map, place)) highlightQuickMenu(map, place);
+    else closeQuickMenu(map);
+    if (map.overlays.quickMenuItem && this.#isMenuNew && this.#isCovering(place)) closeQuickMenu(map);
   }
 
   get #isMenuNew(): boolean {
@@ -248,8 +262,8 @@ export class IdleState extends IdleBaseState {
    * Whether a menu that has just opened covers a topic, a label or a collapse sign at this place. The pointer was probably on
    * its way there, so a click is meant for that.
    */
-  #isCovering(place: SurfacePoint): boolean {
-    const { view } = this;
-    return view.getTopic(place) !== null || view.isOnLabel(place) || view.getCollapseTopic(place) !== null;
+  #isCovering(place: MapPoint): boolean {
+    const { map } = this;
+    return Boolean(topicAt(map, place) || isOnLabel(map, place) || topicWithCollapseSignAt(map, place));
   }
 }

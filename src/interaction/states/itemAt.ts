@@ -1,7 +1,8 @@
-import type { SurfacePoint } from '../../foundation/geometry/point.ts';
+import type { MapPoint } from '../../foundation/geometry/point.ts';
+import { boundaryAt, nearestTopicAt, relationshipAt } from '../../model/live/hitTests.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import type { ViewCommands } from '../../view2d/commands.ts';
+import type { MindMap } from '../../model/live/map.ts';
 
 /** The item under the pointer: topics are above relationships, and relationships above boundaries. */
-export const itemAt = (view: ViewCommands, point: SurfacePoint): MapItem | null =>
-  view.getMeantTopic(point) ?? view.getRelationship(point) ?? view.getBoundary(point);
+export const itemAt = (map: MindMap, point: MapPoint): MapItem | null =>
+  nearestTopicAt(map, point) ?? relationshipAt(map, point) ?? boundaryAt(map, point);

@@ -1,4 +1,5 @@
 import { LookupMenuAction } from '../../model/properties/viewEnums.ts';
+import { closeLookupMenu, highlightLookupMenu, openLookupMenu } from '../../view2d/menus/lookupMenu.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 
@@ -9,22 +10,21 @@ export class LookupMenuState extends InteractionState {
   }
 
   override onEntry(): void {
-    const topic = this.view.offerLookupMenu(this.action);
-    if (this.action === LookupMenuAction.none || !topic) this.goIdle();
+    openLookupMenu(this.map, this.action);
+    if (!this.map.overlays.lookupMenuAction) this.goIdle();
   }
 
   override onExit(): void {
-    this.view.hideLookupMenu();
+    closeLookupMenu(this.map);
   }
 
-  /** Lights the button under the pointer. */
   drag({ center }: GestureArgs): void {
-    this.view.hitTestLookupMenu(center);
+    highlightLookupMenu(this.map, this.onMap(center));
   }
 
   override release(args: GestureArgs): void {
     super.release(args);
-    const action = this.view.hitTestLookupMenu(args.center);
+    const action = highlightLookupMenu(this.map, this.onMap(args.center));
     this.goIdle();
     if (action === LookupMenuAction.none) return;
     const { webCloud } = this.machine.parts;

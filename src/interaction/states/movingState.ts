@@ -60,11 +60,13 @@ export abstract class MovingState extends InteractionState {
     ease: Easing,
     moveTo: (place: MapPoint) => void,
   ): void {
-    const flick = this.view.wantsLessMotion() ? undefined : flickFrom(args, distance * this.view.ratio);
+    const flick = this.viewport.wantsLessMotion()
+      ? undefined
+      : flickFrom(args, distance * this.viewport.ratio);
     if (!flick) return;
     this.beforeMove();
     recordThrow(this.map, { ease, duration: flick.duration }, () => {
-      moveTo(this.view.inverseTransform(flick.to));
+      moveTo(this.onMap(flick.to));
       this.recordMove();
     });
     this.goBack();

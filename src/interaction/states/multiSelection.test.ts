@@ -1,6 +1,9 @@
-import { describe, expect, it } from 'vitest';
+import { DOMParser } from '@xmldom/xmldom';
+import { describe, expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
+import { clipboard } from '../../model/live/clipboard/clipboard.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
+import { selectOnly } from '../../model/live/selection.ts';
 import { EditKind } from '../../model/properties/edits.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
 
@@ -111,6 +114,22 @@ describe('with Ctrl held', () => {
       [EditKind.method_Create_Boundary],
       [EditKind.method_Switch_Topic_Detach],
     ]);
+  });
+
+  it('what letters cut can still be pasted on the next page, which has an empty clipboard', () => {
+    const stored = new Map<string, string>();
+    const setItem = (name: string, text: string) => stored.set(name, text);
+    vi.stubGlobal('sessionStorage', { getItem: (name: string) => stored.get(name), setItem });
+    vi.stubGlobal('DOMParser', DOMParser);
+    const { click, type, map, topic, comeToRest } = open({ useSystemClipboard: false });
+    click('A');
+    type('Ctrl+X');
+    comeToRest();
+    Object.assign(clipboard, { object: null, cut: undefined });
+    selectOnly(map, topic('F'));
+    type('Ctrl+V');
+    expect(topic('F').children.map(({ text }) => text.getValue())).toEqual(['A']);
+    vi.unstubAllGlobals();
   });
 
   it("the browser's clipboard events do the work where they are used", () => {

@@ -20,13 +20,13 @@ export class PanMapState extends InteractionState {
   }
 
   override onEntry(): void {
-    this.#grabbedPoint = this.view.inverseTransform(this.press);
+    this.#grabbedPoint = this.onMap(this.press);
     this.#panTo(this.here);
   }
 
   #panTo(pointer: SurfacePoint): void {
     if (!this.#grabbedPoint) return;
-    this.view.panMap(this.view.inverseTransform(pointer).minus(this.#grabbedPoint));
+    this.viewport.panMap(this.onMap(pointer).minus(this.#grabbedPoint));
   }
 
   drag({ center }: GestureArgs): void {
@@ -34,10 +34,8 @@ export class PanMapState extends InteractionState {
   }
 
   swipe(args: GestureArgs): void {
-    const { isFocusLensShown, isAnimateCreation, isOscillateShown } = this.view.flags;
-    const flick = flickFrom(args, GLIDE.distance * this.view.ratio);
-    if (!flick || this.view.wantsLessMotion() || isFocusLensShown || isAnimateCreation || isOscillateShown)
-      return;
+    const flick = flickFrom(args, GLIDE.distance * this.viewport.ratio);
+    if (!flick || this.viewport.wantsLessMotion() || this.machine.presentation) return;
     this.#isFlying = true;
     const offset = flick.to.minus(args.center);
     const { duration } = GLIDE;

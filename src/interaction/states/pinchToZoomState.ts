@@ -12,7 +12,7 @@ export class PinchToZoomState extends InteractionState {
   }
 
   pinchin({ gesture }: GestureArgs): void {
-    this.view.zoomMapPinch(gesture.scale);
+    this.viewport.zoomMapPinch(gesture.scale);
   }
 
   pinchout(args: GestureArgs): void {

@@ -44,7 +44,7 @@ abstract class PreDragState extends InteractionState {
   }
 
   #follow(here: SurfacePoint): void {
-    if (this.#travel.exceeds(this.threshold * this.view.ratio, here)) this.begin(here);
+    if (this.#travel.exceeds(this.threshold * this.viewport.ratio, here)) this.begin(here);
   }
 }
 

@@ -2,11 +2,12 @@ import { randomPointLeftFirst } from '../../foundation/geometry/numbers.ts';
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import { afterThisEvent } from '../../foundation/timers.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
+import { createFloatingNear } from '../../model/live/commands/createTopics.ts';
 import { group } from '../../model/live/edit.ts';
 import { isMapItem, isTopic, type MapItem, type TopicHost } from '../../model/live/item.ts';
-import type { Topic } from '../../model/live/items/topic.ts';
+import { closeQuickMenu } from '../../model/live/overlays.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import { NewTopicKind, QuickMenuAction } from '../../model/properties/viewEnums.ts';
+import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 
@@ -41,7 +42,7 @@ export class QuickMenuState extends InteractionState {
 
   /** Hides the menu, which would otherwise stay with buttons that do nothing. */
   override onPressCancel(): void {
-    this.view.setQuickMenuPos(null);
+    closeQuickMenu(this.map);
     this.goIdle();
   }
 
@@ -56,41 +57,37 @@ export class QuickMenuState extends InteractionState {
 
   override release(args: GestureArgs): void {
     super.release(args);
-    this.view.setQuickMenuPos(null);
+    closeQuickMenu(this.map);
     const { action, item } = this;
     if (!isMapItem(item)) this.goIdle();
     else if (action === QuickMenuAction.menuOptions) this.#showOptions(item, args);
     else {
-      const topic =
-        action === QuickMenuAction.createTopicByDrag ? this.#createTopic() : this.#createRelationship(item);
+      const { commands } = this.machine;
       this.goIdle();
-      if (topic) this.machine.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+      if (action === QuickMenuAction.createRelationshipByDrag) this.#createRelationship(item);
+      else if (this.keys.shift) commands.addCallout(this.map);
+      else commands.addTopic(this.map);
     }
   }
 
-  #createTopic(): Topic | null {
-    const topic = this.view.createTopic(this.keys.shift ? NewTopicKind.callout : NewTopicKind.child);
-    selectOnly(this.map, topic);
-    return topic;
-  }
-
-  /** Connects the item selected before with this one. If there is no other, connects and returns a new floating topic. */
-  #createRelationship(item: MapItem): Topic | null {
+  /** Connects the item selected before with this one. If there is no other, connects it with a new floating topic. */
+  #createRelationship(item: MapItem): void {
+    const { map } = this;
     const start = this.#previous ?? item;
-    if (!isTopic(start) && !isTopic(item)) return null;
+    if (!isTopic(start) && !isTopic(item)) return;
     if (start === item) {
-      const end = group(this.map, () => {
-        const floating = this.view.createFloatingNear(randomPointLeftFirst(this.press, NEW_TOPIC_DISTANCE));
-        createRelationship(this.map, item, floating);
-        return floating;
-      });
-      selectOnly(this.map, end);
-      return this.view.bringIntoSight(end);
+      const place = this.onMap(randomPointLeftFirst(this.press, NEW_TOPIC_DISTANCE));
+      const createEnd = () => {
+        const end = createFloatingNear(map, place);
+        createRelationship(map, item, end);
+        return end;
+      };
+      this.machine.addForUser(() => group(map, createEnd));
+      return;
     }
-    const relationship = createRelationship(this.map, start, item);
-    if (this.keys.shift) createRelationship(this.map, item, start);
-    selectOnly(this.map, relationship ?? item);
-    return null;
+    const relationship = createRelationship(map, start, item);
+    if (this.keys.shift) createRelationship(map, item, start);
+    selectOnly(map, relationship ?? item);
   }
 
   /** In a native app, the options button edits the topic's text; in a page, it opens the notes. */

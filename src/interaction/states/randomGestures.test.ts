@@ -46,7 +46,7 @@ function drag(hands: Hands, draw: SeededRandom, isFlick = false): void {
   const to = anyPlace(hands, draw);
   for (let step = 1; step <= 4; step++) {
     hands.gesture('drag', x + ((to.x - x) * step) / 4, y + ((to.y - y) * step) / 4, finger);
-    if (!draw.below(40)) hands.machine.parts.view.undo();
+    if (!draw.below(40)) hands.machine.commands.undo(hands.map);
     if (!draw.below(40)) {
       hands.machine.cancelPress();
       return;
@@ -68,9 +68,9 @@ const MOVES: Readonly<Record<string, (hands: Hands, draw: SeededRandom) => void>
   flick: (hands, draw) => drag(hands, draw, true),
   tap: (hands, draw) => click(hands, draw, 'tap'),
   doubletap: (hands, draw) => click(hands, draw, 'doubletap'),
-  undo: ({ machine }) => machine.parts.view.undo(),
-  redo: ({ machine }) => machine.parts.view.redo(),
-  relate: ({ machine }) => machine.parts.view.startRelation(),
+  undo: ({ machine, map }) => machine.commands.undo(map),
+  redo: ({ machine, map }) => machine.commands.redo(map),
+  relate: ({ machine, map }) => machine.commands.addRelationship(map),
   key: ({ type }, draw) =>
     type(draw.oneOf(['Tab', 'Enter', 'Ctrl+A', 'Ctrl+Shift+B', 'Ctrl+Shift+X', 'Shift+End']) ?? 'Up'),
   ctrl({ key, keys }) {

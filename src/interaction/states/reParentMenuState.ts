@@ -10,6 +10,7 @@ import {
 } from '../../model/live/placement/moveBranch.ts';
 import { sideOf } from '../../model/live/placement/siblingOrder.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
+import { hitTestReParentMenu } from '../../view2d/menus/reParentMenu.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs } from '../machine/events.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
@@ -34,7 +35,7 @@ export class ReParentMenuState extends TopicMoveState {
 
   override onEntry(): void {
     this.beforeMove();
-    this.view.setReParentMenuPos(this.view.inverseTransform(this.place));
+    this.map.overlays.reParentMenu = this.onMap(this.place);
     this.machine.parts.page.tellNextStep('hangOrLay');
     const { root, moveType } = this.branchMove;
     const moving = new Set(movingWith(root, moveType));
@@ -46,8 +47,8 @@ export class ReParentMenuState extends TopicMoveState {
   override onExit(): void {
     super.onExit();
     this.machine.parts.page.tellNextStep(null);
-    this.view.setReParentMenuPos(null);
-    this.view.updateToolTipPosition(null);
+    this.map.overlays.reParentMenu = null;
+    this.toolTip.hide();
   }
 
   /** Other users can go on while the menu is open, except with the topics that it is about. */
@@ -57,14 +58,14 @@ export class ReParentMenuState extends TopicMoveState {
 
   /** Shows the tip of the ring under the pointer. */
   hovermove({ center }: HoverArgs): void {
-    this.view.updateToolTipPosition(center);
+    this.toolTip.update(center, this.map, this.onMap(center));
   }
 
   /** The menu stays open until a complete tap. */
   override onPressCancel(): void {}
 
   tap({ center }: GestureArgs): void {
-    const isWanted = this.view.hitTestReParentMenu(center);
+    const isWanted = hitTestReParentMenu(this.map, this.onMap(center));
     // Another user may have moved the target below the dropped topic meanwhile.
     if (isWanted && canHangOn(this.branchMove.root, this.target)) this.reParent(this.branchMove, this.target);
     else this.finish();

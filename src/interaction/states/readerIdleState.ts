@@ -1,10 +1,11 @@
 import { afterThisEvent } from '../../foundation/timers.ts';
-import type { MapItem } from '../../model/live/item.ts';
+import { isTopic, type MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { IndicatorType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, KeyArgs } from '../machine/events.ts';
 import { IdleBaseState } from './idleBaseState.ts';
+import { itemAt } from './itemAt.ts';
 
 /** The idle state of maps that may only be read. */
 export class ReaderIdleState extends IdleBaseState {
@@ -18,9 +19,9 @@ export class ReaderIdleState extends IdleBaseState {
   }
 
   protected click({ center }: GestureArgs): MapItem | null | undefined {
-    const topic = this.view.getMeantTopic(center);
-    if (!topic) return this.view.getRelationship(center) ?? this.view.getBoundary(center);
-    if (!this.openIndicator(topic, center)) this.showProperties(topic);
+    const item = itemAt(this.map, this.onMap(center));
+    if (!isTopic(item)) return item;
+    if (!this.openIndicator(item, center)) this.showProperties(item);
     return undefined;
   }
 

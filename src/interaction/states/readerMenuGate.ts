@@ -1,5 +1,6 @@
-import { Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
+import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import { ReaderMenuAction } from '../../model/properties/viewEnums.ts';
+import { highlightReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import type { GestureArgs, HoverArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 import type { Gate } from '../machine/stateMachine.ts';
@@ -7,8 +8,6 @@ import type { Gate } from '../machine/stateMachine.ts';
 /** How long tips are hidden while a button moves the map: a little longer than the animation, in milliseconds. */
 const ZOOM_MS = 251;
 const TRAVEL_MS = 1001;
-
-const NOWHERE: SurfacePoint = new Point(-1, -1);
 
 /**
  * The viewer's toolbar on the map. A press that begins on a button belongs to the toolbar until it ends, and acts when it
@@ -23,7 +22,7 @@ export class ReaderMenuGate extends InteractionState implements Gate {
   }
 
   override touch(args: GestureArgs): void {
-    this.#pressed = this.view.hitTestReaderMenu(args.center);
+    this.#pressed = this.#highlight(args.center);
     this.#keep(args);
   }
 
@@ -32,16 +31,21 @@ export class ReaderMenuGate extends InteractionState implements Gate {
     this.#keep(args);
     this.#pressed = ReaderMenuAction.none;
     if (pressed === ReaderMenuAction.none) return;
-    const isSame = this.view.hitTestReaderMenu(args.center) === pressed;
+    const isSame = this.#highlight(args.center) === pressed;
     // After a touch, no button stays highlighted.
-    if (args.isFinger()) this.view.hitTestReaderMenu(NOWHERE);
+    if (args.isFinger()) this.map.overlays.readerMenuAction = ReaderMenuAction.none;
     // Many people tap twice, which would end the replay that has just begun.
     const isTooMuch = pressed === ReaderMenuAction.presentCreation && args.gesture.isSecondTap;
     if (isSame && !isTooMuch) this.#run(pressed);
   }
 
   hovermove({ center: place }: HoverArgs): void {
-    this.view.hitTestReaderMenu(place);
+    this.#highlight(place);
+  }
+
+  /** The toolbar has a fixed place on the page, not on the map. */
+  #highlight(place: SurfacePoint): ReaderMenuAction {
+    return highlightReaderMenu(this.map, place.dividedBy(this.viewport.ratio));
   }
 
   readonly drag = (args: GestureArgs): void => this.#keep(args);
@@ -60,30 +64,28 @@ export class ReaderMenuGate extends InteractionState implements Gate {
   }
 
   #run(action: ReaderMenuAction): void {
-    const { view } = this;
+    const { map, toolTip } = this;
+    const { commands } = this.machine;
     switch (action) {
       case ReaderMenuAction.Tessaly:
         this.openProduct();
         break;
       case ReaderMenuAction.zoomPlus:
       case ReaderMenuAction.zoomMinus:
-        view.blockToolTip(ZOOM_MS);
-        view.zoomAtMiddle(action === ReaderMenuAction.zoomPlus ? 1 : -1);
+        toolTip.blockedForTime(ZOOM_MS);
+        if (action === ReaderMenuAction.zoomPlus) commands.zoomIn(map);
+        else commands.zoomOut(map);
         break;
       case ReaderMenuAction.center:
-        view.blockToolTip(TRAVEL_MS);
-        view.resetMatrix();
+        toolTip.blockedForTime(TRAVEL_MS);
+        commands.viewCenter(map);
         break;
       case ReaderMenuAction.fit:
-        view.blockToolTip(TRAVEL_MS);
-        view.fitWholeMap();
+        toolTip.blockedForTime(TRAVEL_MS);
+        commands.viewReset(map);
         break;
       case ReaderMenuAction.presentCreation:
-        if (!view.flags.isAnimateCreation) {
-          view.updateToolTipPosition(null);
-          view.globalPresentationEnter();
-        }
-        view.creationEnter();
+        commands.creationEnter(map);
     }
   }
 }

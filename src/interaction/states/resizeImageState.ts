@@ -4,6 +4,7 @@ import { changeImageSize } from '../../model/live/formats/formats.ts';
 import type { MapObject } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { ELEMENT_MARGIN } from '../../model/live/measures/topicMeasures.ts';
+import { hitTestResizeImageMenu } from '../../view2d/menus/resizeImageMenu.ts';
 import type { KeyCommand } from '../keyTable.ts';
 import type { GestureArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
@@ -45,14 +46,14 @@ export class ResizeImageState extends InteractionState {
 
   override onEntry(): void {
     if (this.#image) {
-      this.view.setResizeImageMenuRect(this.#image);
-      this.view.centerMapAt(this.#image.getCenter());
+      this.map.overlays.resizeImageMenu = this.#image;
+      this.viewport.centerMapAt(this.#image.getCenter());
       this.machine.parts.page.tellNextStep('pictureSize');
     } else this.goIdle();
   }
 
   override onExit(): void {
-    this.view.setResizeImageMenuRect(null);
+    this.map.overlays.resizeImageMenu = null;
     this.machine.parts.page.tellNextStep(null);
   }
 
@@ -68,10 +69,10 @@ export class ResizeImageState extends InteractionState {
   override touch(args: GestureArgs): void {
     super.touch(args);
     // Stops the view if it is still moving.
-    this.view.panMap(new Point());
-    const isOnEdge = this.view.hitTestResizeImageMenu(args.center);
+    this.viewport.panMap(new Point());
+    const isOnEdge = hitTestResizeImageMenu(this.map, this.onMap(args.center));
     this.#grab = isOnEdge
-      ? { place: this.view.inverseTransform(args.center), scale: this.#scale, size: this.#size }
+      ? { place: this.onMap(args.center), scale: this.#scale, size: this.#size }
       : undefined;
   }
 
@@ -81,8 +82,8 @@ export class ResizeImageState extends InteractionState {
 
   drag({ center }: GestureArgs): void {
     if (!this.#grab) return;
-    this.view.panNearEdge(center);
-    const { x, y } = this.view.inverseTransform(center).minus(this.#grab.place);
+    this.viewport.panNearEdge(center);
+    const { x, y } = this.onMap(center).minus(this.#grab.place);
     const { scale, size } = this.#grab;
     const { width, height } = this.#startSize;
     // In proportion, by the side that has grown more.
@@ -99,7 +100,7 @@ export class ResizeImageState extends InteractionState {
   #show(width: number, height: number): boolean {
     if (!this.#image || Math.min(width, height) <= MIN_SIDE) return false;
     this.#size = wholeSize(width, height);
-    this.view.setResizeImageMenuRect(Rect.at(this.#image.topLeft, this.#size));
+    this.map.overlays.resizeImageMenu = Rect.at(this.#image.topLeft, this.#size);
     return true;
   }
 
@@ -110,7 +111,7 @@ export class ResizeImageState extends InteractionState {
   #apply(): void {
     if (!this.#size.equals(this.#startSize)) {
       changeImageSize(this.map, this.#size, this.topic);
-      this.view.bringIntoSight(this.topic);
+      this.viewport.bringTopicIntoSight(this.topic);
     }
     this.goBack();
   }

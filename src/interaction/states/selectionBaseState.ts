@@ -1,4 +1,5 @@
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
+import { topicAt } from '../../model/live/hitTests.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectionAddOrRemove } from '../../model/live/selection.ts';
 import type { GestureArgs } from '../machine/events.ts';
@@ -16,11 +17,11 @@ export abstract class SelectionBaseState extends InteractionState {
 
   override touch(args: GestureArgs): void {
     super.touch(args);
-    this.press = { start: args.center, topic: this.view.getTopic(args.center) };
+    this.press = { start: args.center, topic: topicAt(this.map, this.onMap(args.center)) };
   }
 
   tap({ center }: GestureArgs): void {
-    const item = itemAt(this.view, center);
+    const item = itemAt(this.map, this.onMap(center));
     if (item) selectionAddOrRemove(this.map, item);
   }
 }

@@ -13,7 +13,7 @@ export class SelectionRectangleState extends InteractionState {
   }
 
   override onEntry(): void {
-    this.#corner = this.view.inverseTransform(this.press);
+    this.#corner = this.onMap(this.press);
   }
 
   override onExit(): void {
@@ -21,8 +21,8 @@ export class SelectionRectangleState extends InteractionState {
   }
 
   drag({ center }: GestureArgs): void {
-    this.view.panNearEdge(center);
-    const { x, y } = this.view.inverseTransform(center);
+    this.viewport.panNearEdge(center);
+    const { x, y } = this.onMap(center);
     const { x: left, y: top } = this.#corner ?? { x, y };
     setSelectionRectangle(this.map, Rect.ofEdges(left, top, x, y));
   }

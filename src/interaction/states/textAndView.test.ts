@@ -53,7 +53,7 @@ describe('text input', () => {
     const { rect } = topic('A').box;
     map.journal.record(0, 'others', () => rect.setPosition(new Point(5000, 100)));
     comeToRest();
-    const middle = machine.parts.view.transform(rect.getCenter());
+    const middle = machine.viewport.pageFromMap(rect.getCenter());
     expect([log.at(-1), middle.x < 1000]).toEqual([`text box goes to ${middle}`, true]);
   });
 
@@ -344,8 +344,8 @@ describe('the map', () => {
         return new RestingState();
       },
     });
-    machine.parts.view.creationEnter();
-    machine.parts.view.flags.isAnimateCreation = true;
+    machine.commands.creationEnter(hands.map);
+    machine.presentation = 'AnimateCreationState';
     machine.go('PanMapState', NOWHERE, NOWHERE);
     gesture('dragend');
     expect(entered).toEqual(['begins', 'goes on']);

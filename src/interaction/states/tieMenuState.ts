@@ -1,5 +1,6 @@
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
+import { closeTieMenu } from '../../model/live/overlays.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
@@ -18,7 +19,7 @@ export class TieMenuState extends InteractionState {
   }
 
   override onExit(): void {
-    this.view.setTieMenuPos(null);
+    closeTieMenu(this.map);
   }
 
   drag(): void {

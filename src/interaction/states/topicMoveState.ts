@@ -40,7 +40,7 @@ export abstract class TopicMoveState extends MovingState {
     this.forgetMove();
     reparentDragged(branchMove, target);
     // The new parent gives it another place than the one where it was dropped.
-    this.view.bringIntoSight(branchMove.root);
+    this.viewport.bringTopicIntoSight(branchMove.root);
     this.finish();
   }
 }

@@ -1,22 +1,15 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { later } from '../../foundation/timers.ts';
-import { changeText } from '../../model/live/commands/changeText.ts';
-import { edit, groupAfter } from '../../model/live/edit.ts';
+import { isSameText, textCellOf } from '../../model/live/commands/changeText.ts';
+import { groupAfter } from '../../model/live/edit.ts';
 import { isAlive, isTopic, type MapObject } from '../../model/live/item.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import { EditKind } from '../../model/properties/edits.ts';
 import { TWO_TAPS } from '../input/gesture.ts';
-import type { CommandArgs, GestureArgs } from '../machine/events.ts';
+import type { GestureArgs, RequestArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
-import type { StateMachineParts } from '../machine/stateMachineParts.ts';
-
-const textCellOf = (item: Topic | Relationship) => (isTopic(item) ? item.text : item.textNode.text);
-
-/** Text boxes turn every line break into "\n". */
-const isSameText = (typed: string, text: string) => typed === text.replaceAll('\r\n', '\n');
 
 /** Set if the item was created by typing this text: one undo removes both, and cancelling the text removes the item. */
 interface Made {
@@ -50,7 +43,7 @@ export class TypingState extends InteractionState {
   }
 
   override onEntry(): void {
-    const { item, view, settings } = this;
+    const { item, viewport, settings } = this;
     const { caret, letters } = this.typing;
     const { host, page } = this.machine.parts;
     const center = item.getAnchor();
@@ -60,11 +53,11 @@ export class TypingState extends InteractionState {
     if (settings.isInWebView) {
       // The view glides there, and the host's text field waits for it.
       const corner = isTopic(item) ? item.box.position.plus(item.box.measures.text.topLeft) : center;
-      const { x, y } = view.panToText(corner, center);
+      const { x, y } = viewport.panToText(corner, center);
       host.doShowUserInputMenu(x, y, text, selectsAll);
     } else {
-      const matrix = view.buildTransform(center);
-      const { x, y } = view.makeRoomForText(center, settings.actionWasFinger);
+      const matrix = viewport.buildTransform(center);
+      const { x, y } = viewport.makeRoomForText(center, settings.actionWasFinger);
       page.triggerUserInputMenu(x, y, `matrix(${matrix.toCssString()})`, text, selectsAll);
       this.#stayWithItem(center);
     }
@@ -72,13 +65,13 @@ export class TypingState extends InteractionState {
 
   /** Moves the text box along when another user moves the item. */
   #stayWithItem(start: MapPoint): void {
-    const { item, view, settings } = this;
+    const { item, viewport, settings } = this;
     let seen = start;
     this.whenChanged(() => {
       const center = item.getAnchor();
       if (!isAlive(item) || center.equals(seen)) return;
       seen = center;
-      this.machine.parts.page.moveTextBox(view.makeRoomForText(center, settings.actionWasFinger));
+      this.machine.parts.page.moveTextBox(viewport.makeRoomForText(center, settings.actionWasFinger));
     });
   }
 
@@ -98,7 +91,7 @@ export class TypingState extends InteractionState {
   #submit(text: string): void {
     // Nothing was changed here, but another user may have changed the text meanwhile.
     if (isSameText(text, this.#before)) return;
-    const change = () => changeTopicText(this.item, text, this.machine.parts);
+    const change = () => this.machine.commands.changeText(this.item.map, text, this.item);
     const { made } = this.typing;
     if (made) groupAfter(this.item.map, made.step, change);
     else change();
@@ -129,12 +122,12 @@ export class TypingState extends InteractionState {
   }
 
   #showWritten(): void {
-    const { item, view } = this;
-    view.panMapBack(item.getAnchor());
+    const { item, viewport } = this;
+    viewport.panMapBack(item.getAnchor());
     // With its new text, the item may have become larger.
     if (textCellOf(item).getValue() === this.#before) return;
-    if (isTopic(item)) view.bringIntoSight(item);
-    else view.bringAreaIntoSight(Rect.around(...item.label.area()));
+    if (isTopic(item)) viewport.bringTopicIntoSight(item);
+    else viewport.bringIntoSight(Rect.around(...item.label.area()));
   }
 
   override isBusyWith(item?: MapObject): boolean {
@@ -148,7 +141,7 @@ export class TypingState extends InteractionState {
   /** Typing goes on when a press is cancelled or the window loses the focus. */
   override onPressCancel(): void {}
 
-  doChangeTopicText({ text }: CommandArgs): void {
+  doChangeTopicText({ text }: RequestArgs): void {
     this.#text = text;
     // An unchanged text may be the late answer to the previous input, while the user is still typing in this one.
     const { lateTexts } = this.machine;
@@ -171,22 +164,5 @@ export class TypingState extends InteractionState {
 
   override quit(): void {
     this.goIdle();
-  }
-}
-
-export function changeTopicText(
-  item: Topic | Relationship,
-  text: string,
-  { webCloud }: Pick<StateMachineParts, 'webCloud'>,
-): void {
-  // An unchanged text must not make an undo step without effect, nor turn an automatic text into a typed one.
-  if (!isAlive(item) || isSameText(text, textCellOf(item).getValue())) return;
-  if (isTopic(item)) {
-    const isFirst = item.text.isAutomatic();
-    changeText(item, text);
-    if (isFirst) webCloud.tryAutomaticLookUp(item);
-  } else {
-    const kind = EditKind.property_Change_Relation_Text;
-    edit(item.map, kind, () => item.textNode.text.editValue(text));
   }
 }

@@ -66,7 +66,6 @@ function begin(steps: readonly TourStep[]) {
   veil.resize({ width: 1000, height: 700, ratio: 1 });
   const tour = new QuickTour({
     machine: hands.machine,
-    view: hands.machine.parts.view,
     veil,
     page,
     memory: { asksForTour: () => true, rememberEnd: () => log.push('never again') },
@@ -133,7 +132,7 @@ test('a press beside a thin line counts as one on it, in the field that is lit',
   click('C');
   expect(step()).toBe('line');
   const { left, bottom } = Rect.around(...(line?.getPolyLine() ?? []));
-  click(machine.parts.view.transform(new Point(left + 2, bottom - 2)));
+  click(machine.viewport.pageFromMap(new Point(left + 2, bottom - 2)));
   expect([step(), map.lastSelected]).toEqual(['end', line]);
 });
 
@@ -241,7 +240,7 @@ test('a topic is dragged out of another one; after a cancelled press, that step 
   ]);
   click('C');
   expect(step()).toBe('hover');
-  const corner = machine.parts.view.transform(topic('C').getQuickMenuPoint(true));
+  const corner = machine.viewport.pageFromMap(topic('C').getQuickMenuPoint(true));
   hover(corner.x + 5, corner.y - 5);
   expect(step()).toBe('press');
   const button = corner.plus(new Point(10, 4));
@@ -267,7 +266,7 @@ test.each([0.5, 1, 2])('the corner that opens the quick menu is framed, at zoom 
   viewport.setMatrix(viewport.getCurrentMatrix().scaleAt(zoom, zoom, 500, 350));
   click('C');
   step();
-  const corner = machine.parts.view.transform(topic('C').getQuickMenuPoint(true));
+  const corner = machine.viewport.pageFromMap(topic('C').getQuickMenuPoint(true));
   const isFramed = (aside: number) => veil.isInHole(corner.plus(new Point(aside, -5)));
   expect([20, 28].map(isFramed)).toEqual([true, false]);
 });
@@ -281,7 +280,7 @@ test('leaving the tour while a topic is dragged out creates none', () => {
   ]);
   click('C');
   step();
-  const corner = machine.parts.view.transform(topic('C').getQuickMenuPoint(true));
+  const corner = machine.viewport.pageFromMap(topic('C').getQuickMenuPoint(true));
   hover(corner.x + 5, corner.y - 5);
   step();
   gesture('touch', corner.x + 10, corner.y + 4);

@@ -1,4 +1,5 @@
 import { later } from '../../foundation/timers.ts';
+import { closeQuickMenu, setPlaceMark } from '../../model/live/overlays.ts';
 import { selectionClear } from '../../model/live/selection.ts';
 import { isTimer, type TourStep } from './step.ts';
 import { StepGate, type TourControl } from './stepGate.ts';
@@ -36,16 +37,17 @@ export class QuickTour {
   }
 
   #start(): void {
-    const { machine, view, page, veil } = this.parts;
+    const { machine, page, veil } = this.parts;
+    const { map, viewport } = machine;
     this.#steps = page.getStates();
     if (this.#steps.length === 0) return;
     machine.quit();
     page.closePanels();
-    view.setPlaceMark(null);
-    view.resetMatrix();
-    view.map.ports.frames.animation.finishAnimation();
+    setPlaceMark(map, null);
+    viewport.resetMatrix();
+    map.ports.frames.animation.finishAnimation();
     this.parts.prepareQuickTour();
-    selectionClear(view.map);
+    selectionClear(map);
     veil.lift(true);
     this.isOn = true;
     this.#retraced.clear();
@@ -107,7 +109,7 @@ export class QuickTour {
    */
   #retrace(): void {
     // The quick menu may have lost the item that it belonged to.
-    this.parts.view.setQuickMenuPos(null);
+    closeQuickMenu(this.parts.machine.map);
     const at = this.#current;
     const isOpen = (step: TourStep) =>
       !isTimer(step) &&

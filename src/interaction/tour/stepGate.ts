@@ -1,12 +1,13 @@
 import { type PagePoint, Point, type Size } from '../../foundation/geometry/point.ts';
+import { closeQuickMenu } from '../../model/live/overlays.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { Hole } from '../../view2d/tour/balloon.ts';
 import {
   type ArgsOfEvent,
-  type CommandArgs,
   GestureArgs,
   type HoverArgs,
   type KeyArgs,
+  type RequestArgs,
   type ShortcutArgs,
 } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
@@ -64,7 +65,7 @@ export class StepGate extends InteractionState implements Gate {
   }
 
   override onEntry(): void {
-    const { step, guide, view } = this;
+    const { step, guide, map, viewport } = this;
     const { commandName, commandPass, commandSelector, description = null, direction = 'up' } = step;
     this.#isEscapeHeld = this.keys.isHeld('esc');
     guide.veil.setText(description, direction, FONT_SIZE);
@@ -73,15 +74,15 @@ export class StepGate extends InteractionState implements Gate {
     if (!step.onMenu) guide.page.closePanels();
     if (isTextStep(step)) guide.page.userInputOnTop(true);
     if (isTimer(step)) {
-      if (step.zoneSelector === 'reset') view.resetMatrix();
-      view.setQuickMenuPos(null);
+      if (step.zoneSelector === 'reset') viewport.resetMatrix();
+      closeQuickMenu(map);
       this.after(Number(commandSelector) || NEXT_STEP_DELAY, () => guide.nextNow());
     } else {
       for (const name of eventNames(commandPass)) this.#handle(name, (args) => this.#letThrough(args));
       for (const name of eventNames(commandName))
         this.#handle(TAPS[name] ?? name, (args) => this.#react(args));
     }
-    lightButton(step, view.map);
+    lightButton(step, map);
     this.signal.addEventListener(
       'abort',
       guide.page.onFrames(() => this.#follow()),
@@ -100,14 +101,14 @@ export class StepGate extends InteractionState implements Gate {
 
   /** Scrolls the page, or moves the map, until the target of the step is in view. */
   #show(): void {
-    const { step, guide, view } = this;
+    const { step, guide } = this;
     if (step.onMenu) {
       if (step.zoneSelector) guide.page.bringIntoSight(step.zoneSelector);
       return;
     }
-    const item = itemOf(step, view.map);
+    const item = itemOf(step, this.map);
     const area = item && areaOf(item);
-    if (area) view.bringAreaIntoSight(area);
+    if (area) this.viewport.bringIntoSight(area);
   }
 
   /** Runs in every frame: the hole in the veil follows its target, which may move or disappear. */
@@ -177,11 +178,11 @@ export class StepGate extends InteractionState implements Gate {
   }
 
   /** Escape in the text box cancels the text. */
-  override quit(args?: CommandArgs): void {
+  override quit(args?: RequestArgs): void {
     if (args && isTextStep(this.step)) args.isBlocked = false;
   }
 
-  doChangeTopicText(args: CommandArgs): void {
+  doChangeTopicText(args: RequestArgs): void {
     if (!isTextStep(this.step)) return;
     args.isBlocked = false;
     this.#finish();
@@ -197,17 +198,17 @@ export class StepGate extends InteractionState implements Gate {
   }
 
   #onPage({ center }: Placed): PagePoint {
-    return center.dividedBy(this.view.ratio);
+    return center.dividedBy(this.viewport.ratio);
   }
 
   /** Whether the event is one that the step asks for. */
   #isExpected(args: ArgsOfEvent): boolean {
-    const { step, view, guide } = this;
+    const { step, map, guide } = this;
     if (!('center' in args) || step.commandHitAnywhere) return true;
     const placed = args as Placed;
     const isInHole = guide.veil.isInHole(this.#onPage(placed));
     if (step.onMenu || step.commandSelector !== 'only') return isInHole;
-    return isWanted(step, itemAt(view, placed.center)) || (isInHole && itemOf(step, view.map) !== null);
+    return isWanted(step, itemAt(map, this.onMap(placed.center))) || (isInHole && itemOf(step, map) !== null);
   }
 
   /** Lets an event reach the map without completing the step. */

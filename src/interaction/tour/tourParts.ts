@@ -1,7 +1,6 @@
 /** What the guided tour uses of the rest of the program, above all the page. Places are in page pixels. */
 import type { PagePoint } from '../../foundation/geometry/point.ts';
 import type { Rect } from '../../foundation/geometry/rect.ts';
-import type { ViewCommands } from '../../view2d/commands.ts';
 import type { TourVeil } from '../../view2d/tour/tourVeil.ts';
 import type { StateMachine } from '../machine/stateMachine.ts';
 import type { TourStep } from './step.ts';
@@ -33,7 +32,6 @@ export interface TourMemory {
 
 export interface TourParts {
   readonly machine: StateMachine;
-  readonly view: ViewCommands;
   readonly veil: TourVeil;
   readonly page: TourPage;
   readonly memory: TourMemory;

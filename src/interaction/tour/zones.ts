@@ -11,7 +11,7 @@ import { firstTopic, itemOnPage, quickMenuZoneOnPage } from '../screenPlaces.ts'
 import { isTimer, type TourStep } from './step.ts';
 import type { TourParts } from './tourParts.ts';
 
-type ZoneParts = Pick<TourParts, 'machine' | 'view' | 'page'>;
+type ZoneParts = Pick<TourParts, 'machine' | 'page'>;
 
 /** The `radius` of holes without a circle, where it has no effect. */
 const NO_CIRCLE = 10;
@@ -51,23 +51,23 @@ const pageArea = ({ screen }: MindMap): Rect => Rect.at(new Point(), screen.wind
 /** The hole that the veil gets for a step. Returns null while the step's target is missing. */
 export function holeOf(step: TourStep, parts: ZoneParts): Hole | null {
   const { onMenu, zoneType, zoneSelector, zonePadding } = step;
-  const { view, page } = parts;
+  const { machine, page } = parts;
   if (onMenu) return zoneSelector ? framed(page.placeOf(zoneSelector), parts, zonePadding) : NO_HOLE;
   if (!zoneType || zoneType === 'none') return NO_HOLE;
   if (zoneType in ITEMS) {
-    const item = itemOf(step, view.map);
-    const hole = item && framed(itemOnPage(view, item), parts, zonePadding);
+    const item = itemOf(step, machine.map);
+    const hole = item && framed(itemOnPage(item), parts, zonePadding);
     return isTimer(step) ? (hole ?? NO_HOLE) : hole;
   }
   if (zoneType === 'quickmenu') {
-    const topic = view.map.lastSelectedTopic;
-    return topic && framed(quickMenuZoneOnPage(view, topic), parts, zonePadding);
+    const topic = machine.map.lastSelectedTopic;
+    return topic && framed(quickMenuZoneOnPage(topic), parts, zonePadding);
   }
   const button = BUTTONS[zoneType];
   if (button) return buttonHole(button, parts);
   const side = AREAS[zoneType];
   if (side) return framed(dropArea(side, parts), parts, zonePadding);
-  return framed(pageArea(view.map), parts, zonePadding);
+  return framed(pageArea(machine.map), parts, zonePadding);
 }
 
 function framed(place: Rect | null, { machine }: ZoneParts, padding?: string): Hole | null {
@@ -81,11 +81,11 @@ function framed(place: Rect | null, { machine }: ZoneParts, padding?: string): H
   return { rect, center: null, radius: NO_CIRCLE };
 }
 
-function buttonHole(button: QuickMenuAction, { view }: ZoneParts): Hole | null {
-  const circle = getQuickMenuActionGeometry(view.map, button);
+function buttonHole(button: QuickMenuAction, { machine }: ZoneParts): Hole | null {
+  const circle = getQuickMenuActionGeometry(machine.map, button);
   if (!circle) return null;
-  const center = view.transform(circle.center);
-  const edge = view.transform(circle.center.plus(new Point(circle.radius, 0)));
+  const center = machine.viewport.pageFromMap(circle.center);
+  const edge = machine.viewport.pageFromMap(circle.center.plus(new Point(circle.radius, 0)));
   return { rect: null, center, radius: center.distanceTo(edge) };
 }
 
@@ -96,12 +96,12 @@ export function lightButton({ zoneType = '' }: TourStep, map: MindMap): void {
 }
 
 /** Beside the first topic; where the window is too narrow for that, below or above it. */
-function dropArea(side: 1 | -1, { machine, view }: ZoneParts): Rect | null {
-  const topic = firstTopic(view.map);
-  const frame = topic && itemOnPage(view, topic);
+function dropArea(side: 1 | -1, { machine }: ZoneParts): Rect | null {
+  const topic = firstTopic(machine.map);
+  const frame = topic && itemOnPage(topic);
   // In the idle state nothing is being dragged any more: the press was lost.
   if (!frame || machine.isInState('IdleState')) return null;
-  const page = pageArea(view.map);
+  const page = pageArea(machine.map);
   const area = new Rect(0, 0, page.width / 4, page.height / 4);
   const { x, y } = frame.getCenter();
   area.setCenter(new Point(x + side * (frame.width / 2 + ZONE_MARGIN + area.width / 2), y));
@@ -113,9 +113,9 @@ function dropArea(side: 1 | -1, { machine, view }: ZoneParts): Rect | null {
 }
 
 /** Whether the step has had its effect. A tap may have hit a menu that covers the target instead. */
-export function isReached(step: TourStep, { machine, view }: ZoneParts): boolean {
+export function isReached(step: TourStep, { machine }: ZoneParts): boolean {
   const { zoneType = '', commandName, commandSelector } = step;
-  const map = view.map;
+  const map = machine.map;
   if (zoneType === 'quickmenu') return map.overlays.quickMenu !== null;
   if (zoneType in BUTTONS) return !machine.isInState('IdleState');
   if (commandName !== 'tap') return true;

@@ -23,14 +23,16 @@ export class MapOverlays {
   /** Stays when `placeMark` is removed: content without a target is pasted there. */
   lastPlaceMark = new Rect(0, 0, 0, 0);
 
-  /** Centre of the round menu of an item. */
+  /** Centre of the round menu of an item, and that item. */
   quickMenu: MapPoint | null = null;
+  quickMenuItem: TopicHost | null = null;
   /** Whether the quick menu is at the right corner of its item, and not at the left one. */
   quickMenuRight = true;
   /** The button under the pointer; likewise for the other menus. */
   quickMenuAction = QuickMenuAction.none;
-  /** The dot that takes a topic off its parent. */
+  /** The dot that takes a topic off its parent, and that topic. */
   tieMenu: MapPoint | null = null;
+  tieMenuTopic: Topic | null = null;
   /** The topic that carries the menu of web content, wherever it goes. */
   lookupMenu: Topic | null = null;
   lookupMenuAction = LookupMenuAction.none;
@@ -70,6 +72,16 @@ export const watchedOverlays = (map: MindMap): MapOverlays =>
     },
   });
 
+export const closeQuickMenu = ({ overlays }: MindMap): void =>
+  void Object.assign(overlays, {
+    quickMenu: null,
+    quickMenuItem: null,
+    quickMenuAction: QuickMenuAction.none,
+  });
+
+export const closeTieMenu = ({ overlays }: MindMap): void =>
+  void Object.assign(overlays, { tieMenu: null, tieMenuTopic: null });
+
 /** Shows the tie to a topic that is being drawn out of an item. */
 export function setTiePreview(map: MindMap, start: TopicHost | null, end: MapPoint | null): void {
   map.overlays.tiePreview =
@@ -90,7 +102,12 @@ export function setPlaceMark(map: MindMap, place: Rect | null): void {
   if (place) map.overlays.lastPlaceMark = place;
 }
 
-export const getPlaceMark = (map: MindMap): Rect | null => map.overlays.placeMark?.getCopy() ?? null;
+/** Half the size of the mark for the place of a new topic. */
+const MARK = { x: 61, y: 16 };
+
+/** Marks the place around a point, where the user has clicked. */
+export const markPlace = (map: MindMap, { x, y }: MapPoint): void =>
+  setPlaceMark(map, new Rect(x - MARK.x, y - MARK.y, 2 * MARK.x, 2 * MARK.y));
 
 /** Where content goes that is pasted onto nothing. */
 export const getPastePoint = (map: MindMap): MapPoint => map.overlays.lastPlaceMark.getCenter();

@@ -7,6 +7,7 @@ import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { MapObject } from './item.ts';
 import { placeOf } from './lastPlace.ts';
 import type { MindMap } from './map.ts';
+import { closeQuickMenu, closeTieMenu } from './overlays.ts';
 
 function notifySelection(map: MindMap): void {
   map.justDeselected = null;
@@ -41,8 +42,8 @@ export function selectionClear(map: MindMap): void {
   clearSilently(map);
   const { actionWasFinger, actionDown } = map.ports.settings;
   if (actionWasFinger && !actionDown) {
-    map.overlays.quickMenu = null;
-    map.overlays.tieMenu = null;
+    closeQuickMenu(map);
+    closeTieMenu(map);
   }
   notifySelection(map);
 }

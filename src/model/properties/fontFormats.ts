@@ -1,4 +1,4 @@
-import type { EntryPointName } from '../../shell/commands/entryPoints.ts';
+import type { EntryPointName } from '../../shell/entryPoints/entryPoints.ts';
 import type { PropertyId } from './edits.ts';
 import type { FONT_FIELDS } from './fields.ts';
 

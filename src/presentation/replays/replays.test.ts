@@ -23,10 +23,7 @@ import { viewIn } from './slides.ts';
 function present(outline: string, wantsLessMotion = false) {
   const told: string[] = [];
   const answers: Record<string, () => void> = {};
-  const hands = createHands({}, outline, {
-    stop: () => replays.stop(),
-    creation: (map) => replays.creation(map),
-  });
+  const hands = createHands({ replays: { stop: () => replays.stop(), creation() {} } }, outline);
   const { map, machine, viewport } = hands;
   const display = new MapDisplay(map);
   const tell = (name: string) => {
@@ -51,7 +48,7 @@ function present(outline: string, wantsLessMotion = false) {
     return seen[0] as T;
   };
   const saved = () => JSON.stringify(mapRecord(map), (key, value) => (/date/i.test(key) ? 0 : value));
-  return { ...hands, modes: machine.parts.view, replays, view, told, answers, shown, saved };
+  return { ...hands, modes: machine.commands, replays, view, told, answers, shown, saved };
 }
 
 test('shows the map item by item, each after its parent, and changes nothing in the map itself', () => {
@@ -65,7 +62,7 @@ test('shows the map item by item, each after its parent, and changes nothing in 
   const opacities = () => shown(() => map.allMapItems.map(({ opacities }) => opacities[0] ?? 1));
   const all = opacities().length;
 
-  modes.creationEnter();
+  modes.creationEnter(map);
   expect(opacities()).toEqual(Array(all).fill(0));
   // The central topic, the tie to A, and half of A.
   frames.run(500 + 500 + 280, 20);
@@ -88,8 +85,8 @@ test('shows the map item by item, each after its parent, and changes nothing in 
 });
 
 test('other programs can replay the map while the user goes on working', () => {
-  const { map, modes, frames, told, replays } = present('C\n  A');
-  modes.playCreation();
+  const { map, frames, told, replays } = present('C\n  A');
+  replays.creation(map);
   expect([replays.isPlaying, map.overlays.isPresented]).toEqual([true, false]);
   frames.run(3000, 20);
   expect([told, replays.isPlaying]).toEqual([['creation'], false]);
@@ -97,7 +94,7 @@ test('other programs can replay the map while the user goes on working', () => {
 
 test('what another user adds meanwhile appears after its parent', () => {
   const { map, topic, modes, frames, shown } = present('C\n  A');
-  modes.creationEnter();
+  modes.creationEnter(map);
   const add = (name: string, host?: string) =>
     createTopicFromData(
       map,
@@ -130,17 +127,17 @@ test.each([false, true])(
     expect([isSeen(), ...marks()]).toEqual([false, true, true]);
     // The view is still on its way when the replay begins.
     viewport.zoomMapAnimate(1, a.box.center);
-    modes.creationEnter();
+    modes.creationEnter(map);
     frames.run(wantsLessMotion ? 20 : 1020, 20);
     expect([isSeen(), ...marks(), shown(() => a.opacities[0])]).toEqual([true, false, false, 0]);
-    modes.creationLeave();
+    modes.creationLeave(map);
     expect(marks()).toEqual([true, true]);
   },
 );
 
 test('the whole map comes into sight again when the device is turned during a replay', () => {
-  const { modes, frames, viewport, topic } = present('C\n  A\n    B');
-  modes.creationEnter();
+  const { map, modes, frames, viewport, topic } = present('C\n  A\n    B');
+  modes.creationEnter(map);
   frames.run(100);
   const size = vi.spyOn(viewport, 'windowSize', 'get').mockReturnValue(new Size(300, 1000));
   viewport.keepMiddle();
@@ -153,10 +150,10 @@ test('the whole map comes into sight again when the device is turned during a re
 test('ends a replay that is in the way, and lets the page begin it anew', () => {
   const { modes, map, frames, told, answers, viewport, shown, topic } = present('C\n  A');
   answers.creation = () => {
-    modes.creationLeave();
-    if (told.length === 1) modes.creationEnter();
+    modes.creationLeave(map);
+    if (told.length === 1) modes.creationEnter(map);
   };
-  modes.creationEnter();
+  modes.creationEnter(map);
   frames.run(600);
   viewport.fitWholeMap();
   expect(told).toEqual(['creation']);
@@ -174,26 +171,30 @@ test('ends a replay that is in the way, and lets the page begin it anew', () => 
 
 test.each<[string, (presented: ReturnType<typeof present>) => void]>([
   ['Escape', ({ key }) => key('kb_esc_down')],
-  ['another button than the one that has begun it', ({ modes }) => modes.creationEnter()],
+  ['another button than the one that has begun it', ({ map, modes }) => modes.creationEnter(map)],
 ])('%s ends a replay, and the page hears of it', (_, end) => {
   const presented = present('C\n  A');
-  const { modes, frames, told, answers, replays } = presented;
-  answers.creation = () => modes.creationLeave();
-  modes.creationEnter();
+  const { machine, map, modes, frames, told, answers, replays } = presented;
+  answers.creation = () => modes.creationLeave(map);
+  modes.creationEnter(map);
   frames.run(200);
   end(presented);
-  expect([told, replays.isPlaying, modes.flags.isAnimateCreation]).toEqual([['creation'], false, false]);
+  expect([told, replays.isPlaying, machine.presentation === 'AnimateCreationState']).toEqual([
+    ['creation'],
+    false,
+    false,
+  ]);
 });
 
 test('a double click on the button of readers begins a replay, and a further click ends it', () => {
-  const { settings, map, machine, gesture, modes, replays } = present('C\n  A');
+  const { settings, map, machine, gesture, replays } = present('C\n  A');
   settings.pageMode = 1;
   offerReaderMenu(map);
   machine.setGate(new ReaderMenuGate(() => {}));
   const click = (isSecondTap: boolean) => {
     for (const name of ['touch', isSecondTap ? 'doubletap' : 'tap', 'release'] as const)
       gesture(name, 16, 176, { isSecondTap });
-    return [modes.flags.isAnimateCreation, replays.isPlaying];
+    return [machine.presentation === 'AnimateCreationState', replays.isPlaying];
   };
   expect([click(false), click(true), click(false)]).toEqual([
     [true, true],
@@ -203,15 +204,18 @@ test('a double click on the button of readers begins a replay, and a further cli
 });
 
 test.each([
-  ['its own button', ({ modes }: ReturnType<typeof present>) => modes.creationLeave()],
-  ['leaving all presentations, as before another map opens', ({ modes }) => modes.globalPresentationLeave()],
-  ['another way of presenting', ({ modes }) => modes.focusLensEnter()],
+  ['its own button', ({ map, modes }: ReturnType<typeof present>) => modes.creationLeave(map)],
+  [
+    'leaving all presentations, as before another map opens',
+    ({ map, modes }) => modes.globalPresentationLeave(map),
+  ],
+  ['another way of presenting', ({ map, modes }) => modes.focusLensEnter(map)],
 ] as [string, (presented: ReturnType<typeof present>) => void][])(
   '%s stops a replay without a notice',
   (_, stop) => {
     const presented = present('C\n  A');
-    const { modes, frames, shown, topic, told, replays } = presented;
-    modes.creationEnter();
+    const { map, modes, frames, shown, topic, told, replays } = presented;
+    modes.creationEnter(map);
     frames.run(200);
     stop(presented);
     expect([told, replays.isPlaying, shown(() => topic('A').opacities[0] ?? 1)]).toEqual([[], false, 1]);
@@ -219,8 +223,8 @@ test.each([
 );
 
 test('a pan comes back to the replay, which goes on, and two fingers zoom', () => {
-  const { modes, frames, gesture, viewport, replays, machine, told, answers } = present('C\n  A\n  B');
-  modes.creationEnter();
+  const { map, modes, frames, gesture, viewport, replays, machine, told, answers } = present('C\n  A\n  B');
+  modes.creationEnter(map);
   gesture('touch', 100, 100);
   gesture('drag', 120, 100);
   gesture('drag', 150, 130);
@@ -230,26 +234,33 @@ test('a pan comes back to the replay, which goes on, and two fingers zoom', () =
   frames.run(200);
   gesture('touch', 100, 100);
   gesture('pinchout', 100, 100, { scale: 1.5 });
-  expect([viewport.scale, modes.flags.isAnimateCreation, replays.isPlaying]).toEqual([1.5, true, true]);
+  expect([viewport.scale, machine.presentation === 'AnimateCreationState', replays.isPlaying]).toEqual([
+    1.5,
+    true,
+    true,
+  ]);
 
-  answers.creation = () => modes.creationLeave();
+  answers.creation = () => modes.creationLeave(map);
   gesture('drag', 120, 100);
   frames.run(3000);
   expect(told).toEqual(['creation']);
   gesture('drag', 130, 100);
   expect(machine.isInState('PanMapState')).toBe(true);
   gesture('dragend', 130, 100);
-  expect([machine.isInState('PanMapState'), modes.flags.isAnimateCreation]).toEqual([false, false]);
+  expect([machine.isInState('PanMapState'), machine.presentation === 'AnimateCreationState']).toEqual([
+    false,
+    false,
+  ]);
 });
 
 test('what blocks the map in the middle of a pan ends the presentation, and later drags do not lead back', () => {
   const { map, modes, machine, gesture } = present('C\n  A');
-  modes.oscillateEnter();
+  modes.sway();
   gesture('touch', 100, 100);
   gesture('drag', 120, 100);
   machine.block();
   machine.unblock();
-  expect([modes.flags.isOscillateShown, map.overlays.isPresented]).toEqual([false, false]);
+  expect([machine.presentation === 'OscillateState', map.overlays.isPresented]).toEqual([false, false]);
 });
 
 test('flies through the recorded views and back, whatever is recorded meanwhile', () => {
@@ -260,16 +271,16 @@ test('flies through the recorded views and back, whatever is recorded meanwhile'
     viewport.setMatrix(at(place));
     if (place !== 7) recordView(map);
   }
-  modes.playMatrices();
+  modes.presentationPlay(map);
   recordView(map);
   frames.run(1000, 20);
   expect(x()).toBeCloseTo((7 + 100) / 2);
   frames.run(5100, 20);
   expect([x(), told]).toEqual([7, ['slides']]);
 
-  modes.playMatrices();
+  modes.presentationPlay(map);
   frames.run(2500, 20);
-  modes.stopMatrices();
+  modes.presentationStop(map);
   frames.run(2500, 20);
   expect([x(), told]).toEqual([200, ['slides']]);
 });
@@ -284,7 +295,7 @@ test('a view that still glides is recorded and played from where it comes to res
   viewport.setMatrix(new Matrix(3, 0, 0, 3, 0, 0));
   viewport.resetMatrix();
   frames.run(200, 20);
-  modes.playMatrices();
+  modes.presentationPlay(map);
   frames.run(4100, 20);
   expect(viewport.scale).toBe(1);
 });
@@ -303,7 +314,7 @@ test('the lens flies to what is tapped or lies on the way of an arrow, and on to
   const { x, y } = topic('A').box.center;
   const isInMiddle = (name: string) =>
     viewport.pageFromMap(topic(name).box.center).equals(viewport.freeMiddle);
-  modes.focusLensEnter();
+  modes.focusLensEnter(map);
   expect([map.overlays.focusLens, map.lastSelected]).toEqual([true, topic('C')]);
   gesture('tap', x, y);
   frames.run(200, 20);
@@ -329,7 +340,7 @@ test('the lens flies to what is tapped or lies on the way of an arrow, and on to
   await expect.poll(() => replays.isPlaying).toBe(true);
   frames.run(700, 20);
   expect([isInMiddle('C'), map.lastSelected]).toEqual([true, topic('C')]);
-  modes.focusLensLeave();
+  modes.focusLensLeave(map);
   frames.run(1100, 20);
   expect([viewport.scale, map.overlays.focusLens]).toEqual([1, false]);
 });
@@ -340,7 +351,7 @@ test('topics sway around their places until the user ends it', () => {
   const home = box.center;
   const before = saved();
   const place = () => shown(() => box.center);
-  modes.oscillateEnter();
+  modes.sway();
   frames.run(100, 5);
   const distance = place().distanceTo(home);
   expect(distance).toBeGreaterThan(4.9);
@@ -351,10 +362,10 @@ test('topics sway around their places until the user ends it', () => {
   expect(view.blurCanvas).toBe(true);
 
   machine.quit();
-  expect([place().equals(home), modes.flags.isOscillateShown]).toEqual([true, false]);
+  expect([place().equals(home), machine.presentation === 'OscillateState']).toEqual([true, false]);
   expect(view.blurCanvas).toBe(false);
   for (const wayOut of ['kb_home_down', 'kb_esc_down'] as const) {
-    modes.oscillateEnter();
+    modes.sway();
     frames.run(100, 5);
     expect(place().equals(home)).toBe(false);
     key(wayOut);
@@ -366,25 +377,25 @@ test('people who want less motion see the same steps without movement', () => {
   const { map, modes, frames, viewport, shown, topic, replays } = present('C\n  A', true);
   const { box, opacities } = topic('A');
   const home = box.center;
-  modes.creationEnter();
+  modes.creationEnter(map);
   frames.run(400, 20);
   expect(shown(() => [topic('C').opacities[0] ?? 1, opacities[0]])).toEqual([1, 0]);
   frames.run(200, 20);
   expect(shown(() => [opacities[0] ?? 1, box.forcedTieEnd])).toEqual([1, null]);
 
-  modes.oscillateEnter();
+  modes.sway();
   frames.run(50);
   expect(shown(() => box.center).equals(home)).toBe(true);
 
   viewport.setMatrix(new Matrix(1, 0, 0, 1, 100, 0));
   recordView(map);
   viewport.setMatrix(Matrix.identity);
-  modes.playMatrices();
+  modes.presentationPlay(map);
   frames.run(20, 20);
   expect(viewport.matrix.offsetX).toBe(100);
   frames.run(1960, 20);
   expect(viewport.matrix.offsetX).toBe(100);
-  modes.stopMatrices();
+  modes.presentationStop(map);
 
   replays.lens(topic('C'), topic('A'), () => {});
   expect([map.lastSelected, viewport.scale, replays.isPlaying]).toEqual([topic('A'), 3, false]);

@@ -124,15 +124,15 @@ export abstract class ControlsState3D extends InteractionState {
   }
 
   kb_o(): void {
-    this.space.record(this.view.map);
+    this.space.record(this.map);
   }
 
   kb_p(): void {
-    this.space.play(this.view.map);
+    this.space.play(this.map);
   }
 
   kb_k(): void {
-    this.space.clear(this.view.map);
+    this.space.clear(this.map);
   }
 
   /** Undo and redo work here too, to bring back recorded views that were removed. */

@@ -1,6 +1,6 @@
 /** Until the core has started, every entry point is there and answers without doing anything. */
 import { emptyServices } from '../../foundation/emptyServices.ts';
-import { entryPoints, globalName } from '../commands/entryPoints.ts';
+import { entryPoints, globalName } from '../entryPoints/entryPoints.ts';
 
 for (const [name, { neutral }] of entryPoints) {
   Object.assign(globalThis, { [globalName(name)]: () => structuredClone(neutral) });

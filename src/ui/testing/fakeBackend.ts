@@ -1,6 +1,6 @@
 /** A fake core for tests: returns state records for a chosen selection, and notes every call. */
 import { FONT_FORMAT_NAMES, FONT_FORMATS } from '../../model/properties/fontFormats.ts';
-import { type EntryPointName, entryPoints, globalName } from '../../shell/commands/entryPoints.ts';
+import { type EntryPointName, entryPoints, globalName } from '../../shell/entryPoints/entryPoints.ts';
 import type { FrontEnd } from '../hooks.ts';
 import type { SelectionNotice } from '../selectionRecords.ts';
 

@@ -27,24 +27,23 @@ function layout({ x, y }: MapPoint, scale: number): [Button, Button] {
 
 const anchorOn = ({ box: { rect } }: Topic): MapPoint => new Point((rect.left + rect.right) / 2, rect.top);
 
-const isOffered = ({ ports, surroundings }: MindMap) =>
-  ports.settings.isAnonymousUser && surroundings.enrichmentIsOn();
+/** The topic that the web may be searched for: the last selected one. */
+export const topicToLookUp = ({ ports, surroundings, selectedTopics }: MindMap): Topic | null =>
+  (ports.settings.isAnonymousUser && surroundings.enrichmentIsOn() && selectedTopics.at(-1)) || null;
 
-/** Shows the menu above the last selected topic, and returns that topic. Hides the menu if there is none. */
-export function offerLookupMenu(map: MindMap, action: LookupMenuAction): Topic | null {
-  const topic = (isOffered(map) && map.selectedTopics.at(-1)) || null;
-  map.overlays.lookupMenu = topic;
-  map.overlays.lookupMenuAction = topic ? action : LookupMenuAction.none;
-  return topic;
+/** Opens the menu above the topic that may be looked up, with this button highlighted. Without one, closes it. */
+export function openLookupMenu(map: MindMap, action = LookupMenuAction.none): void {
+  map.overlays.lookupMenu = topicToLookUp(map);
+  map.overlays.lookupMenuAction = map.overlays.lookupMenu ? action : LookupMenuAction.none;
 }
 
-export function hideLookupMenu(map: MindMap): void {
+export function closeLookupMenu(map: MindMap): void {
   map.overlays.lookupMenu = null;
   map.overlays.lookupMenuAction = LookupMenuAction.none;
 }
 
-/** Returns the button under a point, and highlights it. */
-export function hitTestLookupMenu(map: MindMap, point: MapPoint): LookupMenuAction {
+/** Highlights the button under a point, and returns it. */
+export function highlightLookupMenu(map: MindMap, point: MapPoint): LookupMenuAction {
   const { lookupMenu } = map.overlays;
   if (!lookupMenu) return LookupMenuAction.none;
   const scale = map.screen.scale;

@@ -5,12 +5,19 @@ import { Relationship } from '../../model/live/items/relationship.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import { ToolTip } from '../tooltip.ts';
-import { hitTestLookupMenu, offerLookupMenu } from './lookupMenu.ts';
-import { findInQuickMenuZone, hitTestQuickMenu, showQuickMenuNear, showQuickMenuOf } from './quickMenu.ts';
-import { hitTestReaderMenu, offerReaderMenu } from './readerMenu.ts';
+import { highlightLookupMenu, openLookupMenu } from './lookupMenu.ts';
+import {
+  findInQuickMenuZone,
+  highlightQuickMenu,
+  hitTestQuickMenu,
+  isNearQuickMenu,
+  openQuickMenuNear,
+  openQuickMenuOf,
+} from './quickMenu.ts';
+import { highlightReaderMenu, offerReaderMenu } from './readerMenu.ts';
 import { hitTestReParentMenu, labelOfReParentMenu } from './reParentMenu.ts';
 import { hitTestResizeImageMenu } from './resizeImageMenu.ts';
-import { hitTestTieMenu, showTieMenuNear } from './tieMenu.ts';
+import { hitTestTieMenu, openTieMenuAt } from './tieMenu.ts';
 
 const around = ({ x, y }: Point, distance: number, degrees: number) => {
   const angle = (degrees * Math.PI) / 180;
@@ -22,21 +29,20 @@ const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = Quick
 it('opens the quick menu above a corner, and keeps it open in the whole square', () => {
   const { map, topic } = openTestMap('C\nF');
   const corner = topic('C').getQuickMenuPoint(true);
-  const hover = (dx: number, dy: number) => {
-    const previous = map.overlays.quickMenu ? topic('C') : null;
-    const item = showQuickMenuNear(map, corner.plus(new Point(dx, dy)), false, previous);
-    return item === topic('C');
+  const opens = (dx: number, dy: number) => {
+    openQuickMenuNear(map, corner.plus(new Point(dx, dy)));
+    return map.overlays.quickMenuItem === topic('C');
   };
   topic('F').box.setPosition(corner.minus(new Point(0, 20)));
-  expect(hover(10, -5)).toBe(false);
+  expect(opens(10, -5)).toBe(false);
   topic('F').box.setPosition(new Point(900, 900));
-  expect(hover(10, 5)).toBe(false);
-  expect(hover(10, -5)).toBe(true);
+  expect(opens(10, 5)).toBe(false);
+  expect(opens(10, -5)).toBe(true);
   expect(map.overlays.quickMenuAction).toBe(createTopicByDrag);
-  expect(hover(21, 21)).toBe(true);
+  const inner = corner.plus(new Point(21, 21));
+  expect([isNearQuickMenu(map, inner), highlightQuickMenu(map, inner)]).toEqual([true, none]);
   expect(map.overlays.quickMenuAction).toBe(none);
-  expect(hover(23, 0)).toBe(false);
-  expect(map.overlays.quickMenu).toBeNull();
+  expect(isNearQuickMenu(map, corner.plus(new Point(23, 0)))).toBe(false);
 });
 
 it.each([
@@ -83,7 +89,7 @@ it('takes the nearest corner, the central topic first and the right side, and of
 
 it('doubles the menus for fingers and keeps their size at every zoom', () => {
   const { map, topic, screen } = openTestMap('C');
-  showQuickMenuOf(map, topic('C'));
+  openQuickMenuOf(map, topic('C'));
   const { quickMenu } = map.overlays;
   // The menu doesn't cover the topic, which a finger must reach too.
   expect(quickMenu?.distanceTo(topic('C').getQuickMenuPoint(true))).toBeGreaterThan(44);
@@ -100,7 +106,7 @@ it.each([
 ])('opens the menu for fingers %s', (_where, y, side) => {
   const { map, topic } = openTestMap('C');
   topic('C').box.setCenter(new Point(300, y));
-  showQuickMenuOf(map, topic('C'));
+  openQuickMenuOf(map, topic('C'));
   const { quickMenu } = map.overlays;
   expect(Math.sign((quickMenu?.y ?? y) - y)).toBe(side);
   expect(quickMenu?.x).toBeGreaterThan(topic('C').box.rect.right);
@@ -112,12 +118,13 @@ it('puts the dot on a tie, but not on topics and collapse signs', () => {
   const { tie } = topic('A').box;
   if (!tie) throw new Error('No tie');
   const middle = tie.from.plus(tie.to).dividedBy(2);
-  expect(showTieMenuNear(map, middle, false) === topic('A')).toBe(true);
+  openTieMenuAt(map, middle, false);
+  expect(map.overlays.tieMenuTopic === topic('A')).toBe(true);
   expect(hitTestTieMenu(map, middle.plus(new Point(12, 0)))).toBe(true);
   expect(hitTestTieMenu(map, middle.plus(new Point(13, 0)))).toBe(false);
   for (const covered of [tie.from.plus(new Point(5, 0)), topic('A').box.center, new Point(0, 900)]) {
-    expect(showTieMenuNear(map, covered, false)).toBeNull();
-    expect(map.overlays.tieMenu).toBeNull();
+    openTieMenuAt(map, covered, false);
+    expect([map.overlays.tieMenu, map.overlays.tieMenuTopic]).toEqual([null, null]);
   }
 });
 
@@ -139,13 +146,15 @@ it('hits the rings between their edges, and the frame of a picture where it can 
 it('offers web content to visitors only, and lights the button under the pointer', () => {
   const { map, topic, settings } = openTestMap('C');
   map.selectedItems.push(topic('C'));
-  expect(offerLookupMenu(map, 0)).toBeNull();
+  openLookupMenu(map);
+  expect(map.overlays.lookupMenu).toBeNull();
   settings.isAnonymousUser = true;
   map.surroundings.enrichmentIsOn = () => true;
-  expect(offerLookupMenu(map, 0) === topic('C')).toBe(true);
+  openLookupMenu(map);
+  expect(map.overlays.lookupMenu).toBe(topic('C'));
   const { box } = topic('C');
   const hit = (dx: number, dy: number) =>
-    hitTestLookupMenu(map, new Point(box.center.x + dx, box.rect.top + dy));
+    highlightLookupMenu(map, new Point(box.center.x + dx, box.rect.top + dy));
   expect([hit(-50, -60), hit(50, -20), hit(0, -40)]).toEqual([100, 1, 0]);
   // The menu follows the topic, which an undo may move.
   box.setPosition(new Point(300, 200));
@@ -156,7 +165,7 @@ it('shows the toolbar of the viewer, with words for its buttons', () => {
   const { map, settings } = openTestMap('C');
   const tip = new ToolTip();
   const point = (x: number, y: number) => {
-    const action = hitTestReaderMenu(map, new Point(x, y));
+    const action = highlightReaderMenu(map, new Point(x, y));
     tip.update(new Point(x, y), map, new Point(x, y));
     return [action, tip.label];
   };

@@ -63,41 +63,23 @@ export function getQuickMenuActionGeometry(
   return { center: quickMenu.plus(new Point(x, y)), radius: 0.36 * radius };
 }
 
-/**
- * Opens the menu when the pointer comes near the corner of an item, and closes it when the pointer leaves. Returns the item
- * whose menu is open; `previous` is the result of the last call.
- */
-export function showQuickMenuNear(
-  map: MindMap,
-  point: MapPoint,
-  isTouch: boolean,
-  previous: TopicHost | null,
-): TopicHost | null {
-  const { overlays } = map;
-  const radius = radiusOf(map);
-  if (overlays.quickMenu) {
-    if (!isInSquare(point, overlays.quickMenu, radius)) {
-      close(map);
-      return null;
-    }
-    const action = hitTestQuickMenu(map, point);
-    if (action !== overlays.quickMenuAction) {
-      overlays.quickMenuAction = action;
-    }
-    return previous;
-  }
+/** Highlights the button under a point, and returns it. */
+export function highlightQuickMenu(map: MindMap, point: MapPoint): QuickMenuAction {
+  map.overlays.quickMenuAction = hitTestQuickMenu(map, point);
+  return map.overlays.quickMenuAction;
+}
 
-  const found = findInQuickMenuZone(map, point, radius, isTouch);
-  if (!found) return null;
-  if (!isTouch && topicAt(map, point)) {
-    close(map);
-    return null;
-  }
+/** The menu stays open in the whole square around it. */
+export const isNearQuickMenu = (map: MindMap, point: MapPoint): boolean =>
+  map.overlays.quickMenu !== null && isInSquare(point, map.overlays.quickMenu, radiusOf(map));
+
+/** Opens the menu of the item near whose corner the pointer is, if there is one. */
+export function openQuickMenuNear(map: MindMap, point: MapPoint, isTouch = false): void {
+  const found = findInQuickMenuZone(map, point, radiusOf(map), isTouch);
+  if (!found || (!isTouch && topicAt(map, point))) return;
   open(map, found, isTouch);
-  const action = hitTestQuickMenu(map, point);
-  overlays.quickMenuAction =
-    isTouch && action === QuickMenuAction.none ? QuickMenuAction.createTopicByDrag : action;
-  return found.item;
+  if (!highlightQuickMenu(map, point) && isTouch)
+    map.overlays.quickMenuAction = QuickMenuAction.createTopicByDrag;
 }
 
 /**
@@ -105,7 +87,7 @@ export function showQuickMenuNear(
  * right upper one, unless the menu would leave the window there or lie beneath the page's tools. Where neither side has
  * room, it moves in over the topic.
  */
-export function showQuickMenuOf<T extends TopicHost>(map: MindMap, item: T): T {
+export function openQuickMenuOf(map: MindMap, item: TopicHost): void {
   const { screen } = map;
   const radius = radiusOf(map);
   const direction = Math.SQRT1_2 * radius + CLEARANCE;
@@ -121,7 +103,6 @@ export function showQuickMenuOf<T extends TopicHost>(map: MindMap, item: T): T {
   const below = () => item.getAnchor().times(2).minus(above(!right));
   const place = edge.y >= TOOLS.height ? above(right) : below();
   map.overlays.quickMenu = place.minus(new Point(right ? beyond / screen.scale : 0, 0));
-  return item;
 }
 
 export interface MenuPlace {
@@ -133,12 +114,8 @@ export interface MenuPlace {
 function open(map: MindMap, { item, right }: MenuPlace, isTouch: boolean): void {
   map.ports.settings.actionWasFinger = isTouch;
   map.overlays.quickMenu = item.getQuickMenuPoint(right);
+  map.overlays.quickMenuItem = item;
   map.overlays.quickMenuRight = right;
-  map.overlays.quickMenuAction = QuickMenuAction.none;
-}
-
-function close(map: MindMap): void {
-  map.overlays.quickMenu = null;
   map.overlays.quickMenuAction = QuickMenuAction.none;
 }
 

@@ -47,8 +47,8 @@ export function hideReaderMenu(map: MindMap): void {
   map.overlays.readerMenuAction = ReaderMenuAction.none;
 }
 
-/** Returns the button under a point, and highlights it. On the line between two buttons, the upper one counts. */
-export function hitTestReaderMenu(map: MindMap, { x, y }: PagePoint): ReaderMenuAction {
+/** Highlights the button under a point, and returns it. On the line between two buttons, the upper one counts. */
+export function highlightReaderMenu(map: MindMap, { x, y }: PagePoint): ReaderMenuAction {
   if (!map.overlays.readerMenu) return ReaderMenuAction.none;
   const row = Math.max(0, Math.ceil(y / SIDE) - 1);
   const isInside = x >= 0 && x <= SIDE && y >= 0;

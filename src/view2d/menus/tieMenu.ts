@@ -14,12 +14,12 @@ export function hitTestTieMenu(map: MindMap, point: MapPoint): boolean {
   return tieMenu !== null && tieMenu.distanceTo(point) <= radiusOf(map);
 }
 
-/** If there is a tie at the point, shows the dot there and returns the tie's topic. Otherwise hides the dot. */
-export function showTieMenuNear(map: MindMap, point: MapPoint, isTouch: boolean): Topic | null {
+/** Puts the dot on the tie at the point. Without one there, no dot shows. */
+export function openTieMenuAt(map: MindMap, point: MapPoint, isTouch: boolean): void {
   const topic = findTie(map, point);
   map.overlays.tieMenu = topic && point.getCopy();
+  map.overlays.tieMenuTopic = topic;
   if (topic) map.ports.settings.actionWasFinger = isTouch;
-  return topic;
 }
 
 /** Finds a topic whose tie passes within this radius, and the place on the tie. Also for programs with a menu of their own. */

@@ -6,8 +6,6 @@ import { createHistory } from '../../../history/history.ts';
 import type { UndoRedoStack } from '../../../history/undoRedoStack.ts';
 import { openTestMap } from '../../../model/live/testing/openTestMap.ts';
 import type { MapRecord } from '../../../model/records/mapDocument.ts';
-import { createCommands } from '../../../view2d/commands.ts';
-import type { CommandParts } from '../../../view2d/presentingCommands.ts';
 import { ToolTip } from '../../../view2d/tooltip.ts';
 import { Viewport } from '../../../view2d/viewport.ts';
 import type { Gesture, GestureName } from '../../input/gesture.ts';
@@ -35,17 +33,15 @@ export class RestingState extends InteractionState {
   }
 }
 
-const nothing = () => {};
-
 /**
  * A state machine for tests, with functions that press and type: `hands.gesture('tap', 10, 20)`, `hands.type('Ctrl+Z')`. It
- * works on an open map with history and commands. Map points equal surface points until something moves the view. `log`
+ * works on an open map with history and commands. Map points equal page points until something moves the view. `log`
  * lists what the machine has called of the view, the page and the host.
  */
 export function createHands(
   parts: Partial<StateMachineParts> = {},
   stored: MapRecord | string = '',
-  replays: CommandParts['replays'] = { stop: nothing, creation: nothing },
+  ratio = 1,
 ) {
   const log: string[] = [];
   const held = new Set<KeyName>();
@@ -53,7 +49,7 @@ export function createHands(
     ...{ shift: false, ctrl: false, super: false, space: false },
     isHeld: (name: KeyName) => held.has(name),
   };
-  const pane = { width: 1000, height: 700, ratio: 1 };
+  const pane = { width: 1000, height: 700, ratio };
   /** The kinds of the recorded edits; each entry is one undo step. */
   const steps: number[][] = [];
   let made: { stack: UndoRedoStack; screen: Viewport } | undefined;
@@ -77,25 +73,13 @@ export function createHands(
   const { stack, screen: viewport } = made;
   const { map, frames, settings } = opened;
 
-  const commands = createCommands(
-    { map: map, ratio: 1, toolTip: new ToolTip(), viewportOf: () => viewport },
-    {
-      machine: {
-        quit: () => machine.quit(),
-        goIdle: () => machine.goIdle(),
-        isPanning: () => machine.isInState('PanMapState'),
-        go: (state, ...args) => machine.go(state, ...args),
-      },
-      replays,
-    },
-  );
-  const { zoomMap } = commands;
-  commands.zoomMap = (steps, at) => {
+  const zoomMap = viewport.zoomMap.bind(viewport);
+  viewport.zoomMap = (steps, at) => {
     log.push(`zoom ${steps} at ${at}`);
     zoomMap(steps, at);
   };
-  const machine: StateMachine = new StateMachine({
-    view: commands,
+  const machine = new StateMachine({
+    view: { map, toolTip: new ToolTip(), viewportOf: () => viewport },
     keys,
     settings,
     activitySignal: new ChangeSignal(),
@@ -107,7 +91,6 @@ export function createHands(
       kbEnter: () => log.push('enter'),
       triggerStartNotes: () => log.push('notes'),
       triggerStartLinks: () => log.push('links'),
-      maybeOpenKeyboardWhenUserCreatedTopic: () => log.push('keyboard'),
       triggerUserInputMenu: (_x, _y, _matrix, text) => log.push(`text box: ${text}`),
       writesLetters: () => true,
       moveTextBox: (middle) => log.push(`text box goes to ${middle}`),
@@ -125,6 +108,7 @@ export function createHands(
       lookup: () => log.push('look up'),
       tryAutomaticLookUp: (topic) => log.push(`look up ${topic.text.getValue()}`),
     },
+    replays: { stop() {}, creation() {} },
     idle: (item) => new RestingState(item),
     ...parts,
   });

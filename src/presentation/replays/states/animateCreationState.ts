@@ -5,7 +5,7 @@ import { PresentingState } from './presentingState.ts';
 
 /** A replay shows how the map was created, item by item. */
 export class AnimateCreationState extends PresentingState {
-  protected readonly flag = 'isAnimateCreation';
+  protected readonly presentation = 'AnimateCreationState';
 
   /** `begins` is the map whose replay is to begin. Without it, the state returns to a running replay, as after a pan. */
   constructor(
@@ -22,7 +22,7 @@ export class AnimateCreationState extends PresentingState {
 
   override touch(args: GestureArgs): void {
     super.touch(args);
-    this.view.zoomMapRemember(args.center);
+    this.viewport.zoomMapRemember(this.onMap(args.center));
   }
 
   /** Ends the replay, and tells the page, since its button may have begun it. */
@@ -31,7 +31,7 @@ export class AnimateCreationState extends PresentingState {
   }
 
   pinchin({ gesture }: GestureArgs): void {
-    this.view.zoomMapPinch(gesture.scale);
+    this.viewport.zoomMapPinch(gesture.scale);
   }
 
   pinchout(args: GestureArgs): void {

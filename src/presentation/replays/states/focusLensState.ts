@@ -1,19 +1,21 @@
 import type { GestureArgs, WheelArgs } from '../../../interaction/machine/events.ts';
+import { topicAt } from '../../../model/live/hitTests.ts';
 import { isAlive } from '../../../model/live/item.ts';
 import type { Topic } from '../../../model/live/items/topic.ts';
-import { keyboardMove, MoveDirection } from '../../../model/live/keyboardMove.ts';
 import { lastTopic } from '../../../model/live/lastPlace.ts';
+import { MoveDirection, selectNeighbour } from '../../../model/live/selectByKeys.ts';
 import { selectOnly } from '../../../model/live/selection.ts';
 import { PresentingState } from './presentingState.ts';
 
 /** A magnifying glass flies from topic to topic. What is chosen during a flight is where the next one leads. */
 export class FocusLensState extends PresentingState {
-  protected readonly flag = 'isFocusLensShown';
+  protected readonly presentation = 'FocusLensState';
   /** The last topic that was chosen: the glass may still be on its way to one before it. */
   #chosen: Topic | null = null;
 
   override onEntry(): void {
     super.onEntry();
+    this.map.overlays.focusLens = true;
     this.#chosen = this.map.lastSelectedTopic;
     this.map.selectionListeners.add(this.#leaveDeleted);
   }
@@ -22,7 +24,9 @@ export class FocusLensState extends PresentingState {
     this.#chosen = null;
     this.map.selectionListeners.delete(this.#leaveDeleted);
     super.onExit();
-    if (!this.isPanning) this.view.resetMatrix();
+    if (this.isPanning) return;
+    this.map.overlays.focusLens = false;
+    this.viewport.resetMatrix();
   }
 
   /** Ends a flight first, which jumps to its goal, so that the pan begins there. */
@@ -32,7 +36,7 @@ export class FocusLensState extends PresentingState {
   }
 
   tap({ center }: GestureArgs): void {
-    const topic = this.view.getTopic(center);
+    const topic = topicAt(this.map, this.onMap(center));
     if (!topic) return;
     const from = this.map.lastSelectedTopic ?? topic;
     selectOnly(this.map, topic);
@@ -64,7 +68,7 @@ export class FocusLensState extends PresentingState {
     const from = (!this.replays.isPlaying && map.lastSelectedTopic) || this.#goal;
     if (!from) return;
     if (from !== map.lastSelected) selectOnly(map, from);
-    keyboardMove(map, direction);
+    selectNeighbour(map, direction);
     this.#fly(from, map.lastSelectedTopic ?? from);
   }
 

@@ -2,7 +2,7 @@ import { PresentingState } from './presentingState.ts';
 
 /** Every topic sways around its place. */
 export class OscillateState extends PresentingState {
-  protected readonly flag = 'isOscillateShown';
+  protected readonly presentation = 'OscillateState';
 
   override onEntry(): void {
     super.onEntry();
@@ -14,15 +14,15 @@ export class OscillateState extends PresentingState {
   }
 
   kb_home_down(): void {
-    this.view.oscillateLeave();
+    this.goIdle();
   }
 
   kb_end_down(): void {
-    this.view.oscillateLeave();
+    this.goIdle();
   }
 
   kb_esc_down(): void {
-    this.view.oscillateLeave();
+    this.goIdle();
   }
 
   kb_pageup_down(): void {

@@ -1,13 +1,13 @@
 import type { SurfacePoint } from '../../../foundation/geometry/point.ts';
 import type { GestureArgs, WheelArgs } from '../../../interaction/machine/events.ts';
 import { InteractionState } from '../../../interaction/machine/state.ts';
-import type { PresentationFlag } from '../../../view2d/presentingCommands.ts';
+import type { StateMachine } from '../../../interaction/machine/stateMachine.ts';
 import type { Replays } from '../replays.ts';
 
 /** The map is being presented: nobody can edit it, but everybody can pan and zoom. */
 export abstract class PresentingState extends InteractionState {
-  /** Set while this state is active. A pan returns to it by this flag. */
-  protected abstract readonly flag: PresentationFlag;
+  /** The name of this state, by which a pan returns to it. */
+  protected abstract readonly presentation: NonNullable<StateMachine['presentation']>;
   #press: SurfacePoint | undefined;
   #isPanning = false;
 
@@ -20,14 +20,14 @@ export abstract class PresentingState extends InteractionState {
   }
 
   override onEntry(): void {
-    this.view.flags[this.flag] = true;
+    this.machine.presentation = this.presentation;
     this.map.overlays.isPresented = true;
   }
 
   /** During a pan, the presentation goes on. */
   override onExit(): void {
     if (this.#isPanning) return;
-    this.view.flags[this.flag] = false;
+    this.machine.presentation = undefined;
     this.map.overlays.isPresented = false;
     this.replays.interrupt(this.map);
   }

@@ -2,11 +2,11 @@
  * Remembers in the window which items were cut, so that a paste on the next page moves them. If it made new items instead, text
  * that other users have added to the cut ones meanwhile would exist twice.
  */
-import { recall, remember } from '../../foundation/browser/windowMemory.ts';
-import type { Guid } from '../../foundation/guid.ts';
-import { type ClipboardData, clipboard } from '../../model/live/clipboard/clipboard.ts';
-import { idsIn } from '../../model/live/clipboard/move.ts';
-import type { MindMap } from '../../model/live/map.ts';
+import { recall, remember } from '../../../foundation/browser/windowMemory.ts';
+import type { Guid } from '../../../foundation/guid.ts';
+import type { MindMap } from '../map.ts';
+import { type ClipboardData, clipboard } from './clipboard.ts';
+import { idsIn } from './move.ts';
 
 const NAME = 'cut';
 

@@ -2,10 +2,10 @@
  * Keeps what was copied or cut last for the next page in the same window. The "Edit" menu does not use the system clipboard, and
  * tablets unload pages in the background: what was cut would be lost, since undo does not work on the next page.
  */
-import { recall, remember } from '../../foundation/browser/windowMemory.ts';
-import { clipboard, clipboardFromXml, clipboardToXml } from '../../model/live/clipboard/clipboard.ts';
-import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
-import type { MindMap } from '../../model/live/map.ts';
+import { recall, remember } from '../../../foundation/browser/windowMemory.ts';
+import type { MindMap } from '../map.ts';
+import { clipboard, clipboardFromXml, clipboardToXml } from './clipboard.ts';
+import { copySelected, cutSelected } from './copyTree.ts';
 import { pasteWithEarlierCut, rememberCut } from './earlierCut.ts';
 
 const NAME = 'copied';

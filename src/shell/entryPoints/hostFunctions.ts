@@ -1,9 +1,9 @@
-/** What the page passes on to a native host, and what the host answers. */
+/** The drawing, the map in three dimensions, and what the page passes on to a native host. */
 import { completeAddress } from '../../model/live/pictures/addresses.ts';
 import type { Editor } from '../editor.ts';
 import { orvella } from '../hostPage.ts';
-import type { Commands } from './commandTypes.ts';
-import { answerQuery } from './queries.ts';
+import type { EntryPointFunctions } from './bind.ts';
+import { callByName } from './namedCalls.ts';
 
 /** Shows a picture from the host on the library button that waits for it. Returns false when there is no such button. */
 function fillButton(key: string, data: string): boolean {
@@ -12,10 +12,17 @@ function fillButton(key: string, data: string): boolean {
   return button !== undefined;
 }
 
-export const hostCommands = ({ controller, hands, host, pictures, settings, view }: Editor) => {
-  const guide = () => ({ ...hands(), settings, ratio: view.ratio });
-  return {
-    function: (name, value) => answerQuery(controller.activeMap, guide, name, value),
+export const hostFunctions = ({
+  controller,
+  hands,
+  host,
+  pictures,
+  ports: { frames },
+  space,
+  view,
+}: Editor) =>
+  ({
+    function: (name, value) => callByName(controller.activeMap, () => hands().machine, name, value),
     externalDoSaveAndGoBack: () => host.send('doSaveAndGoBack'),
     externalDoDiscardAndGoBack: () => host.send('doDiscardAndGoBack'),
     externalGetResourceBySendingBack: (key = '', type = '') =>
@@ -26,6 +33,20 @@ export const hostCommands = ({ controller, hands, host, pictures, settings, view
     },
     doCloseKeyboard: () => host.send('doCloseKeyboard'),
     doShowNativeNotes: (notes = '') => host.send('doShowNativeNotes', notes),
+    /** Kept for hosts that call it; it has never done anything. */
+    change2DorISO() {},
+    render() {
+      frames.animation.stop();
+      view.redraw();
+    },
+    skipShadows(isOn) {
+      frames.skipShadow = isOn;
+    },
+    presentation3DEnter: (_map, steering) => void hands().machine.go('LoadingState3D', steering ?? ''),
+    presentation3DLeave: () => hands().machine.goIdle(),
+    presentation3DCapture: (map) => space.record(map),
+    presentation3DPlay: (map) => space.play(map),
+    presentation3DStop: () => space.stop(),
+    presentation3DClear: (map) => space.clear(map),
     checkUrl: (url) => (url ? host.checkUrl(completeAddress(url)) : 1),
-  } satisfies Partial<Commands>;
-};
+  }) satisfies Partial<EntryPointFunctions>;

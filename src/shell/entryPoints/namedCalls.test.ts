@@ -1,19 +1,16 @@
 import { expect, test } from 'vitest';
 import { createHands } from '../../interaction/machine/testing/hands.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
-import { answerQuery } from './queries.ts';
+import { callByName } from './namedCalls.ts';
 
 const NO_ITEM = '00000000-0000-0000-0000-000000000000';
 
 /** Page pixels are map units here, and the surface has twice as many. */
 function openHost(outline = 'C\n  A\n    A1\n  B') {
-  const hands = createHands({}, outline);
-  const { machine, map, settings, viewport } = hands;
-  const { view } = machine.parts;
-  const inverse = viewport.mapFromSurface.bind(viewport);
-  viewport.mapFromSurface = (point) => inverse(point.dividedBy(2));
-  const guide = () => ({ machine, viewCommands: view, settings, ratio: 2 });
-  return { ...hands, ask: (name: string, value?: string) => answerQuery(map, guide, name, value) };
+  const hands = createHands({}, outline, 2);
+  const { machine, map, settings } = hands;
+  settings.openKeyboardOnNewTopic = true;
+  return { ...hands, ask: (name: string, value?: string) => callByName(map, () => machine, name, value) };
 }
 
 test('a host learns where items and menus stand in the page', () => {
@@ -58,7 +55,7 @@ test('a host makes topics and relationships at a point; undo takes back both at 
   ask('selectItemByID', idOf('A'));
   expect(ask('addTopicWithPosition', '500,300')).toMatchObject({ ok: 1, id: map.lastSelected?.id });
   expect(map.lastSelectedTopic?.parent).toBe(topic('A'));
-  expect(log).toContain('keyboard');
+  expect(log).toContain('text box: ');
 
   ask('selectItemByID', idOf('A'));
   const { x, y } = topic('B').box.center;
@@ -81,11 +78,11 @@ test('a host makes topics and relationships at a point; undo takes back both at 
   expect(map.allMapItems).toHaveLength(before);
 });
 
-test('unknown queries, and all without a map, are answered as such', () => {
+test('unknown calls, and all without a map, are answered as such', () => {
   const { ask } = openHost();
   expect(ask('toString', 'x')).toEqual({ name: 'toString', value: 'x', ok: -1 });
   const noGuide = () => {
     throw new Error('There is no map to act on');
   };
-  expect(answerQuery(null, noGuide, 'unSelectAll')).toEqual({ name: 'unSelectAll', value: '', ok: -1 });
+  expect(callByName(null, noGuide, 'unSelectAll')).toEqual({ name: 'unSelectAll', value: '', ok: -1 });
 });

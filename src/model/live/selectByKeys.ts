@@ -40,7 +40,7 @@ const SIDES: Record<MoveDirection, Side> = {
  * Selects the nearest topic beyond that edge of the selected one, however far to the side it stands. With nothing
  * selected, the way begins where the user was last.
  */
-export function keyboardMove(map: MindMap, direction: MoveDirection): void {
+export function selectNeighbour(map: MindMap, direction: MoveDirection): void {
   if (map.lastSelected && ensureTopicSelected(map)) return;
   const start = map.lastSelectedTopic ?? (map.lastPlace && lastTopic(map));
   const nearest = start && nearestTopic(map, start, SIDES[direction]);
@@ -52,7 +52,7 @@ export function keyboardMove(map: MindMap, direction: MoveDirection): void {
 export function extendSelection(map: MindMap, direction: MoveDirection): void {
   const last = map.lastSelectedTopic;
   if (!last) {
-    keyboardMove(map, direction);
+    selectNeighbour(map, direction);
     return;
   }
   const nearest = nearestTopic(map, last, SIDES[direction]);

@@ -9,8 +9,6 @@ export interface EntryPoint {
   /** What it returns before the core has started, or when it needs an open map and there is none. */
   readonly neutral: unknown;
   readonly needsMap: boolean;
-  /** The interaction on the map ends first. */
-  readonly quitsFirst: boolean;
 }
 
 interface Row<A extends readonly ArgumentKind[], N, M extends boolean> extends EntryPoint {
@@ -21,23 +19,18 @@ interface Row<A extends readonly ArgumentKind[], N, M extends boolean> extends E
 
 /** Works without a map too. */
 function always<const A extends readonly ArgumentKind[]>(...args: A): Row<A, undefined, false> {
-  return { args, neutral: undefined, needsMap: false, quitsFirst: false };
+  return { args, neutral: undefined, needsMap: false };
 }
 
 /** Acts on the open map. */
 function onMap<const A extends readonly ArgumentKind[]>(...args: A): Row<A, undefined, true> {
-  return { args, neutral: undefined, needsMap: true, quitsFirst: false };
+  return { args, neutral: undefined, needsMap: true };
 }
 
 const answering = <A extends readonly ArgumentKind[], N, M extends boolean>(
   row: Row<A, unknown, M>,
   neutral: N,
 ): Row<A, N, M> => ({ ...row, neutral });
-
-const quitting = <A extends readonly ArgumentKind[]>(row: Row<A, undefined, true>) => ({
-  ...row,
-  quitsFirst: true,
-});
 
 export const ENTRY_POINTS = {
   // The life of a map
@@ -81,7 +74,7 @@ export const ENTRY_POINTS = {
   enterBlockedState: onMap(),
   leaveBlockedState: onMap(),
   machinaQuit: onMap(),
-  enterMultiSimpleSelectState: quitting(onMap()),
+  enterMultiSimpleSelectState: onMap(),
   enterUserInputMenuState: onMap(),
   submitText: onMap('text'),
   changeText: onMap('text'),
@@ -121,10 +114,10 @@ export const ENTRY_POINTS = {
   addRelationship: onMap(),
   addBoundary: onMap(),
   detachSelectedTopics: onMap(),
-  deleteSelected: quitting(onMap()),
-  copySelected: quitting(onMap()),
-  cutSelected: quitting(onMap()),
-  pasteSelected: quitting(onMap()),
+  deleteSelected: onMap(),
+  copySelected: onMap(),
+  cutSelected: onMap(),
+  pasteSelected: onMap(),
   undo: onMap(),
   redo: onMap(),
 
@@ -175,15 +168,14 @@ export const ENTRY_POINTS = {
   changeFgImageTransparency: onMap('whole'),
 
   // The view
-  viewCenter: quitting(onMap()),
-  viewReset: quitting(onMap()),
+  viewCenter: onMap(),
+  viewReset: onMap(),
   viewResetSkewRotate: onMap(),
   viewRotate: onMap('steps'),
   viewSkewX: onMap('steps'),
-  viewZoom: quitting(onMap('steps')),
+  viewZoom: onMap('steps'),
   render: always(),
   skipShadows: always('flag'),
-  /** Kept for hosts that call it; it has never done anything. */
   change2DorISO: always('text'),
 
   // Presentations

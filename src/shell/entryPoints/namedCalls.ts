@@ -1,29 +1,27 @@
-/** Questions and commands by which a native host leads its user through the map, for instance in a tour of its own. */
+/**
+ * Calls that the entry point `function` takes by name. By most of them, a native host leads its user through the map, for instance
+ * in a tour of its own.
+ */
 import { type MapPoint, Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { later } from '../../foundation/timers.ts';
 import { TWO_TAPS } from '../../interaction/input/gesture.ts';
+import type { StateMachine } from '../../interaction/machine/stateMachine.ts';
 import { areaOf, collapseSignOnPage, firstTopic, itemOnPage } from '../../interaction/screenPlaces.ts';
 import { itemAt } from '../../interaction/states/itemAt.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
+import { createFloatingTopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { group } from '../../model/live/edit.ts';
 import { isAlive, isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
+import { closeQuickMenu } from '../../model/live/overlays.ts';
 import { selectAll, selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
-import type { Hands } from '../hands.ts';
-
-/** What the queries use besides the map. */
-export interface Guide extends Pick<Hands, 'machine' | 'viewCommands'> {
-  readonly settings: Settings;
-  /** Surface pixels for each page pixel. */
-  readonly ratio: number;
-}
 
 /** Returns what the answer contains besides `ok`, or null when the map has no answer. Places are in page pixels. */
-type Query = (map: MindMap, value: string, guide: Guide) => object | null;
+type NamedCall = (map: MindMap, value: string, machine: StateMachine) => object | null;
 
 const NONE = { id: Guid.empty };
 
@@ -31,57 +29,51 @@ const idOf = (item: MapObject | null) => item && { id: item.id };
 
 const rectOf = (rect: Rect | null) => rect && { x: rect.x, y: rect.y, w: rect.width, h: rect.height };
 
-function placeOf({ viewCommands }: Guide, point: MapPoint): { x: number; y: number } {
-  const { x, y } = viewCommands.transform(point);
+function placeOf({ viewport }: StateMachine, point: MapPoint): { x: number; y: number } {
+  const { x, y } = viewport.pageFromMap(point);
   return { x, y };
 }
 
 /** Reads the text of two numbers, a point on the page. */
-const surfacePoint = (text: string, { ratio }: Guide): SurfacePoint =>
-  (Point.parseOptional(text) ?? new Point()).times(ratio);
+function pointOnMap(text: string, { viewport }: StateMachine): MapPoint {
+  const point: SurfacePoint = (Point.parseOptional(text) ?? new Point()).times(viewport.ratio);
+  return viewport.mapFromSurface(point);
+}
 
 /** Menus are larger after an action by finger. */
-const menuLength = (length: number, { settings }: Guide) =>
-  length / (settings.actionWasFinger ? settings.fingerScaleFactor : 1);
+const menuLength = (length: number, { actionWasFinger, fingerScaleFactor }: Settings) =>
+  length / (actionWasFinger ? fingerScaleFactor : 1);
 
-function select({ viewCommands }: Guide, item: MapObject | null): object | null {
-  selectOnly(viewCommands.map, item);
+function select(map: MindMap, item: MapObject | null): object | null {
+  selectOnly(map, item);
   return idOf(item);
 }
 
-/** Selects the new item, and lets the user type the text of a new topic if the settings say so. */
-function finish({ viewCommands, machine }: Guide, item: MapObject | null, isNewTopic: boolean): void {
-  selectOnly(viewCommands.map, item);
-  if (isNewTopic) machine.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
-  viewCommands.setQuickMenuPos(null);
-}
-
-const QUERIES = {
-  getSelectedItemGeometry({ lastSelectedItem: item }, _value, { viewCommands }) {
-    return item && rectOf(itemOnPage(viewCommands, item));
-  },
+const NAMED_CALLS = {
+  getSelectedItemGeometry: ({ lastSelectedItem: item }) => item && rectOf(itemOnPage(item)),
   /** The place of the selected topic's parent. */
-  getSelectedParentGeometry({ lastSelectedTopic: topic }, _value, { viewCommands }) {
-    return topic?.parentTopic ? rectOf(itemOnPage(viewCommands, topic.parentTopic)) : null;
-  },
+  getSelectedParentGeometry: ({ lastSelectedTopic: topic }) =>
+    topic?.parentTopic ? rectOf(itemOnPage(topic.parentTopic)) : null,
   /** Moves the map out from under a panel that changes the selected item, and has this left, top, width and height. */
-  showSelectedItemBeside({ lastSelectedItem: item }, cover, { viewCommands, machine }) {
+  showSelectedItemBeside({ lastSelectedItem: item }, cover, machine) {
     machine.isSelectionInPanel = true;
     const numbers = cover.split(',').map(Number);
     const area = item && areaOf(item);
     if (!area || !numbers.every(Number.isFinite)) return null;
-    viewCommands.uncover(area, new Rect(...numbers));
+    machine.viewport.uncover(area, new Rect(...numbers));
     return {};
   },
   /** To call when that panel has closed: moves the map back, unless the user has moved it or works on it. */
-  moveMapBack(map, _value, { viewCommands, machine, settings }) {
+  moveMapBack(map, _value, machine) {
+    const { viewport } = machine;
+    const { settings } = machine.parts;
     machine.isSelectionInPanel = false;
     const changed = map.lastSelectedItem;
     const moveBack = () => {
       const item = map.lastSelectedItem ?? changed;
-      const isBack = item && viewCommands.panMapBack(item.getAnchor());
+      const isBack = item && viewport.panMapBack(item.getAnchor());
       // A topic may have grown meanwhile.
-      if (isBack && isTopic(item) && isAlive(item)) viewCommands.bringIntoSight(item);
+      if (isBack && isTopic(item) && isAlive(item)) viewport.bringTopicIntoSight(item);
     };
     const afterPress = () => {
       if (!settings.actionDown && machine.isInState('IdleState')) moveBack();
@@ -91,22 +83,21 @@ const QUERIES = {
     else moveBack();
     return {};
   },
-  getSelectedItemCollapseGeometry({ lastSelectedTopic: topic }, _value, { viewCommands }) {
-    return topic && rectOf(collapseSignOnPage(viewCommands, topic));
-  },
-  getCentralTopicGeometry(map, _value, { viewCommands }) {
+  getSelectedItemCollapseGeometry: ({ lastSelectedTopic: topic }) =>
+    topic && rectOf(collapseSignOnPage(topic)),
+  getCentralTopicGeometry(map) {
     const topic = firstTopic(map);
-    return topic && rectOf(itemOnPage(viewCommands, topic));
+    return topic && rectOf(itemOnPage(topic));
   },
-  getQuickMenuGeometry({ overlays: { quickMenu, quickMenuRight } }, _value, guide) {
+  getQuickMenuGeometry({ overlays: { quickMenu, quickMenuRight }, ports: { settings } }, _value, machine) {
     if (!quickMenu) return null;
-    const r = menuLength(guide.settings.quickMenuRadius, guide);
-    return { ...placeOf(guide, quickMenu), r, right: Number(quickMenuRight) };
+    const r = menuLength(settings.quickMenuRadius, settings);
+    return { ...placeOf(machine, quickMenu), r, right: Number(quickMenuRight) };
   },
-  getReParentMenuGeometry({ overlays: { reParentMenu } }, _value, guide) {
+  getReParentMenuGeometry({ overlays: { reParentMenu }, ports: { settings } }, _value, machine) {
     if (!reParentMenu) return null;
-    const width = menuLength(guide.settings.reParentMenuRadius, guide);
-    return { ...placeOf(guide, reParentMenu), r1: 1.5 * width, r2: 2.5 * width };
+    const width = menuLength(settings.reParentMenuRadius, settings);
+    return { ...placeOf(machine, reParentMenu), r1: 1.5 * width, r2: 2.5 * width };
   },
 
   /** `submitNotes` and `changeLinks` take these ids, for when the selection has changed before a text is submitted. */
@@ -114,13 +105,13 @@ const QUERIES = {
 
   getSelectedTopicText: ({ lastSelectedTopic: topic }) => topic && { text: topic.text.getValue() },
 
-  selectCentralTopic(map, withMenu, guide) {
+  selectCentralTopic(map, withMenu, machine) {
     const topic = firstTopic(map);
-    const answer = select(guide, topic);
-    if (topic && withMenu === 'true') guide.machine.invoke('forceShowQuickMenu');
+    const answer = select(map, topic);
+    if (topic && withMenu === 'true') machine.invoke('forceShowQuickMenu');
     return answer;
   },
-  selectItemByID: (map, id, guide) => select(guide, map.getItem(Guid.from(id))),
+  selectItemByID: (map, id) => select(map, map.getItem(Guid.from(id))),
   unSelectAll(map) {
     selectionClear(map);
     return {};
@@ -134,32 +125,34 @@ const QUERIES = {
     return {};
   },
   /** Tells which item is at a point; the map itself where there is none. */
-  hitTest(map, point, guide) {
-    const { id, itemType } = itemAt(guide.viewCommands, surfacePoint(point, guide)) ?? map;
+  hitTest(map, point, machine) {
+    const { id, itemType } = itemAt(map, pointOnMap(point, machine)) ?? map;
     return { id, itemType };
   },
 
-  addTopicWithPosition(_map, point, guide) {
-    const topic = guide.viewCommands.createTopic(NewTopicKind.child, surfacePoint(point, guide));
-    finish(guide, topic, topic !== null);
+  addTopicWithPosition(map, point, machine) {
+    const create = () => createTopicForUser(map, NewTopicKind.child, pointOnMap(point, machine));
+    const topic = machine.addForUser(create, { isPointedAt: true });
+    closeQuickMenu(map);
     return idOf(topic);
   },
   /** Adds a relationship from the last selected item to the item at the point, or to a new topic there. */
-  addRelationWithPosition(map, text, guide) {
-    const { viewCommands } = guide;
-    const point = surfacePoint(text, guide);
+  addRelationWithPosition(map, text, machine) {
+    const point = pointOnMap(text, machine);
     const start = map.lastSelectedItem;
-    const hit = itemAt(viewCommands, point);
+    const hit = itemAt(map, point);
     if (hit && !isRelationship(hit)) {
       const relationship = createRelationship(map, start, hit);
-      finish(guide, hit, false);
+      selectOnly(map, hit);
+      closeQuickMenu(map);
       return relationship && { ...idOf(relationship), floating: 0, floatingId: Guid.empty };
     }
     const [relationship, topic] = group(map, () => {
-      const floating = viewCommands.createFloating(point);
+      const floating = createFloatingTopic(map, point);
       return [createRelationship(map, start, floating), floating] as const;
     });
-    finish(guide, topic, true);
+    machine.addForUser(() => topic, { isPointedAt: true });
+    closeQuickMenu(map);
     return {
       ok: Number(relationship !== null),
       ...(idOf(relationship) ?? NONE),
@@ -167,11 +160,11 @@ const QUERIES = {
       floatingId: topic.id,
     };
   },
-} satisfies Readonly<Record<string, Query>>;
+} satisfies Readonly<Record<string, NamedCall>>;
 
-export type Queries = typeof QUERIES;
+export type NamedCalls = typeof NAMED_CALLS;
 
-/** What the answer contains when a query finds or makes no item. */
+/** What the answer contains when a call finds or makes no item. */
 const MISSING: Readonly<Record<string, object>> = {
   selectCentralTopic: NONE,
   selectItemByID: NONE,
@@ -180,10 +173,10 @@ const MISSING: Readonly<Record<string, object>> = {
 };
 
 /** `ok` is 1 when it was done, 0 when the map had no answer, and -1 without a map or for an unknown name. */
-export function answerQuery(map: MindMap | null, guide: () => Guide, name = '', value = ''): object {
-  const queries: Readonly<Record<string, Query>> = QUERIES;
-  const query = Object.hasOwn(queries, name) ? queries[name] : undefined;
-  if (!query || !map) return { name, value, ok: -1 };
-  const answer = query(map, value, guide());
+export function callByName(map: MindMap | null, machine: () => StateMachine, name = '', value = ''): object {
+  const calls: Readonly<Record<string, NamedCall>> = NAMED_CALLS;
+  const call = Object.hasOwn(calls, name) ? calls[name] : undefined;
+  if (!call || !map) return { name, value, ok: -1 };
+  const answer = call(map, value, machine());
   return { name, value, ok: answer ? 1 : 0, ...(answer ?? MISSING[name]) };
 }

@@ -3,7 +3,7 @@ import { Point } from '../../foundation/geometry/point.ts';
 import { createBoundary, createRelationship } from './commands/createLines.ts';
 import { deleteSelected } from './commands/deleteSelected.ts';
 import { Relationship } from './items/relationship.ts';
-import { extendSelection, keyboardMove, MoveDirection, selectLine } from './keyboardMove.ts';
+import { extendSelection, MoveDirection, selectLine, selectNeighbour } from './selectByKeys.ts';
 import { selectOnly } from './selection.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 
@@ -15,7 +15,7 @@ test('arrow keys go to the nearest topic beyond the edge', () => {
   B.box.setCenter(new Point(right + 60, C.box.center.y - 70));
   const moveFrom = (start: typeof C | Relationship, direction: MoveDirection) => {
     selectOnly(map, start);
-    keyboardMove(map, direction);
+    selectNeighbour(map, direction);
     return map.lastSelectedTopic;
   };
   expect(moveFrom(C, MoveDirection.right)).toBe(B);
@@ -38,7 +38,7 @@ test('after a deletion, arrow keys go on from the topic that took the place', ()
     topic(name).box.setCenter(new Point(x, y + 100 + 100 * row));
   selectOnly(map, topic('B'));
   deleteSelected(map);
-  keyboardMove(map, MoveDirection.down);
+  selectNeighbour(map, MoveDirection.down);
   expect(map.lastSelectedTopic).toBe(topic('E'));
 });
 

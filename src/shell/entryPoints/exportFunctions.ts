@@ -9,7 +9,7 @@ import type { Area } from '../../view2d/canvas/surface.ts';
 import type { Editor } from '../editor.ts';
 import { NOT_LOADED, tellLeftOut } from '../fileFormats.ts';
 import { titleOf } from '../maps/mainController.ts';
-import type { Commands } from './commandTypes.ts';
+import type { EntryPointFunctions } from './bind.ts';
 
 /** Exports that are pages of their own. */
 const PAGES = new Map([
@@ -19,7 +19,7 @@ const PAGES = new Map([
 
 const TOO_LARGE = 'The map cannot be drawn as a picture of this size.';
 
-export const exportCommands = (editor: Editor) => {
+export const exportFunctions = (editor: Editor) => {
   const { formats, frontEnd, png, photos, imageEditor, settings, viewerPages } = editor;
   /** The PNG that a type asks for, as Base64; nothing for any other type. */
   const pictureOf = (map: MindMap, type: string, size: Area): string | undefined => {
@@ -92,5 +92,5 @@ export const exportCommands = (editor: Editor) => {
     /** Returns the text to read aloud: that of the whole map, or of what is selected. */
     playAudio: (map, isWhole) => (isWhole ? speechOfMap(map) : speechOfSelected(map)),
     editImage: (map, folder) => void imageEditor((images) => images.open(map, folder)),
-  } satisfies Partial<Commands>;
+  } satisfies Partial<EntryPointFunctions>;
 };

@@ -9,9 +9,9 @@ import {
   menuShapes_States,
 } from '../records/menuStates.ts';
 import { selectionStates } from '../records/selectionState.ts';
-import type { Commands } from './commandTypes.ts';
+import type { EntryPointFunctions } from './bind.ts';
 
-export const selectionCommands = ({ controller, ports: { library, styles }, settings }: Editor) =>
+export const selectionFunctions = ({ controller, ports: { library, styles }, settings }: Editor) =>
   ({
     getLastSelectedTopicID: ({ lastSelectedTopic: last }) => last?.id ?? null,
     getLastSelectedBoundaryID: ({ lastSelectedBoundary: last }) => last?.id ?? null,
@@ -32,4 +32,4 @@ export const selectionCommands = ({ controller, ports: { library, styles }, sett
     getGroupedBackgroundImages: () => library.getGroupedBackgroundImages(),
     getGroupedIcons: () => library.getGroupedIcons(),
     getMapStyles: () => styles.getStyles(),
-  }) satisfies Partial<Commands>;
+  }) satisfies Partial<EntryPointFunctions>;

@@ -1,17 +1,16 @@
 import { expect, test, vi } from 'vitest';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
-import { bindEntryPoints } from './bind.ts';
-import type { Commands } from './commandTypes.ts';
+import { bindEntryPoints, type EntryPointFunctions } from './bind.ts';
 
 type Scope = Record<string, (...sent: unknown[]) => unknown>;
 
-function bound(commands: Partial<Commands>, { isOpen = true } = {}) {
+function bound(functions: Partial<EntryPointFunctions>, { isOpen = true } = {}) {
   const scope: Scope = {};
   const { map } = openTestMap('Plan');
-  const quit = vi.fn();
-  bindEntryPoints(scope, commands, { activeMap: () => (isOpen ? map : null), quit });
-  const call = (name: keyof Commands, ...sent: unknown[]) => scope[`orvella_backend_${name}`]?.(...sent);
-  return { call, map, quit };
+  bindEntryPoints(scope, {}, { activeMap: () => (isOpen ? map : null), commands: () => functions });
+  const call = (name: keyof EntryPointFunctions, ...sent: unknown[]) =>
+    scope[`orvella_backend_${name}`]?.(...sent);
+  return { call, map };
 }
 
 test.each([
@@ -39,20 +38,12 @@ test.each([
   ['coreNewMap', ['no JSON', 'id', 'name']],
 ] as const)('%s sent %o fails before anything happens', (name, sent) => {
   const command = vi.fn();
-  const { call, quit } = bound({ [name]: command });
+  const { call } = bound({ [name]: command });
   expect(() => call(name, ...sent)).toThrow();
   expect(command).not.toHaveBeenCalled();
-  expect(quit).not.toHaveBeenCalled();
 });
 
-test('some commands end the interaction first, and none runs without a map', () => {
-  const deleteSelected = vi.fn();
-  const { call, quit } = bound({ deleteSelected, detachSelectedTopics: vi.fn() });
-  call('detachSelectedTopics');
-  expect(quit).not.toHaveBeenCalled();
-  call('deleteSelected');
-  expect(quit.mock.invocationCallOrder[0]).toBeLessThan(deleteSelected.mock.invocationCallOrder[0] ?? 0);
-
+test('nothing runs without a map that it needs', () => {
   const command = vi.fn();
   const closed = bound(
     { undo: command, getCustomProperties: command, coreSaveMap: command },

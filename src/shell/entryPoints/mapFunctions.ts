@@ -5,9 +5,9 @@ import { exportMapStyle } from '../../model/live/styles/styleExport.ts';
 import { toJsonText } from '../../model/records/schema.ts';
 import { mapStyleSchema } from '../../model/records/styleRecords.ts';
 import type { Editor } from '../editor.ts';
-import type { Commands } from './commandTypes.ts';
+import type { EntryPointFunctions } from './bind.ts';
 
-export const mapCommands = ({
+export const mapFunctions = ({
   controller,
   frontEnd,
   handover,
@@ -72,5 +72,5 @@ export const mapCommands = ({
     keepsUnsaved: () => controller.keepsUnsaved,
     isDemoUser: () => settings.isDemoUser,
     isAnonymousUser: () => settings.isAnonymousUser,
-  } satisfies Partial<Commands>;
+  } satisfies Partial<EntryPointFunctions>;
 };

@@ -1,0 +1,62 @@
+/** The texts, notes and links of items, and what the page and hosts ask of the interaction on the map. */
+import { applyRequestedFormats } from '../../importExport/hostFormats.ts';
+import { addRequestedTopics } from '../../importExport/hostTopics.ts';
+import { groupAfter } from '../../model/live/edit.ts';
+import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import type { Editor } from '../editor.ts';
+import type { EntryPointFunctions } from './bind.ts';
+
+/** The commands that add a topic, by the numbers that hosts send. */
+const ADDING = new Map<string, 'addFloating' | 'addSibling' | 'addCallout'>([
+  ['0', 'addFloating'],
+  ['1', 'addSibling'],
+  ['3', 'addCallout'],
+]);
+
+export const textFunctions = ({ hands }: Editor) => {
+  const openText = ({ lastSelectedTopic: topic }: MindMap) => {
+    if (topic) hands().machine.go('TypingState', topic);
+  };
+  /** The undo step that `submitNotes` made last, and what the map was blocked for then: the open notes panel. */
+  let written: { readonly step: object | undefined; readonly blocking: object | undefined } | undefined;
+  /** The page submits an open note repeatedly. All of these changes are grouped into one undo step. */
+  const submitNote = (map: MindMap, html: string, topic: Topic | null | undefined) => {
+    const { blocking } = hands().machine;
+    const { lastStep } = map.stack;
+    const write = () => writeNote(map, html, topic);
+    if (blocking && written?.blocking === blocking) groupAfter(map, written.step, write);
+    else write();
+    if (map.stack.lastStep !== lastStep) written = { step: map.stack.lastStep, blocking };
+  };
+  return {
+    submitText: (_map, text) => hands().machine.submitText(text),
+    enterUserInputMenuState: openText,
+    submitTextThenAddTopicThenEnterUserInputMenuState(map, text, kind = '') {
+      const { machine } = hands();
+      machine.submitText(text);
+      machine.commands[ADDING.get(kind) ?? 'addTopic'](map);
+      openText(map);
+    },
+    submitNotes(map, html, ids) {
+      if (html !== undefined) submitNote(map, html, ids && (map.getTopics(ids)[0] ?? null));
+    },
+    getValueForNotes: (map) => map.lastSelectedTopic?.note.html.getValue() ?? null,
+    changeLinks(map, links, ids) {
+      const topics = ids && map.getTopics(ids);
+      if (topics?.length !== 0) changeLinks(map, links, topics);
+    },
+    getValueForLinks: (map) => map.selectedTopics.at(-1)?.link.getValue() ?? null,
+    konstruktion: addRequestedTopics,
+    modification: applyRequestedFormats,
+
+    enterMultiSimpleSelectState() {
+      hands().machine.quit();
+      hands().machine.go('TouchSelectionState');
+    },
+    enterBlockedState: () => hands().machine.block(),
+    leaveBlockedState: () => hands().machine.unblock(),
+    machinaQuit: () => void hands().machine.quit(),
+  } satisfies Partial<EntryPointFunctions>;
+};
