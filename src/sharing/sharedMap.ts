@@ -97,7 +97,7 @@ export class SharedMap implements SharingChannel {
 
   #follow(changes: MapChange): void {
     this.#former.note(changes);
-    if (changes.cause === 'others') {
+    if (changes.cause === 'sync') {
       this.map.clearance.noteChangeByOthers(changes, ({ id }) => this.#overlapResolver.isPlacedByHand(id));
       return;
     }
@@ -300,7 +300,7 @@ export class SharedMap implements SharingChannel {
     const { places } = this.#updater;
     // When several pictures load at once, topics further down may have been placed before this one had its size.
     const branch = branchWithCallouts(topic);
-    if (!this.#hasToWait) this.map.journal.record(NOT_BY_USER, 'others', () => places.place([], branch));
+    if (!this.#hasToWait) this.map.journal.record(NOT_BY_USER, 'sync', () => places.place([], branch));
   }
 
   /** Called before the map is stored, so that every page would store the same map. */
@@ -308,7 +308,7 @@ export class SharedMap implements SharingChannel {
     if (!this.#hasToWait) this.#outgoing.asOne(() => this.#showNow(true));
     // Items that others have deleted while somebody works on them here are kept, for everybody.
     this.#sendStep(this.#updater.pendingDeletions);
-    this.map.journal.record(NOT_BY_USER, 'others', () => this.#updater.placeTopics());
+    this.map.journal.record(NOT_BY_USER, 'sync', () => this.#updater.placeTopics());
   }
 
   /** The map is not shared any more. */
@@ -319,6 +319,6 @@ export class SharedMap implements SharingChannel {
 
   /** Called when the map was stored for the first time: whoever opens it from now on starts from this record. */
   adoptStored(stored: MapRecord): void {
-    this.map.journal.record(NOT_BY_USER, 'others', () => this.#updater.adoptStored(stored));
+    this.map.journal.record(NOT_BY_USER, 'sync', () => this.#updater.adoptStored(stored));
   }
 }

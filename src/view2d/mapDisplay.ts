@@ -68,7 +68,7 @@ export class MapDisplay implements DisplayLayer {
     const { notes, cause } = changes;
     const { animation } = this.#map.ports.frames;
     // Other users' changes must not interrupt a replay or a moving view.
-    const isAtOnce = cause === 'others' && !this.#running && animation.isAnimating;
+    const isAtOnce = cause === 'sync' && !this.#running && animation.isAnimating;
     const isTooMuch = notes.boxes.size > MAX_MOVING || new Touched([notes]).items.size > MAX_MOVING;
     const stages = isAtOnce || isTooMuch || this.wantsLessMotion() ? [] : stagesOf(changes, this.#map);
     if (stages.length > 0) this.#run({ notes, stages, elapsed: 0 });

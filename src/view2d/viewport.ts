@@ -304,7 +304,7 @@ export class Viewport implements MapScreen {
   keepInSight({ boxes, cause, notes }: MapChange): void {
     const { mapStyles = this.#map.mapStyles } = notes.formerFieldsOf<MindMap>(this.#map);
     if (mapStyles === this.#map.mapStyles) {
-      if (cause !== 'others') this.#moveForStyles = undefined;
+      if (cause !== 'sync') this.#moveForStyles = undefined;
       return;
     }
     const view = this.#goal ?? this.#matrix;

@@ -103,7 +103,7 @@ test('what another user adds meanwhile appears after its parent', () => {
       map,
       newRecord(topicSchema, { guid: idOf(name), refId: host ? idOf(host) : undefined }),
     );
-  map.journal.record(0, 'others', () => {
+  map.journal.record(0, 'sync', () => {
     add('on A', 'A');
     add('on that', 'on A');
     add('apart');
