@@ -97,6 +97,6 @@ it('brings into view what was pasted outside the window', () => {
     made.box.setPosition(new Point(5000, 100));
     return made;
   });
-  map.ports.frames.animation.finishAnimation();
+  map.ports.frames.animation.endUnlessForShow();
   expect(commands.transform(pasted.box.rect.bottomRight).x).toBeLessThan(1000);
 });

@@ -43,7 +43,7 @@ export class QuickTour {
     page.closePanels();
     view.setPlaceMark(null);
     view.resetMatrix();
-    view.map.ports.frames.animation.finishAnimation();
+    view.map.ports.frames.animation.endUnlessForShow();
     this.parts.prepareQuickTour();
     selectionClear(view.map);
     veil.lift(true);

@@ -320,7 +320,7 @@ test('the lens flies to what is tapped or lies on the way of an arrow, and on to
   key('kb_left_down');
   frames.run(100, 20);
   expect(replays.isPlaying).toBe(true);
-  map.ports.frames.animation.stop();
+  map.ports.frames.animation.end();
   expect([isInMiddle('C'), map.lastSelected, replays.isPlaying]).toEqual([true, topic('C'), false]);
 
   key('kb_right_down');

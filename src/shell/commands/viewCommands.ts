@@ -26,7 +26,7 @@ export const viewCommands = ({ hands, ports: { frames }, space, view }: Editor) 
     },
     changeMapStyle,
     render() {
-      frames.animation.stop();
+      frames.animation.end();
       view.redraw();
     },
     skipShadows(isOn) {
