@@ -102,7 +102,8 @@ export class SharedMap implements SharingChannel {
       return;
     }
     this.#overlapResolver.notePlaced(placedBy(changes));
-    if (this.#ownSteps.addChanges(changes)) this.#sendStep();
+    this.#ownSteps.addChanges(changes);
+    if (this.#ownSteps.isComplete) this.#sendStep();
   }
 
   get isOngoing(): boolean {
@@ -115,7 +116,8 @@ export class SharedMap implements SharingChannel {
 
   /** The history has closed a step, or a group of steps. */
   send(edits: EditRecord | readonly EditRecord[]): void {
-    if (this.#ownSteps.addRecords('actions' in edits ? [edits] : edits)) this.#sendStep();
+    this.#ownSteps.addRecords('actions' in edits ? [edits] : edits);
+    if (this.#ownSteps.isComplete) this.#sendStep();
   }
 
   /** Sends what has changed here, and everything about the items in `back`, which brings them back for the others. */
