@@ -115,8 +115,8 @@ export class SharedMap implements SharingChannel {
   }
 
   /** The history has closed a step, or a group of steps. */
-  send(edits: EditRecord | readonly EditRecord[]): void {
-    this.#ownSteps.addRecords('actions' in edits ? [edits] : edits);
+  send(edits: readonly EditRecord[]): void {
+    this.#ownSteps.addRecords(edits);
     if (this.#ownSteps.isComplete) this.#sendStep();
   }
 
