@@ -80,10 +80,7 @@ export function showQuickMenuNear(
       close(map);
       return null;
     }
-    const action = hitTestQuickMenu(map, point);
-    if (action !== overlays.quickMenuAction) {
-      overlays.quickMenuAction = action;
-    }
+    overlays.quickMenuAction = hitTestQuickMenu(map, point);
     return previous;
   }
 
