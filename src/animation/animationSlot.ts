@@ -4,7 +4,7 @@ export interface Tween {
   readonly duration: number;
   /** It only moves the view: what is on the map looks the same in every frame. */
   readonly movesView?: boolean;
-  /** It only changes what frames show, not the map, so `finishAnimation` lets it run on. */
+  /** It only changes what frames show, not the map, so `endUnlessForShow` lets it run on. */
   readonly isForShow?: boolean;
   /** The tween pauses while this returns true. */
   readonly waits?: () => boolean;
@@ -27,7 +27,7 @@ interface SlotOwner {
 }
 
 /**
- * Holds the one running animation of a frame loop. Starting another one, or stopping it, first brings it to its end state, so
+ * Holds the one running animation of a frame loop. Starting another one, or ending it, first brings it to its end state, so
  * that no code ever goes on from a state halfway.
  */
 export class AnimationSlot {
@@ -71,17 +71,17 @@ export class AnimationSlot {
     this.#reportCuts();
   }
 
-  /** Ends the running tween and asks for a frame. Ignored while a tween is being ended already. */
-  stop(): void {
+  /** Brings the running tween to its end state and asks for a frame. Ignored while a tween is being ended already. */
+  end(): void {
     if (this.#ending) return;
     this.#endRunning();
     this.owner.changed();
     this.#reportCuts();
   }
 
-  /** Brings a running animation to its end, for callers that need to know what will be on the screen. */
-  finishAnimation(): void {
-    if (this.#tween && !this.#tween.isForShow) this.stop();
+  /** For callers that need to know how the map will be, and where on the screen. */
+  endUnlessForShow(): void {
+    if (this.#tween && !this.#tween.isForShow) this.end();
   }
 
   /** Moves the animation on by the milliseconds since the last frame; for the frame loop only. */
@@ -92,7 +92,7 @@ export class AnimationSlot {
     const elapsed = this.#elapsed;
     const isSound = this.owner.attempt(() => tween.frame(elapsed));
     if (this.#tween !== tween) return;
-    if (!isSound) this.stop();
+    if (!isSound) this.end();
     else if (elapsed > tween.duration) {
       this.#tween = undefined;
       this.owner.changed();

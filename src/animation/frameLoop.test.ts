@@ -181,8 +181,8 @@ describe('AnimationSlot', () => {
     loop.animation.start(named('b'));
     frames.run(16);
     expect(log).toEqual(['a', 'a end true true', 'b']);
-    loop.animation.finishAnimation();
-    loop.animation.finishAnimation();
+    loop.animation.endUnlessForShow();
+    loop.animation.endUnlessForShow();
     expect(log.slice(3)).toEqual(['b end true true']);
     expect(loop.animation.isAnimating).toBe(false);
   });
@@ -196,7 +196,7 @@ describe('AnimationSlot', () => {
         tween({
           end: () => {
             ended += 1;
-            loop.animation.stop();
+            loop.animation.end();
             step();
           },
         }),
@@ -204,7 +204,7 @@ describe('AnimationSlot', () => {
     };
     step();
     frames.run(16);
-    loop.animation.stop();
+    loop.animation.end();
     expect(ended).toBe(50_000);
     expect(loop.animation.isAnimating).toBe(false);
   });

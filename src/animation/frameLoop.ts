@@ -190,7 +190,7 @@ export class FrameLoop {
   #approachStop(): void {
     this.#framesToStop -= 1;
     if (this.#framesToStop > 0) {
-      this.animation.stop();
+      this.animation.end();
       return;
     }
     this.stop();

@@ -76,7 +76,7 @@ describe('view matrices', () => {
     animateMatrix(loop, Matrix.identity, to, (matrix) => shown.push(matrix));
     frames.run(150, 150);
     expect(shown[0]?.equals(interpolated(Matrix.identity, to, 0.5))).toBe(true);
-    loop.animation.stop();
+    loop.animation.end();
     expect(shown.at(-1)?.equals(to)).toBe(true);
   });
 });

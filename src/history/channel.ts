@@ -11,8 +11,8 @@ export interface SharingChannel {
   readonly isOngoing: boolean;
   /** Whether an undo or redo skips this action of its step, since others have worked on the item after the step. */
   leavesToOthers?(item: MapObject, action: EditAction, deletions: Deletions): boolean;
-  /** Sends one record, or a group that belongs together. The group is empty if its edits have changed nothing. */
-  send(edit: EditRecord | readonly EditRecord[]): void;
+  /** Sends the records of one step, or of a group of steps. A group is empty if its edits have changed nothing. */
+  send(edits: readonly EditRecord[]): void;
 }
 
 /** The channel of a map that nobody shares. */

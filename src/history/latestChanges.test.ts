@@ -37,7 +37,7 @@ test('maps become alike when the changes of properties are told apart from all e
   const told: EditRecord[] = [];
   const mine = openWithHistory(outline, {
     isOngoing: false,
-    send: (edits) => told.push(...('actions' in edits ? [edits] : edits)),
+    send: (edits) => told.push(...edits),
   });
   reparentInPlace(mine.topic('A'), mine.topic('F'));
   select(mine.map, 'B');

@@ -80,7 +80,7 @@ test.each(Object.keys(COMMANDS))('%s, told as text, does the same to a copy of t
   const told: string[] = [];
   const mine = openWithHistory(styledMap(27), {
     isOngoing: false,
-    send: (edits) => told.push(...('actions' in edits ? [edits] : edits).map(writeJson)),
+    send: (edits) => told.push(...edits.map(writeJson)),
   });
   const theirs = openWithHistory(styledMap(27));
   const compare = () => {
@@ -107,7 +107,7 @@ test('an edit that was made elsewhere reaches those who share the map', () => {
   const told: EditRecord[] = [];
   const elsewhere = openWithHistory('C\n  A\n  B', {
     isOngoing: false,
-    send: (edits) => told.push(...('actions' in edits ? [edits] : edits)),
+    send: (edits) => told.push(...edits),
   });
   COMMANDS.moveSeveral?.(elsewhere, new SeededRandom(3));
   COMMANDS.createTopic?.(elsewhere, new SeededRandom(3));

@@ -38,8 +38,8 @@ function history() {
   const alert = vi.fn();
   const channel = {
     isOngoing: true,
-    send: (edit: EditRecord | readonly EditRecord[]) => {
-      sent.push('actions' in edit ? edit.kind : edit.length);
+    send: (edits: readonly EditRecord[]) => {
+      sent.push(edits.length === 1 ? edits[0]?.kind : edits.length);
     },
   };
   const stack = new UndoRedoStack({

@@ -124,13 +124,12 @@ export class UndoRedoStack implements EditStack {
     const before = this.#isGroupContinued ? this.#records[this.#groupStart - 1] : undefined;
     const group = this.#records.slice(this.#groupStart, this.#index);
     this.#groupStart = undefined;
-    const [only] = group;
-    const joined = before && only ? [before, ...group] : group;
+    const joined = before && group.length > 0 ? [before, ...group] : group;
     if (joined.length > 1) {
       for (const record of joined.slice(1)) record.gluedBackward = true;
       for (const record of joined.slice(0, -1)) record.gluedForward = true;
     }
-    this.channel.send(only && group.length === 1 ? only : group);
+    this.channel.send(group);
     return joined.length > 1 ? joined.length : 0;
   }
 
@@ -148,7 +147,7 @@ export class UndoRedoStack implements EditStack {
    */
   replay(record: HistoryRecord): boolean {
     if (!isMain(record)) return false;
-    this.channel.send(this.#apply(HistoryMode.replay, record));
+    this.channel.send([this.#apply(HistoryMode.replay, record)]);
     return true;
   }
 
@@ -166,8 +165,7 @@ export class UndoRedoStack implements EditStack {
       this.#undoState = undefined;
       return this.#apply(mode, record);
     });
-    const [only] = applied;
-    this.channel.send(only && applied.length === 1 ? only : applied);
+    this.channel.send(applied);
   }
 
   /** The next record on the way, with all that is glued to it, in the order in which they will be applied. */
@@ -212,7 +210,7 @@ export class UndoRedoStack implements EditStack {
       this.#records.push(open.record);
       this.#index += 1;
     }
-    if (this.#groupStart === undefined) this.channel.send(open.record);
+    if (this.#groupStart === undefined) this.channel.send([open.record]);
   }
 }
 

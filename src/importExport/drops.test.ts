@@ -142,7 +142,7 @@ test('files that cannot be shown become a name or an address, and never replace 
 
 const IMPORTS = Object.values<Control>(CONTROLS).filter(({ imports }) => imports);
 
-test.each(['Page (.html)', ...IMPORTS.map(({ name }) => name)])(
+test.each(['Page (.html)', 'Damaged map (.jsonl)', ...IMPORTS.map(({ name }) => name)])(
   'a dropped file of the kind %s makes a hint that it can be opened',
   async (name) => {
     const fileName = `Trip${/\.\w+/.exec(name)}`;

@@ -47,7 +47,7 @@ interface DropParts {
 
 /** Hints for files that "Open" can read, by their names. */
 const OPENED: readonly (readonly [RegExp, string])[] = [
-  [/\.(ovmx|mm|opml|txt)$/i, '"Open" in the menu makes a map of it.'],
+  [/\.(ovmx|jsonl|mm|opml|txt)$/i, '"Open" in the menu makes a map of it.'],
   [/\.(html?|json)$/i, '"Open" in the menu makes a map of it if it was exported from one.'],
 ];
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { Boundary } from '../model/live/items/boundary.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { fullMap } from '../model/records/testing/fullMap.ts';
 import { leftOut } from './leftOut.ts';
@@ -14,4 +15,12 @@ test.each([
   const { map, topic } = openTestMap('C\n  A');
   if (type !== 'txt') topic('A').link.setValue('mailto:ada@example.org');
   expect(leftOut(map, type)).toBeUndefined();
+});
+
+test('a FreeMind file has room for one boundary around a topic', () => {
+  const { map, topic } = openTestMap('C\n  A');
+  new Boundary(map, [topic('A')]);
+  expect(leftOut(map, 'free')).toBeUndefined();
+  new Boundary(map, [topic('A')]);
+  expect(leftOut(map, 'free')).toBe('Left out of the copy: some boundaries.');
 });

@@ -43,6 +43,8 @@ const LEFT_OUT: Readonly<Record<keyof typeof exporters | 'txt' | 'page', Losses>
   },
   free: {
     callouts,
+    // A node has room for only one.
+    'some boundaries': ({ topics }) => topics.some((topic) => topic.boundaries.length > 1),
     'some relationships': (map) =>
       map.relationships.some(
         ({ ref1, ref2 }) => ![ref1, ref2].every((end) => isTopic(end) && !end.isCallout),

@@ -10,6 +10,7 @@ import { clamp } from '../foundation/geometry/numbers.ts';
 import { copyPoints, Point } from '../foundation/geometry/point.ts';
 import { Rect } from '../foundation/geometry/rect.ts';
 import { OutlinePath, polygonPath, rectPath, roundedRectPath } from './outlinePath.ts';
+import { BoundaryShape } from './shapeNumbers.ts';
 
 interface Figure {
   center: Point;
@@ -27,19 +28,6 @@ export interface BoundaryOutline extends Figure {
   /** A polygon with few corners, all of it inside the figure; empty for a bracket, which lies beside its members. */
   inner: Point[];
 }
-
-/** The stored numbers of the shapes; any other one has curved lines, and a sheared arc looks like an arc. */
-const SHAPE = {
-  straightLines: 1,
-  roundedRectangle: 2,
-  rectangle: 3,
-  waves: 4,
-  scallops: 5,
-  zigZag: 6,
-  bracket: 7,
-  arc: 8,
-  shearedArc: 9,
-} as const;
 
 /** How far the outline stays away from what it surrounds. */
 const OUTER_MARGIN = 11;
@@ -263,19 +251,24 @@ const aroundBox: Surround = (members) => {
 
 const besideBox: Surround = (members) => [aroundBox(members)[0], []];
 
-const SHAPES: Record<number, [Surround, Build]> = {
-  [SHAPE.straightLines]: [aroundHull, straightLines],
-  [SHAPE.roundedRectangle]: [aroundBox, roundedRectangle],
-  [SHAPE.rectangle]: [aroundBox, rectangle],
-  [SHAPE.waves]: [aroundWiderHull, waves],
-  [SHAPE.scallops]: [aroundWiderHull, scallops],
-  [SHAPE.zigZag]: [aroundWiderHull, zigZag],
-  [SHAPE.bracket]: [besideBox, bracket],
-  [SHAPE.arc]: [besideBox, arc],
-  [SHAPE.shearedArc]: [besideBox, arc],
-};
+const SHAPES: Readonly<Record<number, [Surround, Build]>> = {
+  [BoundaryShape.curvedLinesBoundaryShape]: [aroundHull, curvedLines],
+  [BoundaryShape.straightLinesBoundaryShape]: [aroundHull, straightLines],
+  [BoundaryShape.roundedRectangleBoundaryShape]: [aroundBox, roundedRectangle],
+  [BoundaryShape.rectangleBoundaryShape]: [aroundBox, rectangle],
+  [BoundaryShape.wavesBoundaryShape]: [aroundWiderHull, waves],
+  [BoundaryShape.scallopsBoundaryShape]: [aroundWiderHull, scallops],
+  [BoundaryShape.zigZagBoundaryShape]: [aroundWiderHull, zigZag],
+  [BoundaryShape.bracketBoundaryShape]: [besideBox, bracket],
+  [BoundaryShape.arcBoundaryShape]: [besideBox, arc],
+  [BoundaryShape.shearedArcBoundaryShape]: [besideBox, arc],
+  [BoundaryShape.curveBoundaryShape]: [aroundHull, curvedLines],
+} satisfies Record<BoundaryShape, [Surround, Build]>;
 
-/** `members` are the corners of the topics, and the outer points of the boundaries, that lie inside. */
+/**
+ * `members` are the corners of the topics, and the outer points of the boundaries, that lie inside. A shape of an unknown number
+ * has curved lines.
+ */
 export function boundaryOutline(shape: number, members: readonly Point[]): BoundaryOutline {
   const [surround, build] = SHAPES[shape] ?? [aroundHull, curvedLines];
   const [outer, inner] = surround(members);

@@ -8,6 +8,7 @@ import { Point } from '../foundation/geometry/point.ts';
 import { closestPoint } from '../foundation/geometry/polyline.ts';
 import { areClose } from './connector.ts';
 import { OutlinePath, polygonPath, polylinePath } from './outlinePath.ts';
+import { TieShape } from './shapeNumbers.ts';
 
 export interface Tie {
   /** Where it leaves the parent. */
@@ -27,9 +28,6 @@ interface TieGeometry {
   wide(tie: Tie, width: number): OutlinePath;
   hit(tie: Tie, point: Point, minDist: number): Point | null;
 }
-
-/** The stored numbers of the tie shapes; any other one, as `noTieShape` (5), draws nothing. */
-const SHAPE = { curve: 0, elbow: 1, roundedElbow: 2, angle: 3, straight: 4 } as const;
 
 /** An elbow runs level into the topic for this long. */
 export const ELBOW_END = 10;
@@ -193,34 +191,36 @@ const isNearlyHorizontal = ({ from, to, vertical }: Tie) => !vertical && areClos
 
 const hitElbow: TieGeometry['hit'] = (tie, point, minDist) => closestPoint(elbowLine(tie), point, minDist);
 
-const SHAPES: Record<number, TieGeometry> = {
-  [SHAPE.curve]: {
+/** No tie, and any number that is not here, draws nothing. */
+const SHAPES: Readonly<Record<number, TieGeometry | null>> = {
+  [TieShape.curveTieShape]: {
     thin: thinCurve,
     wide: curvedBand,
     hit: (tie, point, minDist) => hitCurve(tie.from, ...curveControls(tie), tie.to, point, minDist),
   },
-  [SHAPE.elbow]: {
+  [TieShape.elbowTieShape]: {
     thin: (tie) => polylinePath(elbowLine(tie)),
     wide: (tie, width) => elbowBand(tie, width / 2, width / 2 + 0.5),
     hit: hitElbow,
   },
-  [SHAPE.roundedElbow]: {
+  [TieShape.roundedElbowTieShape]: {
     thin: (tie) => (isNearlyHorizontal(tie) ? polylinePath(elbowLine(tie)) : roundedElbow(tie)),
     wide: (tie, width) =>
       isNearlyHorizontal(tie) ? elbowBand(tie, width / 2, width / 2) : roundedElbow(tie),
     hit: hitElbow,
   },
-  [SHAPE.angle]: {
+  [TieShape.angleTieShape]: {
     thin: (tie) => polylinePath(angleLine(tie)),
     wide: angleBand,
     hit: (tie, point, minDist) => closestPoint(angleLine(tie), point, minDist),
   },
-  [SHAPE.straight]: {
+  [TieShape.straightTieShape]: {
     thin: (tie) => polylinePath([tie.from, tie.to]),
     wide: straightBand,
     hit: (tie, point, minDist) => closestPoint([tie.from, tie.to], point, minDist),
   },
-};
+  [TieShape.noTieShape]: null,
+} satisfies Record<TieShape, TieGeometry | null>;
 
 /** What to draw for a tie: fill a closed path, stroke an open one at the tie's width. Null draws nothing. */
 export function tiePath(shape: number, tie: Tie, width: number): OutlinePath | null {

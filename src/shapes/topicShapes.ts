@@ -14,8 +14,8 @@ import {
   roundedRectPath,
   type Side,
 } from './outlinePath.ts';
+import { TopicShape } from './shapeNumbers.ts';
 import * as figures from './topicFigures.ts';
-import { TopicShape } from './topicShapeNumbers.ts';
 
 /** A line drawn over a topic, or under it: a closed path is filled as well. */
 export interface OverStroke {
@@ -120,7 +120,7 @@ const process = (dx: number): ShapeGeometry => ({
   overStroke: (_rect, inner, lineThick) => ({ path: figures.linesOfProcess(inner), width: lineThick }),
 });
 
-const SHAPES: Readonly<Record<TopicShape, ShapeGeometry>> = {
+const SHAPES: Readonly<Record<number, ShapeGeometry>> = {
   [TopicShape.automaticShape]: roundedRectangle,
   [TopicShape.roundedRectangleShape]: roundedRectangle,
   [TopicShape.roundedRectangleCalloutShape]: roundedRectangle,
@@ -230,10 +230,9 @@ const SHAPES: Readonly<Record<TopicShape, ShapeGeometry>> = {
       width: 1,
     }),
   },
-};
+} satisfies Record<TopicShape, ShapeGeometry>;
 
 export const isTopicShape = (shape: number): boolean => shape in SHAPES;
 
 /** A number that this table doesn't know looks like a rounded rectangle. */
-export const topicShape = (shape: number): ShapeGeometry =>
-  (SHAPES as Readonly<Record<number, ShapeGeometry>>)[shape] ?? roundedRectangle;
+export const topicShape = (shape: number): ShapeGeometry => SHAPES[shape] ?? roundedRectangle;

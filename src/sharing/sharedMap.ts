@@ -97,12 +97,13 @@ export class SharedMap implements SharingChannel {
 
   #follow(changes: MapChange): void {
     this.#former.note(changes);
-    if (changes.cause === 'others') {
+    if (changes.cause === 'sync') {
       this.map.clearance.noteChangeByOthers(changes, ({ id }) => this.#overlapResolver.isPlacedByHand(id));
       return;
     }
     this.#overlapResolver.notePlaced(placedBy(changes));
-    if (this.#ownSteps.addChanges(changes)) this.#sendStep();
+    this.#ownSteps.addChanges(changes);
+    if (this.#ownSteps.isComplete) this.#sendStep();
   }
 
   get isOngoing(): boolean {
@@ -114,8 +115,9 @@ export class SharedMap implements SharingChannel {
   }
 
   /** The history has closed a step, or a group of steps. */
-  send(edits: EditRecord | readonly EditRecord[]): void {
-    if (this.#ownSteps.addRecords('actions' in edits ? [edits] : edits)) this.#sendStep();
+  send(edits: readonly EditRecord[]): void {
+    this.#ownSteps.addRecords(edits);
+    if (this.#ownSteps.isComplete) this.#sendStep();
   }
 
   /** Sends what has changed here, and everything about the items in `back`, which brings them back for the others. */
@@ -300,7 +302,7 @@ export class SharedMap implements SharingChannel {
     const { places } = this.#updater;
     // When several pictures load at once, topics further down may have been placed before this one had its size.
     const branch = branchWithCallouts(topic);
-    if (!this.#hasToWait) this.map.journal.record(NOT_BY_USER, 'others', () => places.place([], branch));
+    if (!this.#hasToWait) this.map.journal.record(NOT_BY_USER, 'sync', () => places.place([], branch));
   }
 
   /** Called before the map is stored, so that every page would store the same map. */
@@ -308,7 +310,7 @@ export class SharedMap implements SharingChannel {
     if (!this.#hasToWait) this.#outgoing.asOne(() => this.#showNow(true));
     // Items that others have deleted while somebody works on them here are kept, for everybody.
     this.#sendStep(this.#updater.pendingDeletions);
-    this.map.journal.record(NOT_BY_USER, 'others', () => this.#updater.placeTopics());
+    this.map.journal.record(NOT_BY_USER, 'sync', () => this.#updater.placeTopics());
   }
 
   /** The map is not shared any more. */
@@ -319,6 +321,6 @@ export class SharedMap implements SharingChannel {
 
   /** Called when the map was stored for the first time: whoever opens it from now on starts from this record. */
   adoptStored(stored: MapRecord): void {
-    this.map.journal.record(NOT_BY_USER, 'others', () => this.#updater.adoptStored(stored));
+    this.map.journal.record(NOT_BY_USER, 'sync', () => this.#updater.adoptStored(stored));
   }
 }

@@ -102,7 +102,7 @@ export function createMapView({ settings, host, errors, identity, activeMap, han
     partsFor(map) {
       // Sends `onChangedHistory` again, which refreshes an open panel: changes by others add no undo step here.
       map.journal.onChange((changes) => {
-        if (changes.cause === 'others') toldUndoState = undefined;
+        if (changes.cause === 'sync') toldUndoState = undefined;
         const words = viewWords(changes, map);
         if (words) frontEnd.onBackendEvent('onStepNews', words);
       });
@@ -114,7 +114,7 @@ export function createMapView({ settings, host, errors, identity, activeMap, han
       });
       // `onChangeLast` calls after all `onChange` listeners, when the topics already have their new sizes.
       map.journal.onChangeLast((changes) => {
-        if (changes.cause !== 'others' || handsIfCreated()?.machine.isIdle) screen.keepInSight(changes);
+        if (changes.cause !== 'sync' || handsIfCreated()?.machine.isIdle) screen.keepInSight(changes);
       });
       return { stack: createHistory(map, (text) => alert(text)), screen };
     },

@@ -26,7 +26,7 @@ const OF_OTHERS: ReadonlySet<keyof PageNotices | keyof PageEvents> = new Set([
 /** Passes events of the open map to the page. On iOS the host draws the toolbars, so it gets some of them instead. */
 export function eventsToPage({ settings, host, frontEnd, activeMap }: Listeners): PageNotices {
   const mayTell = (name: keyof PageNotices | keyof PageEvents) =>
-    OF_OTHERS.has(name) || !activeMap()?.journal.isByOthers;
+    OF_OTHERS.has(name) || !activeMap()?.journal.isSyncing;
   return {
     onSelectionChanged() {
       if (!mayTell('onSelectionChanged')) return;

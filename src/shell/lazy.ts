@@ -77,8 +77,7 @@ export function lateParts(
 
 /**
  * The code that stores pictures in the map itself loads only on pages without a service, and in native apps. It loads there at
- * the
- * start: whoever drops a picture later may be offline.
+ * the start: whoever drops a picture later may be offline.
  */
 export function lazyUploads(
   { isInWebView, standsAlone }: Settings,

@@ -25,5 +25,5 @@ export function showMap(
   // The tools that the page shows only now may cover the middle.
   screen.keepMiddle();
   screen.showOpened();
-  ports.frames.animation.finishAnimation();
+  ports.frames.animation.endUnlessForShow();
 }

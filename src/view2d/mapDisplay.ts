@@ -60,7 +60,7 @@ export class MapDisplay implements DisplayLayer {
 
   /** Ends all animations, so that the map's real state is shown. */
   endAnimations(): void {
-    if (this.#running) this.#map.ports.frames.animation.stop();
+    if (this.#running) this.#map.ports.frames.animation.end();
     this.#fillFrame = null;
   }
 
@@ -68,11 +68,11 @@ export class MapDisplay implements DisplayLayer {
     const { notes, cause } = changes;
     const { animation } = this.#map.ports.frames;
     // Other users' changes must not interrupt a replay or a moving view.
-    const isAtOnce = cause === 'others' && !this.#running && animation.isAnimating;
+    const isAtOnce = cause === 'sync' && !this.#running && animation.isAnimating;
     const isTooMuch = notes.boxes.size > MAX_MOVING || new Touched([notes]).items.size > MAX_MOVING;
     const stages = isAtOnce || isTooMuch || this.wantsLessMotion() ? [] : stagesOf(changes, this.#map);
     if (stages.length > 0) this.#run({ notes, stages, elapsed: 0 });
-    else if (this.#running?.notes && isOvertaken(this.#running.notes, changes)) animation.stop();
+    else if (this.#running?.notes && isOvertaken(this.#running.notes, changes)) animation.end();
   }
 
   /** Fades in a picture that has loaded late, unless something else is being animated: then it appears at once. */

@@ -191,7 +191,7 @@ export class Viewport implements MapScreen {
   }
 
   randomVisiblePoint(): MapPoint {
-    this.#map.ports.frames.animation.finishAnimation();
+    this.#map.ports.frames.animation.endUnlessForShow();
     const { left, top, width, height } = this.visibleArea;
     const within = (start: number, length: number) => start + length * (0.05 + 0.9 * random.next());
     return new Point(within(left, width), within(top, height));
@@ -318,7 +318,7 @@ export class Viewport implements MapScreen {
   keepInSight({ boxes, cause, notes }: MapChange): void {
     const { mapStyles = this.#map.mapStyles } = notes.formerFieldsOf<MindMap>(this.#map);
     if (mapStyles === this.#map.mapStyles) {
-      if (cause !== 'others') this.#moveForStyles = undefined;
+      if (cause !== 'sync') this.#moveForStyles = undefined;
       return;
     }
     const view = this.#goal ?? this.#matrix;
@@ -385,7 +385,7 @@ export class Viewport implements MapScreen {
    */
   keepMiddle(): void {
     // Stopping an animation moves the view to its end.
-    if (this.#goal) this.#map.ports.frames.animation.stop();
+    if (this.#goal) this.#map.ports.frames.animation.end();
     const offset = this.freeMiddle.minus(this.#restingOrigin);
     this.#restingOrigin = this.freeMiddle;
     const away = this.#moveForPanel?.to.equals(this.#matrix) ? this.#moveForPanel : undefined;
@@ -466,7 +466,7 @@ export class Viewport implements MapScreen {
     const here = this.#matrix;
     const to = target(this.#goal ?? here);
     if (this.wantsLessMotion()) {
-      this.#map.ports.frames.animation.stop();
+      this.#map.ports.frames.animation.end();
       this.setMatrix(to);
       onEnd?.();
       return;
@@ -487,7 +487,7 @@ export class Viewport implements MapScreen {
   #stopGliding(): void {
     if (!this.#goal) return;
     const here = this.#matrix;
-    this.#map.ports.frames.animation.stop();
+    this.#map.ports.frames.animation.end();
     this.setMatrix(here);
   }
 }

@@ -128,7 +128,7 @@ export async function measure(count: number): Promise<Record<string, number>> {
     edit(map, PropertyId.property_Change_Topic_Text, () => topic.text.editValue(`text ${run}`));
     drawMap(surface.pen, map, near);
     map.stack.undo();
-    ports.frames.animation.stop();
+    ports.frames.animation.end();
     drawMap(surface.pen, map, near);
   });
   const saving = await timeOf(() => {

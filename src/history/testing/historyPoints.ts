@@ -22,7 +22,7 @@ export class HistoryPoints {
     const channel: SharingChannel = {
       isOngoing: true,
       send: (edits) => {
-        const last = [edits].flat().at(-1);
+        const last = edits.at(-1);
         if (last && last === this.#opened.stack.lastStep) this.#closed += 1;
       },
     };

@@ -51,7 +51,7 @@ export function openShared(stored: MapRecord | string): SharedCopies {
       isOngoing: true,
       leavesToOthers: (...asked) => shared.leavesToOthers(...asked),
       send(edits) {
-        sent.push(...('actions' in edits ? [edits] : edits));
+        sent.push(...edits);
         shared.send(edits);
       },
     });

@@ -189,7 +189,7 @@ export class StateMachine {
 
   /** Asks the current state to give up what it is doing. */
   quit(): boolean {
-    return this.invoke('quit', 'quit');
+    return this.invoke('quit');
   }
 
   /** Whether other users' changes to this item have to wait, as the user is working on it. Without an item: whether all have. */

@@ -115,7 +115,7 @@ describe('a button of the quick menu', () => {
     ['the press is lost', ({ machine }) => machine.cancelPress()],
     [
       'somebody else deletes its item',
-      ({ map, topic }) => map.journal.record(0, 'others', () => removeItem(topic('A'))),
+      ({ map, topic }) => map.journal.record(0, 'sync', () => removeItem(topic('A'))),
     ],
   ])('closes with its menu when %s', (_, happen) => {
     const hands = press(createTopicByDrag);

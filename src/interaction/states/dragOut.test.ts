@@ -171,7 +171,7 @@ describe('a relationship that waits for its second end', () => {
       selectOnly(map, topic('A'));
       if (state === 'DragCreateRelationshipState') machine.go(state, topic('A'));
       else machine.go(state);
-      map.journal.record(0, 'others', () => removeItem(topic('A')));
+      map.journal.record(0, 'sync', () => removeItem(topic('A')));
       expect(machine.isInState(state)).toBe(false);
       if (state === 'HoverCreateRelationshipState') expect(log.at(-1)).toBe('next step: null');
     },

@@ -277,7 +277,7 @@ it('a tap on the empty map closes the menu that the mouse has opened', () => {
 describe('the menu of a finger', () => {
   const way = new Point(0, 50);
   const takeElsewhere = ({ map, topic }: Opened) =>
-    map.journal.record(0, 'others', () => moveBy([topic('F')], way));
+    map.journal.record(0, 'sync', () => moveBy([topic('F')], way));
 
   it('follows its topic when another user moves it, and closes when the topic is deleted', () => {
     const hands = open();
@@ -286,7 +286,7 @@ describe('the menu of a finger', () => {
     const before = map.overlays.quickMenu;
     takeElsewhere(hands);
     expect(before && map.overlays.quickMenu?.minus(before)).toEqual(way);
-    map.journal.record(0, 'others', () => removeItem(topic('F')));
+    map.journal.record(0, 'sync', () => removeItem(topic('F')));
     expect(isMenuShown(hands)).toBe(false);
   });
 

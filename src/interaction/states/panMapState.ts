@@ -58,7 +58,7 @@ export class PanMapState extends InteractionState {
 
   /** Stops the flight, so that the map is still when the next state begins. */
   override onExit(): void {
-    if (this.#isFlying) this.map.ports.frames.animation.stop();
+    if (this.#isFlying) this.map.ports.frames.animation.end();
   }
 
   override onPressCancel(): void {
@@ -66,14 +66,14 @@ export class PanMapState extends InteractionState {
   }
 
   override touch(args: GestureArgs): void {
-    if (this.#isFlying) this.map.ports.frames.animation.stop();
+    if (this.#isFlying) this.map.ports.frames.animation.end();
     if (this.signal.aborted) this.machine.dispatch('touch', args);
     else super.touch(args);
   }
 
   shortcut(args: ShortcutArgs): void {
     if (!this.#isFlying) return;
-    this.map.ports.frames.animation.stop();
+    this.map.ports.frames.animation.end();
     this.machine.dispatch('shortcut', args);
   }
 

@@ -51,7 +51,7 @@ describe('text input', () => {
     click('A');
     type('F2');
     const { rect } = topic('A').box;
-    map.journal.record(0, 'others', () => rect.setPosition(new Point(5000, 100)));
+    map.journal.record(0, 'sync', () => rect.setPosition(new Point(5000, 100)));
     comeToRest();
     const middle = machine.viewport.pageFromMap(rect.getCenter());
     expect([log.at(-1), middle.x < 1000]).toEqual([`text box goes to ${middle}`, true]);

@@ -45,7 +45,7 @@ export class QuickTour {
     page.closePanels();
     setPlaceMark(map, null);
     viewport.resetMatrix();
-    map.ports.frames.animation.finishAnimation();
+    map.ports.frames.animation.endUnlessForShow();
     this.parts.prepareQuickTour();
     selectionClear(map);
     veil.lift(true);

@@ -21,7 +21,8 @@ export interface Flight {
 export interface MapChange {
   /** The kind of edit. */
   readonly kind: number;
-  readonly cause: 'edit' | 'undo' | 'redo' | 'others';
+  /** A sync brings the map to what all pages share: mostly after edits by others, but also after steps of this page. */
+  readonly cause: 'edit' | 'undo' | 'redo' | 'sync';
   readonly flight?: Flight | undefined;
   /** Includes automatic values that have changed because other values did. */
   readonly cells: ReadonlyMap<Property<unknown>, CellBefore>;
@@ -70,7 +71,7 @@ export class MapJournal {
     return this.#notes ?? this.#outsideEdits;
   }
 
-  /** Whether an edit, an undo or redo, or a change by others is under way. */
+  /** Whether an edit, an undo or redo, or a sync is under way. */
   get isInEdit(): boolean {
     return this.#notes !== undefined;
   }
@@ -111,9 +112,9 @@ export class MapJournal {
     return () => this.#lastListeners.delete(listener);
   }
 
-  /** Whether the change under way comes from others. */
-  get isByOthers(): boolean {
-    return this.#current?.cause === 'others';
+  /** Whether the change under way is a sync, and no command of this page's user. */
+  get isSyncing(): boolean {
+    return this.#current?.cause === 'sync';
   }
 
   /** Records what the work changes. Within another change, it counts as a part of that one. */

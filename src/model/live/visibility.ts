@@ -35,7 +35,7 @@ const workedOn = ({ selectedItems }: MindMap) => withDependencies(selectedItems.
 /** Leaves no trace in the history: the command that calls it records what is to be undone. */
 export function setIsCollapsed(topic: Topic, isCollapsed: boolean, isAutomatic = false): void {
   const { map, children, collapsed } = topic;
-  const inUse = isCollapsed && map.journal.isByOthers ? workedOn(map) : new Set<MapItem>();
+  const inUse = isCollapsed && map.journal.isSyncing ? workedOn(map) : new Set<MapItem>();
   if (children.some((child) => inUse.has(child))) keepUnfolded(topic);
   else map.unfoldedHere.delete(topic);
   collapsed.setValue(isCollapsed, isAutomatic);
@@ -62,7 +62,7 @@ function keepUnfolded(topic: Topic): void {
 /** Hides on this page, too, what others have folded. */
 export function foldHere(topic: Topic): void {
   const { journal, unfoldedHere } = topic.map;
-  journal.record(EditKind.property_Change_Topic_IsCollapsed, 'others', () => {
+  journal.record(EditKind.property_Change_Topic_IsCollapsed, 'sync', () => {
     unfoldedHere.delete(topic);
     if (isAlive(topic)) refreshVisibility(topic);
   });
@@ -74,7 +74,7 @@ export function unfoldAroundSelection(map: MindMap): void {
   const folded = [...inUse]
     .filter(isTopic)
     .filter(({ isFolded, children }) => isFolded && children.some((child) => inUse.has(child)));
-  map.journal.record(EditKind.property_Change_Topic_IsCollapsed, 'others', () => {
+  map.journal.record(EditKind.property_Change_Topic_IsCollapsed, 'sync', () => {
     for (const topic of folded) {
       keepUnfolded(topic);
       refreshVisibility(topic);

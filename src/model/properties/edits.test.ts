@@ -31,7 +31,7 @@ test('the number of an edit tells what it does and how it is taken back', () => 
     'blend',
     'atOnce',
   ]);
-  expect([animationNameOf(191, 'undo'), animationNameOf(1009, 'others')]).toEqual([
+  expect([animationNameOf(191, 'undo'), animationNameOf(1009, 'sync')]).toEqual([
     'fadeMovedBranches',
     'atOnce',
   ]);

@@ -251,9 +251,9 @@ export const movesOrReparents = (kind: number): boolean => isAbout(kind, 'places
 /** Whether the edit only changes recorded views, so that the map looks the same. */
 export const changesOnlyViews = (kind: number): boolean => isAbout(kind, 'views');
 
-export function animationNameOf(kind: number, cause: 'edit' | 'undo' | 'redo' | 'others'): AnimationName {
+export function animationNameOf(kind: number, cause: 'edit' | 'undo' | 'redo' | 'sync'): AnimationName {
   const { edited, replayed, others } = BY_KIND.get(kind)?.shown ?? AT_ONCE;
-  if (cause === 'others') return others;
+  if (cause === 'sync') return others;
   return cause === 'edit' ? edited : replayed;
 }
 

@@ -3,8 +3,8 @@
  * stands.
  */
 
-/** The outline of a topic. Its numbers stand in `shapes`, which comes before this folder and so can't import them from here. */
-export { TopicShape } from '../../shapes/topicShapeNumbers.ts';
+/** These stand in `shapes`, which comes before this folder and so can't import them from here. */
+export { BoundaryShape, TieShape, TopicShape } from '../../shapes/shapeNumbers.ts';
 
 /** What kind of topic it is; a map style also files its topic entries by it. */
 export enum TopicType {
@@ -13,16 +13,6 @@ export enum TopicType {
   topicElement = 2,
   calloutElement = 3,
   floatingElement = 4,
-}
-
-/** The connector between a topic and its parent. */
-export enum TieShape {
-  curveTieShape = 0,
-  elbowTieShape = 1,
-  roundedElbowTieShape = 2,
-  angleTieShape = 3,
-  straightTieShape = 4,
-  noTieShape = 5,
 }
 
 /** How a map or a topic places its children; new maps use free placement. */
@@ -132,20 +122,6 @@ export enum DependencyType {
   startToFinish = 1,
   startToStart = 2,
   finishToFinish = 3,
-}
-
-export enum BoundaryShape {
-  curvedLinesBoundaryShape = 0,
-  straightLinesBoundaryShape = 1,
-  roundedRectangleBoundaryShape = 2,
-  rectangleBoundaryShape = 3,
-  wavesBoundaryShape = 4,
-  scallopsBoundaryShape = 5,
-  zigZagBoundaryShape = 6,
-  bracketBoundaryShape = 7,
-  arcBoundaryShape = 8,
-  shearedArcBoundaryShape = 9,
-  curveBoundaryShape = 10,
 }
 
 /** How the background picture covers the map. */

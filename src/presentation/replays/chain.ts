@@ -18,7 +18,7 @@ export interface Chain {
  * displaced the chain, that one has started by then, so `onEnd` may start the chain anew, or anything else.
  */
 export function runChain(
-  slot: Pick<AnimationSlot, 'start' | 'stop'>,
+  slot: Pick<AnimationSlot, 'start' | 'end'>,
   steps: Iterable<ChainStep>,
   onEnd: (how: ChainEnd) => void,
 ): Chain {
@@ -53,7 +53,7 @@ export function runChain(
     stop() {
       if (!isRunning) return;
       cutBy = 'stopped';
-      slot.stop();
+      slot.end();
     },
   };
 }

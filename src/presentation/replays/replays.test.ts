@@ -100,7 +100,7 @@ test('what another user adds meanwhile appears after its parent', () => {
       map,
       newRecord(topicSchema, { guid: idOf(name), refId: host ? idOf(host) : undefined }),
     );
-  map.journal.record(0, 'others', () => {
+  map.journal.record(0, 'sync', () => {
     add('on A', 'A');
     add('on that', 'on A');
     add('apart');
@@ -331,7 +331,7 @@ test('the lens flies to what is tapped or lies on the way of an arrow, and on to
   key('kb_left_down');
   frames.run(100, 20);
   expect(replays.isPlaying).toBe(true);
-  map.ports.frames.animation.stop();
+  map.ports.frames.animation.end();
   expect([isInMiddle('C'), map.lastSelected, replays.isPlaying]).toEqual([true, topic('C'), false]);
 
   key('kb_right_down');

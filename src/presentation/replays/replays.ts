@@ -41,7 +41,7 @@ export class Replays {
 
   /** Ends whatever is shown because something else begins on the map. The page is told that a replay has ended. */
   interrupt(map: MindMap): void {
-    if (this.isPlaying) map.ports.frames.animation.stop();
+    if (this.isPlaying) map.ports.frames.animation.end();
     this.endSway();
   }
 
@@ -95,7 +95,7 @@ export class Replays {
   #play({ ports }: MindMap, begin: (wantsLessMotion: boolean) => Chain): void {
     this.stop();
     // Flights begin at the present view, so an animation that still moves it must end first.
-    ports.frames.animation.finishAnimation();
+    ports.frames.animation.endUnlessForShow();
     this.#chain = begin(this.#parts.wantsLessMotion());
   }
 }

@@ -9,7 +9,7 @@ import { type Chain, type ChainStep, runChain } from '../replays/chain.ts';
 const LEG_MS = 2000;
 
 interface FlightParts {
-  readonly slot: Pick<AnimationSlot, 'start' | 'stop'>;
+  readonly slot: Pick<AnimationSlot, 'start' | 'end'>;
   readonly camera: PosedObject;
   /** If false, the camera jumps from place to place, for people who want less motion. */
   readonly glides: boolean;

@@ -132,7 +132,7 @@ export class Stage {
       this.loop.needsRender();
     };
     const forget = map.journal.onChange(({ kind, cause }) => {
-      if (cause !== 'others' && changesOnlyViews(kind)) return;
+      if (cause !== 'sync' && changesOnlyViews(kind)) return;
       clearTimeout(timer);
       timer = setTimeout(() => update().catch(this.#parts.report), REBUILD_DELAY);
     });

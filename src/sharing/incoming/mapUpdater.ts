@@ -136,7 +136,7 @@ export class MapUpdater {
   /** Returns the topics that have moved, grown or become visible. */
   update(kind: number, changed: Iterable<ValueKey>, besides: LocalChanges = {}): ReadonlySet<Guid> {
     const { journal } = this.map;
-    return journal.record(kind, 'others', () => {
+    return journal.record(kind, 'sync', () => {
       this.#update(changed, besides);
       // `changesSoFar` is computed at each access.
       const { changesSoFar } = journal;

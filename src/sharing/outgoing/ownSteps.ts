@@ -83,16 +83,18 @@ export class OwnSteps {
     private readonly placeHistory: PlaceHistory,
   ) {}
 
-  /** The journal and the history report each step one after the other. Returns false while the second report is missing. */
-  addChanges(changes: MapChange): boolean {
+  addChanges(changes: MapChange): void {
     this.#changes.push(changes);
-    return this.#isRecorded;
   }
 
-  addRecords(records: readonly EditRecord[]): boolean {
+  addRecords(records: readonly EditRecord[]): void {
     this.#records.push(...records);
     this.#isRecorded = true;
-    return !this.map.journal.isInEdit;
+  }
+
+  /** Whether both have reported the step: the history does so within the edit or later, the journal when the edit is over. */
+  get isComplete(): boolean {
+    return this.#isRecorded && !this.map.journal.isInEdit;
   }
 
   /** Answers `SharingChannel.leavesToOthers`, and remembers the items that stay because of it. */

@@ -132,7 +132,7 @@ export class OverlapResolver {
     if (session.readOnly || mine.size === 0 || isAlone) return;
     const isPlacedByHand = (topic: Topic) => dropped.has(topic.id) || this.isPlacedByHand(topic.id);
     const inSharedOrder = (column: readonly Topic[]) => this.parts.updater.inSharedOrder(column);
-    const moved = map.journal.record(NOT_BY_USER, 'others', () =>
+    const moved = map.journal.record(NOT_BY_USER, 'sync', () =>
       separateTopics(
         map,
         { mine, theirs },

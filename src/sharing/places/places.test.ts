@@ -457,7 +457,7 @@ test('a new map style and its undo put topics where others will see them, withou
   const party = new Party(mapOf(`${OUTLINE}\n    B2\n  D\n    D1\n      D2`));
   const { map, stack } = party.join().opened;
   const corrected: unknown[] = [];
-  map.journal.onChange(({ cause, boxes }) => cause === 'others' && corrected.push(...boxes.values()));
+  map.journal.onChange(({ cause, boxes }) => cause === 'sync' && corrected.push(...boxes.values()));
   for (let style = 1; style < 28; style++) {
     changeMapStyle(map, style);
     stack.undo();

@@ -36,7 +36,7 @@ export const hostFunctions = ({
     /** Kept for hosts that call it; it has never done anything. */
     change2DorISO() {},
     render() {
-      frames.animation.stop();
+      frames.animation.end();
       view.redraw();
     },
     skipShadows(isOn) {

@@ -59,9 +59,8 @@ export class MapIdentity implements ServiceIds {
   passesNameOn = false;
   /** What the service has told last of the user and of the map, as JSON text: see `JsonMeta`. For hosts and other programs. */
   mapMeta = '';
-  /** The user's name. Others see a number behind it when another user has the same name. */
-  name = '';
-  /** The user as others see them. */
+  userName = '';
+  /** The user as others see them: with a number behind the name when another user has the same one. */
   user: MapUser = { id: Guid.empty, name: '', color: 'gray' };
 
   get isStored(): boolean {
@@ -69,8 +68,8 @@ export class MapIdentity implements ServiceIds {
   }
 
   takeUser(meta: JsonMeta): void {
-    this.name = userName(meta);
-    this.user = { id: Guid.from(meta.userId ?? ''), name: this.name, color: personColor(this.name) };
+    this.userName = userName(meta);
+    this.user = { id: Guid.from(meta.userId ?? ''), name: this.userName, color: personColor(this.userName) };
   }
 }
 

@@ -179,19 +179,17 @@ export class Importing {
 
   #read(name: string, read: () => FillMap | undefined): Attempt {
     const { ports } = this.parts;
-    const { settings } = ports;
-    const { defaultMapWithCentral } = settings;
     const result = attempt(() => {
       const fill = read();
       if (!fill) return undefined;
-      // The file has its own central topic. The setting stays off for later maps of this page.
-      settings.defaultMapWithCentral = false;
-      const map = newMap(ports, name);
+      // The file has its own central topic.
+      const map = newMap(ports, name, false);
       makeRoomOnce(map, () => fill(map));
       map.stack.clear();
       return map;
     });
-    if (!result.map) settings.defaultMapWithCentral = defaultMapWithCentral;
+    // Hosts expect that later maps of this page begin without one, too.
+    if (result.map) ports.settings.defaultMapWithCentral = false;
     return result;
   }
 

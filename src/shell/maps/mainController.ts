@@ -121,7 +121,7 @@ export class MainController {
     try {
       const map = make();
       // Ends the animations of the map that was open.
-      this.parts.ports.frames.animation.finishAnimation();
+      this.parts.ports.frames.animation.endUnlessForShow();
       this.#map = map;
       this.#storedStep = map.stack.lastStep;
       this.#cameUnsaved = false;

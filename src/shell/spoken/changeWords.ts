@@ -23,7 +23,7 @@ const WAYS: Readonly<Record<MapChange['cause'], string>> = {
   edit: 'Changed',
   undo: 'Undone',
   redo: 'Redone',
-  others: '',
+  sync: '',
 };
 
 /** "Owl has added 2 topics". Topics of users who have left are skipped, since only users who are there have a name. */
@@ -47,14 +47,14 @@ const wordOf = (kind: number): string | undefined =>
  * view is recorded, its button shows that.
  */
 export function viewWords({ kind, cause }: MapChange, { viewPresentations: [views] }: MindMap): string {
-  if (!changesOnlyViews(kind) || !views || cause === 'edit' || cause === 'others') return '';
+  if (!changesOnlyViews(kind) || !views || cause === 'edit' || cause === 'sync') return '';
   const count = views.matrices.length + views.obj3DFrames.length;
   return `${WAYS[cause]}, ${wordOf(kind)}. Recorded views: ${count}`;
 }
 
 /** What a command did: "Deleted, 4 topics". Empty for changes by other users, who may be many. */
 export function changeWords({ kind, cause, created, deleted, hidden, revealed }: MapChange): string {
-  if (cause === 'others' || changesOnlyViews(kind)) return '';
+  if (cause === 'sync' || changesOnlyViews(kind)) return '';
   const word = wordOf(kind);
   const come = created.size > 0 ? created : deleted;
   if (come.size > 0 && word) return `${word.charAt(0).toUpperCase()}${word.slice(1)}, ${countOf(come)}`;

@@ -43,7 +43,7 @@ export class Speaker {
     };
     map.selectionListeners.add(tellSelection);
     const stopListening = map.journal.onChange((changes) => {
-      if (changes.cause === 'others' && changes.created.size > 0) {
+      if (changes.cause === 'sync' && changes.created.size > 0) {
         if (added.size === 0) later(DELAY_OF_OTHERS, tellAdded);
         for (const item of changes.created) added.add(item);
       }

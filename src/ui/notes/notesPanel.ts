@@ -112,7 +112,7 @@ export class NotesPanel {
     if (isReading) return;
 
     let isOpen = true;
-    this.panels.whenClosing('notes_panel', () => {
+    this.panels.onceClosed('notes_panel', () => {
       isOpen = false;
       if (this.#hasBothVersions) this.page.warn(BOTH_WROTE);
       this.#cursorBefore = document.querySelector('dialog[open]') ? this.#editor?.cursor : undefined;

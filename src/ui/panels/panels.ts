@@ -100,8 +100,8 @@ export class Panels {
     else this.submit();
   }
 
-  /** Sets what to do when the panel closes next, however it is closed. */
-  whenClosing(panel: PanelId, work: () => void): void {
+  /** Sets what to do when the panel closes next, however that happens. Later ones do nothing. */
+  onceClosed(panel: PanelId, work: () => void): void {
     this.#closingWork.set(panel, work);
   }
 

@@ -124,7 +124,7 @@ export class TextBox {
     this.#coverOldText();
     this.#place();
     this.#area.ariaLabel = 'Text';
-    this.panels.whenClosing('userInputHolder', () => {
+    this.panels.onceClosed('userInputHolder', () => {
       const { value } = this.#area;
       this.#clear();
       this.#suggestions?.close();

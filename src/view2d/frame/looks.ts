@@ -6,6 +6,7 @@ import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
 import { cornersOf } from '../../model/live/relationships/relationshipLine.ts';
+import type { BoundaryOutline } from '../../shapes/boundaryOutlines.ts';
 import { drawBoundary, drawInside } from '../items/drawBoundary.ts';
 import { drawRelationship } from '../items/drawRelationship.ts';
 import { drawTie, type TieDrawing, tieDrawing } from '../items/drawTie.ts';
@@ -28,7 +29,7 @@ const NOTICE_MARGIN = 200;
 /** How many small areas along a changed tie are redrawn, since the box around all of it may fill the window. */
 const AREAS_ALONG_TIE = 12;
 
-export const boundaryLook: Look<Boundary> = {
+export const boundaryLook: Look<Boundary, BoundaryOutline> = {
   area(boundary) {
     const { center, outer } = boundary.outline;
     return Rect.around(center, ...outer).grownBy(MARGIN + BEND_MARGIN + LINE_END_MARGIN * boundary.lineThick);
@@ -48,13 +49,13 @@ export const areasAlong = (drawing: TieDrawing | null): Rect[] =>
   drawing?.path?.boxesAlong(AREAS_ALONG_TIE).map((box) => box.grownBy(MARGIN)) ?? [];
 
 /** The area includes both items, since a tie may begin and end at any side of them. */
-export const tieLook: Look<Topic> = {
+export const tieLook: Look<Topic, TieDrawing | null> = {
   area(topic) {
     const area = topic.box.rect.grownBy(MARGIN);
     if (topic.parent) area.include(topic.parent.getAnchorRect());
     return area;
   },
-  areas: (topic, drawn) => areasAlong((drawn as TieDrawing | null | undefined) ?? tieDrawing(topic)),
+  areas: (topic, drawn) => areasAlong(drawn ?? tieDrawing(topic)),
   draw: drawTie,
   madeFrom: tieDrawing,
 };

@@ -1,14 +1,12 @@
 import type { Rect } from '../../foundation/geometry/rect.ts';
 import { isAlive, isBoundary, isTopic, type MapItem } from '../../model/live/item.ts';
-import type { Boundary } from '../../model/live/items/boundary.ts';
-import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { boundariesFromInside } from '../../model/live/measures/boundaryOrder.ts';
 import { inDrawingOrder } from '../../model/live/relationships/relationshipOrder.ts';
 import { topicsFromBottom } from '../../model/live/walks.ts';
 import type { CanvasPen } from '../canvas/canvasPen.ts';
-import { isSameDrawing, isSameLine, type TieDrawing, tieDrawing } from '../items/drawTie.ts';
+import { isSameDrawing, isSameLine, tieDrawing } from '../items/drawTie.ts';
 import { showsSelected } from '../items/selectionMarks.ts';
 import { type Drawn, findDependents } from './dependents.ts';
 import { areasAlong, boundaryLook, relationshipLook, targetLook, tieLook, topicLook } from './looks.ts';
@@ -35,10 +33,10 @@ export interface Excerpt {
 export class MapPicture implements Excerpt {
   readonly #map: MindMap;
   readonly #castsShadows: boolean;
-  readonly #topics = new Parts<Topic>(topicLook);
-  readonly #ties = new Parts<Topic>(tieLook);
-  readonly #relationships = new Parts<Relationship>(relationshipLook);
-  readonly #boundaries = new Parts<Boundary>(boundaryLook);
+  readonly #topics = new Parts(topicLook);
+  readonly #ties = new Parts(tieLook);
+  readonly #relationships = new Parts(relationshipLook);
+  readonly #boundaries = new Parts(boundaryLook);
   /** From the bottom up. */
   readonly #layers = {
     boundaries: new Layer(this.#boundaries),
@@ -123,7 +121,7 @@ export class MapPicture implements Excerpt {
     const renewTie = (topic: Topic) => {
       const part = this.#ties.known(topic);
       if (!part) return;
-      const before = (part.madeFrom ?? null) as TieDrawing | null;
+      const before = part.madeFrom ?? null;
       const now = tieDrawing(topic);
       // While a text is typed, the tie of its topic often doesn't change.
       if (isSameDrawing(before, now)) return;
@@ -151,7 +149,7 @@ export class MapPicture implements Excerpt {
 
   readonly #drawn: Drawn = {
     isSameTie: (topic) => {
-      const before = this.#ties.known(topic)?.madeFrom as TieDrawing | null | undefined;
+      const before = this.#ties.known(topic)?.madeFrom;
       const { tie } = topic.box;
       return before ? tie !== null && isSameLine(before.tie, tie) : undefined;
     },

@@ -7,19 +7,19 @@ import { RecordingPen } from '../canvas/recordingPen.ts';
 import type { Group } from './pictureLayer.ts';
 
 /** Draws one item, or its tie. */
-export class Part<T extends MapItem = MapItem> {
+export class Part<T extends MapItem = MapItem, Made = unknown> {
   /** The group that contains this part; its area has to include the part's. */
   group: Group | undefined;
   opacity = 1;
   /** The data from which the item was last drawn, to tell whether it has changed; undefined before that. */
-  madeFrom: unknown;
+  madeFrom: Made | undefined;
   readonly #item: T;
-  readonly #look: Look<T>;
+  readonly #look: Look<T, Made>;
   #area: Rect | undefined;
   #sketch: RecordingPen | undefined;
   #isDrawn = false;
 
-  constructor(item: T, look: Look<T>) {
+  constructor(item: T, look: Look<T, Made>) {
     this.#item = item;
     this.#look = look;
   }
@@ -70,29 +70,29 @@ export class Part<T extends MapItem = MapItem> {
 }
 
 /** How items of one kind are drawn, and which area they cover. */
-export interface Look<T> {
+export interface Look<T, Made = unknown> {
   area(item: T): Rect;
   /** The `area` in smaller pieces, for an item that was drawn from `madeFrom`. */
-  areas?(item: T, madeFrom: unknown): readonly Rect[];
+  areas?(item: T, madeFrom: Made | undefined): readonly Rect[];
   draw(pen: Pen, item: T): void;
   /** If the visible area lies completely inside the item, fills only that and returns true. */
   drawInside?(pen: Pen, item: T, seen: Rect): boolean;
-  madeFrom?(item: T): unknown;
+  madeFrom?(item: T): Made;
 }
 
 /** The parts for items of one kind. Each is created when first needed, and can be freed together with its item. */
-export class Parts<T extends MapItem> {
-  readonly #parts = new WeakMap<T, Part>();
+export class Parts<T extends MapItem, Made = unknown> {
+  readonly #parts = new WeakMap<T, Part<T, Made>>();
 
-  constructor(private readonly look: Look<T>) {}
+  constructor(private readonly look: Look<T, Made>) {}
 
-  of(item: T): Part {
+  of(item: T): Part<T, Made> {
     const part = this.#parts.get(item) ?? new Part(item, this.look);
     this.#parts.set(item, part);
     return part;
   }
 
-  known(item: T): Part | undefined {
+  known(item: T): Part<T, Made> | undefined {
     return this.#parts.get(item);
   }
 }

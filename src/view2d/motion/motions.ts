@@ -29,6 +29,6 @@ export function stagesOf(changes: MapChange, map: MindMap): readonly MotionStage
   const showing = animationNameOf(changes.kind, changes.cause);
   const stages = MOTIONS[showing](changes, map);
   // Other users' changes without an animation are shown at once.
-  if (changes.cause === 'others' && stages.length === 0) return stages;
-  return withMoves(changes, stages, showing === 'glide' || changes.cause === 'others');
+  if (changes.cause === 'sync' && stages.length === 0) return stages;
+  return withMoves(changes, stages, showing === 'glide' || changes.cause === 'sync');
 }

@@ -60,7 +60,7 @@ export function createHands(
       };
       const channel: SharingChannel = {
         isOngoing: false,
-        send: (edits) => steps.push([edits].flat().map(({ kind = 0 }) => kind)),
+        send: (edits) => steps.push(edits.map(({ kind = 0 }) => kind)),
       };
       const stack = createHistory(map, alert);
       stack.channel = channel;

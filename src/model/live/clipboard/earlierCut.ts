@@ -22,7 +22,7 @@ export function rememberCut({ id, journal }: MindMap): void {
   const ids = idsIn(object);
   const forget = journal.onChange(({ cause, created }) => {
     // Forgets the cut once its items are back, by a paste or an undo.
-    if (cause === 'others' || ![...created].some((item) => ids.has(item.id))) return;
+    if (cause === 'sync' || ![...created].some((item) => ids.has(item.id))) return;
     forget();
     remember(NAME, undefined);
   });

@@ -89,7 +89,7 @@ function changeByUser(map: MindMap, kind: EditKind, work: typeof addViews, views
 /** Ends an animation of the view first, so that its final position is recorded. */
 export function recordView(map: MindMap): void {
   const { screen, ports } = map;
-  ports.frames.animation.finishAnimation();
+  ports.frames.animation.endUnlessForShow();
   const view = fromView({ matrix: screen.getCurrentMatrix(), window: screen.windowSize });
   changeByUser(map, EditKind.method_Create_View, addViews, { matrices: [view] });
 }

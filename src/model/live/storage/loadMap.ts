@@ -51,8 +51,12 @@ export function openMap(ports: MapPorts, stored: MapRecord): MindMap {
   return map;
 }
 
-/** In the style that the settings name, and with a central topic unless they say otherwise. */
-export function newMap(ports: MapPorts, name: string): MindMap {
+/** In the style that the settings name; they also say whether it has a central topic, unless the caller does. */
+export function newMap(
+  ports: MapPorts,
+  name: string,
+  hasCentral = ports.settings.defaultMapWithCentral,
+): MindMap {
   const layout = LayoutType.freeLayoutType;
   const { centralElement: topicType } = TopicType;
   const central = newRecord(topicSchema, { guid: Guid.create(), topicType, layout });
@@ -63,7 +67,7 @@ export function newMap(ports: MapPorts, name: string): MindMap {
       name,
       layout,
       mapStyles: ports.styles.startStyle(),
-      topics: ports.settings.defaultMapWithCentral ? [central] : [],
+      topics: hasCentral ? [central] : [],
     }),
   );
   map.central?.box.setCenter(new Point());

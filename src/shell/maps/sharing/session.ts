@@ -143,7 +143,7 @@ export class SharingSession implements Session {
 
   /** The names of all who have the map open, by person. */
   get #namesByPerson(): ReadonlyMap<string, string> {
-    return namesOf([{ page: this.page, name: this.parts.identity.name }, ...this.#people.others]);
+    return namesOf([{ page: this.page, name: this.parts.identity.userName }, ...this.#people.others]);
   }
 
   /** The names of all who have the map open, in alphabetical order; null when there is nobody else. */
@@ -237,7 +237,7 @@ export class SharingSession implements Session {
     this.#exchange?.applyPolicy();
     if (current.sending !== 'bySocket') this.#people.forgetOthers();
     else if (previous.sending !== 'bySocket') {
-      this.#people.announce({ name: this.parts.identity.name });
+      this.#people.announce({ name: this.parts.identity.userName });
       if (!this.readOnly) void reuploadLostPictures(this.map, this.parts.service);
       // Another window of this browser may have been closed meanwhile, with unsent changes on topics that this page does not know
       // yet. Only locks tell which windows are still open.
