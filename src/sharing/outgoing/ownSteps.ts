@@ -133,12 +133,12 @@ export class OwnSteps {
     this.#keptItems.clear();
     // Of several edits in one step, the first gives the kind: later ones may only make room.
     const kind = changes[0]?.kind ?? records[0]?.kind ?? 0;
-    const cause = changes.find((each) => each.cause !== 'edit')?.cause;
+    const isUndo = changes.some(({ cause }) => cause === 'undo');
     const made = new Set(changes.flatMap((each) => Array.from(each.created, ({ id }) => id)));
     return {
       kind,
-      isUndo: cause === 'undo',
-      isUndoOrRedo: cause !== undefined,
+      isUndo,
+      isUndoOrRedo: isUndo || changes.some(({ cause }) => cause === 'redo'),
       changes,
       records,
       made,
