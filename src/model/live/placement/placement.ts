@@ -17,9 +17,8 @@ import { getPastePoint } from '../overlays.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { centersOf, offsetWithLine } from './offsetWithLine.ts';
 
-/** Main topics stand three to the right and three to the left of their parent, then three further down, and so on. */
-const MAIN = { gap: 97, gapUnderFloating: 97 * 0.8, spacing: SPACING.main, rows: 3 };
-const SUBTOPIC = { gap: 70, spacing: SPACING.sub };
+/** From the edge of the parent to the middle of a new topic. */
+const TO_MIDDLE = { main: 97, underFloating: 97 * 0.8, sub: 70 };
 const CALLOUT = { aside: 5, besideLine: 40 };
 const PASTED = { aside: 100, spacing: 80 };
 
@@ -56,7 +55,7 @@ function avoidOtherTrees(topic: Topic, parent: Topic): void {
   if (isFree()) return;
   for (const row of [0, -1, 1])
     for (const isRight of [true, false]) {
-      box.setCenter(beside(parent, isRight, MAIN.gapUnderFloating, row * MAIN.spacing));
+      box.setCenter(beside(parent, isRight, TO_MIDDLE.underFloating, row * SPACING.main));
       placeBelowSiblings(topic);
       avoidSiblings(topic);
       if (isFree()) return;
@@ -135,23 +134,28 @@ export function placeRoughly(topic: Topic): void {
     box.setCenter(isRoot(parentTopic) ? mainTopicPlace(parentTopic) : subtopicPlace(parentTopic));
 }
 
+/** Main topics stand three to the right and three to the left of their parent, then three further down, and so on. */
+const ROWS = 3;
+const isMainTopicOnRight = (index: number): boolean => index % (2 * ROWS) < ROWS;
+
 function mainTopicPlace(parent: Topic): MapPoint {
-  const { rows, spacing } = MAIN;
   const index = parent.children.length - 1;
-  const group = Math.floor(index / (2 * rows));
-  const isRight = index % (2 * rows) < rows;
-  const row = group * rows + (index % rows) - 1;
-  const gap = parent.isFloating ? MAIN.gapUnderFloating : MAIN.gap;
-  return beside(parent, isRight, gap, row * spacing);
+  const row = Math.floor(index / (2 * ROWS)) * ROWS + (index % ROWS) - 1;
+  const toMiddle = parent.isFloating ? TO_MIDDLE.underFloating : TO_MIDDLE.main;
+  return beside(parent, isMainTopicOnRight(index), toMiddle, row * SPACING.main);
 }
 
 function subtopicPlace(parent: Topic): MapPoint {
-  const { gap, spacing } = SUBTOPIC;
-  return beside(parent, !growsLeft(parent), gap, spacing * (parent.children.length - 1));
+  return beside(parent, !growsLeft(parent), TO_MIDDLE.sub, SPACING.sub * (parent.children.length - 1));
 }
 
-function beside({ box: { rect, center } }: Topic, isRight: boolean, gap: number, down: number): MapPoint {
-  return new Point(isRight ? rect.right + gap : rect.left - gap, center.y + down);
+function beside(
+  { box: { rect, center } }: Topic,
+  isRight: boolean,
+  toMiddle: number,
+  down: number,
+): MapPoint {
+  return new Point(isRight ? rect.right + toMiddle : rect.left - toMiddle, center.y + down);
 }
 
 /** The siblings on the same side of the parent. */
