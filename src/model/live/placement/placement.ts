@@ -136,7 +136,7 @@ export function placeRoughly(topic: Topic): void {
 
 /** Main topics stand three to the right and three to the left of their parent, then three further down, and so on. */
 const ROWS = 3;
-const isMainTopicOnRight = (index: number): boolean => index % (2 * ROWS) < ROWS;
+export const isMainTopicOnRight = (index: number): boolean => index % (2 * ROWS) < ROWS;
 
 function mainTopicPlace(parent: Topic): MapPoint {
   const index = parent.children.length - 1;
