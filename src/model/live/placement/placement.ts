@@ -1,7 +1,7 @@
 /** Gives topics their places where the editor has to choose. */
 import { randomUpTo } from '../../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
-import type { Rect } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { Branches } from '../clearance/branches.ts';
 import { FROM_PARENT, isRoot, middleYBelow, SPACING, sideOffset } from '../clearance/column.ts';
 import { coversOthers } from '../clearance/offsetToFreePlace.ts';
@@ -10,7 +10,7 @@ import type { Boundary } from '../items/boundary.ts';
 import type { Relationship } from '../items/relationship.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { boundaryBox } from '../measures/boundaryBox.ts';
+import { updateOutlines } from '../measures/boundaryOrder.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { tieBox } from '../measures/tieBox.ts';
 import { getPastePoint } from '../overlays.ts';
@@ -238,7 +238,8 @@ function placeBesideLine(box: Topic['box'], line: Relationship): void {
 function placeOutsideBoundary(callout: Topic, boundary: Boundary): void {
   const { box } = callout;
   const before = box.position;
-  const edge = boundaryBox(boundary, (topic) => topic.box.rect);
+  updateOutlines(callout.map);
+  const edge = Rect.around(...boundary.outline.outer);
   const aside = CALLOUT.besideLine + box.size.width / 2;
   const x = growsLeft(callout) ? edge.left - aside : edge.right + aside;
   box.setCenter(new Point(x, edge.getCenter().y));
