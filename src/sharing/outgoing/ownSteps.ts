@@ -13,7 +13,6 @@ import type { MapChange } from '../../model/live/mapJournal.ts';
 import { branchesWithCallouts, directlyBelow } from '../../model/live/walks.ts';
 import { EditKind, movesOrReparents } from '../../model/properties/edits.ts';
 import { applyStepToList, isList } from '../conflicts/lists.ts';
-import { listOfReplaced, readReplaced } from '../conflicts/replaced.ts';
 import { TEXTS } from '../conflicts/words.ts';
 import { neededFor, needsItem } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
@@ -42,6 +41,7 @@ import {
   type ValueKey,
 } from '../values.ts';
 import { isOthersWork } from './keptByUndo.ts';
+import { listOfReplaced, readReplaced } from './replaced.ts';
 
 /** A step as the journal and the history have reported it. What of it is sent is not decided yet. */
 interface CollectedStep {

@@ -3,7 +3,6 @@
  * since, or in a room that has ended.
  */
 import type { Guid } from '../../foundation/guid.ts';
-import type { UnsentValue, UnsentValues } from '../conflicts/replaced.ts';
 import type { DeletedHere } from '../deletedInUse/deletedHere.ts';
 import { putOnNewTopics, takeLostWords } from '../deletedInUse/lostWords.ts';
 import { needsItem } from '../deletedInUse/needed.ts';
@@ -16,6 +15,7 @@ import { ASPECT, NOT_BY_USER, readKey, readValue, textOfKey, type ValueKey } fro
 import { type Copy, workFrom } from './earlierCopy.ts';
 import { isWrittenDeletion, sortLeftWork } from './leftWork.ts';
 import { withOffsets } from './oldPlaceFormat.ts';
+import type { UnsentValue, UnsentValues } from './unsentInMemory.ts';
 
 interface Parts extends Copy {
   readonly session: Session;

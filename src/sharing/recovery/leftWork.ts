@@ -7,11 +7,11 @@ import { isTopic } from '../../model/live/item.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import { isList } from '../conflicts/lists.ts';
 import { type LineConflict, NOTE } from '../conflicts/notes.ts';
-import { listOfReplaced, type Replaced, readPresent, type UnsentValues } from '../conflicts/replaced.ts';
 import { isWordsOrList, mergeWords } from '../conflicts/words.ts';
 import { isMergedDeletion, timesOfWorkKnownNow, unknownWorkOn } from '../conflicts/work.ts';
 import { hasUnknownLine } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
+import { listOfReplaced, type Replaced, readPresent } from '../outgoing/replaced.ts';
 import type { ValueDraft } from '../readStep.ts';
 import {
   ASPECT,
@@ -26,6 +26,7 @@ import {
   textOfValue,
   type ValueKey,
 } from '../values.ts';
+import type { UnsentValues } from './unsentInMemory.ts';
 
 interface SortedWork {
   /** The values to send again, by key. */

@@ -15,10 +15,10 @@ import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { EditKind } from '../../model/properties/edits.ts';
 import type { MapRecord } from '../../model/records/mapDocument.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
-import type { UnsentValue, UnsentValues } from '../conflicts/replaced.ts';
 import { SharedMap } from '../sharedMap.ts';
 import { asStored } from '../testing/party.ts';
 import { ASPECT, textOfKey } from '../values.ts';
+import type { UnsentValue, UnsentValues } from './unsentInMemory.ts';
 
 const HOUR = 3_600_000;
 

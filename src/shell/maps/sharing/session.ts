@@ -9,9 +9,13 @@ import { notShared } from '../../../history/channel.ts';
 import type { MindMap } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
-import type { Replaced, UnsentValues } from '../../../sharing/conflicts/replaced.ts';
+import type { Replaced } from '../../../sharing/outgoing/replaced.ts';
 import { newPageOf, personOn } from '../../../sharing/pageName.ts';
-import { type KnownRoom, UnsentInMemory } from '../../../sharing/recovery/unsentInMemory.ts';
+import {
+  type KnownRoom,
+  UnsentInMemory,
+  type UnsentValues,
+} from '../../../sharing/recovery/unsentInMemory.ts';
 import { SharedMap } from '../../../sharing/sharedMap.ts';
 import type { Session } from '../../../sharing/sharingPorts.ts';
 import {
