@@ -27,8 +27,8 @@ import { OverlapResolver } from './overlaps/overlapResolver.ts';
 import { idsOf, placedBy } from './overlaps/placed.ts';
 import { PlaceHistory } from './places/placeHistory.ts';
 import type { ValueDraft } from './readStep.ts';
-import { EarlierWork } from './recovery/earlierWork.ts';
 import { FormerWords } from './recovery/formerWords.ts';
+import { Resender } from './recovery/resender.ts';
 import type { UnsentValues } from './recovery/unsentInMemory.ts';
 import { NO_ACTIVITY, type Session, type UserActivity } from './sharingPorts.ts';
 import type { RivalsOf } from './transport/sharedDocument.ts';
@@ -56,7 +56,7 @@ export class SharedMap implements SharingChannel {
   readonly #deletedHere: DeletedHere;
   readonly #former = new FormerWords();
   readonly #sending: SendingParts;
-  readonly earlierWork: EarlierWork;
+  readonly resender: Resender;
   /** Values of others that the map does not show yet. */
   #arrived: ValueKey[] = [];
   readonly #stopListening: () => void;
@@ -91,7 +91,7 @@ export class SharedMap implements SharingChannel {
       deletedHere: this.#deletedHere,
     };
     this.#sending = { ...shared, activity };
-    this.earlierWork = new EarlierWork({ ...shared, map, former: this.#former });
+    this.resender = new Resender({ ...shared, map, former: this.#former });
     this.#stopListening = map.journal.onChangeLast((changes) => this.#follow(changes));
     map.growthListeners.add(this.#onGrown);
   }

@@ -7,7 +7,7 @@ import type { Guid } from '../../foundation/guid.ts';
 import { type EditRecord, isMethod } from '../../history/changeRecords.ts';
 import { MethodId } from '../../model/properties/edits.ts';
 import { wordsOn } from '../conflicts/words.ts';
-import { unknownWorkOn } from '../conflicts/work.ts';
+import { unknownWorkOn } from '../conflicts/workOnItems.ts';
 import { isDeletion, type ValueDraft } from '../readStep.ts';
 import type { Participants } from '../sharingPorts.ts';
 import { ASPECT, endsOf, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';

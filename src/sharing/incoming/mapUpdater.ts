@@ -20,7 +20,7 @@ import { determineMapLayout } from '../../model/records/mapRules.ts';
 import { iconSchema, imageSchema } from '../../model/records/pictureRecords.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { Beginning } from '../beginning.ts';
-import { unknownWorkOn } from '../conflicts/work.ts';
+import { unknownWorkOn } from '../conflicts/workOnItems.ts';
 import { neededFor } from '../deletedInUse/needed.ts';
 import { placedBy } from '../overlaps/placed.ts';
 import { ParentLinks } from '../parents/parentLinks.ts';

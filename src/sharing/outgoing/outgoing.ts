@@ -2,7 +2,7 @@
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
 import { ItemType } from '../../model/properties/editEnums.ts';
-import { timesOfWork } from '../conflicts/work.ts';
+import { timesOfWork } from '../conflicts/workOnItems.ts';
 import { isDeletion, type ValueDraft } from '../readStep.ts';
 import type { Writer } from '../sharingPorts.ts';
 import {

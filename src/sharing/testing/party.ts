@@ -136,12 +136,12 @@ export class Guest {
 
   /** Takes over what an earlier page of the same browser has left behind. */
   takeUp(left: UnsentValues): void {
-    this.work.keep(this.shared.earlierWork.resendFromClosedPage(left, this.#wasHeard));
+    this.work.keep(this.shared.resender.resendFromClosedPage(left, this.#wasHeard));
   }
 
   /** Continues the work of a page that had to open the map again. */
   goOnFrom({ shared, unsent }: Guest): void {
-    this.shared.earlierWork.resendFromCopy(shared.earlierWork, unsent, false, this.#wasHeard);
+    this.shared.resender.resendFromCopy(shared.resender, unsent, false, this.#wasHeard);
   }
 
   get #wasHeard() {

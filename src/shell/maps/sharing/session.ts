@@ -212,7 +212,7 @@ export class SharingSession implements Session {
         room: this.#room,
         beginning: { record: new Blob([record]), opened },
         unsentChanges: this.#unsentChanges,
-        earlierWork: this.#shared.earlierWork,
+        resender: this.#shared.resender,
         exchange: this.#exchange,
         news: this.news,
         roomState: () => this.roomState,

@@ -8,7 +8,7 @@ import type { Relationship } from '../../model/live/items/relationship.ts';
 import { isList } from '../conflicts/lists.ts';
 import { type LineConflict, NOTE } from '../conflicts/notes.ts';
 import { isWordsOrList, mergeWords } from '../conflicts/words.ts';
-import { isMergedDeletion, timesOfWorkKnownNow, unknownWorkOn } from '../conflicts/work.ts';
+import { isMergedDeletion, timesOfWorkKnownNow, unknownWorkOn } from '../conflicts/workOnItems.ts';
 import { hasUnknownLine } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import { listOfReplaced, type Replaced, readPresent } from '../outgoing/replaced.ts';
@@ -51,7 +51,7 @@ export const isWrittenDeletion = (key: string, text: string): boolean =>
   readKey(key)?.aspect === ASPECT.record && readValue(text)?.text === undefined;
 
 /** Values that are to be sent again are written as if they were changed now. */
-export function sortLeftWork(
+export function sortUnsent(
   written: UnsentValues,
   values: SharedValues,
   updater: MapUpdater,
