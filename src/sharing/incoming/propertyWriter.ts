@@ -13,7 +13,7 @@ import type { MindMap } from '../../model/live/map.ts';
 import { setIsCollapsed } from '../../model/live/visibility.ts';
 import { PropertyId } from '../../model/properties/edits.ts';
 import { cellOf, type Property } from '../../model/properties/property.ts';
-import { readValue } from '../../model/properties/valueText.ts';
+import { readCellValue } from '../../model/properties/valueText.ts';
 import { readHandle } from '../../model/records/positions.ts';
 import { CONTROL_POINTS, type SharedValue } from '../values.ts';
 
@@ -35,7 +35,7 @@ export class PropertyWriter {
 
   #writeCell(item: MapObject, id: number, text: string | undefined, isAuto: boolean): void {
     const cell = cellByNumber(item, id);
-    const value = cell && readValue(cell.field.code, text);
+    const value = cell && readCellValue(cell.field.code, text);
     if (!cell || value === undefined) return;
     cell.setValue(value, isAuto);
     // The next new relationship looks like the one that was formatted last, by whomever.
