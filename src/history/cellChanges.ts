@@ -2,7 +2,7 @@
 import { updateDependentValues } from '../model/live/formats/dependentValues.ts';
 import { isRelationship, type MapObject } from '../model/live/item.ts';
 import { cellOf } from '../model/properties/property.ts';
-import { readValue } from '../model/properties/valueText.ts';
+import { readCellValue } from '../model/properties/valueText.ts';
 import type { ValueChange } from './changeRecords.ts';
 import { cellByNumber } from './propertyCells.ts';
 import type { Replay } from './replay.ts';
@@ -11,7 +11,7 @@ import type { Replay } from './replay.ts';
 export function changeCell(item: MapObject, change: ValueChange, replay: Replay): void {
   const id = change.kind ?? 0;
   const cell = cellByNumber(item, id);
-  const value = cell && readValue(cell.field.code, change.value);
+  const value = cell && readCellValue(cell.field.code, change.value);
   if (!cell || value === undefined) return;
 
   const isAuto = change.isAuto === true;

@@ -18,9 +18,10 @@ import { changeCell } from './cellChanges.ts';
 import type { ValueChange } from './changeRecords.ts';
 import { splitIdAndType, splitPositionAndMoveType } from './compositeValues.ts';
 import { hang } from './itemMethods.ts';
+import { cellByNumber } from './propertyCells.ts';
 import { readStored } from './readStored.ts';
 import type { Replay } from './replay.ts';
-import { applyListChange, LINK_LIST } from './storedLists.ts';
+import { applyListChange, LIST_PROPERTIES, type ListForm } from './storedLists.ts';
 
 type Change<Item> = (item: Item, change: ValueChange, replay: Replay) => void;
 
@@ -46,13 +47,6 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<Topic>>> = {
     if (record) changeOneTopicImage(topic, new ImageResource(map, record));
   },
 
-  // Others may have added links since.
-  [PropertyId.property_Change_Topic_link]: (topic, change, replay) => {
-    const { oldValue = '', value = '' } = change;
-    const links = applyListChange(LINK_LIST, topic.link.getValue(), oldValue, value);
-    changeCell(topic, { ...change, value: links, isAuto: links === '' }, replay);
-  },
-
   // Others may have written in the note since.
   [PropertyId.property_Change_Topic_note_html]: (topic, change, replay) => {
     const { oldValue = '', value = '', isAuto } = change;
@@ -73,14 +67,23 @@ const RELATIONSHIP_CHANGES: Readonly<Record<number, Change<Relationship>>> = {
   [PropertyId.property_Change_Relation_ControlPoint2]: moveControlPoint(2),
 };
 
+/** Others may have added entries since. */
+function changeList(item: MapObject, form: ListForm, change: ValueChange, replay: Replay): void {
+  const { kind = 0, oldValue = '', value = '' } = change;
+  const list = applyListChange(form, String(cellByNumber(item, kind)?.getValue()), oldValue, value);
+  changeCell(item, { ...change, value: list, isAuto: list === '' }, replay);
+}
+
 /** Applies a changed property of any item but the map. */
 export function changeProperty(item: MapObject, change: ValueChange, replay: Replay): void {
   const id = change.kind ?? 0;
+  const list = LIST_PROPERTIES[id];
   const isMove = id === PropertyId.property_Change_CustomProperty_index;
   const ofTopic = isTopic(item) && TOPIC_CHANGES[id];
   const ofRelationship = isRelationship(item) && RELATIONSHIP_CHANGES[id];
   if (ofTopic) ofTopic(item, change, replay);
   else if (ofRelationship) ofRelationship(item, change, replay);
+  else if (list) changeList(item, list, change, replay);
   else if (isMove && item instanceof CustomProperty) {
     item.list.move(item.id, Guid.parseOptional(change.value));
   } else changeCell(item, change, replay);

@@ -3,40 +3,60 @@ import { replaceBgImage, replaceFgImage } from '../model/live/commands/mapPictur
 import { setMapStyle } from '../model/live/formats/mapStyle.ts';
 import { addViews, removeViews, restoreViews } from '../model/live/items/presentations.ts';
 import type { MindMap } from '../model/live/map.ts';
-import { ImageResource } from '../model/live/pictures/resources.ts';
+import {
+  type BackgroundImage,
+  type ForegroundImage,
+  ImageResource,
+} from '../model/live/pictures/resources.ts';
 import { MethodId, PropertyId } from '../model/properties/edits.ts';
-import { imageSchema } from '../model/records/pictureRecords.ts';
+import { backgroundImageSchema, imageSchema } from '../model/records/pictureRecords.ts';
 import { viewPresentationSchema } from '../model/records/presentationRecords.ts';
+import { toJsonText } from '../model/records/schema.ts';
 import { mapStyleSchema } from '../model/records/styleRecords.ts';
 import { changeCell } from './cellChanges.ts';
 import type { ValueChange } from './changeRecords.ts';
 import { readStored } from './readStored.ts';
 import type { Replay } from './replay.ts';
 
-/** Replaces a whole part of the map; the value is the part's stored record. */
-type Replacement = (map: MindMap, value: string | undefined) => void;
+/** A part of the map that is replaced whole; the text is its stored record. */
+interface WholePart {
+  read(map: MindMap): string;
+  replace(map: MindMap, text: string | undefined): void;
+}
 
-const replaceStyle: Replacement = (map, value) => {
-  const style = readStored(mapStyleSchema, value);
-  if (style) setMapStyle(map, style);
-};
-
-const replacePicture =
-  (replace: typeof replaceBgImage): Replacement =>
-  (map, value) => {
-    const record = readStored(imageSchema, value);
+const pictureBehind = (
+  current: (map: MindMap) => BackgroundImage | ForegroundImage,
+  replace: typeof replaceBgImage,
+): WholePart => ({
+  read: (map) => toJsonText(backgroundImageSchema, current(map).toRecord()),
+  replace(map, text) {
+    const record = readStored(imageSchema, text);
     if (record) replace(map, new ImageResource(map, record));
-  };
+  },
+});
 
-const REPLACEMENTS: Readonly<Record<number, Replacement>> = {
-  [PropertyId.property_Change_Map_mapStyles]: replaceStyle,
-  [PropertyId.property_Change_Map_backgroundImage]: replacePicture(replaceBgImage),
-  [PropertyId.property_Change_Map_foregroundImage]: replacePicture(replaceFgImage),
+/** By the number of the property under which their changes are recorded. */
+export const WHOLE_PARTS: Readonly<Record<number, WholePart>> = {
+  [PropertyId.property_Change_Map_mapStyles]: {
+    read: (map) => toJsonText(mapStyleSchema, map.mapStyles.toRecord()),
+    replace(map, text) {
+      const style = readStored(mapStyleSchema, text);
+      if (style) setMapStyle(map, style);
+    },
+  },
+  [PropertyId.property_Change_Map_backgroundImage]: pictureBehind(
+    (map) => map.backgroundImage,
+    replaceBgImage,
+  ),
+  [PropertyId.property_Change_Map_foregroundImage]: pictureBehind(
+    (map) => map.foregroundImage,
+    replaceFgImage,
+  ),
 };
 
 export function changeMap(map: MindMap, change: ValueChange, replay: Replay): void {
-  const replace = REPLACEMENTS[change.kind ?? 0];
-  if (replace) replace(map, change.value);
+  const part = WHOLE_PARTS[change.kind ?? 0];
+  if (part) part.replace(map, change.value);
   else changeCell(map, change, replay);
 }
 

@@ -27,6 +27,7 @@ import { applyMapMethod, changeMap } from './mapChanges.ts';
 import { cellByNumber } from './propertyCells.ts';
 import type { RememberedOrder } from './rememberedOrder.ts';
 import { Replay } from './replay.ts';
+import { LIST_PROPERTIES } from './storedLists.ts';
 import { HistoryMode, noteLastUser } from './undoRedoStack.ts';
 
 const CAUSES: Readonly<Record<HistoryMode, MapChange['cause']>> = {
@@ -44,11 +45,9 @@ const PLACES: ReadonlySet<number> = new Set([
 const tellsPlace = (action: EditAction) =>
   isProperty(action) && PLACES.has(action.value?.kind ?? NO_PROPERTY_ID);
 
-/** Properties with several entries or lines, of which others may have changed some since the step. */
-const LISTS: ReadonlySet<number> = new Set([
-  PropertyId.property_Change_Topic_link,
-  PropertyId.property_Change_Topic_note_html,
-]);
+/** Whether the property has several entries or lines, of which others may have changed some since the step. */
+const hasEntries = (property: number) =>
+  property in LIST_PROPERTIES || property === PropertyId.property_Change_Topic_note_html;
 
 /** Applies change records to the live map: backward for undo, forward for redo and edits made elsewhere. Records nothing. */
 export class Materializer {
@@ -133,7 +132,7 @@ export class Materializer {
       }
     } else if (isProperty(action) && action.value && item) {
       if (item === this.map) changeMap(this.map, action.value, replay);
-      else if (LISTS.has(action.value.kind ?? 0)) this.#changeList(item, action, action.value, replay);
+      else if (hasEntries(action.value.kind ?? 0)) this.#changeList(item, action, action.value, replay);
       else changeProperty(item, action.value, replay);
     }
     return item;

@@ -2,6 +2,7 @@
  * Lists that are stored as one text. Several people may change a list at the same time, so a change is applied by what it adds
  * and removes, whatever else the list holds by then.
  */
+import { PropertyId } from '../model/properties/edits.ts';
 import { joinLinkParts, linkParts } from '../model/records/links.ts';
 
 export interface ListForm {
@@ -9,7 +10,10 @@ export interface ListForm {
   write(entries: readonly string[]): string;
 }
 
-export const LINK_LIST: ListForm = { read: linkParts, write: joinLinkParts };
+/** The properties that are lists, by number. A note is none: its lines are merged by `mergeNotes`. */
+export const LIST_PROPERTIES: Readonly<Record<number, ListForm>> = {
+  [PropertyId.property_Change_Topic_link]: { read: linkParts, write: joinLinkParts },
+};
 
 /** Identifiers of items. */
 export const ID_LIST: ListForm = {

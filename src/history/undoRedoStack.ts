@@ -225,7 +225,7 @@ export function noteLastUser(
   if (isMethod(action) && movesTopics(action.kind ?? 0) && !movesTopics(kind)) return;
   item.lastUser = record.userName;
   item.lastUserColor = record.userColor;
-  if (channel.isOngoing) item.lastUserAction = actionWord(kind);
+  if (channel.isOngoing) item.showNotice(actionWord(kind));
 }
 
 /** Commands that make a value automatic record that also if it was automatic before. */

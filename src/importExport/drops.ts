@@ -15,8 +15,8 @@ import type { PictureUploads, StoredPicture } from './pictureUploads.ts';
 /** The most notices that one message shows. */
 const MAX_NOTICES = 5;
 
-/** The size of the mark that shows where a new topic would stand, in map units. */
-const SIGN = new Size(122, 32);
+/** Of the mark that shows where a new topic would stand, in map units. */
+const MARK_SIZE = new Size(122, 32);
 
 export interface Dropped {
   /** A text, an address, the address of a picture, or the Base64 text of a picture file. */
@@ -67,7 +67,7 @@ export function dropHandlers(parts: DropParts) {
       const map = mapAtHand();
       if (!map) return undefined;
       const place = event.type === 'dragover' ? parts.pointOn(map, event) : null;
-      setPlaceMark(map, place && !topicAt(map, place) ? Rect.at(place, SIGN) : null);
+      setPlaceMark(map, place && !topicAt(map, place) ? Rect.at(place, MARK_SIZE) : null);
       return true;
     },
 

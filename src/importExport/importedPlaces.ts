@@ -1,16 +1,15 @@
 /** Places the topics of an imported map, when all exist and have their final sizes. */
 import { type MapPoint, Point } from '../foundation/geometry/point.ts';
+import { SPACING } from '../model/live/clearance/column.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { boxOf } from '../model/live/measures/boxOf.ts';
 import { moveTo } from '../model/live/placement/moveBranch.ts';
+import { isMainTopicOnRight } from '../model/live/placement/placement.ts';
 import { rootsOf } from '../model/live/walks.ts';
 import { MoveType } from '../model/properties/viewEnums.ts';
 import type { ImportingContext } from './importingContext.ts';
 
-/** Main topics come in groups of six, the first three to the right. */
-const ROWS = 3;
-const ROW_STEP = 60;
 /** Distance from a root to its main topics. */
 const GAP_X = 50;
 /** Floating topics without places in the file get random ones in a square of this size. */
@@ -66,7 +65,7 @@ interface TopicsOnSide {
 
 function sidesOf({ children }: Topic): TopicsOnSide[] {
   return [true, false].map((isRight) => {
-    const topics = children.filter((_, index) => index % (2 * ROWS) < ROWS === isRight);
+    const topics = children.filter((_, index) => isMainTopicOnRight(index) === isRight);
     return { isRight, topics };
   });
 }
@@ -77,6 +76,6 @@ function placeMainTopics({ box: { rect, center } }: Topic, { isRight, topics }: 
   for (const [row, { box }] of topics.entries()) {
     const { width, height } = box.size;
     const x = isRight ? rect.right + GAP_X : rect.left - GAP_X - width;
-    box.setPosition(new Point(x, center.y + (row - middle) * ROW_STEP - height / 2));
+    box.setPosition(new Point(x, center.y + (row - middle) * SPACING.main - height / 2));
   }
 }

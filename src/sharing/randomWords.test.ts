@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { gameSeeds, SeededRandom } from '../history/testing/draw.ts';
 import { playRandomly } from '../history/testing/randomGame.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
-import type { UnsentValues } from './conflicts/replaced.ts';
+import type { UnsentValues } from './recovery/unsentInMemory.ts';
 import { type Guest, Party } from './testing/party.ts';
 import { type ActName, ALL_ACTS, Writer, wordsIn, wordsOn } from './testing/writer.ts';
 

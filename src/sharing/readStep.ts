@@ -8,6 +8,7 @@ import {
   isProperty,
   type MethodAction,
 } from '../history/changeRecords.ts';
+import { WHOLE_PARTS } from '../history/mapChanges.ts';
 import { cellByNumber } from '../history/propertyCells.ts';
 import { readStored } from '../history/readStored.ts';
 import { jsonOf, recordOf } from '../model/live/commands/itemRecords.ts';
@@ -23,10 +24,9 @@ import { MethodId, PropertyId } from '../model/properties/edits.ts';
 import { NO_PROPERTY_ID } from '../model/properties/fieldKinds.ts';
 import type { Property } from '../model/properties/property.ts';
 import { MoveType } from '../model/properties/viewEnums.ts';
-import { backgroundImageSchema, iconSchema, imageSchema } from '../model/records/pictureRecords.ts';
+import { iconSchema, imageSchema } from '../model/records/pictureRecords.ts';
 import { toJsonText } from '../model/records/schema.ts';
 import { customPropertySchema } from '../model/records/smallRecords.ts';
-import { mapStyleSchema } from '../model/records/styleRecords.ts';
 import { topicSchema } from '../model/records/topicRecord.ts';
 import { ASPECT, idsText, MAP_ID, type SharedValue, textOfKey, type ValueKey } from './values.ts';
 
@@ -45,15 +45,6 @@ export interface ValueDraft extends ValueKey {
 
 export const isDeletion = ({ aspect, content }: ValueDraft): boolean =>
   aspect === ASPECT.record && content.text === undefined;
-
-/** Parts of the map that are replaced whole. */
-const WHOLE_PARTS: Readonly<Record<number, (map: MindMap) => string>> = {
-  [PropertyId.property_Change_Map_mapStyles]: (map) => toJsonText(mapStyleSchema, map.mapStyles.toRecord()),
-  [PropertyId.property_Change_Map_backgroundImage]: (map) =>
-    toJsonText(backgroundImageSchema, map.backgroundImage.toRecord()),
-  [PropertyId.property_Change_Map_foregroundImage]: (map) =>
-    toJsonText(backgroundImageSchema, map.foregroundImage.toRecord()),
-};
 
 const ICON_METHODS: ReadonlySet<number> = new Set([
   MethodId.method_Add_Topic_Icon,
@@ -197,7 +188,7 @@ class Drafts {
     const { map } = this;
     const item = id === map.id ? map : (map.getItem(id) ?? map.getCustomProperty(id));
     const part = WHOLE_PARTS[number];
-    if (part) this.#put(MAP_ID, String(number), { text: part(map) });
+    if (part) this.#put(MAP_ID, String(number), { text: part.read(map) });
     else if (number === PropertyId.property_Change_CustomProperty_index && item instanceof CustomProperty) {
       const { topic, items } = item.list;
       this.#put(topic.id, ASPECT.properties, { text: idsText(items) });

@@ -14,7 +14,6 @@ import type { MapChange } from '../model/live/mapJournal.ts';
 import { ancestorsOf, branchWithCallouts } from '../model/live/walks.ts';
 import type { MapRecord } from '../model/records/mapDocument.ts';
 import { type ConflictOutcome, resolveConflict } from './conflicts/conflicts.ts';
-import { readPresent, type UnsentValues } from './conflicts/replaced.ts';
 import { LABEL, TEXT, unreadWords, unseenText } from './conflicts/words.ts';
 import { DeletedHere } from './deletedInUse/deletedHere.ts';
 import { itemsToBringBack, recordsForLostTopics } from './deletedInUse/itemsToBringBack.ts';
@@ -22,13 +21,15 @@ import { MapUpdater } from './incoming/mapUpdater.ts';
 import { noteLastUsers } from './incoming/noteLastUsers.ts';
 import { Outgoing } from './outgoing/outgoing.ts';
 import { OwnSteps } from './outgoing/ownSteps.ts';
+import { readPresent } from './outgoing/replaced.ts';
 import { type SendingParts, sendStep } from './outgoing/sendStep.ts';
 import { OverlapResolver } from './overlaps/overlapResolver.ts';
 import { idsOf, placedBy } from './overlaps/placed.ts';
 import { PlaceHistory } from './places/placeHistory.ts';
 import type { ValueDraft } from './readStep.ts';
-import { EarlierWork } from './recovery/earlierWork.ts';
 import { FormerWords } from './recovery/formerWords.ts';
+import { Resender } from './recovery/resender.ts';
+import type { UnsentValues } from './recovery/unsentInMemory.ts';
 import { NO_ACTIVITY, type Session, type UserActivity } from './sharingPorts.ts';
 import type { RivalsOf } from './transport/sharedDocument.ts';
 import {
@@ -55,7 +56,7 @@ export class SharedMap implements SharingChannel {
   readonly #deletedHere: DeletedHere;
   readonly #former = new FormerWords();
   readonly #sending: SendingParts;
-  readonly earlierWork: EarlierWork;
+  readonly resender: Resender;
   /** Values of others that the map does not show yet. */
   #arrived: ValueKey[] = [];
   readonly #stopListening: () => void;
@@ -90,7 +91,7 @@ export class SharedMap implements SharingChannel {
       deletedHere: this.#deletedHere,
     };
     this.#sending = { ...shared, activity };
-    this.earlierWork = new EarlierWork({ ...shared, map, former: this.#former });
+    this.resender = new Resender({ ...shared, map, former: this.#former });
     this.#stopListening = map.journal.onChangeLast((changes) => this.#follow(changes));
     map.growthListeners.add(this.#onGrown);
   }

@@ -278,7 +278,7 @@ test.each(['known', 'unheard', 'heard too late'])(
     if (lineIs === 'heard too late') party.room.apply(ada.document.since(party.room.state));
     ben.comeBack();
     const next = party.join();
-    next.shared.earlierWork.resendFromClosedPage(ada.unsent);
+    next.shared.resender.resendFromClosedPage(ada.unsent);
     expect(next.opened.map.topics.map(({ text }) => text.getValue())).toEqual(['C', 'B', 'F', 'by Ada']);
   },
 );

@@ -2,7 +2,7 @@
 import type { Guid } from '../foundation/guid.ts';
 import type { MapItem, MapObject } from '../model/live/item.ts';
 import type { LineConflict } from './conflicts/notes.ts';
-import type { Replaced } from './conflicts/replaced.ts';
+import type { Replaced } from './outgoing/replaced.ts';
 
 export interface Writer {
   /** Names this page among all that have the map open: the person, a space, and a word for the page. */

@@ -12,7 +12,7 @@ import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { coveredTopics, crowdedBranches } from '../../model/live/testing/tidiness.ts';
 import { EditKind } from '../../model/properties/edits.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
-import { putOnNewTopics } from '../../sharing/deletedInUse/lostWords.ts';
+import { putOnNewTopics } from '../../sharing/deletedInUse/rescuedWords.ts';
 import { createHands } from '../machine/testing/hands.ts';
 
 const OUTLINE = `

@@ -27,9 +27,10 @@ export abstract class MapObject implements CellOwner {
   /** Who changed the item last, for the notice that people sharing a map see. */
   lastUser: string | undefined;
   lastUserColor: string | undefined;
-  #action: string | undefined;
+  /** What `lastUser` did, in a word. */
+  lastUserAction: string | undefined;
 
-  // The next two are accessors since text parts and topics override them.
+  // An accessor, since text parts override it.
 
   /** The item under whose name changes are recorded: the topic of its font, the relationship of its label. */
   get recordOwner(): MapObject | null {
@@ -40,13 +41,9 @@ export abstract class MapObject implements CellOwner {
     this.#owner = item;
   }
 
-  /** What `lastUser` did, in a word. */
-  get lastUserAction(): string | undefined {
-    return this.#action;
-  }
-
-  set lastUserAction(word: string | undefined) {
-    this.#action = word;
+  /** Tells people who share the map what `lastUser` did, in a word. */
+  showNotice(word: string | undefined): void {
+    this.lastUserAction = word;
   }
 
   get itemType(): ItemType {

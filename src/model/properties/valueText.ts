@@ -4,7 +4,7 @@ import { Guid } from '../../foundation/guid.ts';
 import { ValueType } from './fieldKinds.ts';
 
 /** Reads a cell's value from its text in a change record. Returns undefined when the text can't be read. */
-export function readValue(code: ValueType, text: string | undefined): unknown {
+export function readCellValue(code: ValueType, text: string | undefined): unknown {
   if (code === ValueType.boolean) return parseBool(text);
   if (text === undefined || code === ValueType.string) return text;
   if (code === ValueType.guid) return Guid.from(text);

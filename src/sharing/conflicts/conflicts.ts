@@ -8,7 +8,7 @@ import type { ArrivedValue, SharedValue, SharedValues } from '../values.ts';
 import { chosenHere } from './chosen.ts';
 import type { LineConflict } from './notes.ts';
 import { isWordsOrList, mergeArrivedWords } from './words.ts';
-import { broughtBack, mergedDeletion } from './work.ts';
+import { broughtBack, mergedDeletion } from './workOnItems.ts';
 
 export interface ConflictOutcome {
   /** Values that combine the work of both. */

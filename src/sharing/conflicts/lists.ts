@@ -7,18 +7,17 @@ import {
   applyListChange,
   differing,
   ID_LIST,
-  LINK_LIST,
+  LIST_PROPERTIES,
   type ListForm,
   withEntriesOf,
 } from '../../history/storedLists.ts';
-import { PropertyId } from '../../model/properties/edits.ts';
 import type { ValueDraft } from '../readStep.ts';
 import { ASPECT, type SharedValue, type ValueKey } from '../values.ts';
 import { applyStepToNote, NOTE } from './notes.ts';
 
 /** All lists but notes. Those that only give an order are left out, as their entries are items with values of their own. */
 const LISTS: ReadonlyMap<string, ListForm> = new Map([
-  [String(PropertyId.property_Change_Topic_link), LINK_LIST],
+  ...Object.entries(LIST_PROPERTIES),
   [ASPECT.icons, ID_LIST],
   [ASPECT.enclosed, ID_LIST],
 ]);

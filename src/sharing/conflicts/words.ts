@@ -2,6 +2,7 @@
 import type { Guid } from '../../foundation/guid.ts';
 import { PropertyId } from '../../model/properties/edits.ts';
 import { splitLinks } from '../../model/records/links.ts';
+import { personOn } from '../pageName.ts';
 import type { ValueDraft } from '../readStep.ts';
 import type { Participants } from '../sharingPorts.ts';
 import { ASPECT, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
@@ -52,8 +53,6 @@ interface ArrivedWords extends Omit<MergedWords, 'replacedTexts'> {
   /** Replaced texts of others, whose writers may have left before they heard of it. */
   readonly othersTextsReplaced: string[];
 }
-
-export const personOn = (page: string): string => page.split(' ', 1).join();
 
 /**
  * Applies `mergeWords` when a value has arrived. A page does so for its own words, and for those of the same person on a page

@@ -8,7 +8,7 @@ import { type EditRecord, isMethod } from '../../history/changeRecords.ts';
 import { ItemType } from '../../model/properties/editEnums.ts';
 import { MethodId } from '../../model/properties/edits.ts';
 import { wordsOn } from '../conflicts/words.ts';
-import { unknownWorkOn } from '../conflicts/work.ts';
+import { unknownWorkOn } from '../conflicts/workOnItems.ts';
 import { isDeletion, type ValueDraft } from '../readStep.ts';
 import type { Participants } from '../sharingPorts.ts';
 import {

@@ -20,7 +20,7 @@ import { mapOf } from '../../model/live/testing/outline.ts';
 import { EditKind } from '../../model/properties/edits.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
-import type { UnsentValues } from '../conflicts/replaced.ts';
+import type { UnsentValues } from '../recovery/unsentInMemory.ts';
 import { type Guest, Party } from '../testing/party.ts';
 
 function meet() {

@@ -3,7 +3,7 @@ import type { Guid } from '../../foundation/guid.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { ItemType } from '../../model/properties/editEnums.ts';
 import { LayoutType } from '../../model/properties/enums.ts';
-import { unknownWorkOn } from '../conflicts/work.ts';
+import { unknownWorkOn } from '../conflicts/workOnItems.ts';
 import type { ValueDraft } from '../readStep.ts';
 import type { Participants } from '../sharingPorts.ts';
 import { ASPECT, type SharedValues, type ValueKey } from '../values.ts';

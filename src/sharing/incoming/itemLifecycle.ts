@@ -18,7 +18,7 @@ import {
   relationshipSchema,
 } from '../../model/records/lineRecords.ts';
 import { type TopicRecord, topicSchema } from '../../model/records/topicRecord.ts';
-import type { Beginning } from '../parents/beginning.ts';
+import type { Beginning } from '../beginning.ts';
 import type { ParentLinks } from '../parents/parentLinks.ts';
 import { ASPECT, type SharedValue, type SharedValues } from '../values.ts';
 import type { KeptSelection } from './keptSelection.ts';

@@ -26,6 +26,6 @@ export function noteLastUsers(
     if (!user || !item) continue;
     item.lastUser = user.name;
     item.lastUserColor = user.color;
-    item.lastUserAction = actionWord(kind);
+    item.showNotice(actionWord(kind));
   }
 }

@@ -1,42 +1,21 @@
 /** Writes shared properties into the live map, one by one; `updateDependents` then computes what follows from all of them. */
 import { parseBool } from '../../foundation/geometry/numbers.ts';
 import { Guid } from '../../foundation/guid.ts';
+import { WHOLE_PARTS } from '../../history/mapChanges.ts';
 import { cellByNumber } from '../../history/propertyCells.ts';
-import { readStored } from '../../history/readStored.ts';
-import { replaceBgImage, replaceFgImage } from '../../model/live/commands/mapPictures.ts';
 import { showTopicImage } from '../../model/live/commands/topicImages.ts';
 import { updateDependentValues } from '../../model/live/formats/dependentValues.ts';
-import { setMapStyle } from '../../model/live/formats/mapStyle.ts';
 import { isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
 import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { ImageResource } from '../../model/live/pictures/resources.ts';
 import { setIsCollapsed } from '../../model/live/visibility.ts';
 import { PropertyId } from '../../model/properties/edits.ts';
 import { cellOf, type Property } from '../../model/properties/property.ts';
-import { readValue } from '../../model/properties/valueText.ts';
-import { imageSchema } from '../../model/records/pictureRecords.ts';
+import { readCellValue } from '../../model/properties/valueText.ts';
 import { readHandle } from '../../model/records/positions.ts';
-import { mapStyleSchema } from '../../model/records/styleRecords.ts';
 import { CONTROL_POINTS, type SharedValue } from '../values.ts';
-
-/** Parts of the map that are replaced whole, each by its stored record. */
-const WHOLE_PARTS: Readonly<Record<number, (map: MindMap, text: string | undefined) => void>> = {
-  [PropertyId.property_Change_Map_mapStyles](map, text) {
-    const style = readStored(mapStyleSchema, text);
-    if (style) setMapStyle(map, style);
-  },
-  [PropertyId.property_Change_Map_backgroundImage](map, text) {
-    const record = readStored(imageSchema, text);
-    if (record) replaceBgImage(map, new ImageResource(map, record));
-  },
-  [PropertyId.property_Change_Map_foregroundImage](map, text) {
-    const record = readStored(imageSchema, text);
-    if (record) replaceFgImage(map, new ImageResource(map, record));
-  },
-};
 
 export class PropertyWriter {
   readonly #written: { item: MapObject; id: number; cell: Property<unknown> }[] = [];
@@ -47,7 +26,7 @@ export class PropertyWriter {
   write(item: MapObject, id: number, { text, isAuto = false }: SharedValue): void {
     const part = item === this.map && WHOLE_PARTS[id];
     const cp = isRelationship(item) && CONTROL_POINTS[id];
-    if (part) part(this.map, text);
+    if (part) part.replace(this.map, text);
     else if (cp) moveControlPoint(item, cp, text, isAuto);
     else if (isTopic(item) && id === PropertyId.property_Change_Topic_IsCollapsed) {
       setIsCollapsed(item, parseBool(text), isAuto);
@@ -56,7 +35,7 @@ export class PropertyWriter {
 
   #writeCell(item: MapObject, id: number, text: string | undefined, isAuto: boolean): void {
     const cell = cellByNumber(item, id);
-    const value = cell && readValue(cell.field.code, text);
+    const value = cell && readCellValue(cell.field.code, text);
     if (!cell || value === undefined) return;
     cell.setValue(value, isAuto);
     // The next new relationship looks like the one that was formatted last, by whomever.

@@ -42,7 +42,7 @@ import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { type TopicRecord, topicSchema } from '../../model/records/topicRecord.ts';
 import { isList } from '../conflicts/lists.ts';
 import { NOTE } from '../conflicts/notes.ts';
-import { isChoice } from '../conflicts/work.ts';
+import { isChoice } from '../conflicts/workOnItems.ts';
 import {
   ASPECT,
   hostsIn,

@@ -2,8 +2,7 @@
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
 import { ItemType } from '../../model/properties/editEnums.ts';
-import { type Replaced, readReplaced } from '../conflicts/replaced.ts';
-import { timesOfWork } from '../conflicts/work.ts';
+import { timesOfWork } from '../conflicts/workOnItems.ts';
 import { isDeletion, type ValueDraft } from '../readStep.ts';
 import type { Writer } from '../sharingPorts.ts';
 import {
@@ -14,6 +13,7 @@ import {
   textOfValue,
   type ValueKey,
 } from '../values.ts';
+import { type Replaced, readReplaced } from './replaced.ts';
 
 export class Outgoing {
   #batch: { values: Map<string, string>; replaced: Map<string, Replaced> } | undefined;

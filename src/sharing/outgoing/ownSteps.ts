@@ -13,7 +13,6 @@ import type { MapChange } from '../../model/live/mapJournal.ts';
 import { dependentsOf, preOrder } from '../../model/live/walks.ts';
 import { EditKind, movesOrReparents } from '../../model/properties/edits.ts';
 import { applyStepToList, isList } from '../conflicts/lists.ts';
-import { listOfReplaced, readReplaced } from '../conflicts/replaced.ts';
 import { TEXTS } from '../conflicts/words.ts';
 import { neededFor, needsItem } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
@@ -42,6 +41,7 @@ import {
   type ValueKey,
 } from '../values.ts';
 import { isOthersWork } from './keptByUndo.ts';
+import { listOfReplaced, readReplaced } from './replaced.ts';
 
 /** A step as the journal and the history have reported it. What of it is sent is not decided yet. */
 interface CollectedStep {
@@ -135,12 +135,12 @@ export class OwnSteps {
     this.#keptItems.clear();
     // Of several edits in one step, the first gives the kind: later ones may only make room.
     const kind = changes[0]?.kind ?? records[0]?.kind ?? 0;
-    const cause = changes.find((each) => each.cause !== 'edit')?.cause;
+    const isUndo = changes.some(({ cause }) => cause === 'undo');
     const made = new Set(changes.flatMap((each) => Array.from(each.created, ({ id }) => id)));
     return {
       kind,
-      isUndo: cause === 'undo',
-      isUndoOrRedo: cause !== undefined,
+      isUndo,
+      isUndoOrRedo: isUndo || changes.some(({ cause }) => cause === 'redo'),
       changes,
       records,
       made,

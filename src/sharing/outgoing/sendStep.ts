@@ -28,10 +28,10 @@ export interface SendingParts {
 /**
  * Sends what the step has changed, and then what has to follow it: the order of siblings, and where deleted topics stood. After
  * that, `update` brings this map to the values, and what that has changed is sent, too. At the end, topics that have come back get
- * room.
+ * room, and the user is told what others have to do with the step.
  */
 export function sendStep(step: OwnStep, parts: SendingParts): void {
-  const { updater, deletedHere, outgoing, overlapResolver, session } = parts;
+  const { updater, deletedHere, outgoing, overlapResolver } = parts;
   const { kind, changes, moved, revived } = step;
   const own = step.toSend.map((draft) => withUnseenText(draft, parts));
   const drafts = [...own, ...deletedHere.waitingLines(own)];
@@ -42,13 +42,6 @@ export function sendStep(step: OwnStep, parts: SendingParts): void {
   deletedHere.note(drafts, step.records);
 
   outgoing.write(withGoneHosts(drafts, parts), kind, changes);
-  reportUnread(drafts, parts);
-  const kept = new Set(step.keptItems.map(({ id }) => id));
-  // Includes items that are left to others, who had brought them back before.
-  const present = [...drafts, ...step.leftToOthers].filter(
-    ({ id, aspect, content }) => aspect === ASPECT.record && content.text && !kept.has(id),
-  );
-  if (step.isUndoOrRedo) session.news.onUndeleted(present.map(({ id }) => id));
   // Comes after the items: new ones get their age when written, and an order is sent only where it differs from the one by age.
   outgoing.write(updater.unsentOrders(lists), kind);
   // These places count only if they are later than the deletion.
@@ -67,7 +60,7 @@ export function sendStep(step: OwnStep, parts: SendingParts): void {
   // What comes back may lie on topics that others have put there meanwhile.
   const placed = step.isUndoOrRedo ? [...changes.flatMap((each) => [...placedBy(each)]), ...shown] : [];
   overlapResolver.afterUndoOrRedo(new Set([...placed, ...revived]));
-  if (step.keptItems.length > 0) session.news.onKept(step.keptItems);
+  tellUser(step, drafts, parts);
 }
 
 /** A text that was typed here replaces one that arrived while the text box was open. Both writers are told. */
@@ -90,13 +83,22 @@ function withGoneHosts(drafts: readonly ValueDraft[], { updater, deletedHere }: 
   );
 }
 
-/** Reports words that were deleted here just after they were written, if their writer has left and can't be told. */
-function reportUnread(drafts: readonly ValueDraft[], { session, values }: SendingParts): void {
+function tellUser(step: OwnStep, drafts: readonly ValueDraft[], { session, values }: SendingParts): void {
+  const { keptItems, leftToOthers, isUndoOrRedo } = step;
   // An undo also names items that others had deleted before.
   const isDeletedHere = (draft: ValueDraft) => isDeletion(draft) && values.get(draft)?.page === session.page;
   const deleted = drafts.filter(isDeletedHere).map(({ id }) => id);
+  // Words that were deleted here just after they were written, if their writer has left and can't be told.
   const unread = unreadWords(values, session, deleted);
   if (unread.size > 0) session.news.onDeletedUnread(unread, false);
+
+  const kept = new Set(keptItems.map(({ id }) => id));
+  // Includes items that are left to others, who had brought them back before.
+  const present = [...drafts, ...leftToOthers].filter(
+    ({ id, aspect, content }) => aspect === ASPECT.record && content.text && !kept.has(id),
+  );
+  if (isUndoOrRedo) session.news.onUndeleted(present.map(({ id }) => id));
+  if (keptItems.length > 0) session.news.onKept(keptItems);
 }
 
 /** Where deleted branches stood: topics that others hang on them at the same time will float there. */

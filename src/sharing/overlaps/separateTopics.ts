@@ -12,7 +12,7 @@ import { Past } from '../../model/live/clearance/past.ts';
 import type { Boundary } from '../../model/live/items/boundary.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { boundaryCorners } from '../../model/live/measures/boundaryBox.ts';
+import { boundaryCorners } from '../../model/live/measures/boundaryCorners.ts';
 import { boxOf } from '../../model/live/measures/boxOf.ts';
 import { moveBy } from '../../model/live/placement/placement.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';

@@ -12,8 +12,8 @@ import type { MindMap } from '../../model/live/map.ts';
 import { refreshVisibility } from '../../model/live/visibility.ts';
 import { dependenciesOf } from '../../model/live/walks.ts';
 import { TopicType } from '../../model/properties/enums.ts';
+import type { Beginning, ParentLink } from '../beginning.ts';
 import { ASPECT, type SharedValues } from '../values.ts';
-import type { Beginning, ParentLink } from './beginning.ts';
 import { closingCircles } from './circles.ts';
 
 const FLOATING: ParentLink = { host: Guid.empty, type: TopicType.floatingElement, time: 0 };

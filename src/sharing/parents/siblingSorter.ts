@@ -12,9 +12,9 @@ import { isAlive, isMapItem, isTopic, type MapItem } from '../../model/live/item
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { inVisualOrder } from '../../model/live/placement/siblingOrder.ts';
+import type { Beginning } from '../beginning.ts';
 import type { ValueDraft } from '../readStep.ts';
 import { ASPECT, idsText, type SharedValues, type ValueKey } from '../values.ts';
-import type { Beginning } from './beginning.ts';
 
 interface Listed {
   readonly id: Guid;

@@ -6,15 +6,16 @@
 import type { Guid } from '../../foundation/guid.ts';
 import { isMapItem } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { readPresent, type UnsentValue, type UnsentValues } from '../conflicts/replaced.ts';
 import { isWords, LINKS } from '../conflicts/words.ts';
-import { timesOfWorkKnownNow } from '../conflicts/work.ts';
+import { timesOfWorkKnownNow } from '../conflicts/workOnItems.ts';
 import { neededFor, needsItem } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
+import { readPresent } from '../outgoing/replaced.ts';
 import { readItems, readPictures, type ValueDraft } from '../readStep.ts';
 import { ASPECT, readKey, readValue, type SharedValues, textOfKey, textOfValue } from '../values.ts';
 import { type FormerWords, presentWordsOn } from './formerWords.ts';
-import { isWrittenDeletion } from './leftWork.ts';
+import { isWrittenDeletion } from './sortUnsent.ts';
+import type { UnsentValue, UnsentValues } from './unsentInMemory.ts';
 
 /** An open map, and what its page knows of it. */
 export interface Copy {

@@ -6,8 +6,8 @@ import type { Guid } from '../../foundation/guid.ts';
 import { jsonOf, recordOf } from '../../model/live/commands/itemRecords.ts';
 import { type MapItem, MapObject } from '../../model/live/item.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
-import { readPresent } from '../conflicts/replaced.ts';
 import { isWords, WORDS } from '../conflicts/words.ts';
+import { readPresent } from '../outgoing/replaced.ts';
 import type { ValueDraft } from '../readStep.ts';
 import { textOfKey, type ValueKey } from '../values.ts';
 

@@ -1,6 +1,5 @@
 /** Pages of an earlier version have left behind places on the map. This turns them into offsets from the topics' parents. */
 import { Guid } from '../../foundation/guid.ts';
-import type { UnsentValue, UnsentValues } from '../conflicts/replaced.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import { ORIGIN, offsetBetween, readCorner, textOfOffset } from '../places/offsets.ts';
 import {
@@ -14,6 +13,7 @@ import {
   textOfKey,
   textOfValue,
 } from '../values.ts';
+import type { UnsentValue, UnsentValues } from './unsentInMemory.ts';
 
 export function withOffsets(left: UnsentValues, values: SharedValues, updater: MapUpdater): UnsentValues {
   const leftBehind = (id: Guid, aspect: string): SharedValue | undefined =>

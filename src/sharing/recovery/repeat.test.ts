@@ -15,10 +15,10 @@ import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { EditKind } from '../../model/properties/edits.ts';
 import type { MapRecord } from '../../model/records/mapDocument.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
-import type { UnsentValue, UnsentValues } from '../conflicts/replaced.ts';
 import { SharedMap } from '../sharedMap.ts';
 import { asStored } from '../testing/party.ts';
 import { ASPECT, textOfKey } from '../values.ts';
+import type { UnsentValue, UnsentValues } from './unsentInMemory.ts';
 
 const HOUR = 3_600_000;
 
@@ -74,7 +74,7 @@ test('work that is sent again days later replaces nothing newer', () => {
     if (topic.guid === idOf('A') || topic.guid === idOf('D')) topic.text += ' by Ben';
   }
   const later = open(asStored(stored), 'ada 2', 50 * HOUR);
-  later.shared.earlierWork.resend(ada.sent);
+  later.shared.resender.resend(ada.sent);
   expect(later.texts()).toEqual(['C', 'A by Ben', 'B by Ada', 'D by Ben', 'new']);
 
   // All of it has arrived in the room, and Ben has changed some of it there.
@@ -82,7 +82,7 @@ test('work that is sent again days later replaces nothing newer', () => {
   next.shared.receive(told(later.sent));
   changeText(next.topic('B'), 'B by Ben');
   next.sent.clear();
-  for (const written of [later.sent, ada.sent]) next.shared.earlierWork.resend(written);
+  for (const written of [later.sent, ada.sent]) next.shared.resender.resend(written);
   expect(next.texts()).toEqual(['C', 'A by Ben', 'B by Ben', 'D by Ben', 'new']);
 });
 
@@ -90,7 +90,7 @@ test('a topic with an unsent text comes back when the stored map lacks it', () =
   const ada = open(asStored(mapOf('C\n  A\n  B')), 'ada 1', HOUR);
   changeText(ada.topic('A'), 'by Ada');
   const later = open(asStored(mapOf('C\n  B')), 'ada 2', 2 * HOUR);
-  later.shared.earlierWork.resendFromCopy(ada.shared.earlierWork, ada.sent);
+  later.shared.resender.resendFromCopy(ada.shared.resender, ada.sent);
   expect(later.texts().sort()).toEqual(['B', 'C', 'by Ada']);
   expect(later.topic('A').parent).toBe(later.topic('C'));
 });
@@ -101,7 +101,7 @@ test('an unsent label comes back when the stored map lacks its line, and the top
   ada.sent.clear();
   edit(ada.map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.editValue('by Ada'));
   const later = open(asStored(mapOf('C\n  B')), 'ada 2', 2 * HOUR);
-  later.shared.earlierWork.resendFromCopy(ada.shared.earlierWork, ada.sent);
+  later.shared.resender.resendFromCopy(ada.shared.resender, ada.sent);
   expect(later.map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
 });
 
@@ -111,7 +111,7 @@ test('a topic that was deleted and brought back is not sent again to a map that 
   deleteSelected(ada.map);
   ada.stack.undo();
   const later = open(asStored(mapOf('C\n  A')), 'ada 2', 2 * HOUR);
-  later.shared.earlierWork.resend(ada.sent);
+  later.shared.resender.resend(ada.sent);
   expect([...later.sent.keys()]).not.toContain(textOfKey({ id: later.topic('A').id, aspect: ASPECT.record }));
 });
 
@@ -126,7 +126,7 @@ test('a deletion that others have undone is not repeated in a later copy of the 
   ada.shared.receive(told(ben.sent));
   expect(ada.texts()).toEqual(['C', 'A']);
   const later = open(stored, 'ada 2', 3 * HOUR);
-  later.shared.earlierWork.resendFromCopy(ada.shared.earlierWork, ada.sent);
+  later.shared.resender.resendFromCopy(ada.shared.resender, ada.sent);
   expect([...later.sent.keys()]).not.toContain(textOfKey({ id: later.topic('A').id, aspect: ASPECT.record }));
 });
 
@@ -152,7 +152,7 @@ test.each([
 
     const later = open(how === 'stored' ? mapRecord(ben.map) : before, 'ada 2', 4 * HOUR);
     if (how === 'shared') later.shared.receive(told(ben.sent));
-    later.shared.earlierWork.resend(ada.sent);
+    later.shared.resender.resend(ada.sent);
     const both = noteOf('Plan', 'by Ben', 'finished by Ben', 'by Ada', 'finished');
     expect(later.topic('A').note.html.getValue()).toBe(both);
     expect(later.texts()).toContain('B by Ben');
@@ -173,12 +173,12 @@ test.each(['shared', 'stored'])(
 
     const later = open(how === 'stored' ? mapRecord(ben.map) : before, 'ada 2', 3 * HOUR);
     if (how === 'shared') later.shared.receive(told(ben.sent));
-    later.shared.earlierWork.resendFromClosedPage(ada.sent);
+    later.shared.resender.resendFromClosedPage(ada.sent);
     const found = later.map.topics.find(({ text }) => text.getValue() === 'by Ada');
     expect(found?.note.html.getValue()).toBe(noteOf('Plan'));
     expect(coveredTopics(later.map)).toEqual([]);
     const next = open(mapRecord(later.map), 'ada 3', 4 * HOUR);
-    next.shared.earlierWork.resendFromClosedPage(later.sent);
+    next.shared.resender.resendFromClosedPage(later.sent);
     expect(next.texts().sort()).toEqual(['B', 'C', 'by Ada']);
   },
 );
@@ -195,7 +195,7 @@ test('a text that its own writer has deleted does not come back from a second pa
   for (const page of ['ada 2', 'ada 3']) {
     const later = open(before, page, 3 * HOUR);
     later.shared.receive(told(ben.sent));
-    later.shared.earlierWork.resendFromClosedPage(left);
+    later.shared.resender.resendFromClosedPage(left);
     expect(later.texts()).toEqual(['C', 'B']);
     left = later.sent;
   }
@@ -220,8 +220,8 @@ test.each(['shared', 'stored', 'stored under an open page'])(
 
     const later = open(how === 'shared' ? stored : mapRecord(ada.map), 'ben 2', 4 * HOUR);
     if (how === 'shared') later.shared.receive(told(new Map([...first.sent, ...ada.sent])));
-    if (how.endsWith('page')) later.shared.earlierWork.resendFromCopy(ben.shared.earlierWork, ben.sent);
-    else later.shared.earlierWork.resendFromClosedPage(ben.sent);
+    if (how.endsWith('page')) later.shared.resender.resendFromCopy(ben.shared.resender, ben.sent);
+    else later.shared.resender.resendFromClosedPage(ben.sent);
     expect(later.texts()).toEqual(['C', 'A']);
   },
 );
@@ -234,9 +234,9 @@ test('a topic stays deleted when others send a text again that its deletion knew
   selectOnly(ben.map, ben.topic('A'));
   deleteSelected(ben.map);
   const [next, later] = [open(stored, 'ada 2', 3 * HOUR), open(stored, 'ben 2', 4 * HOUR)];
-  next.shared.earlierWork.resendFromCopy(ada.shared.earlierWork, ada.sent);
+  next.shared.resender.resendFromCopy(ada.shared.resender, ada.sent);
   later.shared.receive(told(next.sent));
-  later.shared.earlierWork.resendFromCopy(ben.shared.earlierWork, ben.sent);
+  later.shared.resender.resendFromCopy(ben.shared.resender, ben.sent);
   next.shared.receive(told(later.sent));
   for (const { texts } of [next, later]) expect(texts()).toEqual(['C', 'B']);
 });
@@ -266,9 +266,9 @@ test('an older stored map gets back all that it lacks, and keeps what others hav
   if (!one || !two) throw new Error('Nobody is there');
   selectOnly(one.map, one.topic('X'));
   deleteSelected(one.map);
-  one.shared.earlierWork.resendFromCopy(ada.shared.earlierWork, ada.sent, true);
+  one.shared.resender.resendFromCopy(ada.shared.resender, ada.sent, true);
   two.shared.receive(told(one.sent));
-  two.shared.earlierWork.resendFromCopy(ben.shared.earlierWork, new Map([...ada.sent, ...ben.sent]), true);
+  two.shared.resender.resendFromCopy(ben.shared.resender, new Map([...ada.sent, ...ben.sent]), true);
   one.shared.receive(told(two.sent));
 
   for (const { map, texts, topic } of [one, two]) {
@@ -291,6 +291,6 @@ test('a note replaces an older version that its writer has seen, also in an olde
   ada.sent.clear();
   writeNote(ada.map, noteOf('Plan', 'new'), ada.topic('A'));
   const later = open(stored, 'ada 2', 3 * HOUR);
-  later.shared.earlierWork.resendFromCopy(ada.shared.earlierWork, ada.sent);
+  later.shared.resender.resendFromCopy(ada.shared.resender, ada.sent);
   expect(later.topic('A').note.html.getValue()).toBe(noteOf('Plan', 'new'));
 });

@@ -3,11 +3,23 @@
  * the page closes, a later one sends it.
  */
 
-import type { Replaced, UnsentValue, UnsentValues } from '../conflicts/replaced.ts';
 import { WORDS } from '../conflicts/words.ts';
+import type { Replaced } from '../outgoing/replaced.ts';
 import { readState, type SavedRoom } from '../transport/knowledge.ts';
 import { type SharedDocument, textOfValueId } from '../transport/sharedDocument.ts';
 import { ASPECT, deletionKnew, readKey, readValue, textOfKey, timeOf } from '../values.ts';
+
+/** A shared value that may not have reached the others yet. */
+export interface UnsentValue {
+  readonly text: string;
+  /** What stood there before; undefined if that is unknown. */
+  readonly replaced?: Replaced | undefined;
+  /** The name of the room that it was sent to, and its `ValueId` there. */
+  readonly sent?: string | undefined;
+}
+
+/** By key. */
+export type UnsentValues = ReadonlyMap<string, UnsentValue>;
 
 /** What this page has of a room's values. */
 export interface KnownRoom {

@@ -11,8 +11,7 @@ import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
 import { fromJson, toJson } from '../../model/records/schema.ts';
-import type { UnsentValues } from '../conflicts/replaced.ts';
-import { heardBefore, UnsentInMemory } from '../recovery/unsentInMemory.ts';
+import { heardBefore, UnsentInMemory, type UnsentValues } from '../recovery/unsentInMemory.ts';
 import { SharedMap } from '../sharedMap.ts';
 import type { SavedRoom } from '../transport/knowledge.ts';
 import { SharedDocument, unseenIn } from '../transport/sharedDocument.ts';
@@ -137,12 +136,12 @@ export class Guest {
 
   /** Takes over what an earlier page of the same browser has left behind. */
   takeUp(left: UnsentValues): void {
-    this.work.keep(this.shared.earlierWork.resendFromClosedPage(left, this.#wasHeard));
+    this.work.keep(this.shared.resender.resendFromClosedPage(left, this.#wasHeard));
   }
 
   /** Continues the work of a page that had to open the map again. */
   goOnFrom({ shared, unsent }: Guest): void {
-    this.shared.earlierWork.resendFromCopy(shared.earlierWork, unsent, false, this.#wasHeard);
+    this.shared.resender.resendFromCopy(shared.resender, unsent, false, this.#wasHeard);
   }
 
   get #wasHeard() {

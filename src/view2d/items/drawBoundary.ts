@@ -11,20 +11,20 @@ export function drawBoundary(pen: Pen, boundary: Boundary): void {
   const { opacities, lineThick, figure: path } = boundary;
   if (!path) return;
   if (showsSelected(boundary)) markSelectedBoundary(pen, boundary);
-  // A boundary has no tie, so that layer fades only together with the whole boundary. The line casts the shadow then.
-  const lineCastsShadow = opacities[ITEM_LAYER.tie] != null;
+  // Ties have an opacity only while the whole boundary fades. Its line casts the shadow then, and otherwise its fill.
+  const isFading = opacities[ITEM_LAYER.tie] != null;
 
   const line = inkOf(boundary.lineColor.getValue());
-  if (lineCastsShadow) pen.castShadow();
+  if (isFading) pen.castShadow();
   pen.fade(opacities[ITEM_LAYER.outline], line.alpha);
   pen.setDash(lineDash(boundary.linePattern.getValue()));
   pen.strokePath(path, line.web, 2 * lineThick);
   pen.setDash();
-  if (lineCastsShadow) pen.endShadow();
+  if (isFading) pen.endShadow();
 
-  if (!lineCastsShadow) pen.castShadow();
+  if (!isFading) pen.castShadow();
   fill(pen, boundary, (color) => pen.fillPath(path, color));
-  if (!lineCastsShadow) pen.endShadow();
+  if (!isFading) pen.endShadow();
   pen.resetAlpha();
 }
 

@@ -58,7 +58,7 @@ test('the sign of who has changed a topic covers no text, on either side of the 
   };
   const covered = map.topics.filter((each) => {
     each.lastUser = 'Hedgehog';
-    each.lastUserAction = 'text';
+    each.showNotice('text');
     select(map);
     const isCoveredAtRest = isCovered(each, texts);
     select(map, each);
@@ -72,7 +72,8 @@ test('the sign of who has changed a topic can be read on a dark map', () => {
   const { map, topic } = openTestMap(mapOf('C'));
   map.bgColor.setValue('0x0f3a43ff');
   const changed = topic('C');
-  Object.assign(changed, { lastUser: 'Falcon', lastUserColor: '0x1b7a3d', lastUserAction: 'text' });
+  Object.assign(changed, { lastUser: 'Falcon', lastUserColor: '0x1b7a3d' });
+  changed.showNotice('text');
   const fillText = vi.fn();
   drawNotice({ fade() {}, strokeLine() {}, alignText() {}, fillText } as Partial<Pen> as Pen, changed);
   expect(fillText.mock.calls[0]?.[3]).toBe(inkOf('0xffffff').web);

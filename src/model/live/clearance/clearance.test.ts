@@ -430,25 +430,31 @@ test('callouts of boundaries keep off the topics inside', () => {
   expect(coveredTopics(map)).toEqual([]);
 });
 
-test('a boundary that grows with a text inside pushes its own callout away, but not out of it', () => {
-  const { map, topic } = openWithHistory('C\n  A');
-  const boundary = createBoundary(map, [topic('A')]);
-  if (!boundary) throw new Error('No boundary');
-  select(map, boundary);
-  const [beside, inside] = [createTopicForUser(map, callout), createTopicForUser(map, callout)];
-  if (!beside || !inside) throw new Error('No callouts');
-  const { left, right, top, bottom } = topic('A').box.rect;
-  beside.box.setPosition(new Point(right + 40, top));
-  inside.box.setPosition(new Point(left, bottom + 5));
-  const before = placesOf([inside]);
-  // Grows by about the width of an icon.
-  changeText(topic('A'), 'A and');
-  updateOutlines(map);
-  const edge = Math.max(...boundary.outline.outer.map(({ x }) => x));
-  expect(edge).toBeGreaterThan(right + 40);
-  expect(beside.box.rect.left).toBeGreaterThan(edge);
-  expect(placesOf([inside])).toEqual(before);
-});
+test.each([1, 3])(
+  'the outermost of %i boundaries grows with a text, and pushes its callout away, but not out of it',
+  (count) => {
+    const { map, topic } = openWithHistory('C\n  A');
+    const boundary = Array.from({ length: count }, () => createBoundary(map, [topic('A')])).at(-1);
+    if (!boundary) throw new Error('No boundary');
+    select(map, boundary);
+    const [beside, inside] = [createTopicForUser(map, callout), createTopicForUser(map, callout)];
+    if (!beside || !inside) throw new Error('No callouts');
+    const { left, top, bottom } = topic('A').box.rect;
+    const edge = () => {
+      updateOutlines(map);
+      return Math.max(...boundary.outline.outer.map(({ x }) => x));
+    };
+    const placeBeside = edge() + 10;
+    beside.box.setPosition(new Point(placeBeside, top));
+    inside.box.setPosition(new Point(left, bottom + 5));
+    const before = placesOf([inside]);
+    // Grows by about the width of an icon.
+    changeText(topic('A'), 'A and');
+    expect(edge()).toBeGreaterThan(placeBeside);
+    expect(beside.box.rect.left).toBeGreaterThan(edge());
+    expect(placesOf([inside])).toEqual(before);
+  },
+);
 
 test('a boundary runs through no text beside it, also where its topic goes', () => {
   const { map, topic, stack } = openWithHistory('C');

@@ -177,7 +177,8 @@ test('an automatic text colour changes where it could not be read on a backgroun
 test("another user's change is shown for five seconds, and longer on a selected topic", () => {
   const { topic, frames } = openTestMap('C');
   const C = topic('C');
-  Object.assign(C, { lastUser: 'Ada', lastUserAction: 'text' });
+  C.lastUser = 'Ada';
+  C.showNotice('text');
   expect(C.showsNotice).toBe(true);
   frames.run(5100);
   expect(C.showsNotice).toBe(false);
@@ -189,7 +190,7 @@ test('the notices of one change end together, and then the map is drawn without 
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   const { map } = openTestMap('C\n  A\n  B');
-  for (const topic of map.topics) topic.lastUserAction = 'text';
+  for (const topic of map.topics) topic.showNotice('text');
   await Promise.resolve();
   expect(vi.getTimerCount()).toBe(1);
   map.journal.takeLatest();

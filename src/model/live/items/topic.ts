@@ -142,13 +142,9 @@ export class Topic extends TopicNode implements TopicHost {
     return automaticValue(TOPIC_DEFAULTS, this, name, field);
   }
 
-  override get lastUserAction(): string | undefined {
-    return super.lastUserAction;
-  }
-
-  /** Also shows it beside the topic for a while. */
-  override set lastUserAction(word: string | undefined) {
-    super.lastUserAction = word;
+  /** The notice stands beside the topic for a while. */
+  override showNotice(word: string | undefined): void {
+    super.showNotice(word);
     this.#noticeEnd = this.map.surroundings.clock.now() + NOTICE_MS;
     this.changeNotes?.box(this);
     this.map.notices.add(this);

@@ -9,10 +9,10 @@ import { Change, Footprint, footprintWithoutText, isSamePlace } from '../clearan
 import { footprintWithTie } from '../clearance/offsetToFreePlace.ts';
 import { MAX_SPOTS } from '../clearance/separateTrees.ts';
 import { isBoundary, isRelationship, type MapItem } from '../item.ts';
+import type { Boundary } from '../items/boundary.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { boundaryBox } from '../measures/boundaryBox.ts';
-import { boxOf } from '../measures/boxOf.ts';
+import { updateOutlines } from '../measures/boundaryOrder.ts';
 import type { OpenStep } from '../ports.ts';
 import { routeRelationships } from '../relationships/routeRelationships.ts';
 import { branchWithCallouts, dependenciesOf, rootsOf } from '../walks.ts';
@@ -54,6 +54,7 @@ export function moveCalloutsAlong(
     line.callouts.filter((each) => !before.has(each)).map((each) => new Follower(line, each, before)),
   );
   if (following.length === 0) return;
+  updateOutlines(map);
   const branches = new Branches();
   const trees = rootsOf(map).filter(({ isVisible }) => isVisible);
   const surroundings = { obstacles: trees.map(branches.footprintOf), changed: new Set(changed) };
@@ -138,7 +139,7 @@ class Follower {
   #findSpot(piece: Footprint, originalPlace: Point, { obstacles, changed }: Surroundings): Point {
     const { line, callout } = this;
     const place = this.#place;
-    const edge = isBoundary(line) && !place.isInside ? [new Footprint(boundaryBox(line, boxOf))] : [];
+    const edge = isBoundary(line) && !place.isInside ? [new Footprint(edgeOf(line))] : [];
     const others = [...obstacles, ...edge];
     const isOn = (other: Footprint) => piece.isNear(other, undefined, (_mine, their) => this.#boxesOf(their));
     const isFreeAt = (spot: Point) => {
@@ -169,10 +170,12 @@ class Follower {
   }
 }
 
+const edgeOf = ({ outline }: Boundary) => Rect.around(...outline.outer);
+
 const footprintsOf = (topic: Topic): Footprint[] =>
   topic.isVisible
     ? [
         footprintWithTie(topic),
-        ...topic.boundaries.map((each) => footprintWithoutText(boundaryBox(each, boxOf), Change.changed)),
+        ...topic.boundaries.map((each) => footprintWithoutText(edgeOf(each), Change.changed)),
       ]
     : [];

@@ -1,7 +1,7 @@
 /** Gives topics their places where the editor has to choose. */
 import { randomUpTo } from '../../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
-import type { Rect } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { Branches } from '../clearance/branches.ts';
 import { FROM_PARENT, isRoot, middleYBelow, SPACING, sideOffset } from '../clearance/column.ts';
 import { coversOthers } from '../clearance/offsetToFreePlace.ts';
@@ -10,16 +10,15 @@ import type { Boundary } from '../items/boundary.ts';
 import type { Relationship } from '../items/relationship.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { boundaryBox } from '../measures/boundaryBox.ts';
+import { updateOutlines } from '../measures/boundaryOrder.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { tieBox } from '../measures/tieBox.ts';
 import { getPastePoint } from '../overlays.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { centersOf, offsetWithLine } from './offsetWithLine.ts';
 
-/** Main topics stand three to the right and three to the left of their parent, then three further down, and so on. */
-const MAIN = { gap: 97, gapUnderFloating: 97 * 0.8, spacing: SPACING.main, rows: 3 };
-const SUBTOPIC = { gap: 70, spacing: SPACING.sub };
+/** From the edge of the parent to the middle of a new topic. */
+const TO_MIDDLE = { main: 97, underFloating: 97 * 0.8, sub: 70 };
 const CALLOUT = { aside: 5, besideLine: 40 };
 const PASTED = { aside: 100, spacing: 80 };
 
@@ -56,7 +55,7 @@ function avoidOtherTrees(topic: Topic, parent: Topic): void {
   if (isFree()) return;
   for (const row of [0, -1, 1])
     for (const isRight of [true, false]) {
-      box.setCenter(beside(parent, isRight, MAIN.gapUnderFloating, row * MAIN.spacing));
+      box.setCenter(beside(parent, isRight, TO_MIDDLE.underFloating, row * SPACING.main));
       placeBelowSiblings(topic);
       avoidSiblings(topic);
       if (isFree()) return;
@@ -135,23 +134,28 @@ export function placeRoughly(topic: Topic): void {
     box.setCenter(isRoot(parentTopic) ? mainTopicPlace(parentTopic) : subtopicPlace(parentTopic));
 }
 
+/** Main topics stand three to the right and three to the left of their parent, then three further down, and so on. */
+const ROWS = 3;
+export const isMainTopicOnRight = (index: number): boolean => index % (2 * ROWS) < ROWS;
+
 function mainTopicPlace(parent: Topic): MapPoint {
-  const { rows, spacing } = MAIN;
   const index = parent.children.length - 1;
-  const group = Math.floor(index / (2 * rows));
-  const isRight = index % (2 * rows) < rows;
-  const row = group * rows + (index % rows) - 1;
-  const gap = parent.isFloating ? MAIN.gapUnderFloating : MAIN.gap;
-  return beside(parent, isRight, gap, row * spacing);
+  const row = Math.floor(index / (2 * ROWS)) * ROWS + (index % ROWS) - 1;
+  const toMiddle = parent.isFloating ? TO_MIDDLE.underFloating : TO_MIDDLE.main;
+  return beside(parent, isMainTopicOnRight(index), toMiddle, row * SPACING.main);
 }
 
 function subtopicPlace(parent: Topic): MapPoint {
-  const { gap, spacing } = SUBTOPIC;
-  return beside(parent, !growsLeft(parent), gap, spacing * (parent.children.length - 1));
+  return beside(parent, !growsLeft(parent), TO_MIDDLE.sub, SPACING.sub * (parent.children.length - 1));
 }
 
-function beside({ box: { rect, center } }: Topic, isRight: boolean, gap: number, down: number): MapPoint {
-  return new Point(isRight ? rect.right + gap : rect.left - gap, center.y + down);
+function beside(
+  { box: { rect, center } }: Topic,
+  isRight: boolean,
+  toMiddle: number,
+  down: number,
+): MapPoint {
+  return new Point(isRight ? rect.right + toMiddle : rect.left - toMiddle, center.y + down);
 }
 
 /** The siblings on the same side of the parent. */
@@ -234,7 +238,8 @@ function placeBesideLine(box: Topic['box'], line: Relationship): void {
 function placeOutsideBoundary(callout: Topic, boundary: Boundary): void {
   const { box } = callout;
   const before = box.position;
-  const edge = boundaryBox(boundary, (topic) => topic.box.rect);
+  updateOutlines(callout.map);
+  const edge = Rect.around(...boundary.outline.outer);
   const aside = CALLOUT.besideLine + box.size.width / 2;
   const x = growsLeft(callout) ? edge.left - aside : edge.right + aside;
   box.setCenter(new Point(x, edge.getCenter().y));

@@ -6,7 +6,7 @@ import { ItemType } from '../../properties/editEnums.ts';
 import type { Field, ValuesOf } from '../../properties/fieldKinds.ts';
 import { FONT_FIELDS, REMEMBERED_STYLE_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells, type Property, userValues } from '../../properties/property.ts';
-import { readValue } from '../../properties/valueText.ts';
+import { readCellValue } from '../../properties/valueText.ts';
 import { MapObject } from '../item.ts';
 import type { Relationship } from '../items/relationship.ts';
 import type { MindMap } from '../map.ts';
@@ -77,7 +77,7 @@ export class NextRelationshipStyle extends MapObject {
     CELLS.forEach((name, i) => {
       const cell: Property<unknown> = style[name];
       const [text, isAutomatic] = values.slice(LOOK_STARTS + 2 * i);
-      const value = text === undefined ? undefined : readValue(cell.field.code, text);
+      const value = text === undefined ? undefined : readCellValue(cell.field.code, text);
       if (value !== undefined) cell.setValue(value, parseBool(isAutomatic));
     });
     return style;

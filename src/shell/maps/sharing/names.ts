@@ -1,4 +1,4 @@
-import { personOn } from '../../../sharing/conflicts/words.ts';
+import { personOn } from '../../../sharing/pageName.ts';
 import type { Person } from './people.ts';
 
 const letters = new Intl.Collator(undefined, { numeric: true });

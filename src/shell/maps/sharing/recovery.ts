@@ -2,7 +2,7 @@
  * Sends again what other users may lack: changes that earlier pages of this browser could not send, and those that were lost when
  * the room ended while this page was offline.
  */
-import type { EarlierWork } from '../../../sharing/recovery/earlierWork.ts';
+import type { Resender } from '../../../sharing/recovery/resender.ts';
 import { heardBefore, type KnownRoom } from '../../../sharing/recovery/unsentInMemory.ts';
 import {
   EMPTY_STATE,
@@ -25,7 +25,7 @@ interface RecoveryParts extends Pick<SharingParts, 'activity' | 'activitySignal'
   /** The stored map with which this page entered the room, and which changes of earlier rooms that contained. */
   readonly beginning: { readonly record: Blob; readonly opened: unknown };
   readonly unsentChanges: UnsentChanges;
-  readonly earlierWork: EarlierWork;
+  readonly resender: Resender;
   readonly exchange: RoomExchange;
   readonly news: MapNews;
   /** What the map holds now, as a save names it to the service. */
@@ -82,10 +82,10 @@ export class Recovery {
 
   /** Sends the changes that earlier pages of this browser could not send. */
   async recoverUnsent(): Promise<void> {
-    const { earlierWork, exchange, activity, activitySignal, unsentChanges, news } = this.parts;
+    const { resender, exchange, activity, activitySignal, unsentChanges, news } = this.parts;
     await activitySignal.waitUntil(() => !activity.isBusy());
     await this.#forgetting;
-    await unsentChanges.takeFromClosedPages((left) => earlierWork.resendFromClosedPage(left, this.#wasHeard));
+    await unsentChanges.takeFromClosedPages((left) => resender.resendFromClosedPage(left, this.#wasHeard));
     news.removeOutdated();
     // Changes that the room has already are not sent again, so nothing else would soon get them confirmed.
     if (unsentChanges.all.size > 0) void exchange.catchUp();
@@ -93,10 +93,10 @@ export class Recovery {
 
   /** Repeats the changes of an earlier room that the stored map lacks. */
   repeatFrom(earlier: Recovery): void {
-    const { earlierWork, unsentChanges } = earlier.parts;
+    const { resender, unsentChanges } = earlier.parts;
     earlier.#noteLost(new Map(this.parts.room.document.values));
     const { isOlder } = earlier.#remains;
-    this.parts.earlierWork.resendFromCopy(earlierWork, unsentChanges.all, isOlder, this.#wasHeard);
+    this.parts.resender.resendFromCopy(resender, unsentChanges.all, isOlder, this.#wasHeard);
     this.#forgetting = unsentChanges.forget();
   }
 }

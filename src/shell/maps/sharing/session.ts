@@ -9,9 +9,13 @@ import { notShared } from '../../../history/channel.ts';
 import type { MindMap } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
-import type { Replaced, UnsentValues } from '../../../sharing/conflicts/replaced.ts';
-import { personOn } from '../../../sharing/conflicts/words.ts';
-import { type KnownRoom, UnsentInMemory } from '../../../sharing/recovery/unsentInMemory.ts';
+import type { Replaced } from '../../../sharing/outgoing/replaced.ts';
+import { newPageOf, personOn } from '../../../sharing/pageName.ts';
+import {
+  type KnownRoom,
+  UnsentInMemory,
+  type UnsentValues,
+} from '../../../sharing/recovery/unsentInMemory.ts';
 import { SharedMap } from '../../../sharing/sharedMap.ts';
 import type { Session } from '../../../sharing/sharingPorts.ts';
 import {
@@ -88,7 +92,7 @@ export class SharingSession implements Session {
     readonly map: MindMap,
     private readonly parts: SessionParts,
   ) {
-    this.page = `${parts.person} ${Math.random().toString(36).slice(2, 10)}`;
+    this.page = newPageOf(parts.person);
     this.readOnly = parts.isReading();
     this.#people = new People(
       this.#document.doc,
@@ -208,7 +212,7 @@ export class SharingSession implements Session {
         room: this.#room,
         beginning: { record: new Blob([record]), opened },
         unsentChanges: this.#unsentChanges,
-        earlierWork: this.#shared.earlierWork,
+        resender: this.#shared.resender,
         exchange: this.#exchange,
         news: this.news,
         roomState: () => this.roomState,
@@ -300,7 +304,7 @@ export class SharingSession implements Session {
   /** Whether the stored map lacks changes of this person, on any page, or of others. */
   #isUnsaved(by: 'me' | 'others'): boolean {
     const writers = [...writersOf(this.#document.doc, this.#saved)];
-    return writers.some((writer) => writer.startsWith(this.parts.person) === (by === 'me'));
+    return writers.some((writer) => (personOn(writer) === this.parts.person) === (by === 'me'));
   }
 
   /** Whether this person has made changes, perhaps on an earlier page, that nobody has saved. */

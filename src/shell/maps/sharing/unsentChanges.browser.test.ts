@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { UnsentValue } from '../../../sharing/conflicts/replaced.ts';
+import type { UnsentValue } from '../../../sharing/recovery/unsentInMemory.ts';
 import { thisBrowser } from './browser.ts';
 import { UnsentChanges } from './unsentChanges.ts';
 

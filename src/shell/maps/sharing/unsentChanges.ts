@@ -2,8 +2,13 @@
  * Keeps a page's changes in the browser until the room has them, since the page may be closed at any moment. The next page of
  * this browser that opens the map sends them.
  */
-import type { Replaced, UnsentValue, UnsentValues } from '../../../sharing/conflicts/replaced.ts';
-import { type KnownRoom, UnsentInMemory } from '../../../sharing/recovery/unsentInMemory.ts';
+import type { Replaced } from '../../../sharing/outgoing/replaced.ts';
+import {
+  type KnownRoom,
+  UnsentInMemory,
+  type UnsentValue,
+  type UnsentValues,
+} from '../../../sharing/recovery/unsentInMemory.ts';
 import { timeOf } from '../../../sharing/values.ts';
 import { type Browser, unsentPrefix } from './browser.ts';
 import { DelayedWrite } from './delayedWrite.ts';

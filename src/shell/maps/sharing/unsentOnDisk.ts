@@ -2,7 +2,7 @@
  * Keeps the unsent changes of a page in the browser's database. What a closing page can't write there in time, or what the
  * database refuses, goes into `localStorage`.
  */
-import type { UnsentValue, UnsentValues } from '../../../sharing/conflicts/replaced.ts';
+import type { UnsentValue, UnsentValues } from '../../../sharing/recovery/unsentInMemory.ts';
 import { timeOf } from '../../../sharing/values.ts';
 import type { Browser } from './browser.ts';
 

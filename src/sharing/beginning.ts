@@ -2,8 +2,8 @@
  * How a map was when it was opened. Everybody who shares it began with the same stored map, so this needs no values:
  * it holds for every item that nobody has touched.
  */
-import { Guid } from '../../foundation/guid.ts';
-import type { MindMap } from '../../model/live/map.ts';
+import { Guid } from '../foundation/guid.ts';
+import type { MindMap } from '../model/live/map.ts';
 
 /** Where a topic belongs, whether or not its parent is there at the moment. */
 export interface ParentLink {

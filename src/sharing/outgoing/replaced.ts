@@ -5,8 +5,8 @@ import { isBoundary, isRelationship, isTopic, type MapObject } from '../../model
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
+import { isList } from '../conflicts/lists.ts';
 import { ASPECT, idsText, MAP_ID, textOfKey, type ValueKey } from '../values.ts';
-import { isList } from './lists.ts';
 
 /** The text of the replaced value; null if that was automatic. */
 export type Replaced = string | null;
@@ -14,18 +14,6 @@ export type Replaced = string | null;
 /** The text of a replaced list. The value for links is automatic while there are none. */
 export const listOfReplaced = (before: Replaced | undefined): string | undefined =>
   before === null ? '' : before;
-
-/** A shared value that may not have reached the others yet. */
-export interface UnsentValue {
-  readonly text: string;
-  /** What stood there before; undefined if that is unknown. */
-  readonly replaced?: Replaced | undefined;
-  /** The name of the room that it was sent to, and its `ValueId` there. */
-  readonly sent?: string | undefined;
-}
-
-/** By key. */
-export type UnsentValues = ReadonlyMap<string, UnsentValue>;
 
 /** All words on an item, as one text to compare. A note may be long, so an identifier made from it takes its place. */
 function wordsOf(item: MapObject): string {

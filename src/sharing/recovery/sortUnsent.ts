@@ -7,11 +7,11 @@ import { isTopic } from '../../model/live/item.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import { isList } from '../conflicts/lists.ts';
 import { type LineConflict, NOTE } from '../conflicts/notes.ts';
-import { listOfReplaced, type Replaced, readPresent, type UnsentValues } from '../conflicts/replaced.ts';
 import { isWordsOrList, mergeWords } from '../conflicts/words.ts';
-import { isMergedDeletion, timesOfWorkKnownNow, unknownWorkOn } from '../conflicts/work.ts';
+import { isMergedDeletion, timesOfWorkKnownNow, unknownWorkOn } from '../conflicts/workOnItems.ts';
 import { hasUnknownLine } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
+import { listOfReplaced, type Replaced, readPresent } from '../outgoing/replaced.ts';
 import type { ValueDraft } from '../readStep.ts';
 import {
   ASPECT,
@@ -26,6 +26,7 @@ import {
   textOfValue,
   type ValueKey,
 } from '../values.ts';
+import type { UnsentValues } from './unsentInMemory.ts';
 
 interface SortedWork {
   /** The values to send again, by key. */
@@ -50,7 +51,7 @@ export const isWrittenDeletion = (key: string, text: string): boolean =>
   readKey(key)?.aspect === ASPECT.record && readValue(text)?.text === undefined;
 
 /** Values that are to be sent again are written as if they were changed now. */
-export function sortLeftWork(
+export function sortUnsent(
   written: UnsentValues,
   values: SharedValues,
   updater: MapUpdater,

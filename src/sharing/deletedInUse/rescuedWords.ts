@@ -11,8 +11,8 @@ import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { ItemType } from '../../model/properties/editEnums.ts';
 import { NOTE } from '../conflicts/notes.ts';
-import type { UnsentValue } from '../conflicts/replaced.ts';
 import { LABEL, LINKS, TEXT, WORDS } from '../conflicts/words.ts';
+import type { UnsentValue } from '../recovery/unsentInMemory.ts';
 import {
   ASPECT,
   deletionKnew,

@@ -3,10 +3,9 @@
  * since, or in a room that has ended.
  */
 import type { Guid } from '../../foundation/guid.ts';
-import type { UnsentValue, UnsentValues } from '../conflicts/replaced.ts';
 import type { DeletedHere } from '../deletedInUse/deletedHere.ts';
-import { putOnNewTopics, takeLostWords } from '../deletedInUse/lostWords.ts';
 import { needsItem } from '../deletedInUse/needed.ts';
+import { putOnNewTopics, takeLostWords } from '../deletedInUse/rescuedWords.ts';
 import type { Outgoing } from '../outgoing/outgoing.ts';
 import type { OverlapResolver } from '../overlaps/overlapResolver.ts';
 import { idsOf } from '../overlaps/placed.ts';
@@ -14,8 +13,9 @@ import { readItems } from '../readStep.ts';
 import type { Session } from '../sharingPorts.ts';
 import { ASPECT, NOT_BY_USER, readKey, readValue, textOfKey, type ValueKey } from '../values.ts';
 import { type Copy, workFrom } from './earlierCopy.ts';
-import { isWrittenDeletion, sortLeftWork } from './leftWork.ts';
 import { withOffsets } from './oldPlaceFormat.ts';
+import { isWrittenDeletion, sortUnsent } from './sortUnsent.ts';
+import type { UnsentValue, UnsentValues } from './unsentInMemory.ts';
 
 interface Parts extends Copy {
   readonly session: Session;
@@ -27,7 +27,7 @@ interface Parts extends Copy {
 /** Whether others had received a value before they changed anything there: then they have replaced or deleted it knowingly. */
 type WasHeard = (key: string, written: UnsentValue) => boolean;
 
-export class EarlierWork {
+export class Resender {
   constructor(private readonly parts: Parts) {}
 
   /**
@@ -61,7 +61,7 @@ export class EarlierWork {
 
   #resendTurn(written: UnsentValues): void {
     const { deletedHere, map, session, values, updater, overlapResolver, outgoing } = this.parts;
-    const work = sortLeftWork(written, values, updater, session);
+    const work = sortUnsent(written, values, updater, session);
     if (work.unsent.size > 0) session.send(work.unsent, work.replaced);
     const items = work.valueKeys.filter(({ aspect }) => aspect === ASPECT.record).map(({ id }) => id);
     const going = items.filter((id) => values.isDeleted(id));
@@ -110,7 +110,7 @@ export class EarlierWork {
 
   /** Sends what was written in an earlier copy of the map; everything in that copy when the stored map is older. */
   resendFromCopy(
-    { parts: earlier }: EarlierWork,
+    { parts: earlier }: Resender,
     written: UnsentValues,
     isOlder = false,
     wasHeard: WasHeard = () => false,
