@@ -56,6 +56,18 @@ test('Shift with arrows takes topics into the selection, and lets go of them on 
   expect([down, down, up, up].map(selectedAfter)).toEqual(['CA', 'CAB', 'CA', 'C']);
 });
 
+test('Shift with arrows leaves out no short text between long ones', () => {
+  const { map, topic } = openTestMap('C\n  A\n  ok\n  B');
+  const { x, y } = topic('C').box.center;
+  topic('A').box.setCenter(new Point(x + 300, y));
+  topic('ok').box.setCenter(new Point(x + 200, y + 40));
+  topic('B').box.setCenter(new Point(x + 300, y + 80));
+  selectOnly(map, topic('B'));
+  extendSelection(map, MoveDirection.up);
+  extendSelection(map, MoveDirection.up);
+  expect(map.selectedTopics.map(({ text }) => text.getValue())).toEqual(['B', 'ok', 'A']);
+});
+
 test('keys go round all relationships and boundaries, from those of the selected topic on', () => {
   const { map, topic } = openTestMap('C\n  A\n  B');
   const [first, second] = [

@@ -7,6 +7,7 @@ import type { Relationship } from './items/relationship.ts';
 import type { Topic } from './items/topic.ts';
 import { lastTopic } from './lastPlace.ts';
 import type { MindMap } from './map.ts';
+import { sideOf, sortedByHeight } from './placement/siblingOrder.ts';
 import { ensureTopicSelected, selectionAdd, selectionRemove, selectOnly } from './selection.ts';
 import { dependenciesOf } from './walks.ts';
 
@@ -48,14 +49,17 @@ export function selectNeighbour(map: MindMap, direction: MoveDirection): void {
   else if (!map.lastSelectedTopic) selectOnly(map, lastTopic(map));
 }
 
-/** Adds the nearest topic on that side to the selection. If it is selected already, removes the last selected one instead. */
+/**
+ * Adds the next subtopic above or below to the selection, or else the nearest topic on that side. If it is selected already,
+ * removes the last selected one instead.
+ */
 export function extendSelection(map: MindMap, direction: MoveDirection): void {
   const last = map.lastSelectedTopic;
   if (!last) {
     selectNeighbour(map, direction);
     return;
   }
-  const nearest = nearestTopic(map, last, SIDES[direction]);
+  const nearest = nextInColumn(last, direction) ?? nearestTopic(map, last, SIDES[direction]);
   if (nearest?.isSelected) selectionRemove(map, last);
   else if (nearest) selectionAdd(map, nearest);
 }
@@ -70,6 +74,15 @@ export function selectLine(map: MindMap, step: 1 | -1): Relationship | Boundary 
   const next = lines.at(at < 0 ? Math.max(0, first) : (at + step) % lines.length);
   if (next) selectOnly(map, next);
   return next;
+}
+
+const STEPS: Partial<Record<MoveDirection, 1 | -1>> = { [MoveDirection.down]: 1, [MoveDirection.up]: -1 };
+
+/** The middle of a short text may be further away than that of a long one behind it. */
+function nextInColumn(topic: Topic, direction: MoveDirection): Topic | undefined {
+  const step = STEPS[direction];
+  const column = sortedByHeight(sideOf(topic));
+  return step && column[column.indexOf(topic) + step];
 }
 
 function nearestTopic(map: MindMap, { id, box }: Topic, side: Side | undefined): Topic | undefined {

@@ -55,6 +55,15 @@ test.each([
   },
 );
 
+test('typing goes on behind a cell that was pasted from a spreadsheet', async () => {
+  show('Fee: ', false);
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', '12.50\r\n');
+  area().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  await userEvent.keyboard(' a month{Enter}');
+  expect(core.calls).toEqual(['submitText Fee: 12.50 a month']);
+});
+
 test('Escape keeps the old text', async () => {
   show('Design');
   await userEvent.keyboard('Oops{Escape}');

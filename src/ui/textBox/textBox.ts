@@ -72,6 +72,7 @@ export class TextBox {
     });
     this.#area.addEventListener('compositionupdate', ({ data }) => this.#wordLengths.push(data.length));
     this.#area.addEventListener('compositionend', () => this.#endComposition());
+    this.#area.addEventListener('paste', (event) => this.#paste(event));
     // Like the map around it, the box prevents the browser from zooming the page.
     this.#holder.addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), {
       passive: false,
@@ -167,6 +168,15 @@ export class TextBox {
   /** Call this before a line break: the box opens with all its text selected, which the break must not replace. */
   #goBehindSelection(): void {
     this.#area.selectionStart = this.#area.selectionEnd;
+  }
+
+  /** Spreadsheets end every row by a line break, also a single cell, and what is typed next belongs behind it. */
+  #paste(event: ClipboardEvent): void {
+    const text = event.clipboardData?.getData('text/plain') ?? '';
+    const row = text.replace(/\r?\n$/, '');
+    if (!this.#isOpen || row === text) return;
+    event.preventDefault();
+    typeText(row);
   }
 
   /** Restores selected text that an input method has replaced, if its word was cancelled rather than erased letter by letter. */
