@@ -78,7 +78,6 @@ export class SharedMap implements SharingChannel {
       outgoing: this.#outgoing,
       session,
       isInHand,
-      placeHistory: this.#placeHistory,
     });
     this.#deletedHere = new DeletedHere(values, session);
     const shared = {
