@@ -96,10 +96,7 @@ export class SharedMap implements SharingChannel {
 
   #follow(changes: MapChange): void {
     this.#former.note(changes);
-    if (changes.cause === 'others') {
-      this.map.clearance.noteChangeByOthers(changes, ({ id }) => this.#overlapResolver.isPlacedByHand(id));
-      return;
-    }
+    if (changes.cause === 'others') return;
     this.#overlapResolver.notePlaced(placedBy(changes));
     if (this.#ownSteps.addChanges(changes)) this.#sendStep();
   }

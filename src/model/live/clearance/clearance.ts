@@ -1,6 +1,5 @@
 import { Guid } from '../../../foundation/guid.ts';
 import { isAlive, isBoundary, isTopic, MapObject } from '../item.ts';
-import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import type { MapChange } from '../mapJournal.ts';
 import { boxOf, haveSameSize, sizeWithImage, withComingImage } from '../measures/boxOf.ts';
@@ -9,10 +8,8 @@ import { moveCalloutsAlong } from '../placement/moveCalloutsAlong.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { Change } from './footprint.ts';
-import { noteGoneAside } from './goneAside.ts';
 import { makeRoom } from './makeRoom.ts';
 import { Past } from './past.ts';
-import type { SpotsByTree } from './separateTrees.ts';
 
 /**
  * Makes room at the end of each edit, or once for many that belong together. Topics that users have only moved stay where they
@@ -22,7 +19,6 @@ export class Clearance {
   /** Commands add here what the journal does not know about the edit under way. */
   past = new Past();
   #isGrouped = false;
-  readonly #spotsByTree: SpotsByTree = new Map();
 
   constructor(private readonly map: MindMap) {}
 
@@ -47,11 +43,6 @@ export class Clearance {
     }
   }
 
-  /** To be called after a change by others. */
-  noteChangeByOthers(change: MapChange, isPlacedByHand: (topic: Topic) => boolean): void {
-    noteGoneAside(this.map, change, this.#spotsByTree, isPlacedByHand);
-  }
-
   /** Takes from the journal which topics take more or less room than before. */
   #noteChanges(): void {
     const changes = this.map.journal.changesSoFar;
@@ -70,7 +61,7 @@ export class Clearance {
   #findMoves(): ((step: OpenStep) => void) | undefined {
     const { map, past } = this;
     this.past = new Past();
-    const moves = makeRoom(map, past, { spotsByTree: this.#spotsByTree });
+    const moves = makeRoom(map, past);
     const hasCallouts = [...map.boundaries, ...map.relationships].some(({ callouts }) => callouts.length > 0);
     if (moves.size === 0 && !hasCallouts) return undefined;
     return (step) => {
