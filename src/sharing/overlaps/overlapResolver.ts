@@ -155,7 +155,7 @@ export class OverlapResolver {
     this.parts.updater.update(NOT_BY_USER, places, { moved });
   }
 
-  /** Somebody has put the topic there by hand. */
+  /** Somebody has put the topic there by hand. One that was only hung on another topic got its place there from the program. */
   isPlacedByHand(id: Guid): boolean {
     return movesTopics(this.#sharedPlaceOf(id)?.kind ?? NOT_BY_USER);
   }

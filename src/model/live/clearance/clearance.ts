@@ -49,7 +49,7 @@ export class Clearance {
     if (!changes) return;
     const { past } = this;
     past.noteTree(changes.notes);
-    for (const item of changes.created) if (isTopic(item) && !past.changes.has(item)) past.addNewHere(item);
+    for (const item of changes.created) if (isTopic(item)) past.noteCreated(item);
     noteReparented(past, changes);
     noteEnclosed(past, changes);
     for (const item of changes.revealed) if (isTopic(item)) past.noteRevealed(item);
@@ -67,13 +67,12 @@ export class Clearance {
     return (step) => {
       const offsets = moveAllAndRecord(step, moves);
       if (!hasCallouts) return;
-      const changed = [...past.changes.keys()].filter((topic) => past.changeOf(topic) !== Change.none);
       // Callouts of lines are in `moves` only because they have grown, so `moveCalloutsAlong` still has to place them.
       const moved = [...offsets].filter(
         ([topic]) => !moves.has(topic) || !topic.isCallout || topic.parentTopic,
       );
       const before = new Map(moved.map(([topic, offset]) => [topic, past.centerOf(topic).minus(offset)]));
-      moveCalloutsAlong(step, map, before, [...changed, ...offsets.keys()]);
+      moveCalloutsAlong(step, map, before, [...past.changes.keys(), ...offsets.keys()]);
     };
   }
 }

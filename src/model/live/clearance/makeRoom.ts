@@ -14,7 +14,7 @@ import type { Branches } from './branches.ts';
 import { separateCallouts } from './callouts.ts';
 import { type ChangedMap, compareWithPast } from './changedMap.ts';
 import { isRoot, sideOffset, sidesOf } from './column.ts';
-import { Change, Footprint } from './footprint.ts';
+import { Footprint } from './footprint.ts';
 import { DEFAULT_SPACING, keepSpacing, NOISE, type Others } from './keepSpacing.ts';
 import type { Past } from './past.ts';
 import { separateTrees } from './separateTrees.ts';
@@ -31,8 +31,7 @@ export function makeRoom(
   past: Past,
   changedByMany: ReadonlySet<Topic> = new Set(),
 ): Map<Topic, Point> {
-  const takesRoom = ([topic, change]: readonly [Topic, Change]) => change !== Change.none && isAlive(topic);
-  if (![...past.changes].some(takesRoom)) return new Map();
+  if (![...past.changes.keys()].some(isAlive)) return new Map();
   const changed = compareWithPast(map, past, changedByMany);
   const affected = branchesWithCallouts(changed.roots, (topic) => changed.affected.has(topic));
   // From the leaves up: each branch first makes room inside, then its neighbours make room for it.
