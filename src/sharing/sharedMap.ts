@@ -79,7 +79,6 @@ export class SharedMap implements SharingChannel {
       outgoing: this.#outgoing,
       session,
       isInHand,
-      placeHistory: this.#placeHistory,
     });
     this.#deletedHere = new DeletedHere(values, session);
     const shared = {
@@ -98,10 +97,7 @@ export class SharedMap implements SharingChannel {
 
   #follow(changes: MapChange): void {
     this.#former.note(changes);
-    if (changes.cause === 'sync') {
-      this.map.clearance.noteChangeByOthers(changes, ({ id }) => this.#overlapResolver.isPlacedByHand(id));
-      return;
-    }
+    if (changes.cause === 'sync') return;
     this.#overlapResolver.notePlaced(placedBy(changes));
     this.#ownSteps.addChanges(changes);
     if (this.#ownSteps.isComplete) this.#sendStep();

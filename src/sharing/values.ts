@@ -36,7 +36,7 @@ export interface SharedValue {
   isBack?: boolean | undefined;
   /** Of a list: when its entries were added or removed. Of a note: the identifiers of its lines, also of removed ones. */
   changed?: string | undefined;
-  /** Of a topic that a page has moved aside, to make room between the work of several people: its place without that move. */
+  /** Of a topic that has gone aside to make room: the place where it belongs. */
   home?: string | undefined;
   itemType?: number | undefined;
   /** The topic that a custom property belongs to: of the property itself, and of what is written there. */

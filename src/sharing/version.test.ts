@@ -17,5 +17,5 @@ test('whoever changes the stored fields, or the kinds of shared values, raises t
     Object.entries(rows).filter(([, { place }]) => place !== 'live'),
   ]);
   const hash = createHash('sha256').update(JSON.stringify([fields, ASPECT]));
-  expect(`${SHARING_VERSION}: ${hash.digest('hex').slice(0, 16)}`, WHAT_TO_DO).toBe('5: 8fe7ccb942b96887');
+  expect(`${SHARING_VERSION}: ${hash.digest('hex').slice(0, 16)}`, WHAT_TO_DO).toBe('6: 8fe7ccb942b96887');
 });

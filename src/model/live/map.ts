@@ -9,6 +9,7 @@ import { type CellsOf, defineCells, setUserValues } from '../properties/property
 import type { Surroundings } from '../properties/styleRules.ts';
 import type { MapRecord } from '../records/mapDocument.ts';
 import { Clearance } from './clearance/clearance.ts';
+import { Homes } from './clearance/homes.ts';
 import {
   type Connectable,
   isBoundary,
@@ -53,6 +54,7 @@ export class MindMap extends MapObject {
     () => routeRelationships(this),
   );
   readonly clearance = new Clearance(this);
+  readonly homes = new Homes();
   /** Topics and relationships that may have been moved, added, deleted or changed since lines were last led around texts. */
   readonly changedSinceRouting = new Set<MapObject>();
   readonly topics: Topic[] = [];

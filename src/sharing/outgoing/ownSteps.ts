@@ -216,8 +216,11 @@ export class OwnSteps {
     step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
   ): Pick<OwnStep, 'toSend' | 'leftToOthers'> {
     const { map, values } = this;
-    const parts = { map, values, page: this.session.page, placeHistory: this.placeHistory };
-    const { toSend, leftToOthers } = placesAfterUndo(toRestore, step, parts);
+    const { toSend, leftToOthers } = placesAfterUndo(toRestore, step, {
+      map,
+      values,
+      page: this.session.page,
+    });
     // A topic that floated only because its parent was deleted may come back floating, at a place that others don't know.
     const unknown = [...step.moved].filter(
       (topic) => isAlive(topic) && !this.updater.places.isKnownToOthers(topic),

@@ -33,7 +33,7 @@ export interface SendingParts {
 export function sendStep(step: OwnStep, parts: SendingParts): void {
   const { updater, deletedHere, outgoing, overlapResolver } = parts;
   const { kind, changes, moved, revived } = step;
-  const own = step.toSend.map((draft) => withUnseenText(draft, parts));
+  const own = step.toSend.map((draft) => updater.places.withHome(withUnseenText(draft, parts)));
   const drafts = [...own, ...deletedHere.waitingLines(own)];
   const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
   // Includes dragged topics, which had moved before the step began. Where items return, others may have closed the gap.

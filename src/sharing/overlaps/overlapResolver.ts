@@ -10,7 +10,6 @@ import { ancestorsOf, branchWithCallouts } from '../../model/live/walks.ts';
 import { movesTopics } from '../../model/properties/edits.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import type { Outgoing } from '../outgoing/outgoing.ts';
-import type { PlaceHistory } from '../places/placeHistory.ts';
 import type { IsInHand, Session } from '../sharingPorts.ts';
 import {
   ASPECT,
@@ -43,7 +42,6 @@ interface OverlapParts {
   readonly outgoing: Outgoing;
   readonly session: Session;
   readonly isInHand: IsInHand;
-  readonly placeHistory: PlaceHistory;
 }
 
 export class OverlapResolver {
@@ -159,14 +157,13 @@ export class OverlapResolver {
         this.parts.values.get(draft)?.home ?? this.parts.updater.places.textBeside(draft.id, draft.host);
       return { ...draft, content: { ...draft.content, home } };
     });
-    for (const place of places) this.parts.placeHistory.noteMovedAside(place);
     // The place of a topic whose parent is missing follows from others. It is written first, or the topic would move with those.
     this.parts.outgoing.write(this.parts.updater.places.readShown(this.parts.updater.orphans), NOT_BY_USER);
     this.parts.outgoing.write(places, NOT_BY_USER);
     this.parts.updater.update(NOT_BY_USER, places, { moved });
   }
 
-  /** Somebody has put the topic there by hand. */
+  /** Somebody has put the topic there by hand. One that was only hung on another topic got its place there from the program. */
   isPlacedByHand(id: Guid): boolean {
     return movesTopics(this.#sharedPlaceOf(id)?.kind ?? NOT_BY_USER);
   }

@@ -76,9 +76,7 @@ export function separateTopics(map: MindMap, changed: ChangedTopics, rules: Rule
   const yielding = topicsToYield(pairs, isPlacedByHand);
   const ordered = restoreOrders(yielding, pairs, rules);
   // Room is made for them as if they were new there, whatever their places were before.
-  const moves = makeRoom(map, new Past([...yielding, ...ordered]), {
-    changedByMany: new Set(columns.flat()),
-  });
+  const moves = makeRoom(map, new Past([...yielding, ...ordered]), new Set(columns.flat()));
   const moved = new Set([...ordered, ...moves.keys()].flatMap(branchWithCallouts));
 
   const ids = idsOf(moved);

@@ -31,19 +31,12 @@ export interface PlaceToRestore {
   readonly from: string | undefined;
 }
 
-interface Step {
-  readonly placeChanges: readonly PlaceChange[];
-  readonly number: number;
-}
-
 /** Where a topic would stand if no page had moved it aside. */
 const unmovedPlace = (value: SharedValue | undefined) => value?.home ?? value?.text;
 
 export class PlaceHistory {
-  readonly #steps = new Map<Guid | undefined, Step>();
+  readonly #steps = new Map<Guid | undefined, readonly PlaceChange[]>();
   readonly #byTopic = new Map<Guid, PlaceChange[]>();
-  /** By column, how many steps there were when topics in it were last moved aside. */
-  readonly #lastMovedAside = new Map<string, number>();
   /** Changed places of a step that the history has not closed yet. */
   #open: PlaceChange[] = [];
 
@@ -60,7 +53,7 @@ export class PlaceHistory {
     }
     // Several records are undone together, so the first one can take all places.
     for (const { guid } of records) {
-      this.#steps.set(guid, { placeChanges: this.#open, number: this.#steps.size });
+      this.#steps.set(guid, this.#open);
       this.#open = [];
     }
   }
@@ -71,7 +64,6 @@ export class PlaceHistory {
    */
   noteMovedByOthers(place: ArrivedValue, hasRivals: () => boolean): void {
     const now = this.values.get(place);
-    if (now?.home !== undefined) this.noteMovedAside(place);
     const placeChanges = this.#byTopic.get(place.id)?.filter((each) => each.place.aspect === place.aspect);
     if (!placeChanges?.length) return;
     const areContested = hasRivals();
@@ -84,24 +76,13 @@ export class PlaceHistory {
     }
   }
 
-  /** Called when a page has moved a topic aside, to make room between the work of several people. */
-  noteMovedAside({ aspect }: ValueKey): void {
-    this.#lastMovedAside.set(aspect, this.#steps.size);
-  }
-
-  /** Whether topics in that column were moved aside after one of these steps. */
-  wereMovedAsideSince(column: string, records: readonly EditRecord[]): boolean {
-    const stepsBefore = this.#lastMovedAside.get(column) ?? 0;
-    return records.some(({ guid }) => (this.#steps.get(guid)?.number ?? stepsBefore) < stepsBefore);
-  }
-
   /** The places that undoing or redoing these steps restores; undefined when one was made before the map was shared. */
   placesToRestore(records: readonly EditRecord[], isUndo: boolean): readonly PlaceToRestore[] | undefined {
     const back = new Map<string, PlaceToRestore>();
     for (const { guid } of records) {
-      const step = this.#steps.get(guid);
-      if (!step) return undefined;
-      for (const { place, before, after } of step.placeChanges) {
+      const placeChanges = this.#steps.get(guid);
+      if (!placeChanges) return undefined;
+      for (const { place, before, after } of placeChanges) {
         const [text, from] = isUndo ? [before, after] : [after, before];
         const key = textOfKey(place);
         if (text !== undefined)

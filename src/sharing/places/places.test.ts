@@ -10,6 +10,7 @@ import { letTimePass } from '../../history/testing/randomGame.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
+import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { reparentInPlace } from '../../model/live/commands/reparent.ts';
@@ -326,6 +327,30 @@ test.each([
   party.settle();
   for (const { opened } of party.guests) expect(String(opened.topic(id).box.position)).toBe(expected);
 });
+
+test.each(['a floating tree', 'the callout of a relationship', 'the callout of a boundary'])(
+  '%s that went aside for a long text comes back when somebody else shortens it',
+  (what) => {
+    const party = new Party(mapOf('C\n  A\n  B\n  D\nF\n  F1'));
+    const [ada, ben] = [party.join(), party.join()];
+    const { map, topic } = ada.opened;
+    const line = what.includes('relationship') ? createRelationship(map, topic('A'), topic('D')) : null;
+    const host = what.includes('boundary') ? createBoundary(map, [topic('D')]) : line;
+    select(map, host ?? topic('F'));
+    const loose = (host && createTopicForUser(map, NewTopicKind.callout)) ?? topic('F');
+    const { right, top } = topic('B').box.rect;
+    move(ada, loose.id, new Point(right + 30, top).minus(loose.box.position));
+    party.settle();
+    const places = () => party.guests.map(({ opened }) => String(opened.topic(loose.id).box.position));
+    const before = places();
+    changeText(topic('B'), 'a long text that needs far more room than there is beside it');
+    party.settle();
+    expect(places()).not.toEqual(before);
+    changeText(ben.opened.topic('B'), 'B');
+    party.settle();
+    expect(places()).toEqual(before);
+  },
+);
 
 test('subtopics have the same distance from a long text on a page with wider letters, whoever adds some', () => {
   const party = new Party(mapOf('C'));

@@ -2,7 +2,9 @@
  * Places topics where the shared values say; where they say nothing, topics stand as when the map was opened. Also reads the new
  * places that others have to be told.
  */
+import { Point } from '../../foundation/geometry/point.ts';
 import type { Guid } from '../../foundation/guid.ts';
+import { boxBeside } from '../../model/live/clearance/homes.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
@@ -11,7 +13,7 @@ import { drawnWidth } from '../../model/live/measures/drawnWidth.ts';
 import { isLeftOf } from '../../model/live/measures/growsLeft.ts';
 import type { ParentLinks } from '../parents/parentLinks.ts';
 import type { ValueDraft } from '../readStep.ts';
-import { ASPECT, MAP_ID, placeAspect, type SharedValue, type SharedValues } from '../values.ts';
+import { ASPECT, isPlace, MAP_ID, placeAspect, type SharedValue, type SharedValues } from '../values.ts';
 import {
   cornerAt,
   ORIGIN,
@@ -97,6 +99,27 @@ export class TopicPlaces {
       topic.box.setPosition(place);
       addBelow(topic, waiting);
     }
+    for (const topic of waiting) this.#noteHome(topic);
+  }
+
+  /** Takes over where a topic belongs that has gone aside on another page. */
+  #noteHome(topic: Topic): void {
+    const { homes } = this.map;
+    const { text, home } = this.#sharedValue(topic.id, hostOf(topic)) ?? {};
+    if (home === undefined || homes.of(topic)) return;
+    const [at, to] = [text, home].map(readOffset);
+    const wayHome = at && to && new Point(to.out - at.out, to.down - at.down);
+    if (wayHome) homes.set(topic, { place: boxBeside(topic, boxOf).topLeft.plus(wayHome) });
+  }
+
+  /** Adds to a place where the topic belongs, if it has gone aside. */
+  withHome(draft: ValueDraft): ValueDraft {
+    const topic = isPlace(draft) && this.map.getTopic(draft.id);
+    const at = readOffset(draft.content.text);
+    const wayHome = topic && this.map.homes.wayHome(topic);
+    if (!at || !wayHome || wayHome.length < 1) return draft;
+    const home = textOfOffset({ ...at, out: at.out + wayHome.x, down: at.down + wayHome.y });
+    return { ...draft, content: { ...draft.content, home } };
   }
 
   /** Whether other pages can find the topic's place beside its present parent. */

@@ -1,6 +1,5 @@
 import { Guid } from '../../../foundation/guid.ts';
 import { isAlive, isBoundary, isTopic, MapObject } from '../item.ts';
-import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import type { MapChange } from '../mapJournal.ts';
 import { boxOf, haveSameSize, sizeWithImage, withComingImage } from '../measures/boxOf.ts';
@@ -9,10 +8,8 @@ import { moveCalloutsAlong } from '../placement/moveCalloutsAlong.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { Change } from './footprint.ts';
-import { noteGoneAside } from './goneAside.ts';
 import { makeRoom } from './makeRoom.ts';
 import { Past } from './past.ts';
-import type { SpotsByTree } from './separateTrees.ts';
 
 /**
  * Makes room at the end of each edit, or once for many that belong together. Topics that users have only moved stay where they
@@ -22,7 +19,6 @@ export class Clearance {
   /** Commands add here what the journal does not know about the edit under way. */
   past = new Past();
   #isGrouped = false;
-  readonly #spotsByTree: SpotsByTree = new Map();
 
   constructor(private readonly map: MindMap) {}
 
@@ -47,18 +43,13 @@ export class Clearance {
     }
   }
 
-  /** To be called after a change by others. */
-  noteChangeByOthers(change: MapChange, isPlacedByHand: (topic: Topic) => boolean): void {
-    noteGoneAside(this.map, change, this.#spotsByTree, isPlacedByHand);
-  }
-
   /** Takes from the journal which topics take more or less room than before. */
   #noteChanges(): void {
     const changes = this.map.journal.changesSoFar;
     if (!changes) return;
     const { past } = this;
     past.noteTree(changes.notes);
-    for (const item of changes.created) if (isTopic(item) && !past.changes.has(item)) past.addNewHere(item);
+    for (const item of changes.created) if (isTopic(item)) past.noteCreated(item);
     noteReparented(past, changes);
     noteEnclosed(past, changes);
     for (const item of changes.revealed) if (isTopic(item)) past.noteRevealed(item);
@@ -70,19 +61,18 @@ export class Clearance {
   #findMoves(): ((step: OpenStep) => void) | undefined {
     const { map, past } = this;
     this.past = new Past();
-    const moves = makeRoom(map, past, { spotsByTree: this.#spotsByTree });
+    const moves = makeRoom(map, past);
     const hasCallouts = [...map.boundaries, ...map.relationships].some(({ callouts }) => callouts.length > 0);
     if (moves.size === 0 && !hasCallouts) return undefined;
     return (step) => {
       const offsets = moveAllAndRecord(step, moves);
       if (!hasCallouts) return;
-      const changed = [...past.changes.keys()].filter((topic) => past.changeOf(topic) !== Change.none);
       // Callouts of lines are in `moves` only because they have grown, so `moveCalloutsAlong` still has to place them.
       const moved = [...offsets].filter(
         ([topic]) => !moves.has(topic) || !topic.isCallout || topic.parentTopic,
       );
       const before = new Map(moved.map(([topic, offset]) => [topic, past.centerOf(topic).minus(offset)]));
-      moveCalloutsAlong(step, map, before, [...changed, ...offsets.keys()]);
+      moveCalloutsAlong(step, map, before, [...past.changes.keys(), ...offsets.keys()]);
     };
   }
 }

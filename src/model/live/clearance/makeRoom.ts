@@ -14,10 +14,10 @@ import type { Branches } from './branches.ts';
 import { separateCallouts } from './callouts.ts';
 import { type ChangedMap, compareWithPast } from './changedMap.ts';
 import { isRoot, sideOffset, sidesOf } from './column.ts';
-import { Change, Footprint } from './footprint.ts';
+import { Footprint } from './footprint.ts';
 import { DEFAULT_SPACING, keepSpacing, NOISE, type Others } from './keepSpacing.ts';
 import type { Past } from './past.ts';
-import { type SpotsByTree, separateTrees } from './separateTrees.ts';
+import { separateTrees } from './separateTrees.ts';
 
 /** A new side that is at most this far from being centred on its topic stays where it was placed. */
 const OFF_CENTER_ALLOWED = 12;
@@ -29,19 +29,15 @@ const OFF_CENTER_ALLOWED = 12;
 export function makeRoom(
   map: MindMap,
   past: Past,
-  {
-    changedByMany = new Set(),
-    spotsByTree = new Map(),
-  }: { changedByMany?: ReadonlySet<Topic>; spotsByTree?: SpotsByTree } = {},
+  changedByMany: ReadonlySet<Topic> = new Set(),
 ): Map<Topic, Point> {
-  const takesRoom = ([topic, change]: readonly [Topic, Change]) => change !== Change.none && isAlive(topic);
-  if (![...past.changes].some(takesRoom)) return new Map();
+  if (![...past.changes.keys()].some(isAlive)) return new Map();
   const changed = compareWithPast(map, past, changedByMany);
   const affected = branchesWithCallouts(changed.roots, (topic) => changed.affected.has(topic));
   // From the leaves up: each branch first makes room inside, then its neighbours make room for it.
   for (const topic of affected.toReversed())
     if (directlyBelow(topic).length > 0 || !topic.parentTopic) arrange(topic, changed);
-  separateTrees(changed, spotsByTree);
+  separateTrees(changed);
   return movesOf(changed, affected);
 }
 

@@ -21,6 +21,7 @@ export class Past implements TreeState {
   readonly #lists = new Map<unknown, readonly unknown[]>();
   readonly #wasHidden = new Set<Topic>();
   readonly #newHere = new Set<Topic>();
+  readonly #placedByUser = new Set<Topic>();
   readonly #pastedRoots = new Set<Topic>();
 
   /** The former state of these topics is unknown, so they count as new. */
@@ -41,7 +42,12 @@ export class Past implements TreeState {
 
   /** For a new topic whose place was chosen by the user: it stays there, and moves nothing else. */
   keepPlace(topic: Topic): void {
-    this.note(topic, Change.none);
+    this.#placedByUser.add(topic);
+  }
+
+  /** For topics that the journal calls new. */
+  noteCreated(topic: Topic): void {
+    if (!this.#placedByUser.has(topic) && !this.changes.has(topic)) this.addNewHere(topic);
   }
 
   noteRevealed(topic: Topic): void {

@@ -3,7 +3,6 @@ import { isThroughOrAround } from '../../../foundation/geometry/hull.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { passesThrough } from '../../../foundation/geometry/polyline.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
-import type { Guid } from '../../../foundation/guid.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
@@ -11,12 +10,9 @@ import { tieLine } from '../measures/tieBox.ts';
 import { branchWithCallouts, withDependencies } from '../walks.ts';
 import { MARGIN } from './branches.ts';
 import type { ChangedMap } from './changedMap.ts';
-import { Change, type Footprint, isSamePlace } from './footprint.ts';
-import type { Past } from './past.ts';
-import { type Aside, SingleSubtopic, singleSubtopicOf } from './singleSubtopic.ts';
-
-/** How many earlier places of a tree are remembered. It returns to the first one that is free. */
-export const MAX_SPOTS = 8;
+import { Change, type Footprint } from './footprint.ts';
+import { moveIfFree } from './homes.ts';
+import { SingleSubtopic, singleSubtopicOf } from './singleSubtopic.ts';
 
 /** Where two trees meet, the smaller one moves. A tree that was just changed counts as this many times larger. */
 const JUST_CHANGED_WEIGHT = 4;
@@ -24,23 +20,10 @@ const JUST_CHANGED_WEIGHT = 4;
 /** At most this many overlapping trees search for the nearest free place, which is slow. The rest go below all others. */
 const MAX_SEARCHES = 100;
 
-/** Remembered places of trees, by the identifier of the root. */
-export type SpotsByTree = Map<Guid, TreeSpots>;
-
-interface TreeSpots {
-  /** Top left corners of the root so far, its original place first. */
-  readonly spots: readonly Point[];
-  /** The original place was chosen by a user, not by the program, and no line has come since that runs through it. */
-  readonly isPlacedByUser: boolean;
-  /** Set while the only subtopic stands aside. */
-  readonly aside?: Aside | undefined;
-}
-
-export function separateTrees(changed: ChangedMap, spotsByTree: SpotsByTree): void {
+export function separateTrees(changed: ChangedMap): void {
   const shown = changed.roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout);
   const trees = new Trees(changed, shown.map(changed.branches.footprintOf));
-  for (const root of shown.sort((a, b) => weightOf(b, changed) - weightOf(a, changed)))
-    spotsByTree.set(root.id, trees.place(root, spotsOf(root, changed.past, spotsByTree)));
+  for (const root of shown.sort((a, b) => weightOf(b, changed) - weightOf(a, changed))) trees.place(root);
 }
 
 /** Of two trees that meet, the lighter one moves. New ones weigh nothing, the central one weighs most, others by their area. */
@@ -49,14 +32,6 @@ function weightOf(root: Topic, { past, branches }: ChangedMap): number {
   if (past.isNewHere(root)) return 0;
   const { bounds, change } = branches.footprintOf(root);
   return bounds.width * bounds.height * (change ? JUST_CHANGED_WEIGHT : 1);
-}
-
-/** A tree that is at none of its remembered places was moved by a user, so it starts with a new original place. */
-function spotsOf(root: Topic, past: Past, spotsByTree: SpotsByTree): TreeSpots {
-  const { position: topLeft } = root.box;
-  const known = spotsByTree.get(root.id);
-  if (known?.spots.some((spot) => isSamePlace(spot, topLeft))) return known;
-  return { spots: [topLeft], isPlacedByUser: !past.isPlacedByProgram(root), aside: known?.aside };
 }
 
 class Trees {
@@ -74,72 +49,55 @@ class Trees {
     this.#isNewlyCrossed = crossedByNewLine(changed);
   }
 
-  /** Finds a place for a tree that is clear of those before it, and returns what to remember of it. */
-  place(root: Topic, { spots, aside, ...known }: TreeSpots): TreeSpots {
-    const tree = this.changed.branches.footprintOf(root);
-    // Only trees that the program has placed give way to lines. So one that a new line crosses counts as placed by the program.
-    const isPlacedByUser = known.isPlacedByUser && !this.#isNewlyCrossed(root);
-    tree.mayStandOnLines = isPlacedByUser;
+  /** Finds a place for a tree that is clear of those before it. */
+  place(root: Topic): void {
+    const { past, branches } = this.changed;
+    const { homes } = root.map;
+    const tree = branches.footprintOf(root);
+    const { place, isClearOfLines } = homes.of(root) ?? {
+      place: root.box.position,
+      isClearOfLines: past.isPlacedByProgram(root),
+    };
+    // A tree that a new line crosses counts as placed by the program from then on.
+    tree.mayStandOnLines = !isClearOfLines && !this.#isNewlyCrossed(root);
     const inBoundary = this.#startedInBoundary(root);
     tree.isInBoundary = inBoundary.includes(root);
     tree.reachesIntoBoundary = inBoundary.length > 0;
-    const subtopic = isPlacedByUser ? changedSubtopic(root, aside, this.changed) : undefined;
-    if (!this.#returnToSpot(tree, spots) && this.#isInTheWay(tree, subtopic)) this.#giveWay(tree, subtopic);
-    this.#placed.add(tree);
-    const { topLeft } = tree.mainBox;
-    const isKnown = spots.some((spot) => isSamePlace(spot, topLeft));
-    return {
-      isPlacedByUser,
-      aside: subtopic ? subtopic.aside : aside,
-      spots: isKnown ? spots : [...spots.slice(0, MAX_SPOTS), topLeft],
-    };
-  }
 
-  /** A tree that has gone aside comes back when there is room again. */
-  #returnToSpot(tree: Footprint, spots: readonly Point[]): boolean {
-    if (spots.length < 2) return false;
-    const { topLeft } = tree.mainBox;
-    for (const spot of spots) {
-      tree.moveTo(spot);
-      if (!this.all.some((other) => other !== tree && tree.partsCollideWith(other))) return true;
+    const isFree = () => !this.all.some((other) => other !== tree && tree.partsCollideWith(other));
+    const topic = tree.mayStandOnLines ? singleSubtopicOf(root) : undefined;
+    const hasChanged = topic !== undefined && past.changeOf(topic) === Change.changed;
+    const subtopic = topic && new SingleSubtopic(root, topic, branches, hasChanged);
+    const hasComeBack =
+      subtopic?.comeBack(isFree) || moveIfFree(tree, place.minus(tree.mainBox.topLeft), isFree);
+    if (!hasComeBack && this.#isInTheWay(tree)) {
+      const others = this.all.filter((other) => other !== tree);
+      if (!subtopic?.goAside(others, isFree)) {
+        // As near to its home as there is room.
+        tree.moveTo(place);
+        tree.moveBy(this.#offsetAside(tree, others));
+      }
     }
-    tree.moveTo(topLeft);
-    return false;
+    this.#placed.add(tree);
+    homes.set(root, { place, isClearOfLines: !tree.mayStandOnLines }, branches.boxOf);
+    subtopic?.noteHome();
   }
 
-  #isInTheWay(tree: Footprint, subtopic: SingleSubtopic | undefined): boolean {
+  #isInTheWay(tree: Footprint): boolean {
     const area = tree.bounds.grownBy(MARGIN.branch);
     const near = this.#placed.candidates((run) => area.isIntersecting(run));
-    return near.some((other) => tree.partsCollideWith(other)) || (subtopic?.hasLostPlace(this.all) ?? false);
+    return near.some((other) => tree.partsCollideWith(other));
   }
 
-  #giveWay(tree: Footprint, subtopic: SingleSubtopic | undefined): void {
+  #offsetAside(tree: Footprint, others: readonly Footprint[]): Point {
     this.#searches++;
-    const others = this.all.filter((other) => other !== tree);
     if (this.#searches > MAX_SEARCHES)
-      tree.moveBy(new Point(0, this.#placed.bottom + MARGIN.branch - tree.bounds.top));
-    else if (!subtopic?.goAside(others))
-      tree.moveBy(
-        tree.shortestOffsetToClear(
-          others,
-          tree.mayStandOnLines ? ['down', 'up', 'right', 'left'] : ['down', 'up'],
-        ),
-      );
+      return new Point(0, this.#placed.bottom + MARGIN.branch - tree.bounds.top);
+    return tree.shortestOffsetToClear(
+      others,
+      tree.mayStandOnLines ? ['down', 'up', 'right', 'left'] : ['down', 'up'],
+    );
   }
-}
-
-/** The only subtopic of a root, if it has changed, or stands aside and its topic has changed. */
-function changedSubtopic(
-  root: Topic,
-  aside: Aside | undefined,
-  { past, affected, branches, former }: ChangedMap,
-): SingleSubtopic | undefined {
-  const topic = singleSubtopicOf(root);
-  const hasChanged = topic && past.changeOf(topic) === Change.changed;
-  if (!topic || !(hasChanged || (aside && affected.has(root)))) return undefined;
-  const isCentered = !former.offCenter.has(topic);
-  const before = { host: past.boxOf(root), box: past.boxOf(topic), isCentered };
-  return new SingleSubtopic(root, topic, branches, before, aside, hasChanged ?? false);
 }
 
 /** Returns a function that finds the topics of a tree that were in a visible boundary of another tree, or on its line. */

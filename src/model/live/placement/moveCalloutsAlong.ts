@@ -2,12 +2,13 @@
  * Moves the callouts of boundaries and relationships along with their lines. When something else comes to lie on such a callout,
  * it moves aside until its place is free again.
  */
+import { toGrid } from '../../../foundation/geometry/coordinates.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { Branches } from '../clearance/branches.ts';
-import { Change, Footprint, footprintWithoutText, isSamePlace } from '../clearance/footprint.ts';
+import { Change, Footprint, footprintWithoutText } from '../clearance/footprint.ts';
+import { moveIfFree } from '../clearance/homes.ts';
 import { footprintWithTie } from '../clearance/offsetToFreePlace.ts';
-import { MAX_SPOTS } from '../clearance/separateTrees.ts';
 import { isBoundary, isRelationship, type MapItem } from '../item.ts';
 import type { Boundary } from '../items/boundary.ts';
 import type { Topic } from '../items/topic.ts';
@@ -18,23 +19,6 @@ import { routeRelationships } from '../relationships/routeRelationships.ts';
 import { branchWithCallouts, dependenciesOf, rootsOf } from '../walks.ts';
 import { moveAndRecord } from './moveBranch.ts';
 import { type FormerCenters, offsetWithLine } from './offsetWithLine.ts';
-
-/** Where a callout was placed by this file. */
-interface CalloutPlace {
-  /** Its box then. If it is anywhere else now, a user or another command has moved it. */
-  readonly box: Rect;
-  /** All places so far, as offsets from its original place, which comes first. */
-  readonly spots: readonly Point[];
-  readonly spot: Point;
-  /** The middle of its relationship. */
-  readonly middle: Point | undefined;
-  /** A user has put it inside its boundary. */
-  readonly isInside: boolean;
-}
-
-const ORIGINAL_SPOT = new Point();
-
-const knownPlaces = new WeakMap<Topic, CalloutPlace>();
 
 /** Smaller moves of a line can't be seen, in map units. */
 const MIN_VISIBLE_MOVE = 1;
@@ -79,92 +63,72 @@ interface Surroundings {
 }
 
 class Follower {
-  readonly #lineOffset: Point;
-  readonly #place: CalloutPlace;
+  /** How far the ends of the line have moved. */
+  readonly #endsOffset: Point;
+  /** The former middle of a relationship. */
+  readonly #middleBefore: Point | undefined;
+  /** A user has put the callout inside its boundary. */
+  readonly #isInside: boolean;
 
   constructor(
     readonly line: MapItem,
     readonly callout: Topic,
     before: FormerCenters,
   ) {
-    this.#lineOffset = offsetWithLine(line, callout, before);
-    this.#place = this.#placeSoFar();
+    this.#endsOffset = offsetWithLine(line, callout, before);
+    this.#middleBefore = isRelationship(line) ? line.middleBefore?.minus(this.#endsOffset) : undefined;
+    const [first, ...others] = isBoundary(line) ? line.outline.outer : [];
+    this.#isInside = first !== undefined && Rect.around(first, ...others).isIntersecting(callout.box.rect);
   }
 
-  #placeSoFar(): CalloutPlace {
-    const { line, callout } = this;
-    const lineOffset = this.#lineOffset;
-    const { rect } = callout.box;
-    const known = knownPlaces.get(callout);
-    // Its size may have changed since, so either upper corner counts.
-    if (
-      known &&
-      (isSamePlace(known.box.topLeft, rect.topLeft) || isSamePlace(known.box.topRight, rect.topRight))
-    )
-      return known;
-    const middle = isRelationship(line) ? line.middleBefore?.minus(lineOffset) : undefined;
-    const [first, ...others] = isBoundary(line) ? line.outline.outer : [];
-    const isInside = first !== undefined && Rect.around(first, ...others).isIntersecting(rect);
-    return { box: rect, spots: [ORIGINAL_SPOT], spot: ORIGINAL_SPOT, middle, isInside };
+  /** How far its line has moved. */
+  get #lineOffset(): Point {
+    const { line } = this;
+    const middle = isRelationship(line) && line.isVisible && line.getPoint50();
+    return middle && this.#middleBefore ? middle.minus(this.#middleBefore) : this.#endsOffset;
   }
 
   follow(step: OpenStep, piece: Footprint, surroundings: Surroundings): void {
-    const { line, callout } = this;
-    const lineOffset = this.#lineOffset;
-    const place = this.#place;
-    const { isVisible, box } = callout;
-    const middle = isRelationship(line) && line.isVisible ? line.getPoint50() : undefined;
-    const moved = middle && place.middle ? middle.minus(place.middle) : lineOffset;
-    const hasMoved = moved.length >= MIN_VISIBLE_MOVE;
-    const originalPlace = box.position.minus(place.spot).plus(hasMoved ? moved : new Point());
-    const mustSearch = isVisible && (hasMoved || surroundings.changed.size > 0);
-    const spot = mustSearch ? this.#findSpot(piece, originalPlace, surroundings) : place.spot;
-    piece.moveTo(originalPlace.plus(spot));
+    const { callout } = this;
+    const { isVisible, box, map } = callout;
+    const { x, y, length } = this.#lineOffset;
+    const hasMoved = length >= MIN_VISIBLE_MOVE;
+    const offset = hasMoved ? new Point(toGrid(x), toGrid(y)) : new Point();
+    const home = (map.homes.of(callout)?.place ?? box.position).plus(offset);
+    piece.moveBy(offset);
+    if (isVisible && (hasMoved || surroundings.changed.size > 0)) this.#findPlace(piece, home, surroundings);
     if (isVisible) surroundings.obstacles.push(piece);
     if (!piece.mainBox.topLeft.equals(box.position)) {
       moveAndRecord(step, callout, piece.mainBox.topLeft.minus(box.position));
       for (const each of branchWithCallouts(callout)) surroundings.changed.add(each);
     }
-    const spots = place.spots.includes(spot) ? place.spots : [...place.spots.slice(0, MAX_SPOTS), spot];
-    knownPlaces.set(callout, {
-      ...place,
-      box: box.rect.getCopy(),
-      spots,
-      spot,
-      middle: hasMoved ? middle : place.middle,
-    });
+    map.homes.set(callout, { place: home });
   }
 
-  /** Returns where the callout has room, as an offset from its original place. */
-  #findSpot(piece: Footprint, originalPlace: Point, { obstacles, changed }: Surroundings): Point {
+  /** The callout comes home if there is room, stays where it is, or goes to the free place that is nearest to its home. */
+  #findPlace(piece: Footprint, home: Point, { obstacles, changed }: Surroundings): void {
     const { line, callout } = this;
-    const place = this.#place;
-    const edge = isBoundary(line) && !place.isInside ? [new Footprint(edgeOf(line))] : [];
+    const edge = isBoundary(line) && !this.#isInside ? [new Footprint(edgeOf(line))] : [];
     const others = [...obstacles, ...edge];
     const isOn = (other: Footprint) => piece.isNear(other, undefined, (_mine, their) => this.#boxesOf(their));
-    const isFreeAt = (spot: Point) => {
-      piece.moveTo(originalPlace.plus(spot));
-      return !others.some(isOn);
-    };
-    const free = place.spots.find(isFreeAt);
-    if (free) return free;
-
-    piece.moveTo(originalPlace);
+    const isFree = () => !others.some(isOn);
+    if (moveIfFree(piece, home.minus(piece.mainBox.topLeft), isFree) || isFree()) return;
+    piece.moveTo(home);
     // A callout that a user has put on others stays there until something changes nearby.
     const isUndisturbed =
-      originalPlace.equals(callout.box.position) &&
-      !branchWithCallouts(callout).some((each) => changed.has(each));
-    if (isUndisturbed && ![...edge, ...[...changed].flatMap(footprintsOf)].some(isOn)) return ORIGINAL_SPOT;
+      home.equals(callout.box.position) && !branchWithCallouts(callout).some((each) => changed.has(each));
+    if (isUndisturbed && ![...edge, ...[...changed].flatMap(footprintsOf)].some(isOn)) return;
     const shortest = piece.shortestOffsetToClear(others, ['down', 'up', 'right', 'left']);
     const toOtherSide = isRelationship(line)
       ? line.getPoint50().minus(piece.mainBox.getCenter()).times(2)
       : shortest;
-    return toOtherSide.length < shortest.length && isFreeAt(toOtherSide) ? toOtherSide : shortest;
+    if (toOtherSide.length >= shortest.length || !moveIfFree(piece, toOtherSide, isFree))
+      piece.moveBy(shortest);
   }
 
   /** The boxes that the callout must not cover. Callouts of relationships may be on the lines of trees, as relationships are. */
   #boxesOf({ hasNoText, mainBox, boxes }: Footprint): readonly Rect[] {
-    if (isBoundary(this.line) && !this.#place.isInside) return boxes;
+    if (isBoundary(this.line) && !this.#isInside) return boxes;
     if (hasNoText) return [];
     return isBoundary(this.line) ? boxes : [mainBox];
   }
