@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { delay } from '../../foundation/timers.ts';
 import { addRequestedTopics } from '../../importExport/hostTopics.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
 import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
@@ -314,6 +315,15 @@ describe('a topic that leaves its place in a column', () => {
     expect(column()).toEqual(['a -80', 'b -40', 'e 0', 'c 40', 'd 80']);
     movedAfterUndo();
     expect(places()).toEqual(before);
+  });
+
+  it('is in line with the sibling beside which it is put, though its text is longer', () => {
+    const { press, drop, tap, centerOf, topic } = openColumn();
+    changeText(topic('e'), 'a longer text');
+    press('e');
+    drop(centerOf('b'));
+    tap(FREE);
+    expect(topic('e').box.rect.left).toBeCloseTo(topic('b').box.rect.left);
   });
 
   it.each([
