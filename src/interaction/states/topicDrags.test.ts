@@ -326,6 +326,14 @@ describe('a topic that leaves its place in a column', () => {
     expect(topic('e').box.rect.left).toBeCloseTo(topic('b').box.rect.left);
   });
 
+  it('stays beside a sibling that stands far from the others', () => {
+    const { press, drop, centerOf, topic } = openColumn();
+    topic('e').box.setCenter(new Point(350, 500));
+    press('a');
+    drop(centerOf('e').plus(new Point(5, -18)));
+    expect(centerOf('e').y - centerOf('a').y).toBeCloseTo(40, 0);
+  });
+
   it.each([
     ['a sibling that makes room', ['e'], 'a'],
     ['one of several topics that are dropped together', ['a', 'b'], 'd'],

@@ -15,7 +15,7 @@ import { separateCallouts } from './callouts.ts';
 import { type ChangedMap, compareWithPast } from './changedMap.ts';
 import { isRoot, sideOffset, sidesOf } from './column.ts';
 import { Change, Footprint } from './footprint.ts';
-import { DEFAULT_SPACING, keepSpacing, NOISE, type Others } from './keepSpacing.ts';
+import { DEFAULT_SPACING, keepSpacing, MOVED_HERE, NOISE, type Others } from './keepSpacing.ts';
 import type { Past } from './past.ts';
 import { type SpotsByTree, separateTrees } from './separateTrees.ts';
 
@@ -109,11 +109,11 @@ function keepColumn(topic: Topic, others: Others, side: readonly Topic[], change
   const isOldSide = side.some(spacingBefore);
   // Two kinds of topics go to their default places anyway: those that several users have moved at once, as each kept only the
   // spacing they knew, and those from elsewhere on the map, as they were placed before the gap that they left was closed.
-  const takesDefaultSpacing = (child: Topic) => isByManyUsers || (isOldSide && past.hasMovedHere(child));
-  const column = side.map((child) => ({
-    branch: branches.footprintOf(child),
-    spacing: takesDefaultSpacing(child) ? DEFAULT_SPACING : spacingBefore(child),
-  }));
+  const spacingNow = (child: Topic) => {
+    if (isByManyUsers) return DEFAULT_SPACING;
+    return isOldSide && past.hasMovedHere(child) ? MOVED_HERE : spacingBefore(child);
+  };
+  const column = side.map((child) => ({ branch: branches.footprintOf(child), spacing: spacingNow(child) }));
   keepSpacing(topic, others, column);
   if (wanted !== undefined)
     recenter(own, side.map(branches.footprintOf), wanted - sideOffset(topic, side, branches.boxOf));
