@@ -334,6 +334,15 @@ describe('a topic that leaves its place in a column', () => {
     expect(centerOf('e').y - centerOf('a').y).toBeCloseTo(40, 0);
   });
 
+  it('goes where its middle is, though its long text reaches above the next sibling', () => {
+    const { press, drop, centerOf, topic } = openColumn();
+    changeText(topic('e'), 'a\ntext\nof\nfive\nlines');
+    press('e');
+    drop(centerOf('b').plus(new Point(5, 18)));
+    const seen = names.toSorted((one, other) => centerOf(one).y - centerOf(other).y);
+    expect(seen.join('')).toBe('abecd');
+  });
+
   it.each([
     ['a sibling that makes room', ['e'], 'a'],
     ['one of several topics that are dropped together', ['a', 'b'], 'd'],
