@@ -249,6 +249,17 @@ it('mirrors a branch that is dropped on the other side of its parent, in the sam
   expect(Math.max(...ways)).toBeLessThan(0.001);
 });
 
+it('mirrors also the callouts of a topic without subtopics: a long one would reach to the side from which the topic came', () => {
+  const { press, drop, topic } = open('C\n  B\n    (a remark that is much longer)');
+  const remark = topic('a remark that is much longer').box;
+  topic('C').box.setCenter(new Point(500, 300));
+  topic('B').box.setCenter(new Point(650, 300));
+  remark.setPosition(new Point(topic('B').box.rect.left, 350));
+  press('B');
+  drop(new Point(400, 300));
+  expect(remark.rect.right).toBeCloseTo(topic('B').box.rect.right);
+});
+
 it('mirrors whole branches that are dragged together to the other side, where a sibling makes room', () => {
   const { machine, map, topic, drop, centerOf, steps, movedAfterUndo } = open(
     'C\n  A\n    A1\n  B\n    B1\n  L',
