@@ -260,6 +260,17 @@ it('mirrors also the callouts of a topic without subtopics: a long one would rea
   expect(remark.rect.right).toBeCloseTo(topic('B').box.rect.right);
 });
 
+it('leaves the only topic on the other side where it is when another one is dragged to it', () => {
+  const { press, drop, centerOf, topic } = open('C\n  A\n  B\n  D\n  L');
+  const heights = { C: 0, A: -60, B: 0, D: 60, L: 400 };
+  for (const [name, y] of Object.entries(heights))
+    topic(name).box.setCenter(new Point(name === 'C' ? 0 : 150, y));
+  topic('L').box.setCenter(new Point(-150, 400));
+  press('A');
+  drop(centerOf('L').plus(new Point(5, -25)));
+  expect([centerOf('L').y, centerOf('A').y].map((y) => Math.abs(y - 400) < 70)).toEqual([true, true]);
+});
+
 it('mirrors whole branches that are dragged together to the other side, where a sibling makes room', () => {
   const { machine, map, topic, drop, centerOf, steps, movedAfterUndo } = open(
     'C\n  A\n    A1\n  B\n    B1\n  L',

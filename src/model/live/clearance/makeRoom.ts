@@ -129,9 +129,9 @@ function wantedOffset(
   // A side that several users have changed was centred before, and becomes so again. But a floating topic may have hung on another
   // one then, where subtopics are centred at another height.
   if (isByManyUsers && !topic.isFloating) return 0;
-  // Topics that were moved within the side count, too.
-  const keptHere = side.filter((child) => past.parentOf(child) === topic);
-  const known = keptHere.find((child) => former.spacings.has(child));
+  // Topics that were moved within the side count, too, but only where no other is left: they may have come from the other side.
+  const keptHere = side.filter((child) => past.parentOf(child) === topic && former.spacings.has(child));
+  const known = keptHere.find((child) => !past.isNewHere(child)) ?? keptHere[0];
   if (known) return former.offCenter.has(known) ? undefined : 0;
   // The command that made a new side has placed it, unless its topics came one by one and have left it off-centre.
   const placed = sideOffset(topic, side, branches.boxOf);
