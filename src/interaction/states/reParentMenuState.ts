@@ -1,4 +1,4 @@
-import type { SurfacePoint } from '../../foundation/geometry/point.ts';
+import { Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
 import { isAlive, type MapObject } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
@@ -7,6 +7,7 @@ import {
   moveWithOffsets,
   movingWith,
   offsetFromDrop,
+  offsetToAlign,
 } from '../../model/live/placement/moveBranch.ts';
 import { sideOf } from '../../model/live/placement/siblingOrder.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
@@ -71,23 +72,24 @@ export class ReParentMenuState extends TopicMoveState {
     else this.finish();
   }
 
-  /**
-   * A branch that was dropped on a sibling, or on something below that, takes its place in their column. All others first move to
-   * the nearest free place, so that they don't cover the other topic.
-   */
   protected override record(): void {
     const { root: topic, moveType, offsets } = this.branchMove;
-    if (isAlive(topic) && !this.#joinsColumn()) {
-      const center = topic.box.center.plus(offsetFromDrop(this.branchMove));
-      moveWithOffsets(topic, center, moveType, offsets);
-    }
+    if (isAlive(topic))
+      moveWithOffsets(topic, topic.box.center.plus(this.#offsetBeside()), moveType, offsets);
     super.record();
   }
 
-  #joinsColumn(): boolean {
+  /**
+   * A branch that was dropped on a sibling, or on something below that, takes its place in their column: on the sibling itself, in
+   * line with it. All others first move to the nearest free place, so that they don't cover the other topic.
+   */
+  #offsetBeside(): Point {
     const { root, moveType, offsets } = this.branchMove;
     const isWhole = movingWith(root, moveType).length === offsets.size;
-    return isWhole && sideOf(root).some((sibling) => branchWithCallouts(sibling).includes(this.target));
+    const side = isWhole ? sideOf(root) : [];
+    if (side.includes(this.target)) return offsetToAlign(root, this.target);
+    const joinsColumn = side.some((sibling) => branchWithCallouts(sibling).includes(this.target));
+    return joinsColumn ? new Point() : offsetFromDrop(this.branchMove);
   }
 
   /** A long press counts as a tap: hands may be slow, and so may the machine. */

@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { delay } from '../../foundation/timers.ts';
 import { addRequestedTopics } from '../../importExport/hostTopics.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
 import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
@@ -248,6 +249,28 @@ it('mirrors a branch that is dropped on the other side of its parent, in the sam
   expect(Math.max(...ways)).toBeLessThan(0.001);
 });
 
+it('mirrors also the callouts of a topic without subtopics: a long one would reach to the side from which the topic came', () => {
+  const { press, drop, topic } = open('C\n  B\n    (a remark that is much longer)');
+  const remark = topic('a remark that is much longer').box;
+  topic('C').box.setCenter(new Point(500, 300));
+  topic('B').box.setCenter(new Point(650, 300));
+  remark.setPosition(new Point(topic('B').box.rect.left, 350));
+  press('B');
+  drop(new Point(400, 300));
+  expect(remark.rect.right).toBeCloseTo(topic('B').box.rect.right);
+});
+
+it('leaves the only topic on the other side where it is when another one is dragged to it', () => {
+  const { press, drop, centerOf, topic } = open('C\n  A\n  B\n  D\n  L');
+  const heights = { C: 0, A: -60, B: 0, D: 60, L: 400 };
+  for (const [name, y] of Object.entries(heights))
+    topic(name).box.setCenter(new Point(name === 'C' ? 0 : 150, y));
+  topic('L').box.setCenter(new Point(-150, 400));
+  press('A');
+  drop(centerOf('L').plus(new Point(5, -25)));
+  expect([centerOf('L').y, centerOf('A').y].map((y) => Math.abs(y - 400) < 70)).toEqual([true, true]);
+});
+
 it('mirrors whole branches that are dragged together to the other side, where a sibling makes room', () => {
   const { machine, map, topic, drop, centerOf, steps, movedAfterUndo } = open(
     'C\n  A\n    A1\n  B\n    B1\n  L',
@@ -314,6 +337,32 @@ describe('a topic that leaves its place in a column', () => {
     expect(column()).toEqual(['a -80', 'b -40', 'e 0', 'c 40', 'd 80']);
     movedAfterUndo();
     expect(places()).toEqual(before);
+  });
+
+  it('is in line with the sibling beside which it is put, though its text is longer', () => {
+    const { press, drop, tap, centerOf, topic } = openColumn();
+    changeText(topic('e'), 'a longer text');
+    press('e');
+    drop(centerOf('b'));
+    tap(FREE);
+    expect(topic('e').box.rect.left).toBeCloseTo(topic('b').box.rect.left);
+  });
+
+  it('stays beside a sibling that stands far from the others', () => {
+    const { press, drop, centerOf, topic } = openColumn();
+    topic('e').box.setCenter(new Point(350, 500));
+    press('a');
+    drop(centerOf('e').plus(new Point(5, -18)));
+    expect(centerOf('e').y - centerOf('a').y).toBeCloseTo(40, 0);
+  });
+
+  it('goes where its middle is, though its long text reaches above the next sibling', () => {
+    const { press, drop, centerOf, topic } = openColumn();
+    changeText(topic('e'), 'a\ntext\nof\nfive\nlines');
+    press('e');
+    drop(centerOf('b').plus(new Point(5, 18)));
+    const seen = names.toSorted((one, other) => centerOf(one).y - centerOf(other).y);
+    expect(seen.join('')).toBe('abecd');
   });
 
   it.each([

@@ -28,6 +28,9 @@ export interface ColumnSpacing {
 
 export const DEFAULT_SPACING: ColumnSpacing = { nearer: 0, isMiddle: false, hadRoom: true };
 
+/** For a branch that has come from elsewhere on the map. */
+export const MOVED_HERE: ColumnSpacing = { ...DEFAULT_SPACING };
+
 /** A branch on one side of its parent. */
 interface ColumnEntry {
   readonly branch: Footprint;
@@ -141,6 +144,8 @@ function distanceBack(now: Column, entry: ColumnEntry, direction: ColumnDirectio
   // Nothing is above or below it.
   if (!Number.isFinite(distance)) return 0;
   if (isPlaced) return distance;
+  // It follows the others when they close the gap that it left, but not across one that a user has made.
+  if (spacing === MOVED_HERE && -distance > branch.bounds.height + SPACING.main) return 0;
   // What stood nearer does so again, unless it would lose the room that it had.
   const restored = distance - spacing.nearer;
   return spacing.hadRoom && spacing.nearer > NOISE

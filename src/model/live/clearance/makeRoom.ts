@@ -15,7 +15,7 @@ import { separateCallouts } from './callouts.ts';
 import { type ChangedMap, compareWithPast } from './changedMap.ts';
 import { isRoot, sideOffset, sidesOf } from './column.ts';
 import { Footprint } from './footprint.ts';
-import { DEFAULT_SPACING, keepSpacing, NOISE, type Others } from './keepSpacing.ts';
+import { DEFAULT_SPACING, keepSpacing, MOVED_HERE, NOISE, type Others } from './keepSpacing.ts';
 import type { Past } from './past.ts';
 import { separateTrees } from './separateTrees.ts';
 
@@ -105,11 +105,11 @@ function keepColumn(topic: Topic, others: Others, side: readonly Topic[], change
   const isOldSide = side.some(spacingBefore);
   // Two kinds of topics go to their default places anyway: those that several users have moved at once, as each kept only the
   // spacing they knew, and those from elsewhere on the map, as they were placed before the gap that they left was closed.
-  const takesDefaultSpacing = (child: Topic) => isByManyUsers || (isOldSide && past.hasMovedHere(child));
-  const column = side.map((child) => ({
-    branch: branches.footprintOf(child),
-    spacing: takesDefaultSpacing(child) ? DEFAULT_SPACING : spacingBefore(child),
-  }));
+  const spacingNow = (child: Topic) => {
+    if (isByManyUsers) return DEFAULT_SPACING;
+    return isOldSide && past.hasMovedHere(child) ? MOVED_HERE : spacingBefore(child);
+  };
+  const column = side.map((child) => ({ branch: branches.footprintOf(child), spacing: spacingNow(child) }));
   keepSpacing(topic, others, column);
   if (wanted !== undefined)
     recenter(own, side.map(branches.footprintOf), wanted - sideOffset(topic, side, branches.boxOf));
@@ -125,9 +125,9 @@ function wantedOffset(
   // A side that several users have changed was centred before, and becomes so again. But a floating topic may have hung on another
   // one then, where subtopics are centred at another height.
   if (isByManyUsers && !topic.isFloating) return 0;
-  // Topics that were moved within the side count, too.
-  const keptHere = side.filter((child) => past.parentOf(child) === topic);
-  const known = keptHere.find((child) => former.spacings.has(child));
+  // Topics that were moved within the side count, too, but only where no other is left: they may have come from the other side.
+  const keptHere = side.filter((child) => past.parentOf(child) === topic && former.spacings.has(child));
+  const known = keptHere.find((child) => !past.isNewHere(child)) ?? keptHere[0];
   if (known) return former.offCenter.has(known) ? undefined : 0;
   // The command that made a new side has placed it, unless its topics came one by one and have left it off-centre.
   const placed = sideOffset(topic, side, branches.boxOf);

@@ -39,10 +39,25 @@ export function joinColumn(
     if (!dropped.parentTopic || !droppedHere.some(isInTheWay)) continue;
     const dropCenters = centersOf(droppedHere);
     if (droppedHere.length > 1) gather(step, dropped, droppedHere);
+    else putBetween(step, dropped, side);
     const past = new Past();
     for (const topic of droppedHere) past.noteMoved(topic, before);
     moveAside(step, dropped.map, past, dropCenters);
   }
+}
+
+/**
+ * Making room goes by the upper edges of the topics, but people see where the middle of a dropped one is. Brings its upper edge
+ * between those of its new neighbours.
+ */
+function putBetween(step: OpenStep, dropped: Topic, side: readonly Topic[]): void {
+  const order = sortedByHeight(side);
+  const at = order.indexOf(dropped);
+  const topOf = (topic: Topic | undefined) => topic?.box.rect.top;
+  const [above, below] = [topOf(order[at - 1]), topOf(order[at + 1])];
+  const { top } = dropped.box.rect;
+  const wanted = Math.min(Math.max(top, (above ?? top) + 1), (below ?? Number.POSITIVE_INFINITY) - 1);
+  if (wanted !== top) moveAndRecord(step, dropped, new Point(0, wanted - top));
 }
 
 /** Puts the topics just one unit below each other. Making room then moves them apart. */

@@ -4,6 +4,7 @@ import { MethodId } from '../../properties/edits.ts';
 import { MoveType } from '../../properties/viewEnums.ts';
 import { offsetToFreePlace } from '../clearance/offsetToFreePlace.ts';
 import type { Topic } from '../items/topic.ts';
+import { growsLeft } from '../measures/growsLeft.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchOf, branchWithCallouts, calloutsBelow } from '../walks.ts';
 import { centersOf } from './offsetWithLine.ts';
@@ -137,6 +138,12 @@ export function offsetFromDrop(branchMove: BranchMove): Point {
   const offset = offsetToFreePlace(moving);
   for (const [topic, center] of centers) topic.box.setCenter(center);
   return offset;
+}
+
+/** How far a topic has to move to the side to be aligned with a sibling: both have the same edge towards their parent. */
+export function offsetToAlign({ box: { rect } }: Topic, sibling: Topic): Point {
+  const { left, right } = sibling.box.rect;
+  return new Point(growsLeft(sibling) ? right - rect.right : left - rect.left, 0);
 }
 
 /** Moves subtopics off the side that faces the topic's parent (see `mirrorAwayFromParent`), and records that. */

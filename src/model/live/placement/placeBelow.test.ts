@@ -1,13 +1,16 @@
 import { expect, test } from 'vitest';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { openShared } from '../../../history/testing/openWithHistory.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createTopicForUser } from '../commands/createTopics.ts';
+import type { Topic } from '../items/topic.ts';
 import { mapRecord } from '../storage/saveMap.ts';
 import { select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
+import { branchOf } from '../walks.ts';
 import { sideOf, sortedByHeight } from './siblingOrder.ts';
 
 const { sibling, child } = NewTopicKind;
@@ -65,4 +68,25 @@ test('Enter creates the next topic right below, also above a long text', () => {
   const column = made ? sideOf(made) : [];
   expect(column.indexOf(made ?? topic('C'))).toBe(1);
   expect(sortedByHeight(column)).toEqual(column);
+});
+
+test.each([
+  ['stays where it is, if there is room', 200, 0],
+  ['goes up only as far as needed', 90, 60],
+])('a large branch %s when Enter adds a topic below it', (_, up, most) => {
+  const { map, topic } = openTestMap('C\n  T');
+  const add = (host: Topic, text: string) => {
+    select(map, host);
+    const made = createTopicForUser(map, child);
+    if (made) changeText(made, text);
+    return made ?? host;
+  };
+  const [large] = ['a', 'b', 'c'].map((text) => add(topic('T'), text)) as [Topic];
+  for (const text of ['1', '2', '3', '4', '5', '6']) add(large, text);
+  for (const { box } of branchOf(large)) box.setCenter(box.center.minus(new Point(0, up)));
+  const before = large.box.center.y;
+  select(map, large);
+  const made = createTopicForUser(map, sibling);
+  if (made) changeText(made, 'a text as long as the subtopics are far away');
+  expect(before - large.box.center.y).toBeLessThanOrEqual(most);
 });

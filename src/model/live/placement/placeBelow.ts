@@ -1,4 +1,5 @@
 import { Point } from '../../../foundation/geometry/point.ts';
+import { Branches, MARGIN } from '../clearance/branches.ts';
 import { isRoot, middleYBelow } from '../clearance/column.ts';
 import type { Topic } from '../items/topic.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
@@ -27,11 +28,16 @@ export function placeBelow(topic: Topic, above: Topic): void {
   const { width, height } = box.size;
   const isLeft = isLeftOf(rect, parent.box.rect);
   const x = isLeft ? rect.right - width / 2 : rect.left + width / 2;
-  const lower = sideOf(above)
-    .map((sibling) => sibling.box.rect.top)
-    .filter((top) => top > rect.top);
-  // Halfway between its neighbours, it pushes them apart to both sides. Upper edges are compared, since the middle of a long text
-  // is far below.
-  const between = (rect.top + Math.min(...lower) + height) / 2;
-  box.setCenter(new Point(x, Math.min(middleYBelow(parent, rect, height), between)));
+  const [next] = sideOf(above)
+    .filter((sibling) => sibling !== topic && sibling.box.rect.top > rect.top)
+    .sort((one, other) => one.box.rect.top - other.box.rect.top);
+  const nextTop = next?.box.rect.top ?? Number.POSITIVE_INFINITY;
+  const { bottom } = new Branches().footprintOf(above).bounds;
+  // The new topic belongs below all that hangs on the upper one, if the next one stands there, too. Else only their upper edges are
+  // compared, since the middle of a long text is far below.
+  const top = next && bottom < nextTop ? bottom + MARGIN.branch : rect.top + height;
+  // Halfway between its neighbours, it pushes them apart to both sides.
+  const lowest = (top + nextTop) / 2;
+  const wanted = Math.max(middleYBelow(parent, rect, height), top + height / 2);
+  box.setCenter(new Point(x, Math.min(wanted, lowest)));
 }

@@ -103,14 +103,18 @@ export function moveBy(topics: readonly Topic[], offset: Point): void {
 }
 
 /**
- * Mirrors those subtopics that are on the side facing the topic's parent, and then also the topic's callouts. Returns whether
- * there are others, between which they may stand now.
+ * Mirrors those subtopics that are on the side facing the topic's parent, and then also the topic's callouts. Without subtopics, long
+ * callouts on that side count. Returns whether there are other subtopics, between which the mirrored ones may stand now.
  */
 export function mirrorAwayFromParent(root: Topic): boolean {
   const middle = root.box.center.x;
   const isLeft = growsLeft(root);
-  const wrong = root.children.filter(({ box }) => box.center.x < middle !== isLeft);
-  if (wrong.length === 0 || !root.parentTopic) return false;
+  const isWrong = ({ box }: Topic) => box.center.x < middle !== isLeft;
+  const wrong = root.children.filter(isWrong);
+  const isLong = ({ box }: Topic) => box.rect.width > root.box.rect.width;
+  const mirrors =
+    root.children.length > 0 ? wrong.length > 0 : root.callouts.some((each) => isWrong(each) && isLong(each));
+  if (!mirrors || !root.parentTopic) return false;
   for (const topic of [...wrong, ...root.callouts].flatMap(branchWithCallouts))
     moveBy([topic], new Point(2 * (middle - topic.box.center.x), 0));
   return wrong.length < root.children.length;
