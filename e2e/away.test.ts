@@ -8,7 +8,7 @@ import { toJson } from '../src/model/records/schema.ts';
 import {
   ALL_ACTS,
   type OpenPage,
-  Writer,
+  RandomWriter,
   wordsIn,
   wordsOn,
   wordsOnTopic,
@@ -55,7 +55,7 @@ const isLoss = (news: string) => !news.includes('It is back');
 const OUTLINE = 'C\n  A\n    A1\n  B\n    B1';
 
 /** Somebody with a browser, who opens one page after the other. */
-class Person extends Writer {
+class Person extends RandomWriter {
   #shell: Shell | undefined;
   #page = '';
   #pages = 0;

@@ -23,14 +23,14 @@ export type Guard = (
   asks: {
     toChange: boolean;
     /** Shared pages may send this request, too. They run in a sandbox, so their origin is 'null'. */
-    fromShared?: boolean;
+    fromPublished?: boolean;
   },
 ) => void;
 
 export function guardFor({ host, names }: ServiceSettings): Guard {
   const machine = hostname().toLowerCase();
   const known = new Set(['localhost', machine, `${machine}.local`, host.toLowerCase(), ...names]);
-  return ({ host: asked = '', origin }, { toChange, fromShared }) => {
+  return ({ host: asked = '', origin }, { toChange, fromPublished }) => {
     const own = asked.toLowerCase();
     const name = nameOf(own);
     if (!known.has(name) && !isIP(name)) {
@@ -39,7 +39,7 @@ export function guardFor({ host, names }: ServiceSettings): Guard {
         `This service does not go by the name "${name}". The setting HOST_NAMES can add it.`,
       );
     }
-    const isOwn = origin === undefined || hostOf(origin) === own || (fromShared && origin === 'null');
+    const isOwn = origin === undefined || hostOf(origin) === own || (fromPublished && origin === 'null');
     if (toChange && !isOwn) {
       throw new Refusal(403, OTHER_SITE);
     }

@@ -28,10 +28,10 @@ export const POLICIES = {
   }),
   /**
    * Exported pages hold all that they need. They were made elsewhere, so they run in a sandbox: no cookies, no storage, no
-   * requests but one (`sharedPolicy`). So do their templates. Sites that open from their links are outside the sandbox, since
+   * requests but one (`publishedPolicy`). So do their templates. Sites that open from their links are outside the sandbox, since
    * people are logged in there.
    */
-  shared:
+  published:
     'sandbox allow-scripts allow-popups allow-popups-to-escape-sandbox allow-downloads allow-modals; ' +
     "default-src 'none'; " +
     "script-src 'unsafe-inline'; style-src 'unsafe-inline'; img-src data: blob:; font-src data:; frame-ancestors 'self'",
@@ -39,8 +39,8 @@ export const POLICIES = {
   other: policy({ 'default-src': "'none'", 'style-src': "'unsafe-inline'" }),
 };
 
-/** A shared page may call this one address, to be shared again with what somebody has written there. */
-export const sharedPolicy = (address: string): string => `${POLICIES.shared}; connect-src ${address}`;
+/** A published page may call this one address, to be published again with what somebody has written there. */
+export const publishedPolicy = (address: string): string => `${POLICIES.published}; connect-src ${address}`;
 
 /** Files whose address changes with their content: those of the page, and scripts that it requests with a hash. */
 const NEVER_CHANGES = /^\/(?:assets\/|scripts\/[^?]+\?)/;

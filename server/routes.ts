@@ -5,7 +5,7 @@ import * as list from './calls/listCalls.ts';
 import * as maps from './calls/mapCalls.ts';
 import { MAX_MAP_BYTES } from './calls/mapFile.ts';
 import * as pictures from './calls/pictureCalls.ts';
-import * as shares from './calls/shareCalls.ts';
+import * as publishing from './calls/publishCalls.ts';
 import * as speech from './calls/speech.ts';
 import * as pages from './pages/pages.ts';
 import { beginAgain } from './sharing/beginAgain.ts';
@@ -70,11 +70,11 @@ export const ROUTES: readonly Route[] = [
   ['GET', '/Editor/DownloadImage', pictures.download],
   ['POST', '/Editor/LackingPictures', pictures.findLacking],
 
-  ['POST', '/Editor/SocialSharePrepare', shares.prepareShare],
-  ['POST', '/Editor/SocialShareUpload', shares.uploadShare, inBase64(shares.MAX_SHARE_BYTES)],
-  ['GET', '/Shared/*', shares.sharedPage],
-  ['POST', '/Shared/*', shares.shareChanged, shares.MAX_SHARE_BYTES],
-  ['GET', '/Shared/Picture/*', shares.sharedPicture],
+  ['POST', '/Editor/SocialSharePrepare', publishing.preparePublishing],
+  ['POST', '/Editor/SocialShareUpload', publishing.publish, inBase64(publishing.MAX_COPY_BYTES)],
+  ['GET', '/Shared/*', publishing.publishedPage],
+  ['POST', '/Shared/*', publishing.publishChanged, publishing.MAX_COPY_BYTES],
+  ['GET', '/Shared/Picture/*', publishing.publishedPicture],
 
   ['GET', '/Editor/SearchSuggestions', suggestions],
   ['GET', '/Editor/Speech', speech.canSpeak],

@@ -3,8 +3,8 @@ import multipart from '@fastify/multipart';
 import staticFiles from '@fastify/static';
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
 import { Call, type Service } from './calls/call.ts';
-import { expectShared } from './calls/shareCalls.ts';
-import { Suggestions } from './calls/suggestions.ts';
+import { expectPublished } from './calls/publishCalls.ts';
+import { TextSuggestions } from './calls/suggestions.ts';
 import { guardFor } from './guards.ts';
 import { addHeaders, POLICIES } from './headers.ts';
 import { refusalPage } from './pages/htmlPage.ts';
@@ -15,8 +15,8 @@ import { Rooms } from './sharing/rooms.ts';
 import { acceptWebSockets } from './sharing/sockets.ts';
 import { KeyedQueue, prepareFolder } from './store/files.ts';
 import { MapStore } from './store/maps.ts';
-import { MAX_PICTURE_BYTES, PictureStore } from './store/pictures.ts';
-import { ShareStore } from './store/shares.ts';
+import { MAX_PICTURE_BYTES, PictureFiles } from './store/pictures.ts';
+import { PublishedCopies } from './store/publishedCopies.ts';
 import { tidyUp } from './store/tidyUp.ts';
 import { Windows } from './store/windows.ts';
 
@@ -36,11 +36,11 @@ async function openStores(settings: ServiceSettings): Promise<Service> {
     settings,
     maps,
     windows: new Windows((key) => maps.folderOf(key)),
-    pictures: new PictureStore(folders.pictures),
-    shares: new ShareStore(folders.shares, (key) => maps.folderOf(key)),
+    pictures: new PictureFiles(folders.pictures),
+    published: new PublishedCopies(folders.shares, (key) => maps.folderOf(key)),
     turns,
     rooms: new Rooms(maps, turns),
-    suggestions: new Suggestions(maps),
+    suggestions: new TextSuggestions(maps),
   };
 }
 
@@ -76,11 +76,11 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
   const guard = guardFor(settings);
   app.addHook('onRequest', async ({ headers, method, params, routeOptions }) => {
     const toChange = method !== 'GET' && method !== 'HEAD';
-    const fromShared = routeOptions.url === '/Shared/*';
-    guard(headers, { toChange, fromShared });
+    const fromPublished = routeOptions.url === '/Shared/*';
+    guard(headers, { toChange, fromPublished });
     // Frames of other sites may have the same origin, 'null'. So the link is checked before the request's body is read: without
     // one, nobody can keep the service busy with a long text.
-    if (toChange && fromShared) await expectShared(service, (params as { '*': string })['*']);
+    if (toChange && fromPublished) await expectPublished(service, (params as { '*': string })['*']);
   });
   acceptWebSockets(app, service, guard);
   keepTidy(app, service);

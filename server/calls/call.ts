@@ -9,21 +9,21 @@ import type { ServiceSettings } from '../settings.ts';
 import type { Rooms } from '../sharing/rooms.ts';
 import type { KeyedQueue } from '../store/files.ts';
 import type { MapStore } from '../store/maps.ts';
-import type { PictureStore } from '../store/pictures.ts';
-import type { ShareStore } from '../store/shares.ts';
+import type { PictureFiles } from '../store/pictures.ts';
+import type { PublishedCopies } from '../store/publishedCopies.ts';
 import type { Windows } from '../store/windows.ts';
-import type { Suggestions } from './suggestions.ts';
+import type { TextSuggestions } from './suggestions.ts';
 
 export interface Service {
   settings: ServiceSettings;
   maps: MapStore;
   windows: Windows;
-  pictures: PictureStore;
-  shares: ShareStore;
+  pictures: PictureFiles;
+  published: PublishedCopies;
   /** Calls about one map run one after the other. */
   turns: KeyedQueue;
   rooms: Rooms;
-  suggestions: Suggestions;
+  suggestions: TextSuggestions;
 }
 
 export class Call {

@@ -51,19 +51,19 @@ export const deleteMap = (call: Call): Promise<unknown> =>
     return (await maps.remove(key)) ? 'deleted' : undefined;
   });
 
-/** Takes a deletion back. Shared copies that were ended with the map stay so. */
+/** Takes a deletion back. Published copies that were ended with the map stay so. */
 export const restoreMap = (call: Call): Promise<unknown> =>
   onMap(call, async (key) => {
     await call.service.maps.restore(key);
     return undefined;
   });
 
-/** Ends the shared copies of a map that has just been deleted. */
+/** Ends the published copies of a map that has just been deleted. */
 export const endCopies = (call: Call): Promise<unknown> =>
   onMap(call, async (key) => {
-    const { maps, shares } = call.service;
+    const { maps, published } = call.service;
     if (maps.isThere(key)) return undefined;
-    await shares.end(key);
+    await published.end(key);
     return 'ended';
   });
 

@@ -87,7 +87,7 @@ async function holdAlone({ rooms, windows }: Service, key: string, id: string): 
   return true;
 }
 
-/** Somebody comes back with work on a map that others have deleted: that brings it back, but none of its shared copies. */
+/** Somebody comes back with work on a map that others have deleted: that brings it back, but none of its published copies. */
 export async function restore(call: Call): Promise<unknown> {
   const { maps, turns } = call.service;
   const key = readId(call.query('mapKey'));

@@ -4,7 +4,7 @@ import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';
 import { closeTruncated } from '../store/cutMap.ts';
 import { readMapText } from '../store/mapText.ts';
-import { MAX_PICTURE_BYTES, type PictureStore } from '../store/pictures.ts';
+import { MAX_PICTURE_BYTES, type PictureFiles } from '../store/pictures.ts';
 import { idsIn } from '../store/tidyUp.ts';
 
 export const MAX_MAP_BYTES = 64 * 1024 * 1024;
@@ -12,7 +12,7 @@ export const MAX_MAP_BYTES = 64 * 1024 * 1024;
 const MAP = 'map.json';
 const PICTURE = /^pictures\/([^/.]+)\.(?:png|jpg)$/;
 
-export async function packMap(record: string, pictures: PictureStore): Promise<Uint8Array> {
+export async function packMap(record: string, pictures: PictureFiles): Promise<Uint8Array> {
   const files: Zippable = { [MAP]: Buffer.from(record) };
   const known = await pictures.ids();
   for (const id of new Set(idsIn(record))) {
@@ -28,7 +28,7 @@ const readDamagedMap = (text: string, name: string): string =>
   readMapText(closeTruncated(text.slice(text.indexOf('\n') + 1)), (own) => own || name).record;
 
 /** Reads a map file, keeps its pictures, and answers the map's record under the given name. */
-export async function unpackMap(file: Uint8Array, name: string, pictures: PictureStore): Promise<string> {
+export async function unpackMap(file: Uint8Array, name: string, pictures: PictureFiles): Promise<string> {
   if (file[0] === BRACE) return readDamagedMap(Buffer.from(file).toString('utf8'), name);
   const files = readZip(file);
   const map = files[MAP];

@@ -8,7 +8,7 @@ const MAX_LENGTH = 60;
 const MAX_MAPS = 300;
 
 /** Suggests texts while one types: those of the topics in the stored maps. */
-export class Suggestions {
+export class TextSuggestions {
   readonly #texts = new FileCache((key) => this.#textsOf(key));
 
   constructor(private readonly maps: MapStore) {}

@@ -29,12 +29,12 @@ export interface ListedMap extends MapSummary {
 }
 
 /** The message above the maps. */
-export interface Notice {
+export interface ListNotice {
   news: NoticeKind;
   key: string;
   name: string;
   /** Whoever has its link still sees a copy. */
-  isShared?: boolean;
+  isPublished?: boolean;
 }
 
 const NOTICE_TEXTS: Readonly<Record<NoticeKind, (name: string) => string>> = {
@@ -56,18 +56,18 @@ const fileLink = (key: string, text: string) => `<a href="/UserSpace/File/${key}
 const formWith = (action: string, key: string, button: string) =>
   `<form method="post" action="/UserSpace/${action}">${field(key)}${button}</form>`;
 
-function newsBar({ news, key, name, isShared }: Notice): string {
+function newsBar({ news, key, name, isPublished }: ListNotice): string {
   const undo = (text: string) => formWith('Restore', key, `<button autofocus>${text}</button>`);
   const ways: Partial<Record<NoticeKind, string>> = {
     deleted:
-      undo('Undo') + (isShared ? formWith('EndCopies', key, '<button>End the copy, too</button>') : ''),
-    // This doesn't bring the shared copy back.
+      undo('Undo') + (isPublished ? formWith('EndCopies', key, '<button>End the copy, too</button>') : ''),
+    // This doesn't bring the published copy back.
     ended: undo('Bring the map back'),
     damaged: fileLink(key, 'Download its file'),
     left: `<a href="/UserSpace/Open/${key}">Bring it back</a>`,
     new: `<a href="/Editor/Create/?map=${key}">Go on with it</a>`,
   };
-  const copy = news === 'deleted' && isShared ? ' Whoever has its link still sees the shared copy.' : '';
+  const copy = news === 'deleted' && isPublished ? ' Whoever has its link still sees the shared copy.' : '';
   const text = NOTICE_TEXTS[news](`<b>${nameOf(name)}</b>`) + copy;
   return `<div id="news" role="status"><p>${text}</p>${ways[news] ?? ''}</div>`;
 }
@@ -138,7 +138,7 @@ export interface ListParts {
   templates: readonly Template[];
   /** The name that others see. */
   person: string;
-  notice?: Notice | undefined;
+  notice?: ListNotice | undefined;
   /** The key of the map whose menu is open. */
   chosen?: string | undefined;
   now: Date;

@@ -9,7 +9,7 @@ import { cleanPersonName, ensurePerson, keepPerson } from '../person.ts';
 import { Refusal } from '../refusal.ts';
 import { listTemplates } from '../store/templates.ts';
 import { cleanName, DEFAULT_NAME } from '../titles.ts';
-import { type ListedMap, listPage, type Notice } from './listPage.ts';
+import { type ListedMap, type ListNotice, listPage } from './listPage.ts';
 import { LIST_SCRIPT } from './listScript.ts';
 
 /** Once a map is stored, renamed or damaged, its address may lead elsewhere. So browsers ask each time, also for "Back". */
@@ -48,13 +48,18 @@ async function mapsByLastWork({ maps, rooms }: Call['service']): Promise<ListedM
 }
 
 /** The message about what somebody has just done on the page, from its address. */
-async function readNews({ service, request }: Call, maps: readonly ListedMap[]): Promise<Notice | undefined> {
+async function readNews(
+  { service, request }: Call,
+  maps: readonly ListedMap[],
+): Promise<ListNotice | undefined> {
   const [[news, key] = []] = Object.entries(request.query as Record<string, unknown>);
   if (typeof key !== 'string' || !readId(key)) return undefined;
   if (news === 'new') return { news, key, name: '' };
   if (news === 'deleted' || news === 'ended' || news === 'left') {
     const name = await service.maps.deletedName(key);
-    return name === undefined ? undefined : { news, key, name, isShared: await service.shares.isShared(key) };
+    return name === undefined
+      ? undefined
+      : { news, key, name, isPublished: await service.published.isPublished(key) };
   }
   if (news !== 'open' && news !== 'damaged' && news !== 'unwritten') return undefined;
   const map = maps.find((map) => map.key === key);
@@ -127,5 +132,5 @@ export async function editor({ service, request, reply }: Call): Promise<unknown
 /** Pages that exports are built from; with or without their extension. */
 export function viewer(name: string): (call: Call) => Promise<unknown> {
   return async ({ reply }) =>
-    sendPage(reply.header('content-security-policy', POLICIES.shared), `${name}.html`);
+    sendPage(reply.header('content-security-policy', POLICIES.published), `${name}.html`);
 }

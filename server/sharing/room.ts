@@ -25,7 +25,7 @@ import { RoomSaver } from './roomSaver.ts';
 import { UpdateChecker } from './updateChecker.ts';
 
 /** One page in the room. */
-export interface Member {
+export interface RoomMember {
   send(message: Uint8Array): void;
   /** The id with which the page signs its values. */
   readonly page: string;
@@ -63,9 +63,9 @@ export class Room {
   readonly #checker = new UpdateChecker(this.#doc);
   readonly #people = new Awareness(this.#doc);
   /** For each member the ids, as in `Awareness`, that it has sent: one, unless a relay connects several pages. */
-  readonly #members = new Map<Member, Set<number>>();
+  readonly #members = new Map<RoomMember, Set<number>>();
   /** Members that have not answered the room's last question yet. */
-  readonly #asked = new WeakSet<Member>();
+  readonly #asked = new WeakSet<RoomMember>();
   /** Pages without WebSocket, and when each has sent its last request, by the monotonic clock. */
   readonly #callers = new Map<string, number>();
   readonly #saver: RoomSaver;
@@ -148,7 +148,7 @@ export class Room {
     this.#callers.set(page, performance.now());
   }
 
-  enter(member: Member): void {
+  enter(member: RoomMember): void {
     this.#members.set(member, new Set());
     this.#ask(member);
     const present = [...this.#people.states.keys()];
@@ -156,13 +156,13 @@ export class Room {
   }
 
   /** Asks for all that the room lacks. That may be megabytes, so a page is not asked again before it has answered. */
-  #ask(member: Member): void {
+  #ask(member: RoomMember): void {
     if (this.#asked.has(member)) return;
     this.#asked.add(member);
     member.send(question(this.#doc));
   }
 
-  leave(member: Member): void {
+  leave(member: RoomMember): void {
     const pages = this.#members.get(member);
     this.#members.delete(member);
     // Many pages send requests only until their WebSocket is open. For those without one, `noteCall` follows.
@@ -171,7 +171,7 @@ export class Room {
   }
 
   /** Handles a message. Resolves when its changes are on the disk and sent to the other pages. */
-  hear(member: Member, bytes: Uint8Array): Promise<void> {
+  hear(member: RoomMember, bytes: Uint8Array): Promise<void> {
     // Checked only here, not when its turn comes: what a page has sent just before it left counts.
     if (!this.#members.has(member)) return this.#last;
     this.#last = this.#last.then(async () => {
@@ -196,7 +196,7 @@ export class Room {
   }
 
   /** Handles one message. Returns false if it is invalid. */
-  async #take(member: Member, message: Message): Promise<boolean> {
+  async #take(member: RoomMember, message: Message): Promise<boolean> {
     if (message.kind === 'question') {
       if (message.state.length > MAX_QUESTION_BYTES) return false;
       await this.#ensureWritten();
@@ -236,7 +236,7 @@ export class Room {
 
   #tellOfPeople({ added, updated, removed }: PeopleChange, from: unknown): void {
     // An id belongs to the member that sent it last: a page may be back before its old connection is known to be dead.
-    const sentIds = this.#members.get(from as Member);
+    const sentIds = this.#members.get(from as RoomMember);
     if (sentIds) {
       const present = [...added, ...updated];
       for (const pages of this.#members.values()) for (const page of present) pages.delete(page);

@@ -7,7 +7,7 @@ import { RoomError } from '../../src/shell/maps/service/errorNumbers.ts';
 import type { Call } from '../calls/call.ts';
 import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';
-import type { Member } from './room.ts';
+import type { RoomMember } from './room.ts';
 
 const GONE = { error: RoomError.gone };
 const REFUSED = { error: RoomError.refused };
@@ -34,7 +34,7 @@ export async function exchange(call: Call): Promise<unknown> {
   if (!key || call.isOutdated) return GONE;
   const messages: string[] = [];
   let isRefused = false;
-  const member: Member = {
+  const member: RoomMember = {
     page: call.query('page'),
     readOnly: false,
     send: (message) => messages.push(toBase64(message)),

@@ -15,7 +15,7 @@ import type { MapStore } from '../store/maps.ts';
 import { includesRoom, type MapText, savedRooms } from '../store/mapText.ts';
 import { MAX_BYTES_WITHOUT_VALUES, type StoredRoom } from '../store/roomUpdates.ts';
 import { type Remains, readRemains } from './remains.ts';
-import { COPY_SET_ASIDE, type Member, Room } from './room.ts';
+import { COPY_SET_ASIDE, Room, type RoomMember } from './room.ts';
 import { RoomFile } from './roomFile.ts';
 import { salvage } from './salvage.ts';
 
@@ -96,7 +96,7 @@ export class Rooms {
   }
 
   /** Lets a page into the room with this id. Returns undefined when that has ended, or somebody has deleted the map. */
-  async letIn(key: string, id: string, member: Member): Promise<Room | undefined> {
+  async letIn(key: string, id: string, member: RoomMember): Promise<Room | undefined> {
     const openRoom = this.maps.isThere(key) ? await this.#findOrResume(key) : undefined;
     if (openRoom?.room.id !== id) return undefined;
     openRoom.wasJoined = true;
@@ -105,7 +105,7 @@ export class Rooms {
   }
 
   /** `isLost`: the connection broke, so the page may come back. */
-  leave(key: string, room: Room, member: Member, isLost: boolean): void {
+  leave(key: string, room: Room, member: RoomMember, isLost: boolean): void {
     room.leave(member);
     const openRoom = this.#open.get(key);
     if (openRoom?.room !== room) return;

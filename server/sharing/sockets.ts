@@ -9,7 +9,7 @@ import type { Service } from '../calls/call.ts';
 import type { Guard } from '../guards.ts';
 import { readId } from '../ids.ts';
 import { PageConnection, type PageConnectionParts } from './pageConnection.ts';
-import type { Member } from './room.ts';
+import type { RoomMember } from './room.ts';
 
 const PATH = /^\/Editor\/Share\/([^/]+)\/([^/]+)$/i;
 
@@ -59,7 +59,7 @@ export function acceptWebSockets(app: FastifyInstance, service: Service, guard: 
   });
 }
 
-interface Visit extends Pick<Member, 'page' | 'readOnly'>, Omit<PageConnectionParts, 'hear' | 'leave'> {
+interface Visit extends Pick<RoomMember, 'page' | 'readOnly'>, Omit<PageConnectionParts, 'hear' | 'leave'> {
   readonly key: string;
   readonly room: string;
   /** The page is from before an update. It is turned away here, and learns why when it asks for the room (`beginAgain`). */
@@ -80,7 +80,7 @@ function letIn({ rooms, turns }: Service, visit: Visit): void {
       if (room) rooms.leave(key, room, member, !LEFT.has(code));
     },
   });
-  const member: Member = {
+  const member: RoomMember = {
     page,
     readOnly,
     send: (message) => connection.send(message),

@@ -9,12 +9,12 @@ export const MAX_PICTURE_BYTES = 10 * 1024 * 1024;
 /** A gigabyte once it is unpacked, and as much as the largest canvas of any browser holds. */
 const MAX_PIXELS = 2 ** 28;
 
-export interface Picture extends PictureFormat {
+export interface PictureFile extends PictureFormat {
   bytes: Buffer;
 }
 
 /** Uploaded pictures, each found by its identifier alone, whatever map, folder or name the request adds. */
-export class PictureStore {
+export class PictureFiles {
   constructor(private readonly folder: string) {}
 
   /** Keeps a picture. One that is there already stays: maps and browsers rely on it. */
@@ -34,7 +34,7 @@ export class PictureStore {
     return format;
   }
 
-  async read(id: string): Promise<Picture | undefined> {
+  async read(id: string): Promise<PictureFile | undefined> {
     const name = readId(id);
     if (!name) return undefined;
     try {

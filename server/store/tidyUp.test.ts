@@ -6,7 +6,7 @@ import { someMap } from '../testing/service.ts';
 import { KeyedQueue } from './files.ts';
 import { MapStore } from './maps.ts';
 import { readMapText } from './mapText.ts';
-import { PictureStore } from './pictures.ts';
+import { PictureFiles } from './pictures.ts';
 import { tidyUp } from './tidyUp.ts';
 
 const DAY = 86_400_000;
@@ -16,7 +16,7 @@ test('maps that were deleted long ago go, and so do pictures that no map has nee
   const [mapFolder, pictureFolder] = [join(folder, 'maps'), join(folder, 'pictures')];
   await Promise.all([mapFolder, pictureFolder].map((path) => mkdir(path)));
   const maps = new MapStore(mapFolder);
-  const pictures = new PictureStore(pictureFolder);
+  const pictures = new PictureFiles(pictureFolder);
   const age = (path: string, days: number) => {
     const time = new Date(Date.now() - days * DAY);
     return utimes(path, time, time);

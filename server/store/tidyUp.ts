@@ -2,7 +2,7 @@
 import { createReadStream } from 'node:fs';
 import { isMissing, type KeyedQueue } from './files.ts';
 import type { MapStore } from './maps.ts';
-import type { PictureStore } from './pictures.ts';
+import type { PictureFiles } from './pictures.ts';
 
 /** Milliseconds for which deleted maps, and pictures that no map uses, are kept. */
 const KEPT = 30 * 86_400_000;
@@ -23,7 +23,7 @@ async function* idsInFile(path: string): AsyncIterable<string> {
   }
 }
 
-export async function tidyUp(maps: MapStore, pictures: PictureStore, turns: KeyedQueue): Promise<void> {
+export async function tidyUp(maps: MapStore, pictures: PictureFiles, turns: KeyedQueue): Promise<void> {
   const longAgo = Date.now() - KEPT;
   const [latest] = await maps.byLastChange();
   // If the latest change is that old, nobody works here, or the clock is far ahead. Either way, nothing is removed.

@@ -7,9 +7,9 @@ import type { MapPoint, Point } from '../foundation/geometry/point.ts';
 import { Guid } from '../foundation/guid.ts';
 import { isTopic, type MapObject } from '../model/live/item.ts';
 import type { MapUser } from '../model/live/ports.ts';
+import type { PropertyChange } from '../model/properties/cell.ts';
 import { RecordType } from '../model/properties/editEnums.ts';
 import { methodTypeOf, toMethodId } from '../model/properties/edits.ts';
-import type { PropertyChange } from '../model/properties/property.ts';
 
 export interface HistoryRecord {
   guid?: Guid | undefined;

@@ -1,12 +1,12 @@
 import type { MindMap } from '../model/live/map.ts';
-import { Materializer } from './materializer.ts';
+import { RecordApplier } from './recordApplier.ts';
 import { RememberedOrder } from './rememberedOrder.ts';
 import { UndoRedoStack } from './undoRedoStack.ts';
 
 /** The edit history of a map, made together with the map and living as long. `alert` shows a plain message. */
 export function createHistory(map: MindMap, alert: (message: string) => void): UndoRedoStack {
   const order = new RememberedOrder(map);
-  const applier = new Materializer(map, order, () => stack.channel);
+  const applier = new RecordApplier(map, order, () => stack.channel);
   const stack: UndoRedoStack = new UndoRedoStack({
     user: () => map.ports.user(),
     alert,

@@ -26,9 +26,9 @@ const add: MethodOf<Topic> = (topic, [text], { map }) => {
   void loadTopicIcon(topic, icon);
 };
 
-const exchange: MethodOf<Topic> = (topic, [before = '', after = ''], replay) => {
-  remove(topic, [before], replay);
-  add(topic, [after], replay);
+const exchange: MethodOf<Topic> = (topic, [before = '', after = ''], context) => {
+  remove(topic, [before], context);
+  add(topic, [after], context);
 };
 
 export const ICON_METHODS = {

@@ -14,16 +14,16 @@ import { setIsCollapsed } from '../model/live/visibility.ts';
 import { PropertyId } from '../model/properties/edits.ts';
 import { imageSchema } from '../model/records/pictureRecords.ts';
 import { isOnMap, readHandle } from '../model/records/positions.ts';
+import type { ApplyContext } from './applyContext.ts';
 import { changeCell } from './cellChanges.ts';
 import type { ValueChange } from './changeRecords.ts';
 import { splitIdAndType, splitPositionAndMoveType } from './compositeValues.ts';
 import { hang } from './itemMethods.ts';
 import { cellByNumber } from './propertyCells.ts';
 import { readStored } from './readStored.ts';
-import type { Replay } from './replay.ts';
 import { applyListChange, LIST_PROPERTIES, type ListForm } from './storedLists.ts';
 
-type Change<Item> = (item: Item, change: ValueChange, replay: Replay) => void;
+type Change<Item> = (item: Item, change: ValueChange, context: ApplyContext) => void;
 
 const TOPIC_CHANGES: Readonly<Record<number, Change<Topic>>> = {
   [PropertyId.property_Change_Topic_IsCollapsed]: (topic, { value, isAuto }) =>
@@ -35,10 +35,10 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<Topic>>> = {
     const [center, moveType] = splitPositionAndMoveType(value);
     if (center && isOnMap(center)) moveTo(topic, center, moveType);
   },
-  [PropertyId.property_Change_Topic_Parent]: (topic, { value }, replay) => {
+  [PropertyId.property_Change_Topic_Parent]: (topic, { value }, context) => {
     const [id, type] = splitIdAndType(value);
     const isThere = topic.parent === topic.map.getItem(id) && topic.topicType.getValue() === type;
-    if (!isThere) hang(topic, id, type, replay);
+    if (!isThere) hang(topic, id, type, context);
   },
 
   [PropertyId.property_Change_Topic_image]: (topic, { value }) => {
@@ -48,10 +48,10 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<Topic>>> = {
   },
 
   // Others may have written in the note since.
-  [PropertyId.property_Change_Topic_note_html]: (topic, change, replay) => {
+  [PropertyId.property_Change_Topic_note_html]: (topic, change, context) => {
     const { oldValue = '', value = '', isAuto } = change;
     const note = mergeNotes(value, topic.note.html.getValue(), oldValue);
-    changeCell(topic, { ...change, value: note, isAuto: isAuto === true && note === '' }, replay);
+    changeCell(topic, { ...change, value: note, isAuto: isAuto === true && note === '' }, context);
   },
 };
 
@@ -68,23 +68,23 @@ const RELATIONSHIP_CHANGES: Readonly<Record<number, Change<Relationship>>> = {
 };
 
 /** Others may have added entries since. */
-function changeList(item: MapObject, form: ListForm, change: ValueChange, replay: Replay): void {
+function changeList(item: MapObject, form: ListForm, change: ValueChange, context: ApplyContext): void {
   const { kind = 0, oldValue = '', value = '' } = change;
   const list = applyListChange(form, String(cellByNumber(item, kind)?.getValue()), oldValue, value);
-  changeCell(item, { ...change, value: list, isAuto: list === '' }, replay);
+  changeCell(item, { ...change, value: list, isAuto: list === '' }, context);
 }
 
 /** Applies a changed property of any item but the map. */
-export function changeProperty(item: MapObject, change: ValueChange, replay: Replay): void {
+export function changeProperty(item: MapObject, change: ValueChange, context: ApplyContext): void {
   const id = change.kind ?? 0;
   const list = LIST_PROPERTIES[id];
   const isMove = id === PropertyId.property_Change_CustomProperty_index;
   const ofTopic = isTopic(item) && TOPIC_CHANGES[id];
   const ofRelationship = isRelationship(item) && RELATIONSHIP_CHANGES[id];
-  if (ofTopic) ofTopic(item, change, replay);
-  else if (ofRelationship) ofRelationship(item, change, replay);
-  else if (list) changeList(item, list, change, replay);
+  if (ofTopic) ofTopic(item, change, context);
+  else if (ofRelationship) ofRelationship(item, change, context);
+  else if (list) changeList(item, list, change, context);
   else if (isMove && item instanceof CustomProperty) {
     item.list.move(item.id, Guid.parseOptional(change.value));
-  } else changeCell(item, change, replay);
+  } else changeCell(item, change, context);
 }

@@ -16,12 +16,12 @@ import { MethodId } from '../model/properties/edits.ts';
 import { boundarySchema, relationshipSchema } from '../model/records/lineRecords.ts';
 import { customPropertySchema } from '../model/records/smallRecords.ts';
 import { topicSchema } from '../model/records/topicRecord.ts';
+import type { ApplyContext } from './applyContext.ts';
 import { readPlace } from './exactPlaces.ts';
 import { readStored } from './readStored.ts';
-import type { Replay } from './replay.ts';
 
 /** Makes the item that an action names, when it can be made. */
-type Creation = (replay: Replay, values: readonly string[], id: Guid) => MapObject | null | undefined;
+type Creation = (context: ApplyContext, values: readonly string[], id: Guid) => MapObject | null | undefined;
 
 /** Computes whether a new item is visible: somebody may have collapsed or expanded its branch since the record was made. */
 function withVisibility<T extends MapItem>(item: T | null | undefined): T | null | undefined {
@@ -30,15 +30,15 @@ function withVisibility<T extends MapItem>(item: T | null | undefined): T | null
 }
 
 export const CREATIONS: Readonly<Record<number, Creation>> = {
-  [MethodId.method_Create_Topic]: (replay, [parent = '', type = '', , position], id) => {
+  [MethodId.method_Create_Topic]: (context, [parent = '', type = '', , position], id) => {
     const record = { guid: id, topicType: readWhole(type) };
-    const topic = new Topic(replay.map, record, replay.map.getItem(Guid.from(parent)));
+    const topic = new Topic(context.map, record, context.map.getItem(Guid.from(parent)));
     topic.box.setPosition(readPlace(position) ?? new Point());
     return withVisibility(topic);
   },
 
-  [MethodId.method_Create_Relation]: (replay, values, id) => {
-    const { map } = replay;
+  [MethodId.method_Create_Relation]: (context, values, id) => {
+    const { map } = context;
     const [ref1Id, ref2Id] = [Guid.parseOptional(values[0]), Guid.parseOptional(values[1])];
     const relationship = createRelationshipFromData(map, { guid: id, ref1Id, ref2Id });
     if (!relationship) return null;
@@ -47,26 +47,26 @@ export const CREATIONS: Readonly<Record<number, Creation>> = {
     return withVisibility(relationship);
   },
 
-  [MethodId.method_Create_Boundary]: (replay, [parents], guid) =>
-    withVisibility(createBoundaryFromData(replay.map, { guid, parents: Guid.parseNGuids(parents) })),
+  [MethodId.method_Create_Boundary]: (context, [parents], guid) =>
+    withVisibility(createBoundaryFromData(context.map, { guid, parents: Guid.parseNGuids(parents) })),
 
-  [MethodId.method_Restore_Topic]: (replay, [text, brought], guid) => {
+  [MethodId.method_Restore_Topic]: (context, [text, brought], guid) => {
     const stored = readStored(topicSchema, text);
     const pictures = readStored(picturesSchema, brought);
     // Pasted topics may bring pictures that this copy of the map does not know yet.
-    const record = stored && pictures ? pictureImporter(replay.map, pictures)(stored) : stored;
-    const topic = record && createTopicFromData(replay.map, { ...record, guid });
+    const record = stored && pictures ? pictureImporter(context.map, pictures)(stored) : stored;
+    const topic = record && createTopicFromData(context.map, { ...record, guid });
     // New topics take no layout from a record, but this one had it.
     topic?.layout.setUserValue(record?.layout);
     return withVisibility(topic);
   },
-  [MethodId.method_Restore_Relation]: (replay, [text], guid) => {
+  [MethodId.method_Restore_Relation]: (context, [text], guid) => {
     const record = readStored(relationshipSchema, text);
-    return withVisibility(record && createRelationshipFromData(replay.map, { ...record, guid }));
+    return withVisibility(record && createRelationshipFromData(context.map, { ...record, guid }));
   },
-  [MethodId.method_Restore_Boundary]: (replay, [text], guid) => {
+  [MethodId.method_Restore_Boundary]: (context, [text], guid) => {
     const record = readStored(boundarySchema, text);
-    return withVisibility(record && createBoundaryFromData(replay.map, { ...record, guid }));
+    return withVisibility(record && createBoundaryFromData(context.map, { ...record, guid }));
   },
 
   [MethodId.method_Create_CustomProperty]: restoreCustomProperty,
@@ -74,10 +74,10 @@ export const CREATIONS: Readonly<Record<number, Creation>> = {
 };
 
 function restoreCustomProperty(
-  replay: Replay,
+  context: ApplyContext,
   [owner = '', text]: readonly string[],
 ): MapObject | null | undefined {
-  const topic = replay.map.getTopic(Guid.from(owner));
+  const topic = context.map.getTopic(Guid.from(owner));
   const record = readStored(customPropertySchema, text);
   return topic && record && topic.propertyList.restore(record);
 }

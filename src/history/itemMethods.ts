@@ -12,46 +12,46 @@ import { refreshVisibility } from '../model/live/visibility.ts';
 import { MethodId } from '../model/properties/edits.ts';
 import { MoveType } from '../model/properties/viewEnums.ts';
 import { topicSchema } from '../model/records/topicRecord.ts';
+import type { ApplyContext } from './applyContext.ts';
 import { readPlace } from './exactPlaces.ts';
 import { ICON_METHODS } from './iconMethods.ts';
 import { readStored } from './readStored.ts';
 import { removeItem } from './removeItem.ts';
-import type { Replay } from './replay.ts';
 import { applyListChange, ID_LIST } from './storedLists.ts';
 
-export type MethodOf<Item> = (item: Item, values: readonly string[], replay: Replay) => void;
+export type MethodOf<Item> = (item: Item, values: readonly string[], context: ApplyContext) => void;
 
 /** Hangs a topic where an action says, as the last child. It also becomes the last one if it hangs there already. */
-export function hang(topic: Topic, parent: Guid, topicType: number, replay: Replay): void {
-  const host = replay.map.getItem(parent);
+export function hang(topic: Topic, parent: Guid, topicType: number, context: ApplyContext): void {
+  const host = context.map.getItem(parent);
   // Somebody else may have hung the parent on the topic meanwhile.
   if (host && !canHangOn(topic, host)) return;
   setParent(topic, host, topicType);
   refreshVisibility(topic);
 }
 
-const reparent: MethodOf<Topic> = (topic, [, , oldCenter, center, type = '', parent = ''], replay) => {
+const reparent: MethodOf<Topic> = (topic, [, , oldCenter, center, type = '', parent = ''], context) => {
   const [before, after] = [readPlace(oldCenter), readPlace(center)];
   if (!before || !after) return;
   const place = topic.box.center.plus(after.minus(before));
   // Topics may change their sizes with their look, but their centres keep their distances.
   const deltas = offsetsFromRoot(topic);
-  hang(topic, Guid.from(parent), readWhole(type), replay);
+  hang(topic, Guid.from(parent), readWhole(type), context);
   moveWithOffsets(topic, place, MoveType.branchWithCallouts, deltas);
 };
 
-const reattach: MethodOf<Topic> = (topic, [, , type = '', parent = ''], replay) =>
-  hang(topic, Guid.from(parent), readWhole(type), replay);
+const reattach: MethodOf<Topic> = (topic, [, , type = '', parent = ''], context) =>
+  hang(topic, Guid.from(parent), readWhole(type), context);
 
 /**
  * Undo restores a deleted topic. If it still exists, as others have worked on it, only its parent is restored, and its line
  * colour: a paste may have given it that of a new branch.
  */
-const restoreParent: MethodOf<Topic> = (topic, [text], replay) => {
+const restoreParent: MethodOf<Topic> = (topic, [text], context) => {
   const { refId = Guid.empty, topicType, lineColor } = readStored(topicSchema, text) ?? {};
   if (topicType === undefined) return;
   topic.lineColor.setUserValue(lineColor);
-  hang(topic, refId, topicType, replay);
+  hang(topic, refId, topicType, context);
 };
 
 /** The topic may have another size by now than when its centre was recorded, so it moves by the offset between both places. */
@@ -73,9 +73,9 @@ const TOPIC_METHODS: Readonly<Record<number, MethodOf<Topic>>> = {
 };
 
 /** Changes which topics a boundary encloses. Others may have done so, too, so only what the step has changed is applied. */
-const encloseOthers: MethodOf<Boundary> = (boundary, [before = '', after = ''], replay) => {
+const encloseOthers: MethodOf<Boundary> = (boundary, [before = '', after = ''], context) => {
   const parents = applyListChange(ID_LIST, boundary.enclosed.map(({ id }) => id).join(), before, after);
-  const topics = replay.map.getTopics(Guid.parseNGuids(parents));
+  const topics = context.map.getTopics(Guid.parseNGuids(parents));
   if (topics.length > 0) boundary.enclose(topics);
 };
 
@@ -99,9 +99,14 @@ const DELETES_CUSTOM_PROPERTY: ReadonlySet<number> = new Set([
 ]);
 
 /** A method that does not fit the item does nothing, and so does one that creates an item which exists. */
-export function applyMethod(item: MapObject, kind: number, values: readonly string[], replay: Replay): void {
+export function applyMethod(
+  item: MapObject,
+  kind: number,
+  values: readonly string[],
+  context: ApplyContext,
+): void {
   if (item instanceof CustomProperty && DELETES_CUSTOM_PROPERTY.has(kind)) item.delete();
   else if (isMapItem(item) && DELETING_METHODS.has(kind)) removeItem(item);
-  else if (isTopic(item)) TOPIC_METHODS[kind]?.(item, values, replay);
-  else if (isBoundary(item) && SWITCHES_BOUNDARY.has(kind)) encloseOthers(item, values, replay);
+  else if (isTopic(item)) TOPIC_METHODS[kind]?.(item, values, context);
+  else if (isBoundary(item) && SWITCHES_BOUNDARY.has(kind)) encloseOthers(item, values, context);
 }

@@ -1,7 +1,7 @@
 /** Applies changes of the map itself. */
 import { replaceBgImage, replaceFgImage } from '../model/live/commands/mapPictures.ts';
 import { setMapStyle } from '../model/live/formats/mapStyle.ts';
-import { addViews, removeViews, restoreViews } from '../model/live/items/presentations.ts';
+import { addSlides, removeSlides, restoreSlides } from '../model/live/items/presentations.ts';
 import type { MindMap } from '../model/live/map.ts';
 import {
   type BackgroundImage,
@@ -13,10 +13,10 @@ import { backgroundImageSchema, imageSchema } from '../model/records/pictureReco
 import { viewPresentationSchema } from '../model/records/presentationRecords.ts';
 import { toJsonText } from '../model/records/schema.ts';
 import { mapStyleSchema } from '../model/records/styleRecords.ts';
+import type { ApplyContext } from './applyContext.ts';
 import { changeCell } from './cellChanges.ts';
 import type { ValueChange } from './changeRecords.ts';
 import { readStored } from './readStored.ts';
-import type { Replay } from './replay.ts';
 
 /** A part of the map that is replaced whole; the text is its stored record. */
 interface WholePart {
@@ -54,21 +54,21 @@ export const WHOLE_PARTS: Readonly<Record<number, WholePart>> = {
   ),
 };
 
-export function changeMap(map: MindMap, change: ValueChange, replay: Replay): void {
+export function changeMap(map: MindMap, change: ValueChange, context: ApplyContext): void {
   const part = WHOLE_PARTS[change.kind ?? 0];
   if (part) part.replace(map, change.value);
-  else changeCell(map, change, replay);
+  else changeCell(map, change, context);
 }
 
-const VIEW_METHODS: Readonly<Record<number, typeof addViews>> = {
-  [MethodId.method_Create_View]: addViews,
-  [MethodId.method_DeleteCreated_View]: removeViews,
-  [MethodId.method_Delete_Views]: removeViews,
-  [MethodId.method_RestoreDeleted_Views]: restoreViews,
+const SLIDE_METHODS: Readonly<Record<number, typeof addSlides>> = {
+  [MethodId.method_Create_View]: addSlides,
+  [MethodId.method_DeleteCreated_View]: removeSlides,
+  [MethodId.method_Delete_Views]: removeSlides,
+  [MethodId.method_RestoreDeleted_Views]: restoreSlides,
 };
 
 /** The value is a stored presentation with the views to add or remove. */
 export function applyMapMethod(map: MindMap, kind: number, [value]: readonly string[]): void {
   const views = readStored(viewPresentationSchema, value);
-  if (views) VIEW_METHODS[kind]?.(map, views);
+  if (views) SLIDE_METHODS[kind]?.(map, views);
 }

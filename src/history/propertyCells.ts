@@ -1,4 +1,5 @@
 import { isBoundary, isRelationship, isTopic, type MapObject } from '../model/live/item.ts';
+import { type Cell, type CellOwner, cellOf } from '../model/properties/cell.ts';
 import { ItemType } from '../model/properties/editEnums.ts';
 import { type FieldTable, NO_PROPERTY_ID } from '../model/properties/fieldKinds.ts';
 import {
@@ -11,10 +12,9 @@ import {
   TEXT_NODE_FIELDS,
   TOPIC_FIELDS,
 } from '../model/properties/fields.ts';
-import { type CellOwner, cellOf, type Property } from '../model/properties/property.ts';
 
 /** The cell of an item, or of a part of it, whose changes are recorded under this number. */
-export function cellByNumber(item: MapObject, id: number): Property<unknown> | undefined {
+export function cellByNumber(item: MapObject, id: number): Cell<unknown> | undefined {
   if (id === NO_PROPERTY_ID) return undefined;
   for (const [part, fields] of partsOf(item)) {
     const name = Object.keys(fields).find((key) => fields[key]?.id === id);

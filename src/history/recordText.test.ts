@@ -90,7 +90,7 @@ test.each(Object.keys(COMMANDS))('%s, told as text, does the same to a copy of t
     expect(here && there && differences(here, there, 2)).toEqual([]);
   };
   // Lines, pictures and the like have to be there before they can be changed.
-  const before = ['createRelation', 'createBoundary', 'addIcon', 'createProperty', 'recordView', 'copy'];
+  const before = ['createRelation', 'createBoundary', 'addIcon', 'createProperty', 'recordSlide', 'copy'];
   for (const [seed, command] of [...before, name, name, name].entries()) {
     COMMANDS[command]?.(mine, new SeededRandom(seed));
     compare();

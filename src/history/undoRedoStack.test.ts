@@ -1,9 +1,9 @@
 import { describe, expect, it, vi } from 'vitest';
 import { Guid } from '../foundation/guid.ts';
 import { MapObject } from '../model/live/item.ts';
+import type { PropertyChange } from '../model/properties/cell.ts';
 import { EditKind } from '../model/properties/edits.ts';
 import { ValueType } from '../model/properties/fieldKinds.ts';
-import type { PropertyChange } from '../model/properties/property.ts';
 import type { EditRecord } from './changeRecords.ts';
 import { inverseOf } from './inversion.ts';
 import { HistoryMode, UndoRedoStack } from './undoRedoStack.ts';

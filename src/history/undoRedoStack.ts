@@ -1,7 +1,7 @@
 import { MapObject } from '../model/live/item.ts';
 import type { EditStack, MapUser, OpenStep, UndoState } from '../model/live/ports.ts';
+import type { CellOwner, PropertyChange } from '../model/properties/cell.ts';
 import { actionWord, EditKind, movesTopics } from '../model/properties/edits.ts';
-import type { CellOwner, PropertyChange } from '../model/properties/property.ts';
 import {
   addAction,
   type EditAction,

@@ -42,16 +42,16 @@ export function addRequestedTopics(map: MindMap, json: string | undefined): void
   const { flat, gapX, nodes }: Unchecked<TopicsRequest> = parseRecord(json) ?? {};
   const isFlat = flat === true;
   const ideas = readNodes(nodes, isFlat);
-  const host = map.lastSelectedTopic;
-  if (!host || ideas.length === 0) return;
+  const parent = map.lastSelectedTopic;
+  if (!parent || ideas.length === 0) return;
   const gap = asNumber(gapX) ?? 0;
   const extraGapX = Math.abs(gap) < WIDEST_GAP ? gap : 0;
   const build = () => {
     const context = new ImportingContext(map);
-    const topics = context.tree(ideas, host);
+    const topics = context.tree(ideas, parent);
     const first = ideas.flatMap((idea) => (idea.parent ? [] : (topics.get(idea) ?? [])));
-    if (isFlat) context.positions(listPlaces(host, first, GAP_X + Math.max(0, extraGapX)));
-    else context.with(host).arrangeColumn(extraGapX, first);
+    if (isFlat) context.positions(listPlaces(parent, first, GAP_X + Math.max(0, extraGapX)));
+    else context.with(parent).arrangeColumn(extraGapX, first);
   };
   group(map, build, EditKind.method_Create_MultiTopics);
 }
@@ -74,10 +74,10 @@ function readNodes(nodes: unknown, isFlat: boolean): Node[] {
   return read;
 }
 
-/** The left top corners of a list of topics beside `host`, centred on its middle. */
-function listPlaces(host: Topic, list: readonly Topic[], distance: number): [Topic, Point][] {
-  const { rect, center } = host.box;
-  const x = growsLeft(host) ? rect.left - distance - SHORT_TEXT : rect.right + distance;
+/** The left top corners of a list of topics beside `parent`, centred on its middle. */
+function listPlaces(parent: Topic, list: readonly Topic[], distance: number): [Topic, Point][] {
+  const { rect, center } = parent.box;
+  const x = growsLeft(parent) ? rect.left - distance - SHORT_TEXT : rect.right + distance;
   const top = center.y - ((list.length - 1) * LINE.step + LINE.height) / 2;
   return list.map((topic, row) => [topic, new Point(x, top + row * LINE.step)]);
 }

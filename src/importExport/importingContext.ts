@@ -29,9 +29,9 @@ import type { IconResource } from '../model/live/pictures/resources.ts';
 import { moveTo, recordMove } from '../model/live/placement/moveBranch.ts';
 import { arrangeBranch, arrangeMainBranches } from '../model/live/placement/oneSidedLayout.ts';
 import { updateSiblingOrder } from '../model/live/placement/siblingOrder.ts';
+import { type Cell, cellOf } from '../model/properties/cell.ts';
 import { EditKind } from '../model/properties/edits.ts';
 import type { ImageType } from '../model/properties/enums.ts';
-import { cellOf, type Property } from '../model/properties/property.ts';
 import { MoveType } from '../model/properties/viewEnums.ts';
 import { joinLinks, LinkTarget, splitLinks } from '../model/records/links.ts';
 import type { MapStyleRecord } from '../model/records/styleRecords.ts';
@@ -104,11 +104,11 @@ export class ImportingContext {
     return this.with(createSubtopic(parent));
   }
 
-  /** Creates topics with these texts. Ideas without a parent become children of `host`, or floating topics if it is null. */
-  tree<I extends TreeIdea<I>>(ideas: Iterable<I>, host: Topic | null): Map<I, Topic> {
+  /** Creates topics with these texts. Ideas without a parent become children of `target`, or floating topics if it is null. */
+  tree<I extends TreeIdea<I>>(ideas: Iterable<I>, target: Topic | null): Map<I, Topic> {
     const topics = new Map<I, Topic>();
     for (const idea of ideas) {
-      const parent = idea.parent ? topics.get(idea.parent) : host;
+      const parent = idea.parent ? topics.get(idea.parent) : target;
       const { topic } = (parent ? this.subtopic(parent) : this.floating()).text(idea.text);
       if (topic) topics.set(idea, topic);
     }
@@ -240,7 +240,7 @@ export class ImportingContext {
   }
 
   /** Changes a property of the map or of a current item, recorded as this kind of edit. An empty text changes nothing. */
-  change<T>(kind: EditKind, select: (context: this) => Property<T> | undefined, value?: NoInfer<T>): this {
+  change<T>(kind: EditKind, select: (context: this) => Cell<T> | undefined, value?: NoInfer<T>): this {
     const cell = select(this);
     if (!cell || value === undefined || value === '') return this;
     const { map, topic, currentRelationship } = this;
@@ -325,11 +325,11 @@ export class ImportingContext {
   }
 
   /** Makes no undo step when nothing changes. */
-  #replace(kind: EditKind, cell: Property<string> | undefined, value: string | undefined): this {
+  #replace(kind: EditKind, cell: Cell<string> | undefined, value: string | undefined): this {
     return value && value !== cell?.getValue() ? this.#write(kind, cell, value) : this;
   }
 
-  #write<T>(kind: EditKind, cell: Property<T> | undefined, value: T): this {
+  #write<T>(kind: EditKind, cell: Cell<T> | undefined, value: T): this {
     if (!cell) return this;
     edit(this.map, kind, () => cell.editValue(value));
     return this;

@@ -5,10 +5,10 @@ import type { Relationship } from '../model/live/items/relationship.ts';
 import type { Font } from '../model/live/items/textParts.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
+import type { Cell } from '../model/properties/cell.ts';
 import { EditKind } from '../model/properties/edits.ts';
 import { FONT_FIELDS } from '../model/properties/fields.ts';
 import { byFontFormat } from '../model/properties/fontFormats.ts';
-import type { Property } from '../model/properties/property.ts';
 
 /** What can be formatted: the map, the current items, and the font of the current topic. */
 export interface Formatted {
@@ -47,13 +47,13 @@ export const FORMATS = {
     linePattern: EditKind.property_Change_Line_linePattern,
     fillColor: EditKind.property_Change_Boundary_fillColor,
   },
-} as const satisfies { [P in keyof Formatted]: { [Cell in keyof Formatted[P]]?: number } };
+} as const satisfies { [P in keyof Formatted]: { [Name in keyof Formatted[P]]?: number } };
 
-type ValueOf<Cell> = Cell extends Property<infer T> ? T : never;
+type ValueOf<Item> = Item extends Cell<infer T> ? T : never;
 
 /** Values for the properties of an item. Colours may also be web colours, such as "#f00". */
 export type FormatValues<P extends keyof Formatted> = {
-  readonly [Cell in keyof (typeof FORMATS)[P] & keyof Formatted[P]]?: ValueOf<Formatted[P][Cell]> | undefined;
+  readonly [Name in keyof (typeof FORMATS)[P] & keyof Formatted[P]]?: ValueOf<Formatted[P][Name]> | undefined;
 };
 
 /** Converts web colours, such as "#f00", to the form that maps use. Returns any other value unchanged. */

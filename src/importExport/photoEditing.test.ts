@@ -5,7 +5,7 @@ import { changeBgImage } from '../model/live/commands/mapPictures.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { select } from '../model/live/testing/commands.ts';
-import { ImageEditor, type SaveAnswer, type SavePicture } from './photoEditing.ts';
+import { PictureEditing, type PictureSaveAnswer, type SavePicture } from './photoEditing.ts';
 
 const NEW = 'aaaaaaaa-bbbb-4ccc-8ddd-000000000001';
 const PHOTO = new Blob(['photo'], { type: 'image/jpeg' });
@@ -18,7 +18,7 @@ let running = 0;
 const folders: string[] = [];
 const told: string[] = [];
 
-const editor = new ImageEditor({
+const editor = new PictureEditing({
   activeMap: () => activeMap,
   uploads: {
     async postUrl(_, address) {
@@ -64,7 +64,7 @@ beforeEach(() => {
   folders.length = told.length = 0;
 });
 
-async function save(): Promise<SaveAnswer | undefined> {
+async function save(): Promise<PictureSaveAnswer | undefined> {
   const answer = await opening?.save(PHOTO);
   await comeToRest();
   return answer;

@@ -10,9 +10,9 @@ import { ELEMENT_MARGIN } from '../model/live/measures/topicMeasures.ts';
 import { pictureOf } from '../model/live/pictures/loadPicture.ts';
 import { ImageType } from '../model/properties/enums.ts';
 import { ImportingContext } from './importingContext.ts';
-import type { PictureUploads, Refusal, StoredPicture } from './pictureUploads.ts';
+import type { PictureUploads, StoredPicture, UploadRefusal } from './pictureUploads.ts';
 
-export interface SaveAnswer {
+export interface PictureSaveAnswer {
   /** The photo editor can close. */
   readonly closes: boolean;
   /** Why the picture was not saved. The photo editor then shows this and stays open. */
@@ -22,9 +22,9 @@ export interface SaveAnswer {
 /** The edited picture. Photo editors of hosts may return its address instead. */
 export type EditedPicture = Blob | string;
 
-export type SavePicture = (picture: EditedPicture) => Promise<SaveAnswer>;
+export type SavePicture = (picture: EditedPicture) => Promise<PictureSaveAnswer>;
 
-export type SaveEdited = (id: string, picture: Blob) => Promise<SaveAnswer>;
+export type SaveEdited = (id: string, picture: Blob) => Promise<PictureSaveAnswer>;
 
 /** For photo editors of hosts that return an address. They don't wait for the save, and close at once when this returns true. */
 type SaveAddress = (id: string, address: string) => boolean;
@@ -38,7 +38,7 @@ export type LaunchEditor<Saver = SaveEdited & SaveAddress> = (
   onClose: () => void,
 ) => boolean;
 
-interface PhotoEditingParts {
+interface PictureEditingParts {
   activeMap(): MindMap | null;
   readonly uploads: PictureUploads;
   /** Opens the editor on the picture at this address; the map is blocked as long as it is open. */
@@ -94,8 +94,8 @@ function findTopicImage(map: MindMap): EditedImage | undefined {
   };
 }
 
-export class ImageEditor {
-  constructor(private readonly parts: PhotoEditingParts) {}
+export class PictureEditing {
+  constructor(private readonly parts: PictureEditingParts) {}
 
   /** `folder` is "images" for the selected topics, "background" or "foreground". Does nothing if there is no picture. */
   async open(map: MindMap, folder = ''): Promise<void> {
@@ -115,7 +115,7 @@ export class ImageEditor {
     return picture !== undefined;
   }
 
-  async #save(map: MindMap, edited: EditedImage, picture: EditedPicture): Promise<SaveAnswer> {
+  async #save(map: MindMap, edited: EditedImage, picture: EditedPicture): Promise<PictureSaveAnswer> {
     const stored = await this.#store(edited.folder, picture);
     if ('reason' in stored) return { closes: false, problem: `The picture is not saved. ${stored.reason}` };
     const isJpeg = picture instanceof Blob && picture.type === 'image/jpeg';
@@ -125,7 +125,7 @@ export class ImageEditor {
     return { closes: true };
   }
 
-  async #store(folder: UploadFolder, picture: EditedPicture): Promise<StoredPicture | Refusal> {
+  async #store(folder: UploadFolder, picture: EditedPicture): Promise<StoredPicture | UploadRefusal> {
     const { uploads, beginProgress, endProgress } = this.parts;
     beginProgress('uploading');
     try {

@@ -8,14 +8,14 @@ export interface StoredPicture {
 }
 
 /** The picture was not stored. */
-export interface Refusal {
+export interface UploadRefusal {
   /** Whole sentences for the user. */
   readonly reason: string;
 }
 
-/** Uploads pictures to the hosting service. Failures are returned as a `Refusal`. */
+/** Uploads pictures to the hosting service. Failures are returned as an `UploadRefusal`. */
 export interface PictureUploads {
   /** The service fetches the picture itself. */
-  postUrl(folder: UploadFolder, address: string): Promise<StoredPicture | Refusal>;
-  postBlob(folder: UploadFolder, base64: string): Promise<StoredPicture | Refusal>;
+  postUrl(folder: UploadFolder, address: string): Promise<StoredPicture | UploadRefusal>;
+  postBlob(folder: UploadFolder, base64: string): Promise<StoredPicture | UploadRefusal>;
 }

@@ -7,7 +7,7 @@ import { degToRad } from '../foundation/geometry/numbers.ts';
 import { Point } from '../foundation/geometry/point.ts';
 import { pageClock } from '../foundation/timers.ts';
 import { copyAndKeep, cutAndKeep, pasteKept } from '../model/live/clipboard/lastCopied.ts';
-import { pasteSelected } from '../model/live/clipboard/paste.ts';
+import { paste } from '../model/live/clipboard/paste.ts';
 import { bendSelected } from '../model/live/commands/bendRelationships.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
 import { toggleCollapsedSelected } from '../model/live/commands/collapse.ts';
@@ -28,7 +28,7 @@ import {
   isTopic,
   type MapObject,
 } from '../model/live/item.ts';
-import { clearViews, recordView } from '../model/live/items/presentations.ts';
+import { clearSlides, recordSlide } from '../model/live/items/presentations.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import { lastTopic } from '../model/live/lastPlace.ts';
 import type { MindMap } from '../model/live/map.ts';
@@ -225,7 +225,7 @@ export function createCommands(machine: StateMachine) {
     redo: quitting((map) => map.stack.redo()),
     cutSelected: quitting(cutAndKeep),
     copySelected: quitting(copyAndKeep),
-    pasteSelected: quitting((map) => pasteKept(() => machine.showingNew(() => pasteSelected(map)))),
+    pasteSelected: quitting((map) => pasteKept(() => machine.showingNew(() => paste(map)))),
 
     goUp: going(MoveDirection.up),
     goDown: going(MoveDirection.down),
@@ -279,8 +279,8 @@ export function createCommands(machine: StateMachine) {
     presentationLeave: stopPresenting,
     presentationPlay: (map: MindMap) => void present('AnimatePresentation2DState', map),
     presentationStop: stopPresenting,
-    presentationCapture: recordView,
-    presentationClear: clearViews,
+    presentationCapture: recordSlide,
+    presentationClear: clearSlides,
     focusLensEnter(map: MindMap) {
       ensureTopicSelected(map);
       present('FocusLensState');

@@ -16,9 +16,9 @@ export function areaOf(item: MapItem): Rect | null {
 }
 
 /** Transforms only two corners, so in a rotated view the result doesn't cover the whole item. */
-function onPage({ screen }: MindMap, area: Rect | null): Rect | null {
+function onPage({ viewport }: MindMap, area: Rect | null): Rect | null {
   if (!area) return null;
-  const matrix = screen.getCurrentMatrix();
+  const matrix = viewport.getCurrentMatrix();
   const [from, to] = [matrix.transform(area.topLeft), matrix.transform(area.bottomRight)];
   return Rect.ofEdges(from.x, from.y, to.x, to.y);
 }

@@ -8,7 +8,7 @@ import type { MindMap } from '../model/live/map.ts';
 /** Where a topic belongs, whether or not its parent is there at the moment. */
 export interface ParentLink {
   /** The empty identifier for none. */
-  readonly host: Guid;
+  readonly parent: Guid;
   /** The topic's type there. */
   readonly type: number;
   /** When it was hung there. */
@@ -24,7 +24,7 @@ export class Beginning {
   constructor(map: MindMap) {
     const { topics, relationships, boundaries, mapIcons, mapImages } = map;
     for (const { id, parent, topicType } of topics) {
-      this.parentLinks.set(id, { host: parent?.id ?? Guid.empty, type: topicType.getValue(), time: 0 });
+      this.parentLinks.set(id, { parent: parent?.id ?? Guid.empty, type: topicType.getValue(), time: 0 });
     }
     for (const { id, enclosed } of boundaries) {
       this.enclosed.set(

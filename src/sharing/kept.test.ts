@@ -6,7 +6,7 @@ import { defined } from '../foundation/testing/defined.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../model/live/clipboard/copyTree.ts';
-import { pasteSelected } from '../model/live/clipboard/paste.ts';
+import { paste } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
 import { toggleCollapsed } from '../model/live/commands/collapse.ts';
 import { createBoundary, createRelationship } from '../model/live/commands/createLines.ts';
@@ -292,7 +292,7 @@ test.each([
     (map: MindMap) => {
       cutSelected(map);
       select(map, 'B');
-      pasteSelected(map);
+      paste(map);
     },
     'undo',
   ],
@@ -413,7 +413,7 @@ test('a pasted topic is marked as pasted, and the one beside it is not', () => {
   select(ada.map, 'A');
   cutSelected(ada.map);
   select(ada.map, 'B');
-  pasteSelected(ada.map);
+  paste(ada.map);
   party.settle();
   const words = [ben.opened.topic('A').id, beside].map((id) => topicOf(ben, id).lastUserAction);
   expect(words).toEqual(['pasted', 'text']);
@@ -424,7 +424,7 @@ test('undoing cut and paste returns a branch with all that others have added to 
   select(ada.map, 'A');
   cutSelected(ada.map);
   select(ada.map, 'B');
-  pasteSelected(ada.map);
+  paste(ada.map);
   party.settle();
   for (const name of ['note', 'link', 'icon', 'image']) WORK[name]?.(ben.opened.topic('A'));
   party.settle();
@@ -451,7 +451,7 @@ const cut = (name: string) => (map: MindMap) => {
 };
 const pasteOn = (name: string) => (map: MindMap) => {
   select(map, name);
-  pasteSelected(map);
+  paste(map);
 };
 
 test.each([

@@ -32,8 +32,8 @@ function putByTwo({ guests, room }: Party): string[] {
   const values = new Map(room.values);
   return guests.flatMap(({ opened: { map } }) => {
     const isByHand = (id: string) => {
-      const host = map.getTopic(Guid.from(id))?.parentTopic?.id ?? MAP_ID;
-      const place = textOfKey({ id: Guid.from(id), aspect: placeAspect(host) });
+      const parent = map.getTopic(Guid.from(id))?.parentTopic?.id ?? MAP_ID;
+      const place = textOfKey({ id: Guid.from(id), aspect: placeAspect(parent) });
       return movesTopics(readValue(values.get(place))?.kind ?? 0);
     };
     return coveringOn(map).filter((pair) => pair.split(' ').every(isByHand));

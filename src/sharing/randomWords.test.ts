@@ -4,12 +4,12 @@ import { playRandomly } from '../history/testing/randomGame.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
 import type { UnsentValues } from './recovery/unsentInMemory.ts';
 import { type Guest, Party } from './testing/party.ts';
-import { type ActName, ALL_ACTS, Writer, wordsIn, wordsOn } from './testing/writer.ts';
+import { type ActName, ALL_ACTS, RandomWriter, wordsIn, wordsOn } from './testing/writer.ts';
 
 const seeds = gameSeeds(4, 9);
 
 /** A person with a browser, who opens one page after the other. */
-class Person extends Writer {
+class Person extends RandomWriter {
   guest: Guest | undefined;
   /** Unsent work of closed pages, which the browser keeps. */
   #left: UnsentValues = new Map();

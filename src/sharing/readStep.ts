@@ -19,10 +19,10 @@ import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
 import type { MapChange } from '../model/live/mapJournal.ts';
 import { movingWith } from '../model/live/placement/moveBranch.ts';
+import type { Cell } from '../model/properties/cell.ts';
 import { ItemType, MethodType } from '../model/properties/editEnums.ts';
 import { MethodId, PropertyId } from '../model/properties/edits.ts';
 import { NO_PROPERTY_ID } from '../model/properties/fieldKinds.ts';
-import type { Property } from '../model/properties/property.ts';
 import { MoveType } from '../model/properties/viewEnums.ts';
 import { iconSchema, imageSchema } from '../model/records/pictureRecords.ts';
 import { toJsonText } from '../model/records/schema.ts';
@@ -134,14 +134,14 @@ class Drafts {
 
   /** Others may have deleted the parent on which an undo hangs a topic. The topic belongs there, and floats until it is back. */
   #addDeletedParent(topic: Topic, { kind = 0, values }: MethodAction): void {
-    const [host, type] = READ_NEW_PARENT[kind]?.(values) ?? [];
-    const id = Guid.from(String(host ?? ''));
+    const [parent, type] = READ_NEW_PARENT[kind]?.(values) ?? [];
+    const id = Guid.from(String(parent ?? ''));
     if (topic.parent || Guid.isEmpty(id) || this.map.getItem(id)) return;
     this.waiting.add(topic);
     this.#put(topic.id, ASPECT.parent, { text: `${id};${type}` });
   }
 
-  addCell(cell: Property<unknown>): void {
+  addCell(cell: Cell<unknown>): void {
     const { field, owner } = cell;
     const item = owner.recordOwner ?? owner;
     if (field.id === NO_PROPERTY_ID || !(item instanceof MapObject)) return;

@@ -4,7 +4,7 @@ import { SeededRandom } from '../history/testing/draw.ts';
 import { storedFullMap, styledMap } from '../history/testing/maps.ts';
 import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../model/live/clipboard/copyTree.ts';
-import { pasteSelected } from '../model/live/clipboard/paste.ts';
+import { paste } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
 import { createSubtopic } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
@@ -23,7 +23,7 @@ function cutAndPaste({ opened: { map } }: Guest, name: string, onto: string): vo
   select(map, name);
   cutSelected(map);
   select(map, onto);
-  pasteSelected(map);
+  paste(map);
 }
 
 /** Compares all pages with one that opens the map only now, and knows nothing but the values. */
@@ -166,7 +166,7 @@ test('a new topic that is cut and pasted offline keeps its place after the page 
   select(ada.map, itemOf(ada.map, id));
   cutSelected(ada.map);
   select(ada.map, 'B');
-  pasteSelected(ada.map);
+  paste(ada.map);
   expect(placeOn(party.reload(ada))).toEqual(placeOn(ada));
   expectSameMap(party);
 });

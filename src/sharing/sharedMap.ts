@@ -210,7 +210,7 @@ export class SharedMap implements SharingChannel {
     const roots = [...topics].filter(({ parentTopic }) => !parentTopic || !topics.has(parentTopic));
     const [inHand, above] = [idsOf(topics), idsOf(roots.flatMap(ancestorsOf))];
     const isConcerned = ({ id }: ValueKey) =>
-      inHand.has(id) || above.has(id) || inHand.has(this.#updater.hostOf(id));
+      inHand.has(id) || above.has(id) || inHand.has(this.#updater.parentOf(id));
     return inHand.size > 0 && this.#arrived.some(isConcerned);
   }
 
@@ -225,11 +225,11 @@ export class SharedMap implements SharingChannel {
 
   /** Closes the rings after a while: until then the drop is not sent, and changes of others may have to wait. */
   #limitQuestion(): void {
-    const { recordDrag } = this.map;
+    const { commitDrag } = this.map;
     // A drag needs no limit: it ends when the pointer is released.
-    if (!recordDrag || this.activity.isBusy()) return;
+    if (!commitDrag || this.activity.isBusy()) return;
     later(TIME_TO_ANSWER, () => {
-      if (this.map.recordDrag === recordDrag) recordDrag();
+      if (this.map.commitDrag === commitDrag) commitDrag();
     });
   }
 
@@ -280,7 +280,7 @@ export class SharedMap implements SharingChannel {
     const all = () => Array.from(this.#values.all(ASPECT.record), ([id]) => ({ id, aspect: ASPECT.record }));
     return recordsForLostTopics(this.#values, participants, isUrgent ? all() : this.#arrived, {
       isKnown: (id) => this.#updater.find(id) !== null || this.#deletedHere.has(id),
-      hostOf: (id) => this.#updater.hostOf(id),
+      parentOf: (id) => this.#updater.parentOf(id),
       recordOf: (id) => this.#former.recordOf(id),
     });
   }

@@ -20,7 +20,7 @@ import { edit } from '../model/live/edit.ts';
 import { changeLineColor, changeTieShape, writeNote } from '../model/live/formats/formats.ts';
 import { changeMapStyle } from '../model/live/formats/mapStyle.ts';
 import { isTopic } from '../model/live/item.ts';
-import { clearViews, recordedViews, recordView } from '../model/live/items/presentations.ts';
+import { clearSlides, recordedSlides, recordSlide } from '../model/live/items/presentations.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import { passSiblings } from '../model/live/placement/passSiblings.ts';
 import { shiftSelected } from '../model/live/placement/shiftSelected.ts';
@@ -303,13 +303,13 @@ test.each([true, false])(
   },
 );
 
-function record({ map, screen }: MapWithHistory, place: number): void {
-  screen.matrix.offsetX = place;
-  recordView(map);
+function record({ map, fakeViewport }: MapWithHistory, place: number): void {
+  fakeViewport.matrix.offsetX = place;
+  recordSlide(map);
 }
 
 const slides = ({ map }: MapWithHistory) =>
-  recordedViews(map)
+  recordedSlides(map)
     .map(({ matrix }) => matrix.offsetX)
     .join();
 
@@ -317,7 +317,7 @@ test('undo restores removed slides, and keeps those that others have recorded me
   const { mine, theirs } = openShared(OUTLINE);
   const seen = () => [mine, theirs].map(slides);
   for (const place of [1, 2, 2]) record(mine, place);
-  clearViews(mine.map);
+  clearSlides(mine.map);
   expect(seen()).toEqual(['', '']);
   record(theirs, 3);
   mine.stack.undo();
@@ -331,7 +331,7 @@ test('undo restores removed slides, and keeps those that others have recorded me
 
 test('slides that two people record and remove offline are all there, and come back once', () => {
   const stored = openTestMap(mapOf(OUTLINE));
-  recordView(stored.map);
+  recordSlide(stored.map);
   const party = new Party(mapRecord(stored.map));
   const [ada, ben] = [party.join(), party.join()];
   const apart = (work: () => void) => {
@@ -346,7 +346,7 @@ test('slides that two people record and remove offline are all there, and come b
     for (const place of [1, 3]) record(ben.opened, place);
   });
   expect([...recorded].map((places) => places.split(',').sort().join())).toEqual(['0,1,1,2,3']);
-  expect(apart(() => [ada, ben].map(({ opened }) => clearViews(opened.map)))).toEqual(new Set(['']));
+  expect(apart(() => [ada, ben].map(({ opened }) => clearSlides(opened.map)))).toEqual(new Set(['']));
   expect(apart(() => [ada, ben].map(({ opened }) => opened.stack.undo()))).toEqual(recorded);
 });
 
@@ -355,14 +355,14 @@ test('slides that a page of an earlier version has sent all at once are kept bes
   const { opened } = party.join();
   record(opened, 2);
   const earlier = openTestMap();
-  recordView(earlier.map);
+  recordSlide(earlier.map);
   const text = JSON.stringify(earlier.map.viewPresentations[0]?.toRecord());
   const value = textOfValue({ time: 1, page: 'earlier', kind: 0, text });
   party.room.write(new Map([[textOfKey({ id: MAP_ID, aspect: 'views' }), value]]));
   party.settle();
   expect(slides(opened)).toBe('0,2');
   party.join();
-  clearViews(opened.map);
+  clearSlides(opened.map);
   party.settle();
   expect(party.guests.map((guest) => slides(guest.opened))).toEqual(['', '']);
   opened.stack.undo();

@@ -4,7 +4,7 @@ import { defined } from '../foundation/testing/defined.ts';
 import { styledMap } from '../history/testing/maps.ts';
 import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { copySelected, cutSelected } from '../model/live/clipboard/copyTree.ts';
-import { pasteSelected } from '../model/live/clipboard/paste.ts';
+import { paste } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
 import { createBoundary, createRelationship } from '../model/live/commands/createLines.ts';
 import { createSubtopic, createTopicForUser } from '../model/live/commands/createTopics.ts';
@@ -54,7 +54,7 @@ test.each([
   party.settle();
   if (onto) select(map, onto);
   else selectOnly(map, null);
-  pasteSelected(map);
+  paste(map);
   clipboard.object = null;
   party.settle();
   for (let i = 0; i < 2; i++) {
@@ -77,7 +77,7 @@ test('a branch that is pasted, undone and pasted elsewhere returns to its place 
   cutSelected(map);
   const pasteOn = (name: string) => {
     select(map, name);
-    pasteSelected(map);
+    paste(map);
     party.settle();
   };
   const undo = () => {
@@ -101,7 +101,7 @@ test('undo removes a pasted topic that has got the colour of a new branch', () =
   cutSelected(map);
   party.settle();
   select(map, 'C');
-  pasteSelected(map);
+  paste(map);
   clipboard.object = null;
   party.settle();
   opened.stack.undo();
@@ -116,7 +116,7 @@ test('a branch has its own colour again when a cut and paste is undone while som
   select(ada.map, 'A1');
   cutSelected(ada.map);
   select(ada.map, 'C');
-  pasteSelected(ada.map);
+  paste(ada.map);
   clipboard.object = null;
   changeText(ben.opened.topic('A1'), 'changed');
   for (let i = 0; i < 2; i++) {
@@ -135,7 +135,7 @@ test.each([
   const [ada, ben] = [party.join(), party.join()];
   const pasteOn = (name: string) => {
     select(ada.map, name);
-    pasteSelected(ada.map);
+    paste(ada.map);
     party.settle();
   };
   const write = () => {
@@ -164,7 +164,7 @@ test('a branch that was cut before the map was reopened is moved by the paste, w
   party.settle();
   const { map } = defined(party.reopen(ada).guests[0]);
   select(map, 'B');
-  pasteSelected(map);
+  paste(map);
   clipboard.object = null;
   expect(map.topics.map(({ text }) => text.getValue()).sort()).toEqual(['A', 'B', 'C', 'changed']);
 });
@@ -174,7 +174,7 @@ test('a topic is pasted again as it was cut, although it was changed and deleted
   const { map, opened } = party.join();
   const pasteOn = (name: string) => {
     select(map, name);
-    pasteSelected(map);
+    paste(map);
     party.settle();
   };
   const contentOn = ({ opened }: Pick<Guest, 'opened'>) => {
@@ -213,7 +213,7 @@ test('a boundary that was cut and pasted onto another topic encloses only that o
   select(map, ...map.boundaries);
   cutSelected(map);
   select(map, 'B');
-  pasteSelected(map);
+  paste(map);
   clipboard.object = null;
   expect(enclosed()).toEqual([[idOf('B')]]);
   for (let i = 0; i < 2; i++) opened.stack.undo();
@@ -228,7 +228,7 @@ test('a branch that somebody else has cut and pasted since stays whole when the 
     cutSelected(map);
     party.settle();
     select(map, onto);
-    pasteSelected(map);
+    paste(map);
     clipboard.object = null;
     party.settle();
   };
@@ -248,13 +248,13 @@ test('what one has made in a branch can be undone after somebody else has cut an
   select(map, 'D');
   copySelected(map);
   select(map, 'A');
-  pasteSelected(map);
+  paste(map);
   createTopicForUser(map, NewTopicKind.child);
   party.settle();
   select(ben.map, 'A');
   cutSelected(ben.map);
   select(ben.map, 'B');
-  pasteSelected(ben.map);
+  paste(ben.map);
   clipboard.object = null;
   party.settle();
   for (let i = 0; i < 3; i++) stack.undo();
@@ -275,7 +275,7 @@ test('of a pasted branch, only the part that somebody else has cut and pasted si
     select(map, name);
     cutSelected(map);
     select(map, onto);
-    pasteSelected(map);
+    paste(map);
     party.settle();
   }
   clipboard.object = null;
@@ -302,7 +302,7 @@ test('all see the same map when the paste of a branch is undone in which somebod
   ben.shared.showArrived();
   party.settle();
   select(ada.map, 'B');
-  pasteSelected(ada.map);
+  paste(ada.map);
   clipboard.object = null;
   party.settle();
   ada.opened.stack.undo();

@@ -118,10 +118,10 @@ export const ASPECT = {
 const BESIDE = 'beside ';
 
 /**
- * The aspect that tells where a topic stands, measured from what it hangs on. There is one for each host: parent and place may
+ * The aspect that tells where a topic stands, measured from what it hangs on. There is one for each parent: parent and place may
  * be changed by different people, and a topic that is hung back on its old parent finds its old place there.
  */
-export const placeAspect = (host: Guid): string => `${BESIDE}${host}`;
+export const placeAspect = (parent: Guid): string => `${BESIDE}${parent}`;
 
 /** The value that tells where a topic stands now. */
 export const placeKeyOf = ({ id, parentTopic }: Topic): ValueKey => ({
@@ -174,7 +174,7 @@ export function endsOf({ itemType, text }: Pick<SharedValue, 'itemType' | 'text'
 }
 
 /** What an item hangs on, ends at or encloses, as far as this value of it tells that. */
-export function hostsIn(
+export function dependenciesIn(
   { aspect }: ValueKey,
   value: Pick<SharedValue, 'itemType' | 'owner' | 'text'>,
 ): Guid[] {
@@ -227,32 +227,32 @@ export class SharedValues {
   /** The items that a value concerns: its own one, what that hangs on or ends at, and the topic of a custom property. */
   concernedBy(
     valueKey: ValueKey,
-    value: Parameters<typeof hostsIn>[1] | undefined = this.get(valueKey),
+    value: Parameters<typeof dependenciesIn>[1] | undefined = this.get(valueKey),
   ): Guid[] {
     const { id, aspect } = valueKey;
     // An item that is brought back hangs on its parent again.
     const hanging = aspect === ASPECT.record ? this.get({ id, aspect: ASPECT.parent }) : undefined;
-    const hosts = hanging ? hostsIn({ id, aspect: ASPECT.parent }, hanging) : [];
-    return [id, ...(value ? hostsIn(valueKey, value) : []), ...hosts];
+    const dependencies = hanging ? dependenciesIn({ id, aspect: ASPECT.parent }, hanging) : [];
+    return [id, ...(value ? dependenciesIn(valueKey, value) : []), ...dependencies];
   }
 
   /** The values that hang other items on this one. Deleted items are left out. */
-  hangingOn(host: Guid): ValueKey[] {
-    return this.#allHangingOn(host).filter(({ id }) => !this.isDeleted(id));
+  hangingOn(item: Guid): ValueKey[] {
+    return this.#allHangingOn(item).filter(({ id }) => !this.isDeleted(id));
   }
 
   /** The deleted items that would hang on this one. */
-  deletedOn(host: Guid): Guid[] {
-    const ids = this.#allHangingOn(host).map(({ id }) => id);
+  deletedOn(item: Guid): Guid[] {
+    const ids = this.#allHangingOn(item).map(({ id }) => id);
     return ids.filter((id) => this.isDeleted(id));
   }
 
-  #allHangingOn(host: Guid): ValueKey[] {
+  #allHangingOn(item: Guid): ValueKey[] {
     const isCurrent = (valueKey: ValueKey) => {
       const value = this.get(valueKey);
-      return value !== undefined && hostsIn(valueKey, value).includes(host);
+      return value !== undefined && dependenciesIn(valueKey, value).includes(item);
     };
-    return [...(this.#hanging.get(host)?.values() ?? [])].filter(isCurrent);
+    return [...(this.#hanging.get(item)?.values() ?? [])].filter(isCurrent);
   }
 
   /** All values of one kind, by item. */
@@ -268,9 +268,9 @@ export class SharedValues {
     this.#items.set(id, values.set(aspect, value));
     if (aspect === ASPECT.record) this.itemsToRemake.delete(id);
     this.#latest = Math.max(this.#latest, value.time);
-    for (const host of hostsIn({ id, aspect }, value)) {
-      const hanging = this.#hanging.get(host) ?? new Map<string, ValueKey>();
-      this.#hanging.set(host, hanging.set(textOfKey({ id, aspect }), { id, aspect }));
+    for (const item of dependenciesIn({ id, aspect }, value)) {
+      const hanging = this.#hanging.get(item) ?? new Map<string, ValueKey>();
+      this.#hanging.set(item, hanging.set(textOfKey({ id, aspect }), { id, aspect }));
     }
     if (!value.owner) return;
     const siblings = this.#properties.get(value.owner) ?? new Set();

@@ -21,10 +21,10 @@ export function boot(): Editor {
   errors.listen(window);
 
   const editor = createEditor({ settings, host, errors });
-  const { controller, formats, hands, ports, services, view, webMaps } = editor;
+  const { controller, formats, interaction, ports, services, view, webMaps } = editor;
   bindEntryPoints(globalThis, functionsOf(editor), {
     activeMap: () => controller.activeMap,
-    commands: () => hands().machine.commands,
+    commands: () => interaction().machine.commands,
   });
 
   if (!settings.isInWebView) frontEnd.onProgressStarting('preparing', false);

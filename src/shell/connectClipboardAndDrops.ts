@@ -10,18 +10,19 @@ import { withProgress } from './withProgress.ts';
 
 /** Lets people copy from the open map, and paste and drop things there. Functions that a host has set for this are kept. */
 export function connectClipboardAndDrops(
-  { controller, frontEnd, handover, hands, services, settings, view }: Editor,
+  { controller, frontEnd, handover, interaction, services, settings, view }: Editor,
   uploads: PictureUploads,
   ofHost: Partial<PageServices>,
 ): void {
   const activeMap = () => controller.activeMap;
   /** Returns undefined before a map is open, and during the guided tour. */
-  const freeMachine = () => (activeMap() && !hands().machine.isGuided ? hands().machine : undefined);
+  const freeMachine = () =>
+    activeMap() && !interaction().machine.isGuided ? interaction().machine : undefined;
   const clipboard: Partial<ClipboardEvents> = systemClipboard({
     settings,
     activeMap,
     isListening: () => freeMachine()?.isInState('MultiSelectionState') ?? false,
-    showingNew: (paste) => hands().machine.showingNew(paste),
+    showingNew: (paste) => interaction().machine.showingNew(paste),
     withProgress: (paste) => void withProgress(frontEnd, 'pasting', paste),
     tell: (words) => void frontEnd.onBackendEvent('onStepNews', words),
   });
@@ -40,7 +41,7 @@ export function connectClipboardAndDrops(
     },
     uploads,
     // While the user is typing on the map, the view must not move.
-    showingNew: (add) => (handover.isTyping ? add() : hands().machine.showingNew(add)),
+    showingNew: (add) => (handover.isTyping ? add() : interaction().machine.showingNew(add)),
     endProgress: () => frontEnd.onProgressFinishing('uploading', false),
     tell: (message) => frontEnd.showConstraintWarning({ message }),
   });

@@ -11,19 +11,19 @@ import type { Editor } from './editor.ts';
 import type { ErrorHook } from './errorHook.ts';
 import { FileFormats } from './fileFormats.ts';
 import { frontEnd } from './frontEnd.ts';
-import { createHands, type Hands } from './hands.ts';
 import type { HostNotifier } from './hostNotifier.ts';
 import { embeddedMap, orvella } from './hostPage.ts';
+import { createInteraction, type Interaction } from './interaction.ts';
 import { lateParts, lazyUploads } from './lazy.ts';
 import { createHandover } from './maps/handover.ts';
 import { HostMaps } from './maps/hostMaps.ts';
 import { MapIdentity } from './maps/identity.ts';
 import { Importing } from './maps/importing.ts';
 import { MainController } from './maps/mainController.ts';
+import { MapSaver } from './maps/mapSaver.ts';
 import { AppNavigator } from './maps/navigator.ts';
 import { outlivePage } from './maps/outlivePage.ts';
 import { loadPageInFrame } from './maps/pageInFrame.ts';
-import { SavedMaps } from './maps/savedMaps.ts';
 import { Answers } from './maps/service/answers.ts';
 import { ServiceClient, tellClosed } from './maps/service/client.ts';
 import { pictureUploads } from './maps/service/pictures.ts';
@@ -47,32 +47,32 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const service = new ServiceClient((address, options) => fetch(address, options));
   const activitySignal = new ChangeSignal();
   const activeMap = (): MindMap | null => controller.activeMap;
-  let handsIfCreated: Hands | undefined;
+  let interactionIfCreated: Interaction | undefined;
   const { view, pictures, ports } = createMapView({
     settings,
     host,
     errors,
     identity,
     activeMap,
-    handsIfCreated: () => handsIfCreated,
+    interactionIfCreated: () => interactionIfCreated,
   });
   // Passed to most parts. The types of their parameters tell what each of them uses.
   const common = { settings, host, frontEnd, identity, service, activitySignal, activeMap, view, ports };
   // Created with the first map, since the way in which that is opened decides whether it may be edited.
-  const hands = () => {
-    handsIfCreated ??= createHands({ ...common, hooks: pageGlobals, webCloud, space, savedMaps });
-    return handsIfCreated;
+  const interaction = () => {
+    interactionIfCreated ??= createInteraction({ ...common, hooks: pageGlobals, webCloud, space, mapSaver });
+    return interactionIfCreated;
   };
 
   const ofHost = { ...pageGlobals.core };
-  const quit = () => void hands().machine.quit();
+  const quit = () => void interaction().machine.quit();
   const drags = { searchEngineHost: settings.searchEngineHost, frontEnd, quit };
   // Changes the host's object rather than replacing it, since scripts of the host may hold a reference to it.
   const services = Object.assign(pageGlobals.core ?? {}, createPageServices(settings, drags, ofHost));
   pageGlobals.core = services;
   const isMobile = services.isMobile.any();
-  const space = createSpace({ ...common, errors, frames: ports.frames, isMobile, hands });
-  const webCloud = createWebCloud({ ...common, hands });
+  const space = createSpace({ ...common, errors, frames: ports.frames, isMobile, interaction });
+  const webCloud = createWebCloud({ ...common, interaction });
 
   const browser = thisBrowser();
   const sharing = new Sharing({
@@ -84,9 +84,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     isReading: () => isForReading(settings),
     onAllSaved: (map) => controller.beginSave(map)(),
     activity: {
-      isBusy: () => handsIfCreated?.machine.isBusyWith() ?? false,
-      holds: (item) => handsIfCreated?.machine.isBusyWith(item) ?? false,
-      seenText: (item) => handsIfCreated?.machine.seenText(item),
+      isBusy: () => interactionIfCreated?.machine.isBusyWith() ?? false,
+      holds: (item) => interactionIfCreated?.machine.isBusyWith(item) ?? false,
+      seenText: (item) => interactionIfCreated?.machine.seenText(item),
     },
   });
   const png = new PngExporter(host);
@@ -94,31 +94,41 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const controller: MainController = new MainController({
     identity,
     ports,
-    show: (map) => showMap(map, { ...common, hands, sharing }, speaker, webCloud),
+    show: (map) => showMap(map, { ...common, interaction, sharing }, speaker, webCloud),
     thumbnail: (map) => png.getBase64(map) || undefined,
     tellClosed,
-    storeDraft: (map) => void savedMaps.storeDraft(map),
+    storeDraft: (map) => void mapSaver.storeDraft(map),
   });
   const page = outerWindow();
   const navigator = new AppNavigator(page, settings, window);
   const answers = new Answers(navigator, frontEnd);
-  const handover = createHandover({ ...common, hands });
+  const handover = createHandover({ ...common, interaction });
   const formats = new FileFormats(ports.library);
-  const forMaps = { ...common, answers, controller, formats, handover, hands, navigator, page, sharing };
+  const forMaps = {
+    ...common,
+    answers,
+    controller,
+    formats,
+    handover,
+    interaction,
+    navigator,
+    page,
+    sharing,
+  };
   const importing = new Importing(forMaps);
   const hostMaps = new HostMaps({ ...forMaps, embeddedMap });
-  const savedMaps = new SavedMaps({ ...forMaps, browser });
+  const mapSaver = new MapSaver({ ...forMaps, browser });
   const webMaps = new WebMaps({
     ...forMaps,
     importing,
-    savedMaps,
+    mapSaver,
     loadPageInFrame,
     showWhole: () => view.map && view.viewportOf(view.map).showOpened(),
-    maybeBeginQuickTour: () => void hands().maybeBeginTour(),
+    maybeBeginQuickTour: () => void interaction().maybeBeginTour(),
   });
 
   const uploads = lazyUploads(settings, pictureUploads(service, identity, settings), activeMap);
-  const parts = { ...forMaps, hostMaps, importing, pictures, png, savedMaps, services, space, webMaps };
+  const parts = { ...forMaps, hostMaps, importing, pictures, png, mapSaver, services, space, webMaps };
   const editor: Editor = { ...parts, ...lateParts(parts, errors, service, uploads) };
   connectClipboardAndDrops(editor, uploads, ofHost);
   outlivePage(editor, navigator, activitySignal);

@@ -12,18 +12,18 @@ import { PictureStore } from '../view2d/canvas/pictureStore.ts';
 import { TextMeasurer } from '../view2d/canvas/textMeasurer.ts';
 import { MindMapView } from '../view2d/mapView.ts';
 import type { EditorParts } from './createEditor.ts';
-import { eventsToPage } from './eventsToPage.ts';
+import { eventsToUi } from './eventsToUi.ts';
 import { frontEnd } from './frontEnd.ts';
-import type { Hands } from './hands.ts';
 import { orvella } from './hostPage.ts';
+import type { Interaction } from './interaction.ts';
 import type { MapIdentity } from './maps/identity.ts';
-import { viewWords } from './spoken/changeWords.ts';
+import { slideWords } from './spoken/changeWords.ts';
 
-interface MapViewParts extends EditorParts {
+interface CreateMapViewParts extends EditorParts {
   readonly identity: MapIdentity;
   activeMap(): MindMap | null;
   /** Undefined until the first map is shown. */
-  handsIfCreated(): Hands | undefined;
+  interactionIfCreated(): Interaction | undefined;
 }
 
 const canvasOf = (id: string) => document.getElementById(id) as HTMLCanvasElement | null;
@@ -34,7 +34,14 @@ function freeArea(): Rect | null {
   return area ? new Rect(area.left, area.top, area.width, area.height) : null;
 }
 
-export function createMapView({ settings, host, errors, identity, activeMap, handsIfCreated }: MapViewParts) {
+export function createMapView({
+  settings,
+  host,
+  errors,
+  identity,
+  activeMap,
+  interactionIfCreated,
+}: CreateMapViewParts) {
   const libraries = orvella();
   const canvas = canvasOf('myCanvas');
   if (!canvas) throw new Error('The page has no canvas for the map');
@@ -44,9 +51,9 @@ export function createMapView({ settings, host, errors, identity, activeMap, han
     tourCanvas: canvasOf('myCanvasQT'),
     canvas3D: canvasOf('myCanvas3D'),
     topicElements: settings.isInWebView ? null : document.getElementById('myHtml'),
-    page: {
+    ui: {
       resized() {
-        if (!handsIfCreated()?.machine.isGuided) frontEnd.closeAllPanelsColorpickers(false);
+        if (!interactionIfCreated()?.machine.isGuided) frontEnd.closeAllPanelsColorpickers(false);
         frontEnd.onBackendEvent('onResize', null);
       },
       freeArea,
@@ -93,7 +100,7 @@ export function createMapView({ settings, host, errors, identity, activeMap, han
     },
     frames,
     measurer: new TextMeasurer(),
-    page: eventsToPage({ settings, host, frontEnd, activeMap }),
+    ui: eventsToUi({ settings, host, frontEnd, activeMap }),
     pictures,
     library: new GlobalLibrary(libraries, settings, bringPictures),
     styles: new GlobalStyleLibrary(libraries.ovglobal_StyleLibrary ?? {}, settings, libraries.themePictures),
@@ -103,20 +110,20 @@ export function createMapView({ settings, host, errors, identity, activeMap, han
       // Sends `onChangedHistory` again, which refreshes an open panel: changes by others add no undo step here.
       map.journal.onChange((changes) => {
         if (changes.cause === 'sync') toldUndoState = undefined;
-        const words = viewWords(changes, map);
+        const words = slideWords(changes, map);
         if (words) frontEnd.onBackendEvent('onStepNews', words);
       });
-      const screen = view.viewportOf(map);
+      const viewport = view.viewportOf(map);
       map.pictureListeners.add(() => {
-        screen.followPicture();
+        viewport.followPicture();
         // The topic may have grown under an open panel: `onChangedHistory` makes the page place the panel again.
         toldUndoState = undefined;
       });
       // `onChangeLast` calls after all `onChange` listeners, when the topics already have their new sizes.
       map.journal.onChangeLast((changes) => {
-        if (changes.cause !== 'sync' || handsIfCreated()?.machine.isIdle) screen.keepInSight(changes);
+        if (changes.cause !== 'sync' || interactionIfCreated()?.machine.isIdle) viewport.keepInSight(changes);
       });
-      return { stack: createHistory(map, (text) => alert(text)), screen };
+      return { stack: createHistory(map, (text) => alert(text)), viewport };
     },
   };
   return { view, pictures, ports };

@@ -4,8 +4,8 @@ import { Space } from '../presentation/space/space.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { ErrorHook } from './errorHook.ts';
 import { frontEnd } from './frontEnd.ts';
-import type { Hands } from './hands.ts';
 import { orvella } from './hostPage.ts';
+import type { Interaction } from './interaction.ts';
 
 interface CreateSpaceParts {
   readonly settings: Settings;
@@ -13,11 +13,18 @@ interface CreateSpaceParts {
   readonly view: MindMapView;
   readonly frames: FrameLoop;
   readonly isMobile: boolean;
-  hands(): Hands;
+  interaction(): Interaction;
 }
 
 /** Connects the 3D view with the editor and the page. */
-export function createSpace({ settings, errors, view, frames, isMobile, hands }: CreateSpaceParts): Space {
+export function createSpace({
+  settings,
+  errors,
+  view,
+  frames,
+  isMobile,
+  interaction,
+}: CreateSpaceParts): Space {
   return new Space({
     settings,
     view,
@@ -36,8 +43,8 @@ export function createSpace({ settings, errors, view, frames, isMobile, hands }:
       shared.dimension3 ??= own;
       return shared.dimension3;
     },
-    watch: (surface) => hands().input.watch(surface),
-    page: {
+    watch: (surface) => interaction().input.watch(surface),
+    ui: {
       onProgressStarting: (...progress) => frontEnd.onProgressStarting(...progress),
       onProgressFinishing: (...progress) => frontEnd.onProgressFinishing(...progress),
       show3Dmenus: (goIn3D) => frontEnd.show3Dmenus(goIn3D),

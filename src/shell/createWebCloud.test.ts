@@ -5,7 +5,7 @@ import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import { createWebCloud } from './createWebCloud.ts';
 import { frontEnd } from './frontEnd.ts';
-import type { Hands } from './hands.ts';
+import type { Interaction } from './interaction.ts';
 import { ServiceClient } from './maps/service/client.ts';
 
 afterEach(() => void vi.unstubAllGlobals());
@@ -24,7 +24,7 @@ test('a program that looks topics up is called back when the new ones are placed
     } as unknown as MindMapView,
     frontEnd,
     activeMap: () => map,
-    hands: () => ({ machine: { block() {}, unblock() {} } }) as unknown as Hands,
+    interaction: () => ({ machine: { block() {}, unblock() {} } }) as unknown as Interaction,
     activitySignal: new ChangeSignal(),
   });
   await new Promise<void>((done) => cloud.lookup(done));

@@ -3,9 +3,9 @@ import type { Settings } from '../foundation/settings.ts';
 import { delay } from '../foundation/timers.ts';
 import type { WebCloud, WebCloudParts } from '../importExport/web/webCloud.ts';
 import type { StateMachineParts } from '../interaction/machine/stateMachineParts.ts';
-import type { PageHooks } from '../ui/hooks.ts';
+import type { UiHooks } from '../ui/hooks.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
-import type { Hands } from './hands.ts';
+import type { Interaction } from './interaction.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import type { ServiceClient } from './maps/service/client.ts';
 
@@ -14,8 +14,8 @@ interface CloudParts extends Pick<WebCloudParts, 'activeMap'> {
   readonly identity: Pick<MapIdentity, 'isStored' | 'mapKey'>;
   readonly service: ServiceClient;
   readonly view: MindMapView;
-  readonly frontEnd: PageHooks;
-  hands(): Hands;
+  readonly frontEnd: UiHooks;
+  interaction(): Interaction;
   /** Told when the user may have begun or ended something on the map. */
   readonly activitySignal: ChangeSignal;
 }
@@ -38,7 +38,7 @@ export function createWebCloud({
   view,
   frontEnd,
   activeMap,
-  hands,
+  interaction,
   activitySignal,
 }: CloudParts): LazyWebCloud {
   let lastKey = 0;
@@ -47,7 +47,7 @@ export function createWebCloud({
   };
   window.addEventListener('keydown', noteKey, { capture: true });
   window.addEventListener('input', noteKey, { capture: true });
-  const isFree = () => hands().machine.isInState('IdleState') && !hands().machine.isGuided;
+  const isFree = () => interaction().machine.isInState('IdleState') && !interaction().machine.isGuided;
   const surroundings: Omit<WebCloudParts, 'service'> = {
     settings,
     activeMap,
@@ -57,8 +57,8 @@ export function createWebCloud({
     }),
     beginProgress: (kind) => frontEnd.onProgressStarting(kind, true),
     endProgress: (kind) => frontEnd.onProgressFinishing(kind, true),
-    block: () => hands().machine.block(),
-    unblock: () => hands().machine.unblock(),
+    block: () => interaction().machine.block(),
+    unblock: () => interaction().machine.unblock(),
     centerView(map, center) {
       const viewport = view.viewportOf(map);
       return new Promise((resolve) => viewport.centerMapAt(center ?? viewport.center, resolve));

@@ -3,7 +3,7 @@ import type { Importer, TextExporter } from '../importExport/foreignFormats.ts';
 import { textFiles } from '../importExport/outlines/textFiles.ts';
 import type { MindMap } from '../model/live/map.ts';
 import type { GlobalLibrary } from '../model/live/pictures/pictureLibrary.ts';
-import type { PageHooks } from '../ui/hooks.ts';
+import type { UiHooks } from '../ui/hooks.ts';
 
 type Foreign = typeof import('../importExport/foreignFormats.ts');
 
@@ -13,7 +13,7 @@ export const NOT_LOADED =
 
 /** Tells the user what is missing in an exported file, since its format has no place for it. */
 export async function tellLeftOut(
-  frontEnd: Pick<PageHooks, 'onBackendEvent'>,
+  frontEnd: Pick<UiHooks, 'onBackendEvent'>,
   map: MindMap,
   type: string,
 ): Promise<void> {

@@ -1,18 +1,18 @@
 /** The page's hooks as the core calls them: each is looked up at every call, since the page may replace it at any time. */
-import type { PageHooks } from '../ui/hooks.ts';
+import type { UiHooks } from '../ui/hooks.ts';
 import { orvella } from './hostPage.ts';
 
 /** Defaults for hooks that a host's page may leave out. */
-const STAND_INS: Partial<PageHooks> = {
+const STAND_INS: Partial<UiHooks> = {
   loadTour: async () => {},
   cursorInNote: () => undefined,
   writesLetters: () => false,
   askYesOrNo: async (question) => confirm(question),
 };
 
-export const frontEnd = new Proxy({} as PageHooks, {
+export const frontEnd = new Proxy({} as UiHooks, {
   get:
-    (_, name: keyof PageHooks) =>
+    (_, name: keyof UiHooks) =>
     (...values: unknown[]) => {
       const page = orvella().frontend;
       const hook = page && (page[name] ?? STAND_INS[name]);

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
-import { HostNotifier, type HostScope, type NoticeName, type Notices } from './hostNotifier.ts';
+import { type HostNotices, HostNotifier, type HostScope, type NoticeName } from './hostNotifier.ts';
 
 /** What each notice is sent with, then what arrives on iOS and on Windows; Android and Qt get the values as they are. */
 const NOTICES: {
-  [N in NoticeName]: [values: Notices[N], iOS: unknown, windows: [string, string, object] | null];
+  [N in NoticeName]: [values: HostNotices[N], iOS: unknown, windows: [string, string, object] | null];
 } = {
   onError: [
     ['Oops', 'a.js', 7, 'Error'],
@@ -76,7 +76,7 @@ const hostOf = (flags: Partial<typeof PLAIN>, on = scope) => new HostNotifier({ 
 test.each(names)('%s reaches each kind of host in its own form', (name) => {
   const [values, iOS, windows] = NOTICES[name];
   // The types of name and values match, since both come from the same row of the table.
-  const send = (host: HostNotifier) => host.send(name, ...(values as Notices[typeof name]));
+  const send = (host: HostNotifier) => host.send(name, ...(values as HostNotices[typeof name]));
   const both = windows
     ? [
         ['android', name, ...values],

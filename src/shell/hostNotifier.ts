@@ -2,7 +2,7 @@
 import type { Settings } from '../foundation/settings.ts';
 
 /** What each notice carries. */
-export interface Notices {
+export interface HostNotices {
   onError: [message: string, url: string, line: number, msg: string];
   debugWrite: [message: string];
   /** The editor sends neither of these two: they are for programs that are debugged inside a host. */
@@ -27,7 +27,7 @@ export interface Notices {
   onTapOnMap: [];
 }
 
-export type NoticeName = keyof Notices;
+export type NoticeName = keyof HostNotices;
 
 interface NoticeForm<Values extends readonly unknown[] = readonly unknown[]> {
   /** Names of the values, for hosts that get them as an object. */
@@ -40,7 +40,7 @@ interface NoticeForm<Values extends readonly unknown[] = readonly unknown[]> {
   readonly onlyIOS?: true;
 }
 
-const FORMS: { readonly [N in NoticeName]: NoticeForm<Notices[N]> } = {
+const FORMS: { readonly [N in NoticeName]: NoticeForm<HostNotices[N]> } = {
   onError: { args: ['message', 'url', 'line', 'msg'], met: 'Onerror', typ: 'ErrorClass' },
   debugWrite: { args: ['message'], typ: 'DebugClass' },
   alert: { args: ['message'] },
@@ -85,7 +85,7 @@ export class HostNotifier {
     private readonly scope: HostScope,
   ) {}
 
-  send<N extends NoticeName>(name: N, ...values: Notices[N]): void {
+  send<N extends NoticeName>(name: N, ...values: HostNotices[N]): void {
     const { android, Qt, iOS } = this.flags;
     if (android || Qt) {
       if (!FORMS[name].onlyIOS) this.#callHost(name, values);
@@ -93,7 +93,7 @@ export class HostNotifier {
     else if (!FORMS[name].onlyIOS) this.notify(...envelopeOf(name, values));
   }
 
-  /** Sends any message to a Windows host. Scripts of other programs may call it for messages that are not in `Notices`. */
+  /** Sends any message to a Windows host. Scripts of other programs may call it for messages that are not in `HostNotices`. */
   notify(met: string, typ: string, obj: object): void {
     if (this.flags.winrt) this.#tellWindows(JSON.stringify({ met, typ, obj }));
   }

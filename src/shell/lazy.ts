@@ -27,52 +27,52 @@ export function lazy<T>(load: () => Promise<T>, tell: (paragraphs: readonly stri
   };
 }
 
-type LateParts = Pick<Editor, 'photos' | 'viewerPages' | 'imageEditor'>;
+type LateParts = Pick<Editor, 'photoEditor' | 'pageExporter' | 'pictureEditing'>;
 
 export function lateParts(
-  { controller, frontEnd, hands, host, png, savedMaps, services }: Omit<Editor, keyof LateParts>,
+  { controller, frontEnd, interaction, host, png, mapSaver, services }: Omit<Editor, keyof LateParts>,
   errors: ErrorHook,
   service: ServiceClient,
   uploads: PictureUploads,
 ): LateParts {
   const tell = (message: readonly string[]) => frontEnd.showConstraintWarning({ message });
-  const photos = lazy(async () => {
+  const photoEditor = lazy(async () => {
     const { PhotoEditor } = await import('./photoEditor.ts');
     return new PhotoEditor({
       errors,
       services,
       tell,
-      block: () => hands().machine.block(),
-      unblock: () => hands().machine.unblock(),
+      block: () => interaction().machine.block(),
+      unblock: () => interaction().machine.unblock(),
     });
   }, tell);
-  const viewerPages = lazy(async () => {
-    const { ViewerPages } = await import('./viewerPages.ts');
-    return new ViewerPages({
+  const pageExporter = lazy(async () => {
+    const { PageExporter } = await import('./pageExporter.ts');
+    return new PageExporter({
       frontEnd,
       host,
       identity: controller.identity,
       service,
       services,
       tell,
-      machine: () => hands().machine,
+      machine: () => interaction().machine,
       draw: (map) => png.getBase64(map),
-      store: () => savedMaps.webSaveMap(false),
+      store: () => mapSaver.webSaveMap(false),
       beginSave: (map) => controller.beginSave(map),
     });
   }, tell);
-  const imageEditor = lazy(async () => {
-    const { ImageEditor } = await import('../importExport/photoEditing.ts');
-    return new ImageEditor({
+  const pictureEditing = lazy(async () => {
+    const { PictureEditing } = await import('../importExport/photoEditing.ts');
+    return new PictureEditing({
       activeMap: () => controller.activeMap,
       uploads,
       beginProgress: (kind) => frontEnd.onProgressStarting(kind, false),
       endProgress: () => frontEnd.onProgressFinishing('uploading', false),
       tell,
-      launch: (source, save) => void photos((editor) => editor.open(source, save)),
+      launch: (source, save) => void photoEditor((editor) => editor.open(source, save)),
     });
   }, tell);
-  return { photos, viewerPages, imageEditor };
+  return { photoEditor, pageExporter, pictureEditing };
 }
 
 /**

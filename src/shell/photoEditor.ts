@@ -1,6 +1,6 @@
 import { newSessionId } from '../foundation/guid.ts';
 import { delay } from '../foundation/timers.ts';
-import type { EditedPicture, SaveAnswer, SavePicture } from '../importExport/photoEditing.ts';
+import type { EditedPicture, PictureSaveAnswer, SavePicture } from '../importExport/photoEditing.ts';
 import type { ErrorHook } from './errorHook.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
 
@@ -66,7 +66,7 @@ export class PhotoEditor {
       if (answer.problem && (typeof edited === 'string' || !isOpen)) tell([answer.problem]);
       return answer;
     };
-    function onSaver(id: string, picture: Blob): Promise<SaveAnswer>;
+    function onSaver(id: string, picture: Blob): Promise<PictureSaveAnswer>;
     function onSaver(id: string, address: string): boolean;
     function onSaver(_: string, edited: EditedPicture) {
       const answer = take(edited);

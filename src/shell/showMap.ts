@@ -6,11 +6,11 @@ import type { Speaker } from './spoken/speaker.ts';
 /** Shows a map that has just opened, and lets the user work on it. */
 export function showMap(
   map: MindMap,
-  { hands, ports, sharing, view }: Pick<Editor, 'hands' | 'ports' | 'sharing' | 'view'>,
+  { interaction, ports, sharing, view }: Pick<Editor, 'interaction' | 'ports' | 'sharing' | 'view'>,
   speaker: Speaker,
   webCloud: { mapChanged(): void },
 ): void {
-  const { input, machine, endTour } = hands();
+  const { input, machine, endTour } = interaction();
   endTour();
   webCloud.mapChanged();
   // What the user was doing belongs to the map before: a text still open must not land in this one.
@@ -21,9 +21,9 @@ export function showMap(
   speaker.follow(map);
   machine.goIdle();
   frontEnd.onBackendEvent('onActivatedMap', null);
-  const screen = view.viewportOf(map);
+  const viewport = view.viewportOf(map);
   // The tools that the page shows only now may cover the middle.
-  screen.keepMiddle();
-  screen.showOpened();
+  viewport.keepMiddle();
+  viewport.showOpened();
   ports.frames.animation.endUnlessForShow();
 }

@@ -1,13 +1,13 @@
 import { delay } from '../foundation/timers.ts';
 import { TooMuch } from '../importExport/amounts.ts';
-import type { PageHooks, ProgressKind } from '../ui/hooks.ts';
+import type { ProgressKind, UiHooks } from '../ui/hooks.ts';
 
 /** Time for the browser to draw the message before the work blocks the page, in milliseconds. */
 const DELAY = 50;
 
 /** Shows a progress message, then runs work that blocks the page. Tells the user when the map cannot hold the result. */
 export async function withProgress(
-  frontEnd: Pick<PageHooks, 'onProgressStarting' | 'onProgressFinishing' | 'showConstraintWarning'>,
+  frontEnd: Pick<UiHooks, 'onProgressStarting' | 'onProgressFinishing' | 'showConstraintWarning'>,
   kind: ProgressKind,
   work: () => void,
 ): Promise<void> {

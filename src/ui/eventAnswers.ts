@@ -3,26 +3,26 @@ import { announce } from './announce.ts';
 import { backend } from './backend.ts';
 import { byId, find, show } from './dom.ts';
 import { showLinks, warnAtFirstChange } from './files/shareLinks.ts';
-import type { FrontEnd, PageEvents } from './hooks.ts';
+import type { FrontEnd, UiEvents } from './hooks.ts';
 import { keepKeysFromPage } from './keys/keyboard.ts';
 import { removeMessage, showBriefMessage } from './overlays/messages.ts';
 import { showNextStep } from './overlays/nextStep.ts';
 import { sendEarlyKeys } from './overlays/sendEarlyKeys.ts';
 import { removeMapNews, showMapNews, showUnclosedNews } from './overlays/showMapNews.ts';
 import { CHANGES_KEPT } from './overlays/warnings.ts';
-import type { Page } from './page.ts';
-import { type Parts, showSelection } from './parts.ts';
+import type { PageActions } from './pageActions.ts';
 import { showFlight, showPlaces, tellHowToSteer } from './presenting/bar3D.ts';
 import { showTools } from './presenting/bars.ts';
 import { showCreation } from './presenting/replayButtons.ts';
 import { showConnectionTrouble } from './toolbar/collaborators.ts';
+import { showSelection, type Widgets } from './widgets.ts';
 
 /** What the page does at each event; null for events that it ignores. */
-export type EventAnswers = { readonly [N in keyof PageEvents]: ((value: PageEvents[N]) => void) | null };
+export type EventAnswers = { readonly [N in keyof UiEvents]: ((value: UiEvents[N]) => void) | null };
 
 export function eventAnswers(
-  page: Page,
-  parts: Parts,
+  page: PageActions,
+  parts: Widgets,
   frontEnd: Pick<FrontEnd, 'ReSearch' | 'onChangedLinks'>,
   returnFocusToMap: () => void,
 ): EventAnswers {

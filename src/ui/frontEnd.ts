@@ -1,4 +1,4 @@
-/** The page object that the core calls: implements the hooks with the page's parts. */
+/** The object by which the core calls the page: implements the hooks with the widgets. */
 
 import type { Device } from '../foundation/browser/device.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
@@ -17,8 +17,7 @@ import { removeMessage } from './overlays/messages.ts';
 import { placeNextStep } from './overlays/nextStep.ts';
 import { askYesOrNo } from './overlays/question.ts';
 import { CHANGES_KEPT } from './overlays/warnings.ts';
-import { Page } from './page.ts';
-import { buildParts, type Parts, showSelection } from './parts.ts';
+import { PageActions } from './pageActions.ts';
 import { launchPhotoEditor } from './photo/launchPhotoEditor.ts';
 import { show3Dmenus, showFlight } from './presenting/bar3D.ts';
 import { leaveMode } from './presenting/replayButtons.ts';
@@ -27,8 +26,9 @@ import { SearchLoader } from './research/searchLoader.ts';
 import { hideNames, showCollaborators } from './toolbar/collaborators.ts';
 import { freeArea } from './toolbar/freeArea.ts';
 import { fitToolbar } from './toolbar/toolbar.ts';
+import { buildWidgets, showSelection, type Widgets } from './widgets.ts';
 
-interface PageHost {
+interface FrontEndParts {
   readonly settings: Settings;
   readonly device: Device;
   /** Puts the keyboard into the map's hidden input, so that copy and paste reach the core. */
@@ -42,13 +42,13 @@ interface PageHost {
 const isWriting = () =>
   fieldOfHost() !== null || ['link_panel', 'notes_panel', 'userInputHolder'].some((id) => !byId(id).hidden);
 
-export function createFrontEnd(host: PageHost): FrontEnd {
+export function createFrontEnd(host: FrontEndParts): FrontEnd {
   const { settings, device, focusMap, offerPhotoEditor, imageProvider } = host;
-  const page = new Page(settings, device);
+  const page = new PageActions(settings, device);
   const returnFocusToMap = () => {
     if (settings.useSystemClipboard) focusMap();
   };
-  let parts: Parts | undefined;
+  let parts: Widgets | undefined;
   let answers: EventAnswers | undefined;
   const tour: FrontEnd['quickTourLibrary'] = { states: [] };
 
@@ -80,7 +80,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     create() {
       // The message of `editor.html`. The first progress message has replaced it, unless a host shows these itself.
       find('beginning')?.remove();
-      parts = buildParts(page, frontEnd, returnFocusToMap);
+      parts = buildWidgets(page, frontEnd, returnFocusToMap);
       answers = eventAnswers(page, parts, frontEnd, returnFocusToMap);
       offerPhotoEditor(launchPhotoEditor);
     },

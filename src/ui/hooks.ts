@@ -28,7 +28,7 @@ export type ProgressKind =
   | ('loading3D' | 'uploading' | 'downloading' | 'pasting');
 
 /** The events that the core sends by name, with the types of their values. `eventAnswers.ts` handles them. */
-export interface PageEvents {
+export interface UiEvents {
   /** A map is open. */
   onActivatedMap: null;
   /** The map has changed, also by undo or redo. Sent with the next frame. */
@@ -79,7 +79,7 @@ export interface PageEvents {
   doStartLinks: null;
 }
 
-export interface PageHooks {
+export interface UiHooks {
   /** Builds the page's controls; once, before a map exists. */
   create(): void;
   /** Fits the controls to the host and the kind of user; once, after the page's address was read. */
@@ -115,7 +115,7 @@ export interface PageHooks {
   onPropertyChanged(state: MapPropertyState): void;
   /** The names of everybody who has the map open, or null while the user is alone; `me` is this user's name among them. */
   onCollaborators(names: readonly string[] | null, me?: string): void;
-  onBackendEvent<N extends keyof PageEvents>(name: N, value: PageEvents[N]): boolean;
+  onBackendEvent<N extends keyof UiEvents>(name: N, value: UiEvents[N]): boolean;
 
   onEndedPresentation(): void;
   onEndedPresentation3D(): void;
@@ -123,7 +123,7 @@ export interface PageHooks {
 }
 
 /** Where the page goes when it leaves the editor; `anon` is for people without an account. */
-export type Places = Record<'landing' | 'userspace' | 'anon', string>;
+export type LeavingAddresses = Record<'landing' | 'userspace' | 'anon', string>;
 
 /** Functions that parts of the page, or a host, set to take over input from the map. */
 export interface MapInputHooks {
@@ -144,8 +144,8 @@ export interface ImportSettings {
   importFileReadAsText: boolean;
 }
 
-/** The page object: its hooks, and the few values that the core or a host reads or sets. */
-export interface FrontEnd extends PageHooks, MapInputHooks, ImportSettings {
+/** What `createFrontEnd` makes: its hooks, and the few values that the core or a host reads or sets. */
+export interface FrontEnd extends UiHooks, MapInputHooks, ImportSettings {
   /** What the tools leave free of a small window, where the map is then centred. */
   freeArea?(): Box | null;
   /** The search for pictures, on pages that have its elements. A host may put its own there. */
@@ -157,5 +157,5 @@ export interface FrontEnd extends PageHooks, MapInputHooks, ImportSettings {
   /** Picture elements that wait for a library picture from a native host, by resource key. */
   readonly libFlags: { readonly buttonsResolveMap: Record<string, HTMLImageElement> };
   /** Addresses to which the page goes when it leaves the editor. Hosts may replace them. */
-  appnavigator: { readonly location: Places };
+  appnavigator: { readonly location: LeavingAddresses };
 }

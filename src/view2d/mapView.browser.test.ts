@@ -13,10 +13,10 @@ function open(outline: string, freeArea: () => Rect | null = () => null) {
   const page = { resized: vi.fn(), freeArea };
   const canvas = document.createElement('canvas');
   const twins = document.createElement('div');
-  const view = new MindMapView({ settings: createSettings(), canvas, page, topicElements: twins });
+  const view = new MindMapView({ settings: createSettings(), canvas, ui: page, topicElements: twins });
   const opened = openTestMap(outline, {
     draw: () => view.draw(),
-    partsFor: (map) => ({ stack: new RecordingStack(), screen: view.viewportOf(map) }),
+    partsFor: (map) => ({ stack: new RecordingStack(), viewport: view.viewportOf(map) }),
   });
   view.activate(opened.map);
   opened.frames.run(16);

@@ -30,7 +30,7 @@ export interface MapViewParts {
   canvas3D?: HTMLCanvasElement | null;
   /** The container for the topics' hidden elements (see `TopicElements`). Native hosts have none. */
   topicElements?: HTMLElement | null;
-  page: {
+  ui: {
     /** Called when the size of the map on the page has changed: the page closes its panels and rearranges everything else. */
     resized(): void;
     /** The part of a small window that the page's tools leave free, in page pixels; null where they hardly cover the map. */
@@ -126,7 +126,7 @@ export class MindMapView {
 
   /** Each map keeps its own place, zoom and rotation; a map gets its viewport when it is made. */
   viewportOf(map: MindMap): Viewport {
-    const { freeArea } = this.#parts.page;
+    const { freeArea } = this.#parts.ui;
     const viewport =
       this.#viewports.get(map) ?? new Viewport(map, () => this.#pane, wantsLessMotion, freeArea);
     this.#viewports.set(map, viewport);
@@ -193,7 +193,7 @@ export class MindMapView {
     this.#pane = this.#fitSurfaces();
     if (this.#map) this.viewportOf(this.#map).keepMiddle();
     this.#map?.needsRender();
-    this.#parts.page.resized();
+    this.#parts.ui.resized();
   }
 
   /** Lies over the whole page during the guided tour. Some pages have none. */

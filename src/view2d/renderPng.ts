@@ -1,7 +1,7 @@
 import { canReadCanvas } from '../foundation/browser/canvasReading.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { type Area, Surface, windowPane } from './canvas/surface.ts';
-import { drawMap, type View } from './frame/painter.ts';
+import { drawMap, type FrameView } from './frame/painter.ts';
 import { matrixToFit } from './frame/sight.ts';
 
 /**
@@ -12,7 +12,7 @@ import { matrixToFit } from './frame/sight.ts';
 export function renderPng(map: MindMap, size?: Area): string {
   if (!canReadCanvas()) return '';
   const surface = new Surface(document.createElement('canvas'));
-  const draw = (view: View) => {
+  const draw = (view: FrameView) => {
     surface.resize(view.pane);
     drawMap(surface.pen, map, { ...view, isForPng: true });
   };
@@ -23,8 +23,8 @@ export function renderPng(map: MindMap, size?: Area): string {
     const { settings } = map.ports;
     draw({
       pane: windowPane(settings),
-      matrix: map.screen.getCurrentMatrix(),
-      rest: map.screen.restingOrigin,
+      matrix: map.viewport.getCurrentMatrix(),
+      rest: map.viewport.restingOrigin,
     });
   }
   const address = surface.canvas.toDataURL();

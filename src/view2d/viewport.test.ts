@@ -27,7 +27,7 @@ function open({ outline = '', pane = {}, isStill = false, freeArea }: Opening = 
         () => isStill,
         freeArea,
       );
-      return { stack: new RecordingStack(), screen: view };
+      return { stack: new RecordingStack(), viewport: view };
     },
   });
   if (!view) throw new Error('The map has asked for no view');

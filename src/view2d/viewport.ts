@@ -23,7 +23,7 @@ import { mapExtent } from '../model/live/hitTests.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
 import type { MapChange } from '../model/live/mapJournal.ts';
-import type { MapScreen } from '../model/live/ports.ts';
+import type { MapViewport } from '../model/live/ports.ts';
 import type { Pane } from './canvas/surface.ts';
 import {
   boxOnPage,
@@ -66,7 +66,7 @@ interface MoveForStyles {
 }
 
 /** The view of one map. Pans, zooms, rotates and skews it, at once or by an animation. */
-export class Viewport implements MapScreen {
+export class Viewport implements MapViewport {
   readonly #map: MindMap;
   readonly #pane: () => Pane;
   /** From map units to page pixels. Replaced at every change, never changed itself. */

@@ -23,7 +23,7 @@ import { CanvasPen } from '../../src/view2d/canvas/canvasPen.ts';
 import { PictureStore } from '../../src/view2d/canvas/pictureStore.ts';
 import { type Pane, Surface } from '../../src/view2d/canvas/surface.ts';
 import { TextMeasurer } from '../../src/view2d/canvas/textMeasurer.ts';
-import { drawMap, pictureOf, type View } from '../../src/view2d/frame/painter.ts';
+import { drawMap, type FrameView, pictureOf } from '../../src/view2d/frame/painter.ts';
 import { matrixToFit } from '../../src/view2d/frame/sight.ts';
 import { renderPng } from '../../src/view2d/renderPng.ts';
 import { Viewport } from '../../src/view2d/viewport.ts';
@@ -44,7 +44,7 @@ function createPorts(): MapPorts {
     surroundings: { clock: pageClock, iOS: false, enrichmentIsOn: () => false },
     frames: new FrameLoop({ frames: pageFrames, clock: pageClock, draw: ignore, report: console.error }),
     measurer: new TextMeasurer(),
-    page: { onSelectionChanged: ignore, onPropertyChanged: ignore, onBackendEvent: ignore },
+    ui: { onSelectionChanged: ignore, onPropertyChanged: ignore, onBackendEvent: ignore },
     pictures: new PictureStore({ settings, askHost: ignore, debug: ignore, needsRender: ignore }),
     library: new GlobalLibrary(pictureLibraries(), settings),
     styles: new GlobalStyleLibrary(styleLibrary(), settings),
@@ -52,7 +52,7 @@ function createPorts(): MapPorts {
     user: () => ({ id: Guid.empty, name: '', color: '0x000000ff' }),
     partsFor: (map) => ({
       stack: createHistory(map, console.error),
-      screen: new Viewport(map, () => PANE),
+      viewport: new Viewport(map, () => PANE),
     }),
   };
 }
@@ -80,7 +80,7 @@ async function timeOf(work: (run: number) => void, runs?: number): Promise<numbe
 }
 
 /** `zoom` is relative to the whole map in view; `x` is how far the map has been dragged, in page pixels. */
-function viewOf(map: MindMap, zoom: number, x = 0): View {
+function viewOf(map: MindMap, zoom: number, x = 0): FrameView {
   const matrix = matrixToFit(map, PANE).translate(x, 0);
   return { matrix: matrix.scaleAt(zoom, zoom, PANE.width / 2, PANE.height / 2), pane: PANE };
 }

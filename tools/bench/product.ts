@@ -13,7 +13,7 @@ import { toJson } from '../../src/model/records/schema.ts';
 import { buildAll } from '../build.ts';
 import { largeMap } from './largeMap.ts';
 
-export interface Product {
+export interface BenchProduct {
   readonly address: string;
   /** Stores a map with that many topics, and answers its key. */
   store(topics: number): Promise<string>;
@@ -22,7 +22,10 @@ export interface Product {
 }
 
 /** Runs the work while the service is up. */
-export async function withProduct<T>(browser: Browser, work: (product: Product) => Promise<T>): Promise<T> {
+export async function withProduct<T>(
+  browser: Browser,
+  work: (product: BenchProduct) => Promise<T>,
+): Promise<T> {
   await buildAll();
   const styles = new GlobalStyleLibrary(styleLibrary(), createSettings());
   const dataFolder = await mkdtemp(join(tmpdir(), 'tessaly-'));

@@ -9,10 +9,10 @@ import { METALS } from './surfaces/metal.ts';
 import { PAPERS } from './surfaces/paper.ts';
 import { patternFor } from './surfaces/patterns.ts';
 import { SKIES } from './surfaces/sky.ts';
-import type { Surface } from './surfaces/surface.ts';
+import type { Texture } from './surfaces/surface.ts';
 import { TEXTILES } from './surfaces/textile.ts';
 
-const SURFACES: Record<string, Record<string, () => Surface>> = {
+const SURFACES: Record<string, Record<string, () => Texture>> = {
   Paper: PAPERS,
   Brick: BRICKS,
   Cloud: SKIES,
@@ -25,7 +25,7 @@ const SURFACES: Record<string, Record<string, () => Surface>> = {
 const SOURCES = 'tools/pictures/surfaces';
 const THUMBNAIL = 84;
 
-export interface Background {
+export interface BackgroundRecipe {
   /** All that decides how the picture looks. */
   readonly recipe: string;
   readonly full: () => Buffer;
@@ -44,7 +44,7 @@ function sourcesVersion(): string {
   return version;
 }
 
-export function background(group: string, name: string, jpeg: boolean): Background {
+export function background(group: string, name: string, jpeg: boolean): BackgroundRecipe {
   const svg = patternFor(group, name);
   if (svg) {
     const width = Number(/width="(\d+)"/.exec(svg)?.[1]);

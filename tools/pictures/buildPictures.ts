@@ -16,7 +16,7 @@ import {
 } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { dirname, extname, join } from 'node:path';
-import { allPictures, type Picture } from './pictureList.ts';
+import { allPictures, type PictureRecipe } from './pictureList.ts';
 
 const CACHE = 'node_modules/.cache/tessaly-pictures';
 
@@ -27,17 +27,17 @@ const FEW = 100;
 const drawingCode = createHash('sha1');
 for (const name of ['render', 'png', 'jpeg']) drawingCode.update(readFileSync(`tools/pictures/${name}.ts`));
 
-const fileOf = ({ recipe, path }: Picture) =>
+const fileOf = ({ recipe, path }: PictureRecipe) =>
   join(CACHE, drawingCode.copy().update(recipe).digest('hex') + extname(path));
 
 /** Pictures that are not in the store yet, each only once. */
-function missing(pictures: readonly Picture[]): Map<string, Picture> {
+function missing(pictures: readonly PictureRecipe[]): Map<string, PictureRecipe> {
   return new Map(
     pictures.map((picture) => [fileOf(picture), picture] as const).filter(([file]) => !existsSync(file)),
   );
 }
 
-async function make(pictures: Iterable<[file: string, picture: Picture]>): Promise<void> {
+async function make(pictures: Iterable<[file: string, picture: PictureRecipe]>): Promise<void> {
   for (const [file, picture] of pictures) {
     const content = await picture.make();
     // Written aside first, so that an interrupted build leaves no half picture.

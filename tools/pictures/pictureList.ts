@@ -10,7 +10,7 @@ import { drawPng } from './render.ts';
 import { stylePreview } from './stylePreviews.ts';
 import { topicPicture } from './topicPicture.ts';
 
-export interface Picture {
+export interface PictureRecipe {
   /** Address below the resource root, such as "images/Academics/Draw_line.png". */
   readonly path: string;
   /** All that decides how the picture looks: the same text gives the same file. */
@@ -42,13 +42,13 @@ const SIZES = { image: 256, imageThumbnail: 84, icon: 96, iconThumbnail: 64, the
 const boxed = (drawing: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100">${drawing}</svg>`;
 
-const drawn = (path: string, drawing: string, size: number): Picture => ({
+const drawn = (path: string, drawing: string, size: number): PictureRecipe => ({
   path,
   recipe: `${size} ${drawing}`,
   make: () => drawPng(drawing, size),
 });
 
-function topicPictures({ ovglobal_ImagesLibrary: library }: PictureLibraries): Picture[] {
+function topicPictures({ ovglobal_ImagesLibrary: library }: PictureLibraries): PictureRecipe[] {
   const folder = foldersOf(library.imageGroups.map((group) => ({ ...group, ids: group.imageIds })));
   return library.images.flatMap(({ guid, name }) => {
     const path = `${folder(guid)}${name}.png`;
@@ -60,7 +60,7 @@ function topicPictures({ ovglobal_ImagesLibrary: library }: PictureLibraries): P
   });
 }
 
-function firstSet(libraries: PictureLibraries): Picture[] {
+function firstSet(libraries: PictureLibraries): PictureRecipe[] {
   const { iconGroups = [], iconMarkers = [], icons } = libraries.ovglobal_IconsLibrary;
   const { imageGroups, images } = libraries.ovglobal_ImagesLibrary;
   const folder = foldersOf(iconGroups.map((group) => ({ ...group, ids: group.iconIds })));
@@ -85,7 +85,7 @@ function firstSet(libraries: PictureLibraries): Picture[] {
   });
 }
 
-function otherSets(libraries: PictureLibraries): Picture[] {
+function otherSets(libraries: PictureLibraries): PictureRecipe[] {
   const { iconGroups = [], icons } = libraries.ovglobal_IconsMMLibrary;
   const folder = foldersOf(iconGroups.map((group) => ({ ...group, ids: group.iconIds })));
   return [
@@ -116,7 +116,7 @@ const uiPictures = () =>
     drawn(`ui/${name}.png`, CANVAS_SPRITES[sprite], width),
   );
 
-function backgrounds({ ovglobal_BackgroundImagesLibrary: library }: PictureLibraries): Picture[] {
+function backgrounds({ ovglobal_BackgroundImagesLibrary: library }: PictureLibraries): PictureRecipe[] {
   const folder = foldersOf(library.imageGroups.map((group) => ({ ...group, ids: group.imageIds })));
   return library.images.flatMap(({ guid, name, imageType }) => {
     const path = `${folder(guid)}${name}`;
@@ -150,7 +150,7 @@ const letters = () =>
     return [copy('LICENSE', `${family}.txt`), ...fonts.map((file) => copy(`files/${file}`, file))];
   });
 
-export function allPictures(): Picture[] {
+export function allPictures(): PictureRecipe[] {
   const libraries = pictureLibraries();
   return [
     ...topicPictures(libraries),

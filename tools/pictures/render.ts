@@ -2,7 +2,7 @@
 import { Resvg } from '@resvg/resvg-js';
 import { encodeJpeg } from './jpeg.ts';
 import { encodePng } from './png.ts';
-import { paintSurface, type Surface, thumbnailOf } from './surfaces/surface.ts';
+import { paintSurface, type Texture, thumbnailOf } from './surfaces/surface.ts';
 
 const drawn = (svg: string, width: number) =>
   new Resvg(svg, { fitTo: { mode: 'width', value: width }, font: { loadSystemFonts: false } }).render();
@@ -29,9 +29,9 @@ export function drawPiece(svg: string, piece: number, size: number): Buffer {
   return encodePng({ width: size, height: size, data });
 }
 
-export function paintFile(surface: Surface, jpeg: boolean): Buffer {
+export function paintFile(surface: Texture, jpeg: boolean): Buffer {
   const pixels = paintSurface(surface);
   return jpeg ? encodeJpeg(pixels.data, pixels.width, pixels.height) : encodePng(pixels);
 }
 
-export const paintThumbnail = (surface: Surface, size: number) => encodePng(thumbnailOf(surface, size));
+export const paintThumbnail = (surface: Texture, size: number) => encodePng(thumbnailOf(surface, size));

@@ -6,7 +6,7 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { strToU8, zipSync } from 'fflate';
 import { build, type InlineConfig, type Plugin } from 'vite';
-import { fillTemplate } from '../../src/importExport/viewerPages/fillTemplate.ts';
+import { fillTemplate } from '../../src/importExport/exportedPages/fillTemplate.ts';
 
 interface Template {
   readonly file: string;

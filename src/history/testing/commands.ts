@@ -2,7 +2,7 @@
 import { Point, Size } from '../../foundation/geometry/point.ts';
 import { Guid } from '../../foundation/guid.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
-import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { paste } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { changeTopicStructure, toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
@@ -23,7 +23,7 @@ import * as mapFormats from '../../model/live/formats/mapFormats.ts';
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { CustomProperty, CustomPropertyList } from '../../model/live/items/customProperties.ts';
-import { clearViews, recordView } from '../../model/live/items/presentations.ts';
+import { clearSlides, recordSlide } from '../../model/live/items/presentations.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
@@ -103,7 +103,7 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
   delete: onSelection((map) => deleteSelected(map)),
   cut: onSelection(cutSelected),
   copy: onSelection(copySelected),
-  paste: onSelection(pasteSelected),
+  paste: onSelection(paste),
   collapse: onTopic(toggleCollapsed),
   layout: onTopic((topic, draw) => changeTopicStructure(topic, draw.below(12))),
   detach: onSelection(detachSelectedTopics),
@@ -147,8 +147,8 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
   bgTransparency: ({ map }, draw) => changeBgImageTransparency(map, draw.below(101)),
   bgImage: ({ map }, draw) => changeBgImage(map, draw.oneOf(BACKGROUNDS) ?? Guid.empty),
   fgImage: ({ map }, draw) => changeFgImage(map, draw.oneOf(IMAGES) ?? Guid.empty),
-  recordView: ({ map }) => recordView(map),
-  removeViews: ({ map }) => clearViews(map),
+  recordSlide: ({ map }) => recordSlide(map),
+  removeSlides: ({ map }) => clearSlides(map),
 
   createProperty: onTopic((topic, draw) => topic.propertyList.create(`name ${draw.below(9)}`)),
   deleteProperty: onProperty((properties, { id }) => properties.remove(id)),

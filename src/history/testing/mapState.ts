@@ -3,8 +3,8 @@ import { isBoundary, isRelationship, isTopic, type MapItem, type MapObject } fro
 import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { asOthersSeeIt } from '../../model/live/visibility.ts';
+import { cellOf } from '../../model/properties/cell.ts';
 import { ValueType } from '../../model/properties/fieldKinds.ts';
-import { cellOf } from '../../model/properties/property.ts';
 import { partsOf } from '../propertyCells.ts';
 
 /** By item and property. Places are numbers, all else is text. */

@@ -24,10 +24,10 @@ export function openWithHistory(
   let stack: UndoRedoStack | undefined;
   const opened = openTestMap(stored, {
     ...(draw && { draw }),
-    partsFor: (map, screen) => {
+    partsFor: (map, viewport) => {
       stack = createHistory(map, alert);
       if (channel) stack.channel = channel;
-      return { stack, screen };
+      return { stack, viewport };
     },
   });
   if (!stack) throw new Error('The map asked for no history');

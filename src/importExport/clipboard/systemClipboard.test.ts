@@ -4,13 +4,13 @@ import { Guid } from '../../foundation/guid.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
 import { clipboard, clipboardFromXml } from '../../model/live/clipboard/clipboard.ts';
 import { cutAndKeep, pasteKept } from '../../model/live/clipboard/lastCopied.ts';
-import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { paste } from '../../model/live/clipboard/paste.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import type { MapRecord } from '../../model/records/mapDocument.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
-import { writeXmlF64 } from '../viewerPages/embeddedMap.ts';
+import { writeXmlF64 } from '../exportedPages/embeddedMap.ts';
 import { systemClipboard } from './systemClipboard.ts';
 
 const quiet = new DOMParser({ onError: () => {} });
@@ -170,7 +170,7 @@ test('what was cut by the menu can be pasted on the next page: the first paste m
   const pasted = () => {
     Object.assign(clipboard, { object: null, cut: undefined });
     select(map, 'F');
-    pasteKept(() => pasteSelected(map));
+    pasteKept(() => paste(map));
     return topic('F').children;
   };
   expect(pasted().map((child) => child.id)).toEqual([id]);

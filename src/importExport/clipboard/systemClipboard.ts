@@ -7,7 +7,7 @@ import type { Settings } from '../../foundation/settings.ts';
 import { clipboard, clipboardFromXml, clipboardToText } from '../../model/live/clipboard/clipboard.ts';
 import { pasteWithEarlierCut } from '../../model/live/clipboard/earlierCut.ts';
 import { copyAndKeep, cutAndKeep } from '../../model/live/clipboard/lastCopied.ts';
-import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { paste } from '../../model/live/clipboard/paste.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { checkAmount } from '../amounts.ts';
@@ -94,7 +94,7 @@ function pasteMarked(map: MindMap, text: string): boolean {
   const [, id] = text.split(MARKER);
   if (id === undefined) return pasteLines(map, text);
   if (!clipboard.object || clipboard.object.guid !== Guid.from(id)) return false;
-  pasteSelected(map);
+  paste(map);
   return true;
 }
 
@@ -116,7 +116,7 @@ function pasteItems(
   clipboard.object = known ?? data;
   clipboard.lastActionWasCut = false;
   const { length } = map.topics;
-  pasteWithEarlierCut(clipboard.object, () => pasteSelected(map));
+  pasteWithEarlierCut(clipboard.object, () => paste(map));
   if (!known) void arrived(map.topics.slice(length));
   return true;
 }

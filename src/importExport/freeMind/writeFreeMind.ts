@@ -6,7 +6,7 @@ import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { growsLeft } from '../../model/live/measures/growsLeft.ts';
 import { branchOf, rootsOf } from '../../model/live/walks.ts';
-import type { Property } from '../../model/properties/property.ts';
+import type { Cell } from '../../model/properties/cell.ts';
 import { LinkTarget } from '../../model/records/links.ts';
 import { noteAsXml } from '../formattedText.ts';
 import { type FileElement, serializeXml } from '../xmlFile.ts';
@@ -47,7 +47,7 @@ const asciiOf = (text: string): string =>
 const whenTrue = (flag: boolean) => (flag ? 'true' : undefined);
 
 /** The colour as it looks on the map's background, since files know no transparency. Undefined if it is invisible. */
-function webColor(cell: Property<string>, { bgColor }: MindMap): string | undefined {
+function webColor(cell: Cell<string>, { bgColor }: MindMap): string | undefined {
   const color = cell.getValue();
   if (color === '' || getAlpha(color) === 0) return undefined;
   const [r, g, b] = blendOver(color, rgbOf(bgColor.getValue()));

@@ -23,26 +23,26 @@ export const MARGIN = 10;
  */
 const TREE = { corner: new Point(-50, -20), spacing: 50, margin: 24 };
 
-/** Returns left top corners for the topics of the outline. `first` are its top level: children of `host`, or floating topics. */
+/** Returns left top corners for the topics of the outline. `first` are its top level: children of `parent`, or floating topics. */
 export function placeOutline(
   map: MindMap,
   first: readonly Topic[],
-  host: Topic | null,
+  parent: Topic | null,
 ): Map<Topic, MapPoint> {
-  if (!host) return placeTrees(map, first);
+  if (!parent) return placeTrees(map, first);
   const places = new Map<Topic, MapPoint>();
   const isNew = new Set(first);
   for (const toLeft of [true, false]) {
-    const column = first.filter((topic) => comesLeft(topic, host) === toLeft);
-    const former = host.children.filter((topic) => !isNew.has(topic)).map(({ box }) => box.rect);
-    const beside = former.filter((rect) => isLeftOf(rect, host.box.rect) === toLeft);
+    const column = first.filter((topic) => comesLeft(topic, parent) === toLeft);
+    const former = parent.children.filter((topic) => !isNew.has(topic)).map(({ box }) => box.rect);
+    const beside = former.filter((rect) => isLeftOf(rect, parent.box.rect) === toLeft);
     const above = beside.toSorted((a, b) => a.bottom - b.bottom).at(-1);
     placeColumn(places, column, {
-      host,
-      rect: host.box.rect,
+      parent,
+      rect: parent.box.rect,
       toLeft,
       above,
-      middle: columnMiddleOffset(host, column.length),
+      middle: columnMiddleOffset(parent, column.length),
     });
     placeBelow(places, column, toLeft);
   }
@@ -50,30 +50,30 @@ export function placeOutline(
 }
 
 /** Main topics already stand on alternating sides, and keep them. All others are on the side of their branch. */
-const comesLeft = ({ box }: Topic, host: Topic) =>
-  isRoot(host) ? box.rect.left < host.box.rect.left : growsLeft(host);
+const comesLeft = ({ box }: Topic, parent: Topic) =>
+  isRoot(parent) ? box.rect.left < parent.box.rect.left : growsLeft(parent);
 
 interface Beside {
-  readonly host: Topic;
-  /** The place that the host will have. */
+  readonly parent: Topic;
+  /** The place that the parent will have. */
   readonly rect: Rect;
   readonly toLeft: boolean;
   /** The lowest topic that is there already. */
   readonly above?: Rect | undefined;
-  /** How far the middle of the column is below that of the host, if there are no other topics yet. */
+  /** How far the middle of the column is below that of the parent, if there are no other topics yet. */
   readonly middle?: number;
 }
 
 function placeColumn(
   places: Map<Topic, MapPoint>,
   column: readonly Topic[],
-  { host, rect, toLeft, above, middle = 0 }: Beside,
+  { parent, rect, toLeft, above, middle = 0 }: Beside,
 ): void {
   const edge = toLeft ? (above?.right ?? rect.left - FROM_PARENT) : (above?.left ?? rect.right + FROM_PARENT);
   let last = above;
   const boxes = column.map(({ box }) => {
     const { width, height } = box.rect;
-    const center = last ? middleYBelow(host, last, height) : 0;
+    const center = last ? middleYBelow(parent, last, height) : 0;
     last = new Rect(toLeft ? edge - width : edge, center - height / 2, width, height);
     return last;
   });
@@ -87,9 +87,9 @@ function placeColumn(
 
 /** Places the descendants of these topics, which have their places already. */
 function placeBelow(places: Map<Topic, MapPoint>, topics: readonly Topic[], toLeft: boolean): void {
-  for (const host of topics.flatMap(branchOf)) {
-    const rect = Rect.at(places.get(host) ?? host.box.position, host.box.size);
-    placeColumn(places, host.children, { host, rect, toLeft });
+  for (const parent of topics.flatMap(branchOf)) {
+    const rect = Rect.at(places.get(parent) ?? parent.box.position, parent.box.size);
+    placeColumn(places, parent.children, { parent, rect, toLeft });
   }
 }
 
@@ -146,8 +146,8 @@ function placeTrees(map: MindMap, roots: readonly Topic[]): Map<Topic, MapPoint>
 
 /** The topic and the line to its parent. A tree on that line would be moved aside with the next change there. */
 function boxAndLine(topic: Topic): Rect[] {
-  const { parentTopic: host, isSubtopic, box } = topic;
-  return host && isSubtopic ? [box.rect, tieBox(host, host.box.rect, box.rect)] : [box.rect];
+  const { parentTopic: parent, isSubtopic, box } = topic;
+  return parent && isSubtopic ? [box.rect, tieBox(parent, parent.box.rect, box.rect)] : [box.rect];
 }
 
 function areaAround(places: ReadonlyMap<Topic, MapPoint>): Rect {

@@ -81,9 +81,9 @@ test('pasted lines and cells stand as if they had been typed', () => {
   const lines = ['one', 'two 2', 'three'];
   const places = [true, false].map((isPasted) => {
     ({ map, topic } = openWithHistory('C'));
-    const type = (host: Topic, text: string) => {
-      select(map, host);
-      const made = createTopicForUser(map, NewTopicKind.child) ?? host;
+    const type = (parent: Topic, text: string) => {
+      select(map, parent);
+      const made = createTopicForUser(map, NewTopicKind.child) ?? parent;
       changeText(made, text);
       return made;
     };

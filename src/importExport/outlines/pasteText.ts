@@ -25,25 +25,25 @@ export function pasteText(map: MindMap, text: string): void {
 
 function pasteLink(map: MindMap, address: string): void {
   group(map, () => {
-    const host = map.lastSelectedTopic;
-    const context = new ImportingContext(map).with(host);
-    if (!host) context.floating();
+    const parent = map.lastSelectedTopic;
+    const context = new ImportingContext(map).with(parent);
+    if (!parent) context.floating();
     context.addLink(address);
-    if (!host) context.freePosition(getPastePoint(map).plus(CORNER));
+    if (!parent) context.freePosition(getPastePoint(map).plus(CORNER));
   });
 }
 
-/** Creates topics for the ideas, which each come after their parent. Without a host, they become trees of their own. */
+/** Creates topics for the ideas, which each come after their parent. Without a parent, they become trees of their own. */
 export function addOutline(
   map: MindMap,
   ideas: readonly OutlineItem[],
-  host: Topic | null = map.lastSelectedTopic,
+  parent: Topic | null = map.lastSelectedTopic,
 ): Topic[] {
   const addAll = () => {
     const context = new ImportingContext(map);
-    const topics = context.tree(ideas, host);
+    const topics = context.tree(ideas, parent);
     const first = ideas.flatMap((idea) => (idea.parent ? [] : (topics.get(idea) ?? [])));
-    context.positions(placeOutline(map, first, host));
+    context.positions(placeOutline(map, first, parent));
     return [...topics.values()];
   };
   return group(map, addAll, EditKind.method_Create_CopyPaste);

@@ -5,7 +5,7 @@ import { delay } from '../../foundation/timers.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import type { Refusal } from '../pictureUploads.ts';
+import type { UploadRefusal } from '../pictureUploads.ts';
 import { type Answer, readAnswer } from './answer.ts';
 import { isUndone, KnownGraph, type MergedAnswer } from './known.ts';
 import { applyLayout, readLayout } from './layout.ts';
@@ -20,7 +20,7 @@ import {
   type TessalyMetaData,
 } from './records.ts';
 
-export type GraphReply = { readonly result: unknown } | Refusal;
+export type GraphReply = { readonly result: unknown } | UploadRefusal;
 
 /** Its calls never reject. */
 export interface GraphService {

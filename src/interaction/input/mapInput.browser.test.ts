@@ -18,7 +18,7 @@ const heard: { name: EventName; args: ArgsOfEvent }[] = [];
 const names = (): string[] =>
   heard.splice(0).map(({ name, args }) => (args instanceof ShortcutArgs ? args.shortcut.does : name));
 const hooks: HoverHooks = {};
-const page = { touchDown: vi.fn(), wheel: vi.fn(() => true) };
+const ui = { touchDown: vi.fn(), wheel: vi.fn(() => true) };
 const keys = new Keys();
 const typist = new RealKeys();
 const mouse = new RealMouse();
@@ -37,14 +37,14 @@ class Listening extends InteractionState {
 }
 
 const { machine, log } = createHands({ keys });
-machine.parts.page.touchDown = page.touchDown;
+machine.parts.ui.touchDown = ui.touchDown;
 machine.setState(new Listening());
 const process = machine.process.bind(machine);
 vi.spyOn(machine, 'process').mockImplementation((name, args) => {
   heard.push({ name, args });
   return process(name, args);
 });
-const input = new MapInput({ machine, keys, hooks, ratio: () => 2, page });
+const input = new MapInput({ machine, keys, hooks, ratio: () => 2, ui });
 
 const surface = document.createElement('canvas');
 surface.style.cssText = 'position: absolute; inset: 0; width: 300px; height: 300px';
@@ -56,7 +56,7 @@ beforeEach(async () => {
   await mouse.move(200, 250);
   heard.length = 0;
   log.length = 0;
-  page.touchDown.mockClear();
+  ui.touchDown.mockClear();
 });
 
 afterEach(() => {
@@ -250,13 +250,13 @@ describe('pointer and wheel', () => {
 
   it('tells the page of each press once, on the map and beside it', async () => {
     await mouse.click(100, 50);
-    expect(page.touchDown.mock.calls).toEqual([[false]]);
+    expect(ui.touchDown.mock.calls).toEqual([[false]]);
     await mouse.click(100, 400);
-    expect(page.touchDown).toHaveBeenCalledTimes(2);
+    expect(ui.touchDown).toHaveBeenCalledTimes(2);
     const field = focusOn('<input id="link_text">');
     const { x, y } = field.getBoundingClientRect();
     await mouse.click(x + 5, y + 5);
-    expect(page.touchDown).toHaveBeenCalledTimes(2);
+    expect(ui.touchDown).toHaveBeenCalledTimes(2);
   });
 
   it.each(['middle', 'right'] as const)(
@@ -264,7 +264,7 @@ describe('pointer and wheel', () => {
     async (button) => {
       const field = focusOn('<textarea></textarea>');
       await mouse.click(100, 50, button);
-      expect([document.activeElement, page.touchDown.mock.calls]).toEqual([field, []]);
+      expect([document.activeElement, ui.touchDown.mock.calls]).toEqual([field, []]);
     },
   );
 
@@ -283,13 +283,13 @@ describe('pointer and wheel', () => {
     await mouse.wheel(100, 50, -100, 3);
     await expect.poll(() => log.join()).toContain('zoom 1 at');
     heard.length = 0;
-    page.wheel.mockReturnValueOnce(false);
+    ui.wheel.mockReturnValueOnce(false);
     await mouse.wheel(100, 50, -100);
-    await expect.poll(() => page.wheel).toHaveBeenCalledTimes(2);
+    await expect.poll(() => ui.wheel).toHaveBeenCalledTimes(2);
     expect(names()).not.toContain('wheel');
     // With Ctrl, the browser would enlarge the page.
     const pinch = new WheelEvent('wheel', { ctrlKey: true, bubbles: true, cancelable: true });
-    page.wheel.mockReturnValueOnce(false);
+    ui.wheel.mockReturnValueOnce(false);
     surface.dispatchEvent(pinch);
     expect(pinch.defaultPrevented).toBe(true);
   });

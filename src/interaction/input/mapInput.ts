@@ -16,7 +16,7 @@ interface MapInputParts {
   hooks: HoverHooks;
   /** Surface pixels for each page pixel, now. */
   ratio(): number;
-  page: {
+  ui: {
     touchDown(wasFinger: boolean): void;
     /** False while the pointer is over a part of the page that scrolls itself. */
     wheel(event: WheelEvent): boolean;
@@ -50,7 +50,7 @@ export class MapInput {
     document.addEventListener('pointerdown', (event) => this.#pressOnPage(event));
     document.addEventListener('focusout', ({ target }) => {
       const isMap = target instanceof Element && target.matches(MAP_INPUTS);
-      if (!isMap && !machine.parts.page.writesLetters()) machine.lateTexts.leaveBox();
+      if (!isMap && !machine.parts.ui.writesLetters()) machine.lateTexts.leaveBox();
     });
     keys.listen(window, {
       key: (name, args) => machine.process(name, args),
@@ -78,10 +78,10 @@ export class MapInput {
   }
 
   #wheel(event: WheelEvent): void {
-    const { machine, ratio, page } = this.#parts;
+    const { machine, ratio, ui } = this.#parts;
     // Prevented in every state of the map: the browser would zoom the page with all its controls.
     if (event.ctrlKey && event.target instanceof HTMLCanvasElement) event.preventDefault();
-    if (!page.wheel(event)) return;
+    if (!ui.wheel(event)) return;
     const { x, y } = notchesOf(event);
     machine.process('wheel', new WheelArgs(event, ratio(), x, y));
   }
@@ -90,10 +90,10 @@ export class MapInput {
    * Tells the page of presses beside the map. For those on it, `InteractionState.touch` does, and their events don't get here.
    */
   #pressOnPage(event: PointerEvent): void {
-    const { machine, page } = this.#parts;
+    const { machine, ui } = this.#parts;
     if (!isUsed(event) || (event.target instanceof Element && event.target.matches(PANEL_FIELDS))) return;
     // The page would close its panels, which the guided tour needs.
-    if (!machine.isGuided) page.touchDown(event.pointerType === 'touch');
+    if (!machine.isGuided) ui.touchDown(event.pointerType === 'touch');
   }
 }
 

@@ -125,7 +125,7 @@ export abstract class InteractionState {
     const isForBox =
       does === 'write' &&
       !this.settings.isInWebView &&
-      (args.letters === undefined || this.machine.parts.page.writesLetters());
+      (args.letters === undefined || this.machine.parts.ui.writesLetters());
     if (!isForBox) args.preventOriginal();
     const run: (map: MindMap, press: KeyPress) => void = this.machine.commands[does];
     run(this.map, { letters: isForBox ? undefined : args.letters, time: args.original?.timeStamp });
@@ -148,7 +148,7 @@ export abstract class InteractionState {
     this.settings.actionDown = true;
     this.machine.parts.activitySignal.notifySoon();
     this.settings.actionWasFinger = args.isFinger();
-    if (this.machine.parts.page.touchDown(args.isFinger())) args.hasClosedPanel = true;
+    if (this.machine.parts.ui.touchDown(args.isFinger())) args.hasClosedPanel = true;
   }
 
   release(_args: GestureArgs): void {
@@ -158,7 +158,7 @@ export abstract class InteractionState {
 
   /** Enter was released. */
   kb_enter(_args: KeyArgs): void {
-    this.machine.parts.page.kbEnter();
+    this.machine.parts.ui.kbEnter();
   }
 
   quit(): void {}

@@ -31,7 +31,7 @@ export interface StateMachineParts {
   settings: Settings;
   /** Notified when the user begins or ends an action. Other code waits here until no action is under way. */
   activitySignal: ChangeSignal;
-  page: {
+  ui: {
     /** A press on the map: the page closes its text box and panels. Answers whether one was open. */
     touchDown(wasFinger: boolean): boolean;
     /** Enter was pressed on the map; a field of the page may be waiting for it. */

@@ -188,7 +188,7 @@ describe('a drag', () => {
     const { gesture, click, map, placeOf, topic } = open();
     const dragBelow = () => {
       const [before, { x, y }] = [topic('B').box.center, placeOf('B')];
-      const below = y + (topic('B').box.size.height / 2 + 4) * map.screen.scale;
+      const below = y + (topic('B').box.size.height / 2 + 4) * map.viewport.scale;
       gesture('touch', x, below, FINGER);
       for (const event of ['drag', 'drag', 'dragend', 'release'] as const)
         gesture(event, x, below + 90, FINGER);
@@ -243,7 +243,7 @@ it('keys move the last of several siblings no further down, but do move a topic 
 it('a finger that just misses a topic means that topic: it detaches, folds and creates nothing', () => {
   const { click, press, map, placeOf, topic, selected, log } = open();
   const { box } = topic('A');
-  const way = (box.size.width / 2 + 4) * map.screen.scale;
+  const way = (box.size.width / 2 + 4) * map.viewport.scale;
   for (const aside of [new Point(-way, 0), new Point(way, 0)]) {
     const place = placeOf('A').plus(aside);
     for (let tap = 0; tap < 2; tap++) {

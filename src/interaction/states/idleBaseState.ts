@@ -141,11 +141,11 @@ export abstract class IdleBaseState extends InteractionState {
   /** Opens the link, note or properties whose indicator is at this place. Returns false if there is none. */
   protected openIndicator(topic: Topic, place: SurfacePoint): boolean {
     const part = topic.box.indicatorAt(this.onMap(place));
-    const { page } = this.machine.parts;
+    const { ui } = this.machine.parts;
     if (part === IndicatorType.link) this.openLink(topic);
     else if (part === IndicatorType.note) {
       selectOnly(this.map, topic);
-      afterThisEvent(() => page.triggerStartNotes());
+      afterThisEvent(() => ui.triggerStartNotes());
     } else if (part === IndicatorType.customProperty) this.showProperties(topic);
     else return false;
     return true;
@@ -153,7 +153,7 @@ export abstract class IdleBaseState extends InteractionState {
 
   protected showProperties(topic: Topic): void {
     selectOnly(this.map, topic);
-    this.machine.parts.page.triggerStartCustomProperties(topic.propertyList.forPage());
+    this.machine.parts.ui.triggerStartCustomProperties(topic.propertyList.forUi());
   }
 
   /** Opens the topic's first link to a web page or mail address, and returns how many such links it has. */

@@ -11,7 +11,7 @@ import {
   topicAt,
   topicWithCollapseSignAt,
 } from '../../model/live/hitTests.ts';
-import { isAlive, isMapItem, type MapItem, type TopicHost } from '../../model/live/item.ts';
+import { isAlive, isMapItem, type MapItem, type TopicParent } from '../../model/live/item.ts';
 import { Relationship } from '../../model/live/items/relationship.ts';
 import { Topic } from '../../model/live/items/topic.ts';
 import { closeQuickMenu, closeTieMenu, markPlace } from '../../model/live/overlays.ts';
@@ -183,7 +183,7 @@ export class IdleState extends IdleBaseState {
     closeTieMenu(this.map);
   }
 
-  #showMenuOf(item: TopicHost): void {
+  #showMenuOf(item: TopicParent): void {
     openQuickMenuOf(this.map, item);
     this.#menuCenter = item.getAnchor();
   }

@@ -32,10 +32,10 @@ export abstract class MovingState extends InteractionState {
     if (this.#isMoved) return;
     this.begin();
     this.#isMoved = true;
-    this.map.recordDrag = () => this.quit();
+    this.map.commitDrag = () => this.quit();
   }
 
-  protected recordMove(): void {
+  protected commitMove(): void {
     if (!this.#isMoved) return;
     this.forgetMove();
     this.record();
@@ -44,12 +44,12 @@ export abstract class MovingState extends InteractionState {
   /** Called when another undo step or state records the move. */
   protected forgetMove(): void {
     this.#isMoved = false;
-    this.map.recordDrag = undefined;
+    this.map.commitDrag = undefined;
     this.machine.parts.activitySignal.notifySoon();
   }
 
   protected finish(): void {
-    this.recordMove();
+    this.commitMove();
     this.goBack();
   }
 
@@ -67,18 +67,18 @@ export abstract class MovingState extends InteractionState {
     this.beforeMove();
     recordThrow(this.map, { ease, duration: flick.duration }, () => {
       moveTo(this.onMap(flick.to));
-      this.recordMove();
+      this.commitMove();
     });
     this.goBack();
   }
 
   /** Called before other code changes the map, by an undo for example. Records the move; a drag can go on from there. */
   override quit(): void {
-    this.recordMove();
+    this.commitMove();
   }
 
   override onExit(): void {
-    this.recordMove();
+    this.commitMove();
     const { overlays } = this.map;
     overlays.draggedTopics = new Set();
     overlays.dropTarget = null;

@@ -4,7 +4,7 @@ import { afterThisEvent } from '../../foundation/timers.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createFloatingNear } from '../../model/live/commands/createTopics.ts';
 import { group } from '../../model/live/edit.ts';
-import { isMapItem, isTopic, type MapItem, type TopicHost } from '../../model/live/item.ts';
+import { isMapItem, isTopic, type MapItem, type TopicParent } from '../../model/live/item.ts';
 import { closeQuickMenu } from '../../model/live/overlays.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
@@ -24,7 +24,7 @@ export class QuickMenuState extends InteractionState {
 
   constructor(
     private readonly action: QuickMenuAction,
-    private readonly item: TopicHost | null,
+    private readonly item: TopicParent | null,
     private readonly press: SurfacePoint,
   ) {
     super();
@@ -92,10 +92,10 @@ export class QuickMenuState extends InteractionState {
 
   /** In a native app, the options button edits the topic's text; in a page, it opens the notes. */
   #showOptions(item: MapItem, args: GestureArgs): void {
-    const { page } = this.machine.parts;
+    const { ui } = this.machine.parts;
     if (!this.settings.isInWebView) {
       this.goIdle();
-      afterThisEvent(() => page.triggerStartNotes());
+      afterThisEvent(() => ui.triggerStartNotes());
     } else if (isTopic(item)) {
       this.goIdle(item);
       this.machine.process('needsToEditTextOnTopic', args);

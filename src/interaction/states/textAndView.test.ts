@@ -163,7 +163,7 @@ describe('text input', () => {
   it('ends with a press on another topic, which selects or drags that one', () => {
     const { press, gesture, click, type, machine, topic, selected, comeToRest, placeOf } = openIdle(OUTLINE);
     // As the page does when its text box closes.
-    machine.parts.page.touchDown = () => machine.invoke('doChangeTopicText', 'Alpha');
+    machine.parts.ui.touchDown = () => machine.invoke('doChangeTopicText', 'Alpha');
     click('A');
     type('Character');
     comeToRest();
@@ -179,7 +179,7 @@ describe('text input', () => {
   it('ends with a double tap beside it, which creates nothing, or on another topic, whose text it opens', () => {
     const { press, click, type, machine, map, log } = openIdle(OUTLINE);
     let isOpen = false;
-    machine.parts.page.touchDown = () => {
+    machine.parts.ui.touchDown = () => {
       const wasOpen = isOpen;
       isOpen = false;
       if (wasOpen) machine.invoke('doChangeTopicText', 'Alpha');
@@ -199,7 +199,7 @@ describe('text input', () => {
   it('that is long is brought into view as a whole, a moment after a press beside it', () => {
     vi.useFakeTimers();
     const { click, type, machine, topic, comeToRest, viewport, placeOf } = openIdle(OUTLINE);
-    machine.parts.page.touchDown = () => machine.invoke('doChangeTopicText', 'Everybody from the house');
+    machine.parts.ui.touchDown = () => machine.invoke('doChangeTopicText', 'Everybody from the house');
     viewport.setMatrix(viewport.getCurrentMatrix().translate(960 - placeOf('A').x, 0));
     click('A');
     type('Character');

@@ -45,7 +45,7 @@ export class TypingState extends InteractionState {
   override onEntry(): void {
     const { item, viewport, settings } = this;
     const { caret, letters } = this.typing;
-    const { host, page } = this.machine.parts;
+    const { host, ui } = this.machine.parts;
     const center = item.getAnchor();
     const text = letters ?? textCellOf(item).getValue();
     const selectsAll = caret !== 'atEnd' && letters === undefined;
@@ -58,7 +58,7 @@ export class TypingState extends InteractionState {
     } else {
       const matrix = viewport.buildTransform(center);
       const { x, y } = viewport.makeRoomForText(center, settings.actionWasFinger);
-      page.triggerUserInputMenu(x, y, `matrix(${matrix.toCssString()})`, text, selectsAll);
+      ui.triggerUserInputMenu(x, y, `matrix(${matrix.toCssString()})`, text, selectsAll);
       this.#stayWithItem(center);
     }
   }
@@ -71,7 +71,7 @@ export class TypingState extends InteractionState {
       const center = item.getAnchor();
       if (!isAlive(item) || center.equals(seen)) return;
       seen = center;
-      this.machine.parts.page.moveTextBox(viewport.makeRoomForText(center, settings.actionWasFinger));
+      this.machine.parts.ui.moveTextBox(viewport.makeRoomForText(center, settings.actionWasFinger));
     });
   }
 

@@ -8,7 +8,7 @@ import { KeyArgs, ShortcutArgs } from '../machine/events.ts';
 import { NOWHERE, openIdle } from '../states/testing/idleHands.ts';
 import { QuickTour } from './quickTour.ts';
 import type { TourStep } from './step.ts';
-import type { TourPage } from './tourParts.ts';
+import type { TourUi } from './tourParts.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -45,7 +45,7 @@ function begin(steps: readonly TourStep[]) {
   const frames = new Set<() => void>();
   let told: string | null = '';
   let wantsNoMore = false;
-  const page: TourPage = {
+  const ui: TourUi = {
     getStates: () => steps,
     placeOf: (selector) => elements.get(selector) ?? null,
     bringIntoSight: () => {},
@@ -67,7 +67,7 @@ function begin(steps: readonly TourStep[]) {
   const tour = new QuickTour({
     machine: hands.machine,
     veil,
-    page,
+    ui,
     memory: { asksForTour: () => true, rememberEnd: () => log.push('never again') },
     prepareQuickTour: () => {},
   });

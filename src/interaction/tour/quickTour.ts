@@ -37,12 +37,12 @@ export class QuickTour {
   }
 
   #start(): void {
-    const { machine, page, veil } = this.parts;
+    const { machine, ui, veil } = this.parts;
     const { map, viewport } = machine;
-    this.#steps = page.getStates();
+    this.#steps = ui.getStates();
     if (this.#steps.length === 0) return;
     machine.quit();
-    page.closePanels();
+    ui.closePanels();
     setPlaceMark(map, null);
     viewport.resetMatrix();
     map.ports.frames.animation.endUnlessForShow();
@@ -51,27 +51,27 @@ export class QuickTour {
     veil.lift(true);
     this.isOn = true;
     this.#retraced.clear();
-    page.tell('Escape leaves the guided tour.');
+    ui.tell('Escape leaves the guided tour.');
     this.#goTo(0);
   }
 
   #stop(): void {
-    const { machine, page, veil } = this.parts;
+    const { machine, ui, veil } = this.parts;
     this.isOn = false;
     veil.lift(false);
     // Before the panels close: the gate would block the text that the text box submits then.
     machine.setGate();
-    page.closePanels();
+    ui.closePanels();
     // A drag that was about to create something is cancelled.
     machine.cancelPress();
-    page.tell(null);
+    ui.tell(null);
   }
 
   #stopNow(withQuestion: boolean): void {
     this.toggle(false);
     if (!withQuestion) return;
     later(DELAY, async () => {
-      if (await this.parts.page.askWhetherToEnd()) this.onEndedByUser();
+      if (await this.parts.ui.askWhetherToEnd()) this.onEndedByUser();
     });
   }
 

@@ -69,10 +69,10 @@ export class StepGate extends InteractionState implements Gate {
     const { commandName, commandPass, commandSelector, description = null, direction = 'up' } = step;
     this.#isEscapeHeld = this.keys.isHeld('esc');
     guide.veil.setText(description, direction, FONT_SIZE);
-    guide.page.tell(description?.replaceAll(';', ' ') ?? '');
+    guide.ui.tell(description?.replaceAll(';', ' ') ?? '');
     // Open panels would cover what the step frames.
-    if (!step.onMenu) guide.page.closePanels();
-    if (isTextStep(step)) guide.page.userInputOnTop(true);
+    if (!step.onMenu) guide.ui.closePanels();
+    if (isTextStep(step)) guide.ui.userInputOnTop(true);
     if (isTimer(step)) {
       if (step.zoneSelector === 'reset') viewport.resetMatrix();
       closeQuickMenu(map);
@@ -85,13 +85,13 @@ export class StepGate extends InteractionState implements Gate {
     lightButton(step, map);
     this.signal.addEventListener(
       'abort',
-      guide.page.onFrames(() => this.#follow()),
+      guide.ui.onFrames(() => this.#follow()),
     );
     this.#follow();
   }
 
   override onExit(): void {
-    if (isTextStep(this.step)) this.guide.page.userInputOnTop(false);
+    if (isTextStep(this.step)) this.guide.ui.userInputOnTop(false);
   }
 
   /** Adds a handler: like states, gates have a method for each event, named after it. */
@@ -103,7 +103,7 @@ export class StepGate extends InteractionState implements Gate {
   #show(): void {
     const { step, guide } = this;
     if (step.onMenu) {
-      if (step.zoneSelector) guide.page.bringIntoSight(step.zoneSelector);
+      if (step.zoneSelector) guide.ui.bringIntoSight(step.zoneSelector);
       return;
     }
     const item = itemOf(step, this.map);
@@ -114,7 +114,7 @@ export class StepGate extends InteractionState implements Gate {
   /** Runs in every frame: the hole in the veil follows its target, which may move or disappear. */
   #follow(): void {
     if (this.#isDone) return;
-    const { windowSize } = this.map.screen;
+    const { windowSize } = this.map.viewport;
     if (!this.#window?.equals(windowSize)) this.#show();
     this.#window = windowSize;
     const hole = holeOf(this.step, this.guide);
@@ -238,14 +238,14 @@ export class StepGate extends InteractionState implements Gate {
     const { commandName, commandSelector = '' } = step;
     if (isTextStep(step)) {
       // The text box submits its text when it closes, which completes the step.
-      guide.page.closePanels();
+      guide.ui.closePanels();
       return;
     }
     // A key event has no position: the middle of the frame is used.
     const framed = holeOf(step, guide)?.rect?.getCenter() ?? new Point();
     const at = 'center' in args ? this.#onPage(args as Placed) : framed;
     const event = commandName === 'pickcolor' ? 'click' : (ELEMENT_EVENTS[commandName] ?? commandName);
-    if (guide.page.dispatchEvent(commandSelector, event, at)) this.#finish();
+    if (guide.ui.dispatchEvent(commandSelector, event, at)) this.#finish();
   }
 
   #openText(): void {

@@ -5,7 +5,7 @@ import type { TourVeil } from '../../view2d/tour/tourVeil.ts';
 import type { StateMachine } from '../machine/stateMachine.ts';
 import type { TourStep } from './step.ts';
 
-export interface TourPage {
+export interface TourUi {
   getStates(): readonly TourStep[];
   /** The place of the first element that matches the selector; null while it isn't shown. */
   placeOf(selector: string): Rect | null;
@@ -33,7 +33,7 @@ export interface TourMemory {
 export interface TourParts {
   readonly machine: StateMachine;
   readonly veil: TourVeil;
-  readonly page: TourPage;
+  readonly ui: TourUi;
   readonly memory: TourMemory;
   /** Hands the veil to the view, which keeps it as large as the window. */
   prepareQuickTour(): void;

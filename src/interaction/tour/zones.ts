@@ -11,7 +11,7 @@ import { firstTopic, itemOnPage, quickMenuZoneOnPage } from '../screenPlaces.ts'
 import { isTimer, type TourStep } from './step.ts';
 import type { TourParts } from './tourParts.ts';
 
-type ZoneParts = Pick<TourParts, 'machine' | 'page'>;
+type ZoneParts = Pick<TourParts, 'machine' | 'ui'>;
 
 /** The `radius` of holes without a circle, where it has no effect. */
 const NO_CIRCLE = 10;
@@ -46,13 +46,13 @@ const AREAS: Readonly<Record<string, 1 | -1>> = { right_screen: 1, left_screen: 
 export const itemOf = ({ zoneType = '', zoneSelector }: TourStep, map: MindMap) =>
   ITEMS[zoneType]?.(map, zoneSelector) ?? null;
 
-const pageArea = ({ screen }: MindMap): Rect => Rect.at(new Point(), screen.windowSize);
+const pageArea = ({ viewport }: MindMap): Rect => Rect.at(new Point(), viewport.windowSize);
 
 /** The hole that the veil gets for a step. Returns null while the step's target is missing. */
 export function holeOf(step: TourStep, parts: ZoneParts): Hole | null {
   const { onMenu, zoneType, zoneSelector, zonePadding } = step;
-  const { machine, page } = parts;
-  if (onMenu) return zoneSelector ? framed(page.placeOf(zoneSelector), parts, zonePadding) : NO_HOLE;
+  const { machine, ui } = parts;
+  if (onMenu) return zoneSelector ? framed(ui.placeOf(zoneSelector), parts, zonePadding) : NO_HOLE;
   if (!zoneType || zoneType === 'none') return NO_HOLE;
   if (zoneType in ITEMS) {
     const item = itemOf(step, machine.map);

@@ -1,5 +1,5 @@
-import type { CellNotes, CellState, Property } from '../properties/property.ts';
-import type { MapItem, TopicHost } from './item.ts';
+import type { Cell, CellNotes, CellState } from '../properties/cell.ts';
+import type { MapItem, TopicParent } from './item.ts';
 import type { Topic } from './items/topic.ts';
 import type { BoxState } from './measures/topicArea.ts';
 
@@ -8,9 +8,9 @@ import type { BoxState } from './measures/topicArea.ts';
  * the first note of each thing counts. `exchange` swaps the notes with the present state, so that the map can be read as it was.
  */
 export class ChangeNotes implements CellNotes {
-  readonly cells = new Map<Property<unknown>, CellState>();
+  readonly cells = new Map<Cell<unknown>, CellState>();
   readonly boxes = new Map<Topic, BoxState>();
-  readonly parents = new Map<Topic, TopicHost | null>();
+  readonly parents = new Map<Topic, TopicParent | null>();
   readonly created = new Set<MapItem>();
   readonly deleted = new Set<MapItem>();
   readonly lists = new Map<unknown[], readonly unknown[]>();
@@ -22,7 +22,7 @@ export class ChangeNotes implements CellNotes {
     private readonly onChange = () => {},
   ) {}
 
-  cell(cell: Property<unknown>): void {
+  cell(cell: Cell<unknown>): void {
     // New objects had no values before: new items, and also fonts and notes, which are made when they are first read.
     const mayBeNew = this.withReads || (this.created as ReadonlySet<unknown>).has(cell.owner);
     const hadNoValue = mayBeNew && cell.isAutomatic() && !cell.isComputed();
@@ -30,7 +30,7 @@ export class ChangeNotes implements CellNotes {
     this.onChange();
   }
 
-  read(cell: Property<unknown>): void {
+  read(cell: Cell<unknown>): void {
     if (this.withReads && !this.cells.has(cell)) this.cells.set(cell, cell.state);
   }
 

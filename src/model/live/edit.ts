@@ -7,7 +7,7 @@ import type { OpenStep } from './ports.ts';
 /** Makes a change and closes the step at once, also when the work fails. */
 export function edit<T>(map: MindMap, kind: EditKind, work: (step: OpenStep) => T): T {
   const isPart = map.journal.isInEdit;
-  recordDragFirst(map);
+  commitDragFirst(map);
   return map.journal.record(kind, 'edit', () => {
     const step = map.stack.begin(kind);
     try {
@@ -22,8 +22,8 @@ export function edit<T>(map: MindMap, kind: EditKind, work: (step: OpenStep) => 
 }
 
 /** A running drag is a step of its own, and the drag goes on from there. */
-function recordDragFirst({ journal, recordDrag }: MindMap): void {
-  if (!journal.isInEdit) recordDrag?.();
+function commitDragFirst({ journal, commitDrag }: MindMap): void {
+  if (!journal.isInEdit) commitDrag?.();
 }
 
 /** For topics that the user throws: the work moves them to where they will land, and records that. */
@@ -33,13 +33,13 @@ export function recordThrow(map: MindMap, flight: Flight, work: () => void): voi
 
 /** Joins all steps of the work into one undo, groups within it too. With a `kind`, listeners also see them as one such change. */
 export function group<T>(map: MindMap, work: () => T, kind?: EditKind): T {
-  recordDragFirst(map);
+  commitDragFirst(map);
   return kind === undefined ? join(map, work) : map.journal.record(kind, 'edit', () => join(map, work));
 }
 
 /** Joins all steps of the work and an earlier step into one undo, unless another step has come since: for work after a wait. */
 export function groupAfter<T>(map: MindMap, earlier: object | undefined, work: () => T): T {
-  recordDragFirst(map);
+  commitDragFirst(map);
   return join(map, work, earlier);
 }
 

@@ -99,7 +99,7 @@ test('a finger may miss a curve and its handles by as much at every zoom, a mous
       hits.handleAt(map, relationship.bezier.getControlPoint(1).plus(aside))?.controlPoint,
     ];
   };
-  vi.spyOn(map.screen, 'scale', 'get').mockReturnValue(0.5);
+  vi.spyOn(map.viewport, 'scale', 'get').mockReturnValue(0.5);
   expect(found()).toEqual([null, undefined]);
   map.ports.settings.actionWasFinger = true;
   expect(found()).toEqual([relationship, 1]);

@@ -35,7 +35,7 @@ const FINGER_REACH = 14;
 /** Looks for what is hit exactly, then for what a finger may mean that far around, in map units. */
 function hitNear<T>(map: MindMap, find: (reach?: number) => T | undefined): T | null {
   const isFinger = map.ports.settings.actionWasFinger;
-  return find() ?? (isFinger ? find(FINGER_REACH / map.screen.scale) : undefined) ?? null;
+  return find() ?? (isFinger ? find(FINGER_REACH / map.viewport.scale) : undefined) ?? null;
 }
 
 /**
@@ -59,7 +59,7 @@ const MOUSE_REACH = 3;
 /** Whether the point is on a relationship, or on the line around a boundary. */
 export const isOnLine = (map: MindMap, point: MapPoint): boolean =>
   relationshipAt(map, point) !== null ||
-  map.boundaries.some((boundary) => boundary.isLineHit(point, MOUSE_REACH / map.screen.scale));
+  map.boundaries.some((boundary) => boundary.isLineHit(point, MOUSE_REACH / map.viewport.scale));
 
 function nearestTopic(map: MindMap, point: MapPoint, reach: number): Topic | undefined {
   let nearest: Topic | undefined;
@@ -120,7 +120,7 @@ export function topicWithCollapseSignAt(map: MindMap, point: MapPoint): Topic | 
     point.x > left - reach && point.x < right + reach && point.y > top - reach && point.y < bottom + reach;
   return hitNear(map, (fingerReach) => {
     const reachOnTopic = fingerReach ? REACH_ON_TOPIC : 0;
-    const reach = covering ? reachOnTopic : (fingerReach ?? MOUSE_REACH / map.screen.scale);
+    const reach = covering ? reachOnTopic : (fingerReach ?? MOUSE_REACH / map.viewport.scale);
     const meant = covering ?? (fingerReach ? nearestTopicAt(map, point) : null);
     // Where a sign stands depends on the ties, so only those nearby are looked at.
     return map.topics.find(
@@ -140,7 +140,7 @@ export function mapExtent(map: MindMap): { rect: Rect; count: number } {
   const visible = map.topics.filter(({ isVisible }) => isVisible);
   const [first, ...others] = visible;
   if (!first) {
-    const { width, height } = map.screen.windowSize;
+    const { width, height } = map.viewport.windowSize;
     return { rect: new Rect(-width / 2, -height / 2, width, height), count: 0 };
   }
   const rect = first.getAnchorRect();

@@ -6,7 +6,7 @@ import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { styledMap } from '../../history/testing/maps.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../../history/testing/randomGame.ts';
-import { cellOf } from '../properties/property.ts';
+import { cellOf } from '../properties/cell.ts';
 import { clipboard } from './clipboard/clipboard.ts';
 import { toggleCollapsed } from './commands/collapse.ts';
 import type { MindMap } from './map.ts';

@@ -2,11 +2,11 @@ import type { Fadable, Opacity } from '../../animation/fades.ts';
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { Guid } from '../../foundation/guid.ts';
+import type { CellOwner, CellsOf, ChangeRecorder } from '../properties/cell.ts';
 import { ItemType } from '../properties/editEnums.ts';
 import type { TieShape } from '../properties/enums.ts';
 import type { Field, ValueType } from '../properties/fieldKinds.ts';
 import type { IMAGE_FIELDS } from '../properties/fields.ts';
-import type { CellOwner, CellsOf, ChangeRecorder } from '../properties/property.ts';
 import type { ChangeNotes } from './changeNotes.ts';
 import type { Boundary } from './items/boundary.ts';
 import type { Relationship } from './items/relationship.ts';
@@ -92,12 +92,12 @@ export interface Connectable extends MapObject, Fadable {
 }
 
 /** What carries topics: a topic its children and callouts, a relationship or boundary callouts only. */
-export interface TopicHost extends Connectable {
+export interface TopicParent extends Connectable {
   readonly isCentral: boolean;
   readonly isFloating: boolean;
   readonly isSubtopic: boolean;
   readonly isCallout: boolean;
-  readonly hostsOnlyCallouts: boolean;
+  readonly hasOnlyCallouts: boolean;
   readonly depth: number;
   readonly tieShapeOfChildren: TieShape;
   getQuickMenuPoint(right: boolean): MapPoint;
@@ -109,7 +109,7 @@ export interface TopicHost extends Connectable {
   /** Where the tie to a child leaves this item. */
   getTieStart(angle: number, child: Topic, childCenter: MapPoint): MapPoint;
   /** Where a tie enters this item that leaves the parent at `from`: for programs that draw ties of their own. */
-  getTieEnd(angle: number, parent: TopicHost, from: MapPoint): MapPoint;
+  getTieEnd(angle: number, parent: TopicParent, from: MapPoint): MapPoint;
 }
 
 type PictureCells = 'guid' | 'name' | 'link' | 'imageType' | 'markerOrder' | 'base64';

@@ -1,11 +1,11 @@
 import type { Fadable, Opacity } from '../../animation/fades.ts';
 import type { Guid } from '../../foundation/guid.ts';
+import { type CellsOf, defineCells, setUserValues } from '../properties/cell.ts';
 import { automaticValue, MAP_DEFAULTS } from '../properties/defaults.ts';
 import { ItemType } from '../properties/editEnums.ts';
 import { PropertyId } from '../properties/edits.ts';
 import type { Field } from '../properties/fieldKinds.ts';
 import { MAP_FIELDS } from '../properties/fields.ts';
-import { type CellsOf, defineCells, setUserValues } from '../properties/property.ts';
 import type { Surroundings } from '../properties/styleRules.ts';
 import type { MapRecord } from '../records/mapDocument.ts';
 import { Clearance } from './clearance/clearance.ts';
@@ -21,7 +21,7 @@ import {
   newOpacities,
 } from './item.ts';
 import type { Boundary } from './items/boundary.ts';
-import { Notices } from './items/notices.ts';
+import { TopicNotices } from './items/notices.ts';
 import { Presentation } from './items/presentations.ts';
 import type { Relationship } from './items/relationship.ts';
 import type { Topic } from './items/topic.ts';
@@ -36,7 +36,7 @@ import {
   MapImages,
   MetaObject,
 } from './pictures/resources.ts';
-import type { EditStack, MapPorts, MapScreen } from './ports.ts';
+import type { EditStack, MapPorts, MapViewport } from './ports.ts';
 import { routeRelationships } from './relationships/routeRelationships.ts';
 import { NextRelationshipStyle } from './styles/nextRelationshipStyle.ts';
 import { MapStyle } from './styles/styles.ts';
@@ -93,9 +93,9 @@ export class MindMap extends MapObject {
   readonly addedByOthers = new Set<Topic>();
   readonly overlays: MapOverlays = watchedOverlays(this);
   /** The notices on topics about who has just changed them. */
-  readonly notices = new Notices();
+  readonly notices = new TopicNotices();
   /** Set during a drag that is not recorded yet. Any other edit calls it first, so that the drag is recorded before it. */
-  recordDrag: (() => void) | undefined;
+  commitDrag: (() => void) | undefined;
   /** Opacity of the background colour, the background picture and the foreground picture. */
   readonly opacities: Opacity[] = newOpacities();
   readonly extraOpacities: Opacity[] = [null];
@@ -117,7 +117,7 @@ export class MindMap extends MapObject {
   /** What the hosting service noted about the map, as it came. */
   readonly metadata: string | undefined;
   readonly stack: EditStack;
-  readonly screen: MapScreen;
+  readonly viewport: MapViewport;
 
   /** Takes over what the record says of the map itself; `openMap` then makes its items. */
   constructor(
@@ -137,9 +137,9 @@ export class MindMap extends MapObject {
     this.viewPresentations = presentations.length > 0 ? presentations : [new Presentation(this)];
     this.metadata = record._metadata_;
     // Last, since they may look at the map.
-    const { stack, screen } = ports.partsFor(this);
+    const { stack, viewport } = ports.partsFor(this);
     this.stack = stack;
-    this.screen = screen;
+    this.viewport = viewport;
   }
 
   get map(): this {
@@ -167,7 +167,7 @@ export class MindMap extends MapObject {
     if (id !== PropertyId.property_Change_Map_bgColor) return;
     for (const { textNode } of this.relationships) textNode.fontColor.recompute();
     this.nextRelationshipStyle.fontColor.recompute();
-    this.ports.page.onPropertyChanged();
+    this.ports.ui.onPropertyChanged();
   }
 
   /** Has to be called before one of these fields is replaced. */

@@ -1,8 +1,8 @@
 import type { Easing } from '../../foundation/easing.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
-import type { Property } from '../properties/property.ts';
+import type { Cell } from '../properties/cell.ts';
 import { ChangeNotes } from './changeNotes.ts';
-import { isMapItem, type MapItem, MapObject, type TopicHost } from './item.ts';
+import { isMapItem, type MapItem, MapObject, type TopicParent } from './item.ts';
 import type { Topic } from './items/topic.ts';
 
 export interface CellBefore {
@@ -25,13 +25,13 @@ export interface MapChange {
   readonly cause: 'edit' | 'undo' | 'redo' | 'sync';
   readonly flight?: Flight | undefined;
   /** Includes automatic values that have changed because other values did. */
-  readonly cells: ReadonlyMap<Property<unknown>, CellBefore>;
+  readonly cells: ReadonlyMap<Cell<unknown>, CellBefore>;
   /** The `cells` without those that were automatic and still are: a new map style changes tens of thousands of them. */
-  readonly chosen: ReadonlyMap<Property<unknown>, CellBefore>;
+  readonly chosen: ReadonlyMap<Cell<unknown>, CellBefore>;
   /** The boxes of topics that have moved or changed their size. */
   readonly boxes: ReadonlyMap<Topic, Rect>;
   /** The former parents of topics that hang elsewhere now. */
-  readonly parents: ReadonlyMap<Topic, TopicHost | null>;
+  readonly parents: ReadonlyMap<Topic, TopicParent | null>;
   readonly created: ReadonlySet<MapItem>;
   readonly deleted: ReadonlySet<MapItem>;
   /** Items that were seen and are hidden now, or the other way round. */
@@ -166,12 +166,12 @@ function changesOf(
   notes: ChangeNotes,
   kind: number,
   cause: Cause,
-  isIncluded: (cell: Property<unknown>) => boolean = () => true,
+  isIncluded: (cell: Cell<unknown>) => boolean = () => true,
 ): MapChange {
   const { created, deleted } = notes;
   const existedThroughout = (item: MapItem) => !created.has(item) && !deleted.has(item);
-  const cells = new Map<Property<unknown>, CellBefore>();
-  const chosen = new Map<Property<unknown>, CellBefore>();
+  const cells = new Map<Cell<unknown>, CellBefore>();
+  const chosen = new Map<Cell<unknown>, CellBefore>();
   const [hidden, revealed] = [new Set<MapItem>(), new Set<MapItem>()];
   // `forEach` is faster than a loop over the entries, and a new map style changes thousands of cells.
   notes.cells.forEach((before, cell) => {
@@ -195,7 +195,7 @@ function changesOf(
     const before = isStale ? Rect.at(area.topLeft, rect.getSize()) : area;
     if (!before.equals(rect)) boxes.set(topic, before);
   }
-  const parents = new Map<Topic, TopicHost | null>();
+  const parents = new Map<Topic, TopicParent | null>();
   for (const [topic, parent] of notes.parents) {
     if (existedThroughout(topic) && topic.parent !== parent) parents.set(topic, parent);
   }

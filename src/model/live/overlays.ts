@@ -2,7 +2,7 @@ import { Line } from '../../foundation/geometry/line.ts';
 import type { MapPoint, Size } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { LookupMenuAction, QuickMenuAction, ReaderMenuAction } from '../properties/viewEnums.ts';
-import type { Connectable, TopicHost } from './item.ts';
+import type { Connectable, TopicParent } from './item.ts';
 import type { Topic } from './items/topic.ts';
 import type { MindMap } from './map.ts';
 
@@ -25,7 +25,7 @@ export class MapOverlays {
 
   /** Centre of the round menu of an item, and that item. */
   quickMenu: MapPoint | null = null;
-  quickMenuItem: TopicHost | null = null;
+  quickMenuItem: TopicParent | null = null;
   /** Whether the quick menu is at the right corner of its item, and not at the left one. */
   quickMenuRight = true;
   /** The button under the pointer; likewise for the other menus. */
@@ -83,7 +83,7 @@ export const closeTieMenu = ({ overlays }: MindMap): void =>
   void Object.assign(overlays, { tieMenu: null, tieMenuTopic: null });
 
 /** Shows the tie to a topic that is being drawn out of an item. */
-export function setTiePreview(map: MindMap, start: TopicHost | null, end: MapPoint | null): void {
+export function setTiePreview(map: MindMap, start: TopicParent | null, end: MapPoint | null): void {
   map.overlays.tiePreview =
     start && end ? new Line(start.getAnchorAt(start.getAnchor().angle(end)), end) : null;
 }

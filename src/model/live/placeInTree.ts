@@ -1,5 +1,5 @@
 /** The place of each topic in the tree, as screen readers announce it. */
-import { isTopic, type TopicHost } from './item.ts';
+import { isTopic, type TopicParent } from './item.ts';
 import type { Topic } from './items/topic.ts';
 import type { MindMap } from './map.ts';
 import { pushReversed, rootsOf } from './walks.ts';
@@ -15,7 +15,7 @@ export interface PlaceInTree {
 }
 
 /** The subtopics come before the callouts. */
-const hangingBelow = (item: TopicHost): readonly Topic[] =>
+const hangingBelow = (item: TopicParent): readonly Topic[] =>
   isTopic(item) ? [...item.children, ...item.callouts] : item.callouts;
 
 /** All topics that hang on the same item, with the topic itself. */

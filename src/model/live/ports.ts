@@ -6,9 +6,9 @@ import type { MapPoint, PagePoint, Point, Size } from '../../foundation/geometry
 import type { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { SharingChannel } from '../../history/channel.ts';
-import type { PageEvents } from '../../ui/hooks.ts';
+import type { UiEvents } from '../../ui/hooks.ts';
+import type { ChangeRecorder, PropertyChange } from '../properties/cell.ts';
 import type { EditKind } from '../properties/edits.ts';
-import type { ChangeRecorder, PropertyChange } from '../properties/property.ts';
 import type { Surroundings } from '../properties/styleRules.ts';
 import type { MapObject } from './item.ts';
 import type { MindMap } from './map.ts';
@@ -23,10 +23,10 @@ export interface Measurer {
 }
 
 /** What the map tells the page or the native host. */
-export interface PageNotices {
+export interface UiNotices {
   onSelectionChanged(): void;
   onPropertyChanged(): void;
-  onBackendEvent<N extends keyof PageEvents>(name: N, value: PageEvents[N]): void;
+  onBackendEvent<N extends keyof UiEvents>(name: N, value: UiEvents[N]): void;
 }
 
 /** A loaded picture. Only the code that draws it knows what else it is. */
@@ -96,7 +96,7 @@ export interface EditStack extends ChangeRecorder {
 }
 
 /** What the map asks of the window that shows it. */
-export interface MapScreen {
+export interface MapViewport {
   /** In page pixels. */
   readonly windowSize: Size;
   /** Page pixels for each map unit, on average of both directions. */
@@ -111,7 +111,7 @@ export interface MapScreen {
 /** Objects that belong to one map, but are made by folders that this one must not import. */
 export interface MapParts {
   readonly stack: EditStack;
-  readonly screen: MapScreen;
+  readonly viewport: MapViewport;
 }
 
 export interface MapPorts {
@@ -119,7 +119,7 @@ export interface MapPorts {
   readonly surroundings: Surroundings;
   readonly frames: FrameLoop;
   readonly measurer: Measurer;
-  readonly page: PageNotices;
+  readonly ui: UiNotices;
   readonly pictures: PictureLoader;
   /** The built-in pictures and map styles. */
   readonly library: GlobalLibrary;

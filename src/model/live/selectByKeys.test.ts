@@ -8,7 +8,7 @@ import { selectOnly } from './selection.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 
 test('arrow keys go to the nearest topic beyond the edge', () => {
-  const { map, topic, page } = openTestMap('C\n  A\n  B');
+  const { map, topic, ui } = openTestMap('C\n  A\n  B');
   const [C, A, B] = [topic('C'), topic('A'), topic('B')];
   const { right, bottom } = C.box.rect;
   A.box.setCenter(new Point(right + 100, C.box.center.y));
@@ -23,9 +23,9 @@ test('arrow keys go to the nearest topic beyond the edge', () => {
   B.box.setCenter(new Point(right, bottom + 10));
   expect(moveFrom(C, MoveDirection.right)).toBe(B);
   expect(moveFrom(C, MoveDirection.down)).toBe(B);
-  page.selectionNotices = 0;
+  ui.selectionNotices = 0;
   expect(moveFrom(C, MoveDirection.left)).toBe(C);
-  expect(page.selectionNotices).toBe(2);
+  expect(ui.selectionNotices).toBe(2);
   expect(moveFrom(C, 5 as number)).toBe(C);
   // From a relationship, the first press only selects the central topic.
   expect(moveFrom(new Relationship(map, A, B), MoveDirection.right)).toBe(C);

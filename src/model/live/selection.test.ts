@@ -8,7 +8,7 @@ import { openTestMap } from './testing/openTestMap.ts';
 
 /** Three topics beside each other, the last one hidden, and a relationship. */
 function sample() {
-  const { map, page, settings } = openTestMap();
+  const { map, ui: page, settings } = openTestMap();
   const topicAt = (x: number) => {
     const topic = new Topic(map);
     topic.box.setPosition(new Point(x, 0));
@@ -60,7 +60,7 @@ test('clearing the selection after a touch has ended also closes the menus on th
 test('some topic gets selected unless one was selected last', () => {
   const empty = openTestMap();
   expect(selection.ensureTopicSelected(empty.map)).toBe(true);
-  expect([empty.map.lastSelected, empty.page.selectionNotices]).toEqual([null, 1]);
+  expect([empty.map.lastSelected, empty.ui.selectionNotices]).toEqual([null, 1]);
   const { map, first, relationship } = sample();
   selection.selectOnly(map, relationship);
   expect(selection.ensureTopicSelected(map)).toBe(true);

@@ -17,7 +17,7 @@ function notifySelection(map: MindMap): void {
   // The next topic belongs to the selected item, not to the marked place.
   if (map.lastSelected) map.overlays.placeMark = null;
   for (const listener of [...map.selectionListeners]) listener();
-  map.ports.page.onSelectionChanged();
+  map.ports.ui.onSelectionChanged();
   map.needsRender();
 }
 

@@ -1,14 +1,8 @@
 import { Guid } from '../../foundation/guid.ts';
+import { type Cell, type CellsOf, defineCells, setUserValues, userValues } from '../properties/cell.ts';
 import { automaticValue } from '../properties/defaults.ts';
 import { ItemType } from '../properties/editEnums.ts';
 import type { Field, FieldTable, ValuesOf } from '../properties/fieldKinds.ts';
-import {
-  type CellsOf,
-  defineCells,
-  type Property,
-  setUserValues,
-  userValues,
-} from '../properties/property.ts';
 import { MapObject } from './item.ts';
 import type { MindMap } from './map.ts';
 
@@ -39,7 +33,7 @@ export function storedItem<F extends FieldTable & { readonly guid: Field<Guid> }
   { itemType = ItemType.some, defaults = {} }: Kind<MapObject> = {},
 ): StoredItemClass<F> {
   class Item extends MapObject {
-    declare readonly guid: Property<Guid>;
+    declare readonly guid: Cell<Guid>;
 
     constructor(
       readonly map: MindMap | null,

@@ -20,9 +20,9 @@ function sample() {
   const relate = (from: string, to: string) => {
     items.set(`${from}-${to}`, new Relationship(map, topic(from), topic(to)));
   };
-  const callout = (name: string, host: string) => {
+  const callout = (name: string, parent: string) => {
     const { calloutElement: topicType } = TopicType;
-    items.set(name, new Topic(map, { topicType }, items.get(host)));
+    items.set(name, new Topic(map, { topicType }, items.get(parent)));
   };
   relate('A', 'B');
   relate('A1', 'A2');

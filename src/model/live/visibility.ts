@@ -1,13 +1,13 @@
 /** Decides which items are visible: topics hide with their parent, or when it is collapsed; all others with what they hang on. */
 import { later } from '../../foundation/timers.ts';
 import { EditKind } from '../properties/edits.ts';
-import { isAlive, isBoundary, isMapItem, isTopic, type MapItem, type TopicHost } from './item.ts';
+import { isAlive, isBoundary, isMapItem, isTopic, type MapItem, type TopicParent } from './item.ts';
 import type { Topic } from './items/topic.ts';
 import type { MindMap } from './map.ts';
 import { dependenciesOf, itemsBelow, withDependencies } from './walks.ts';
 
 /** A boundary whose first topic is hidden is not drawn, so nothing can hang on it. */
-const isShown = (item: TopicHost): boolean =>
+const isShown = (item: TopicParent): boolean =>
   item.isVisible && (!isBoundary(item) || item.enclosed[0]?.isVisible === true);
 
 function shouldBeVisible(item: MapItem): boolean {

@@ -22,7 +22,7 @@ function tree() {
   const T = topic('T', null, TopicType.centralElement);
   const A = topic('A', T);
   const [A1, A2, B] = [topic('A1', A), topic('A2', A), topic('B', T)];
-  const callout = (text: string, host: MapItem) => topic(text, host, TopicType.calloutElement);
+  const callout = (text: string, parent: MapItem) => topic(text, parent, TopicType.calloutElement);
   const C = callout('C', T);
   const namesOf = (items: Iterable<MapItem>) => Array.from(items, (item) => names.get(item)).join(' ');
   return { map, T, A, A1, A2, B, C, callout, relate, enclose, namesOf };

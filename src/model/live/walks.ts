@@ -19,14 +19,14 @@ import type { MindMap } from './map.ts';
 /** What an item cannot be without: a topic's parent, the topics inside a boundary, the ends of a relationship. */
 export function dependenciesOf(item: MapItem): readonly MapItem[] {
   if (isBoundary(item)) return item.enclosed;
-  const hosts = isTopic(item) ? [item.parent] : [item.ref1, item.ref2];
-  return hosts.filter(isMapItem);
+  const dependencies = isTopic(item) ? [item.parent] : [item.ref1, item.ref2];
+  return dependencies.filter(isMapItem);
 }
 
 /** The topics that this one hangs on, the nearest first. */
 export function ancestorsOf(topic: Topic): Topic[] {
   const above: Topic[] = [];
-  for (let host = topic.parentTopic; host; host = host.parentTopic) above.push(host);
+  for (let parent = topic.parentTopic; parent; parent = parent.parentTopic) above.push(parent);
   return above;
 }
 
@@ -34,7 +34,7 @@ export function ancestorsOf(topic: Topic): Topic[] {
 export function withDependencies(items: Iterable<MapItem>): Set<MapItem> {
   const found = new Set(items);
   // The loop also reaches the items that it adds to the set.
-  for (const item of found) for (const host of dependenciesOf(item)) found.add(host);
+  for (const item of found) for (const dependency of dependenciesOf(item)) found.add(dependency);
   return found;
 }
 
@@ -183,7 +183,7 @@ export function topicsFromTop(map: MindMap, among?: ReadonlySet<MapItem>): Topic
   const onTheWay = withDependencies(among);
   const dependentsByItem = new Map<MapItem, MapItem[]>(Array.from(onTheWay, (item) => [item, []]));
   for (const item of onTheWay)
-    for (const host of dependenciesOf(item)) dependentsByItem.get(host)?.push(item);
+    for (const dependency of dependenciesOf(item)) dependentsByItem.get(dependency)?.push(item);
   const following = (item: MapItem) => {
     const dependents = dependentsByItem.get(item) ?? [];
     return dependents.length < 2

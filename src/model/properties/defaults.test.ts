@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { Guid } from '../../foundation/guid.ts';
+import { type CellOwner, type CellsOf, cellOf, cellsOf, defineCells, setUserValues } from './cell.ts';
 import {
   automaticValue,
   BOUNDARY_DEFAULTS,
@@ -16,7 +17,6 @@ import { ItemType } from './editEnums.ts';
 import { PenWidth, TieShape, TopicType } from './enums.ts';
 import type { Field, FieldTable, ValuesOf } from './fieldKinds.ts';
 import * as tables from './fields.ts';
-import { type CellOwner, type CellsOf, cellOf, cellsOf, defineCells, setUserValues } from './property.ts';
 import type { StyledMap, StyledTopic, StyleEntries, TopicStyleEntry } from './styleRules.ts';
 
 const {

@@ -249,7 +249,7 @@ export const movesTopics = (kind: number): boolean => isAbout(kind, 'places');
 export const movesOrReparents = (kind: number): boolean => isAbout(kind, 'places', 'parents');
 
 /** Whether the edit only changes recorded views, so that the map looks the same. */
-export const changesOnlyViews = (kind: number): boolean => isAbout(kind, 'views');
+export const changesOnlySlides = (kind: number): boolean => isAbout(kind, 'views');
 
 export function animationNameOf(kind: number, cause: 'edit' | 'undo' | 'redo' | 'sync'): AnimationName {
   const { edited, replayed, others } = BY_KIND.get(kind)?.shown ?? AT_ONCE;

@@ -5,6 +5,7 @@
 import { multiplyAlpha } from '../../foundation/colours/colors.ts';
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import { Guid } from '../../foundation/guid.ts';
+import type { CellsOf } from './cell.ts';
 import { PenWidth, type TieShape, TopicType } from './enums.ts';
 import type {
   BOUNDARY_STYLE_FIELDS,
@@ -15,7 +16,6 @@ import type {
   TOPIC_FIELDS,
   TOPIC_STYLE_FIELDS,
 } from './fields.ts';
-import type { CellsOf } from './property.ts';
 
 /** One entry of a map style: the look of the topics of one kind of branch at one depth. */
 export interface TopicStyleEntry extends CellsOf<typeof TOPIC_STYLE_FIELDS> {

@@ -54,18 +54,18 @@ export function fromMatrix({ m11, m12, m21, m22, offsetX, offsetY }: Matrix): Ma
 }
 
 /** A view of the map, in page pixels, and the size of its window, which other programs do not store. */
-export interface RecordedView {
+export interface Slide {
   readonly matrix: Matrix;
   readonly window?: Size;
 }
 
-export function toView(record: MatrixRecord): RecordedView {
+export function toSlide(record: MatrixRecord): Slide {
   const [width, height] = [numberOf(record.width), numberOf(record.height)];
   const matrix = toMatrix(record);
   return width > 0 && height > 0 ? { matrix, window: new Size(width, height) } : { matrix };
 }
 
-export function fromView({ matrix, window }: RecordedView): MatrixRecord {
+export function fromSlide({ matrix, window }: Slide): MatrixRecord {
   const size = window && { width: String(window.width), height: String(window.height) };
   return { ...fromMatrix(matrix), ...size };
 }

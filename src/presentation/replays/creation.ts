@@ -68,17 +68,17 @@ function scenesOf(item: MapItem): Scene[] {
   return isTopic(item) && item.parent ? [growTie(item), fadeIn(item)] : [fadeIn(item)];
 }
 
-type Screen = Pick<Viewport, 'getCurrentMatrix' | 'matrixToAll' | 'setMatrix' | 'windowSize'>;
+type FilmViewport = Pick<Viewport, 'getCurrentMatrix' | 'matrixToAll' | 'setMatrix' | 'windowSize'>;
 
 /** Moves the view until the whole map is visible, since items may appear anywhere. Stops if the user moves the map meanwhile. */
-function* showAll(screen: Screen, wantsLessMotion: boolean): Generator<ChainStep> {
-  const to = screen.matrixToAll;
+function* showAll(viewport: FilmViewport, wantsLessMotion: boolean): Generator<ChainStep> {
+  const to = viewport.matrixToAll;
   if (!to) return;
-  const from = screen.getCurrentMatrix();
+  const from = viewport.getCurrentMatrix();
   let here = from;
   const show = (matrix: Matrix) => {
-    if (!here.equals(screen.getCurrentMatrix())) return;
-    screen.setMatrix(matrix);
+    if (!here.equals(viewport.getCurrentMatrix())) return;
+    viewport.setMatrix(matrix);
     here = matrix;
   };
   if (wantsLessMotion) show(to);
@@ -100,19 +100,20 @@ function* showAll(screen: Screen, wantsLessMotion: boolean): Generator<ChainStep
 export function replayCreation(
   map: MindMap,
   display: DisplayLayer,
-  screen: Screen,
+  viewport: FilmViewport,
   wantsLessMotion: boolean,
   onEnd: (how: ChainEnd) => void,
 ): Chain {
   const waiting = new Set(allItems(map));
   const stopListening = map.journal.onChange(({ created }) => {
-    for (const item of created) if (dependenciesOf(item).some((host) => waiting.has(host))) waiting.add(item);
+    for (const item of created)
+      if (dependenciesOf(item).some((dependency) => waiting.has(dependency))) waiting.add(item);
   });
   let now: ((frame: PassingFrame) => void) | undefined;
 
   function* steps(): Generator<ChainStep> {
-    let size = String(screen.windowSize);
-    yield* showAll(screen, wantsLessMotion);
+    let size = String(viewport.windowSize);
+    yield* showAll(viewport, wantsLessMotion);
     display.show((frame) => {
       for (const item of waiting) frame.fade(item, 0, 0);
       now?.(frame);
@@ -120,8 +121,8 @@ export function replayCreation(
     for (const item of waiting) {
       if (!map.getItem(item.id)) continue;
       // Somebody has turned the device.
-      if (size !== String(screen.windowSize)) yield* showAll(screen, wantsLessMotion);
-      size = String(screen.windowSize);
+      if (size !== String(viewport.windowSize)) yield* showAll(viewport, wantsLessMotion);
+      size = String(viewport.windowSize);
       // For people who want less motion, the whole item appears at once when its turn comes.
       if (wantsLessMotion) waiting.delete(item);
       for (const { duration, show } of scenesOf(item)) {

@@ -19,7 +19,7 @@ const FAR = 1;
 /** Room to leave around the topic when the view is scaled, in page pixels: the page's tools stand there. */
 const MARGIN = 64;
 
-type Screen = Pick<Viewport, 'setMatrix' | 'freeMiddle' | 'windowSize'>;
+type LensViewport = Pick<Viewport, 'setMatrix' | 'freeMiddle' | 'windowSize'>;
 
 /** Where the glass is and how large a topic it frames, with the view that belongs to it. */
 interface LensPlace {
@@ -28,13 +28,13 @@ interface LensPlace {
   readonly matrix: Matrix;
 }
 
-function placeOf({ box: { center, size } }: Topic, { freeMiddle, windowSize }: Screen): LensPlace {
+function placeOf({ box: { center, size } }: Topic, { freeMiddle, windowSize }: LensViewport): LensPlace {
   const { width, height } = windowSize;
   const most = Math.min((width - 2 * MARGIN) / size.width, (height - 2 * MARGIN) / size.height);
   return { center, size, matrix: resetAt(freeMiddle, center, clamp(most, FAR, NEAR)) };
 }
 
-function placeBetween(a: LensPlace, b: LensPlace, { freeMiddle }: Screen): LensPlace {
+function placeBetween(a: LensPlace, b: LensPlace, { freeMiddle }: LensViewport): LensPlace {
   const center = a.center.plus(b.center).dividedBy(2);
   return { center, size: a.size.plus(b.size).dividedBy(2), matrix: resetAt(freeMiddle, center, FAR) };
 }
@@ -49,14 +49,14 @@ const overshooting = pointBy(backEaseOut);
 export function flyLens(
   from: Topic,
   to: Topic,
-  screen: Screen,
+  viewport: LensViewport,
   wantsLessMotion: boolean,
   onEnd: (how: ChainEnd) => void,
 ): Chain {
   const { map } = from;
   const { overlays, ports } = map;
-  const [start, end] = [placeOf(from, screen), placeOf(to, screen)];
-  const middle = placeBetween(start, end, screen);
+  const [start, end] = [placeOf(from, viewport), placeOf(to, viewport)];
+  const middle = placeBetween(start, end, viewport);
 
   const select = (topic: Topic) => {
     // Somebody else may have deleted it meanwhile.
@@ -65,12 +65,12 @@ export function flyLens(
   const arrive = () => {
     overlays.focusLensCenter = null;
     overlays.focusLensSize = null;
-    screen.setMatrix(end.matrix);
+    viewport.setMatrix(end.matrix);
   };
   const show = (center: MapPoint, size: Size, matrix: Matrix) => {
     overlays.focusLensCenter = center;
     overlays.focusLensSize = size;
-    screen.setMatrix(matrix);
+    viewport.setMatrix(matrix);
   };
   const half = { duration: HALF_MS, movesView: true, isForShow: true };
   const out: ChainStep = {

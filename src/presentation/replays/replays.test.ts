@@ -5,7 +5,7 @@ import { removeItem } from '../../history/removeItem.ts';
 import { createHands } from '../../interaction/machine/testing/hands.ts';
 import { ReaderMenuGate } from '../../interaction/states/readerMenuGate.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
-import { recordView } from '../../model/live/items/presentations.ts';
+import { recordSlide } from '../../model/live/items/presentations.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { createTopicFromData } from '../../model/live/storage/itemsFromData.ts';
 import { mapRecord } from '../../model/live/storage/saveMap.ts';
@@ -17,7 +17,7 @@ import { MapDisplay } from '../../view2d/mapDisplay.ts';
 import { offerReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import { presentingStates } from './presentingStates.ts';
 import { Replays } from './replays.ts';
-import { viewIn } from './slides.ts';
+import { matrixIn } from './slides.ts';
 
 /** Opens a map to present. `told` collects what the page is told about replays that end by themselves. */
 function present(outline: string, wantsLessMotion = false) {
@@ -33,7 +33,7 @@ function present(outline: string, wantsLessMotion = false) {
   const view = { blurCanvas: false, displayOf: () => display, viewportOf: () => viewport };
   const replays: Replays = new Replays({
     view,
-    page: {
+    ui: {
       onStartedCreation() {},
       onEndedCreation: () => tell('creation'),
       onEndedPresentation: () => tell('slides'),
@@ -95,10 +95,10 @@ test('other programs can replay the map while the user goes on working', () => {
 test('what another user adds meanwhile appears after its parent', () => {
   const { map, topic, modes, frames, shown } = present('C\n  A');
   modes.creationEnter(map);
-  const add = (name: string, host?: string) =>
+  const add = (name: string, parent?: string) =>
     createTopicFromData(
       map,
-      newRecord(topicSchema, { guid: idOf(name), refId: host ? idOf(host) : undefined }),
+      newRecord(topicSchema, { guid: idOf(name), refId: parent ? idOf(parent) : undefined }),
     );
   map.journal.record(0, 'sync', () => {
     add('on A', 'A');
@@ -269,10 +269,10 @@ test('flies through the recorded views and back, whatever is recorded meanwhile'
   const x = () => viewport.matrix.offsetX;
   for (const place of [100, 200, 7]) {
     viewport.setMatrix(at(place));
-    if (place !== 7) recordView(map);
+    if (place !== 7) recordSlide(map);
   }
   modes.presentationPlay(map);
-  recordView(map);
+  recordSlide(map);
   frames.run(1000, 20);
   expect(x()).toBeCloseTo((7 + 100) / 2);
   frames.run(5100, 20);
@@ -290,7 +290,7 @@ test('a view that still glides is recorded and played from where it comes to res
   viewport.setMatrix(new Matrix(3, 0, 0, 3, 0, 0));
   viewport.resetMatrix();
   frames.run(200, 20);
-  recordView(map);
+  recordSlide(map);
   expect(map.viewPresentations[0]?.matrices.at(-1)?.matrix.m11).toBe(1);
   viewport.setMatrix(new Matrix(3, 0, 0, 3, 0, 0));
   viewport.resetMatrix();
@@ -303,10 +303,10 @@ test('a view that still glides is recorded and played from where it comes to res
 test('a recorded view has the same middle in a window of any size', () => {
   const window = new Size(1000, 800);
   const matrix = new Matrix(2, 0, 0, 2, -300, -100);
-  const beamer = viewIn(new Size(500, 1000), { matrix, window });
+  const beamer = matrixIn(new Size(500, 1000), { matrix, window });
   const middle = matrix.getCopy().invert().transform(window.toPoint().dividedBy(2));
   expect([beamer.m11, String(beamer.transform(middle))]).toEqual([1, '250,500']);
-  expect(viewIn(new Size(500, 1000), { matrix })).toBe(matrix);
+  expect(matrixIn(new Size(500, 1000), { matrix })).toBe(matrix);
 });
 
 test('the lens flies to what is tapped or lies on the way of an arrow, and on to what is chosen meanwhile', async () => {
@@ -388,7 +388,7 @@ test('people who want less motion see the same steps without movement', () => {
   expect(shown(() => box.center).equals(home)).toBe(true);
 
   viewport.setMatrix(new Matrix(1, 0, 0, 1, 100, 0));
-  recordView(map);
+  recordSlide(map);
   viewport.setMatrix(Matrix.identity);
   modes.presentationPlay(map);
   frames.run(20, 20);

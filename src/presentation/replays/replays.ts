@@ -1,4 +1,4 @@
-import { recordedViews } from '../../model/live/items/presentations.ts';
+import { recordedSlides } from '../../model/live/items/presentations.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
@@ -10,7 +10,7 @@ import { sway } from './sway.ts';
 
 interface ReplayParts {
   readonly view: Pick<MindMapView, 'displayOf' | 'viewportOf' | 'blurCanvas'>;
-  readonly page: {
+  readonly ui: {
     onStartedCreation(): void;
     onEndedCreation(): void;
     onEndedPresentation(): void;
@@ -46,26 +46,26 @@ export class Replays {
   }
 
   creation(map: MindMap): void {
-    const { view, page } = this.#parts;
+    const { view, ui } = this.#parts;
     // Told first, since the replay of an empty map ends at once.
-    page.onStartedCreation();
+    ui.onStartedCreation();
     this.#play(map, (isCalm) =>
       replayCreation(
         map,
         view.displayOf(map),
         view.viewportOf(map),
         isCalm,
-        telling(() => page.onEndedCreation()),
+        telling(() => ui.onEndedCreation()),
       ),
     );
   }
 
   slides(map: MindMap): void {
-    const { view, page } = this.#parts;
+    const { view, ui } = this.#parts;
     const { animation } = map.ports.frames;
-    const onEnd = telling(() => page.onEndedPresentation());
+    const onEnd = telling(() => ui.onEndedPresentation());
     this.#play(map, (isCalm) =>
-      playSlides(animation, recordedViews(map), view.viewportOf(map), isCalm, onEnd),
+      playSlides(animation, recordedSlides(map), view.viewportOf(map), isCalm, onEnd),
     );
   }
 

@@ -25,8 +25,8 @@ function openSpace(steering: string) {
     show: () => log.push('shown'),
     hide: () => log.push('hidden'),
   };
-  const page = { show3Dmenus: () => log.push('menus'), onSteered3D: () => log.push('steered') };
-  const space = { parts: { page }, play: () => log.push('play') };
+  const ui = { show3Dmenus: () => log.push('menus'), onSteered3D: () => log.push('steered') };
+  const space = { parts: { ui }, play: () => log.push('play') };
   const hands = createHands();
   // The state uses no more of `space` and `stage` than this.
   hands.machine.setState(idleState3D(steering, space as unknown as Space, stage as unknown as Stage));
@@ -83,7 +83,7 @@ it('moves while keys are held, and draws nothing once the camera rests', () => {
 
 it('turns by the angle that a finger crosses, and tells the page once that one steers', () => {
   const { camera, gesture, frames3D, map, log } = openSpace('fly');
-  const { height } = map.screen.windowSize;
+  const { height } = map.viewport.windowSize;
   gesture('touch', 100, 0);
   gesture('drag', 100, height / 2);
   gesture('drag', 100, height);

@@ -90,7 +90,7 @@ export abstract class ControlsState3D extends InteractionState {
 
   /** The angles, in degrees, between the middle of the window and a place of the page, as the camera sees them. */
   #directionTo(place: PagePoint): Point {
-    const { width, height } = this.map.screen.windowSize;
+    const { width, height } = this.map.viewport.windowSize;
     const distance = height / 2 / Math.tan(MathUtils.degToRad(this.stage.camera.fov) / 2);
     const angle = (offset: number) => MathUtils.radToDeg(Math.atan(offset / distance));
     return new Point(angle(place.x - width / 2), angle(place.y - height / 2));
@@ -112,7 +112,7 @@ export abstract class ControlsState3D extends InteractionState {
 
   /** Shows the page's buttons for 3D, which may be hidden on phones. */
   tap(): void {
-    this.space.parts.page.show3Dmenus(true);
+    this.space.parts.ui.show3Dmenus(true);
   }
 
   kb_backspace_down(args: KeyArgs): void {
@@ -197,7 +197,7 @@ export abstract class ControlsState3D extends InteractionState {
   protected readonly wake = (): void => this.stage.loop.registerUpdateCallback(this.#update);
 
   #reportSteered(): void {
-    if (!this.#wasSteered) this.space.parts.page.onSteered3D();
+    if (!this.#wasSteered) this.space.parts.ui.onSteered3D();
     this.#wasSteered = true;
     this.wake();
   }

@@ -13,7 +13,7 @@ function openSpace({ hasWebGL = true, isOnline = true } = {}) {
   const space = new Space({
     view: { map: hands.map, canvas3D: { getContext: () => (hasWebGL ? {} : null) } },
     frames: hands.loop,
-    page: {
+    ui: {
       onProgressStarting: () => log.push('loading'),
       onProgressFinishing: () => log.push('loaded'),
       show3Dmenus: (goIn3D: boolean) => log.push(`menus ${goIn3D}`),

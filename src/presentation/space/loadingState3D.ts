@@ -16,9 +16,9 @@ export class LoadingState3D extends InteractionState {
   }
 
   override onEntry(): void {
-    const { page, view } = this.space.parts;
-    page.onProgressStarting('loading3D', true);
-    page.show3Dmenus(true);
+    const { ui, view } = this.space.parts;
+    ui.onProgressStarting('loading3D', true);
+    ui.show3Dmenus(true);
     // With the options that the renderer needs: it gets this same context later, as a canvas keeps its first one.
     if (!view.canvas3D?.getContext('webgl2', { antialias: true })) {
       this.#giveUp(NO_WEBGL);
@@ -32,7 +32,7 @@ export class LoadingState3D extends InteractionState {
   }
 
   async #load(): Promise<void> {
-    const { frames, page, view } = this.space.parts;
+    const { frames, ui, view } = this.space.parts;
     const map = view.map;
     if (!map) throw new Error('No map is open');
     // Animations on the map end first.
@@ -42,20 +42,20 @@ export class LoadingState3D extends InteractionState {
     const next = show(this.steering);
     this.#isReady = true;
     this.machine.setState(next);
-    page.onProgressFinishing('loading3D', true);
+    ui.onProgressFinishing('loading3D', true);
   }
 
   #giveUp(message: string): void {
     this.goIdle();
-    this.space.parts.page.warn(message);
+    this.space.parts.ui.warn(message);
   }
 
   override onExit(): void {
     if (this.#isReady) return;
-    const { frames, page } = this.space.parts;
+    const { frames, ui } = this.space.parts;
     frames.start();
-    page.onProgressFinishing('loading3D', true);
-    page.show3Dmenus(false);
+    ui.onProgressFinishing('loading3D', true);
+    ui.show3Dmenus(false);
   }
 
   /** Loading goes on when a press is lost. */

@@ -32,7 +32,7 @@ export interface SpaceParts {
   backdropOr(own: Backdrop): Backdrop;
   /** From now on, sends gestures on this element to the current state of the interaction. */
   watch(surface: HTMLElement): void;
-  readonly page: {
+  readonly ui: {
     onProgressStarting(kind: 'loading3D', isLoading: boolean): void;
     onProgressFinishing(kind: 'loading3D', wasLoading: boolean): void;
     /** Shows or hides the page's controls for 3D. */
@@ -85,12 +85,12 @@ export class Space {
   record(map: MindMap): void {
     if (!this.#stage?.isShown) return;
     recordCameraFrame(map, this.#stage.place);
-    this.parts.page.onChangedPlaces3D('recorded');
+    this.parts.ui.onChangedPlaces3D('recorded');
   }
 
   clear(map: MindMap): void {
     clearCameraFrames(map);
-    this.parts.page.onChangedPlaces3D('cleared');
+    this.parts.ui.onChangedPlaces3D('cleared');
   }
 
   /** Flies through all places that were remembered, and back. */

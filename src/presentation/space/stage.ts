@@ -7,7 +7,7 @@ import { pageClock } from '../../foundation/timers.ts';
 import { recordedCameraFrames } from '../../model/live/items/cameraFrames.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { topicsFromBottom } from '../../model/live/walks.ts';
-import { changesOnlyViews } from '../../model/properties/edits.ts';
+import { changesOnlySlides } from '../../model/properties/edits.ts';
 import { fromObject3DFrame } from '../../model/records/cameraPoses.ts';
 import type { CameraFrameRecord } from '../../model/records/presentationRecords.ts';
 import { baselineOf } from '../../view2d/canvas/baseline.ts';
@@ -81,7 +81,7 @@ export class Stage {
       report: parts.report,
       watcher: parts.settings,
     });
-    this.#ownBackdrop = new CameraBackdrop({ isMobile: parts.isMobile, warn: parts.page.warn });
+    this.#ownBackdrop = new CameraBackdrop({ isMobile: parts.isMobile, warn: parts.ui.warn });
     parts.backdropOr(this.#ownBackdrop);
     // A graphics card may lose everything, and get it back from the renderer with the next frame.
     canvas.addEventListener('webglcontextrestored', () => this.loop.needsRender());
@@ -132,7 +132,7 @@ export class Stage {
       this.loop.needsRender();
     };
     const forget = map.journal.onChange(({ kind, cause }) => {
-      if (cause !== 'sync' && changesOnlyViews(kind)) return;
+      if (cause !== 'sync' && changesOnlySlides(kind)) return;
       clearTimeout(timer);
       timer = setTimeout(() => update().catch(this.#parts.report), REBUILD_DELAY);
     });
@@ -157,7 +157,7 @@ export class Stage {
 
   /** Shows the map again, and gives back what the scene has taken. */
   hide(): void {
-    const { frames, view, page } = this.#parts;
+    const { frames, view, ui } = this.#parts;
     window.removeEventListener('resize', this.#fit);
     this.#stopListening?.();
     this.stopFlight();
@@ -165,7 +165,7 @@ export class Stage {
     this.loop.stop();
     frames.start();
     view.onGoingIn2D3D(false);
-    page.show3Dmenus(false);
+    ui.show3Dmenus(false);
     this.#backdrop?.remove?.();
     this.#backdrop = undefined;
     this.camera.clear();
@@ -193,16 +193,16 @@ export class Stage {
 
   /** Flies from the camera's place through all places that are recorded with the map, and back. Ends a running flight. */
   fly(map: MindMap): void {
-    const { flags, page } = this.#parts;
+    const { flags, ui } = this.#parts;
     this.#flight = flyThrough(recordedCameraFrames(map), Object3DFrame.of(this.camera), {
       slot: this.loop.animation,
       camera: this.camera,
       glides: !wantsLessMotion(),
       isLooping: () => flags().isLooping,
-      onFinished: () => page.onEndedPresentation3D(),
+      onFinished: () => ui.onEndedPresentation3D(),
     });
     this.#onTakeOff();
-    page.onStartedPresentation3D();
+    ui.onStartedPresentation3D();
   }
 
   stopFlight(): void {

@@ -9,7 +9,7 @@ import type { ValueDraft } from '../readStep.ts';
 import {
   ASPECT,
   deletionKnew,
-  hostsIn,
+  dependenciesIn,
   isHandle,
   MAP_ID,
   NOT_BY_USER,
@@ -48,10 +48,11 @@ interface Work extends ValueKey {
 
 /** The values that hang other items on this one, which can't be without it. A boundary can, if it encloses other topics, too. */
 function hangingOn(values: SharedValues, id: Guid): Work[] {
-  const isLost = (host: Guid) => host === id || values.isDeleted(host);
+  const isLost = (parent: Guid) => parent === id || values.isDeleted(parent);
   return values.hangingOn(id).flatMap((valueKey) => {
     const value = values.get(valueKey);
-    if (!value || (valueKey.aspect === ASPECT.enclosed && !hostsIn(valueKey, value).every(isLost))) return [];
+    if (!value || (valueKey.aspect === ASPECT.enclosed && !dependenciesIn(valueKey, value).every(isLost)))
+      return [];
     // If the hanging item was deleted and brought back since, the time of that counts.
     const made = values.get({ id: valueKey.id, aspect: ASPECT.record });
     return [{ ...valueKey, value: made && made.time > value.time ? made : value }];
@@ -88,14 +89,14 @@ function savedBy(values: SharedValues, id: Guid, deletion: SharedValue): SharedV
     passed.add(item);
     const valueKey = { id: item, aspect: ASPECT.parent };
     const parentValue = values.get(valueKey);
-    const [host = MAP_ID] = parentValue ? hostsIn(valueKey, parentValue) : [before];
-    const hostRecord = values.get({ id: host, aspect: ASPECT.record });
+    const [parent = MAP_ID] = parentValue ? dependenciesIn(valueKey, parentValue) : [before];
+    const hostRecord = values.get({ id: parent, aspect: ASPECT.record });
     if (!hostRecord || hostRecord.text !== undefined) {
-      // A host that was brought back after the move had been deleted as well, so the move has not saved the topic.
-      const isSaved = parentValue && host !== before && parentValue.time > (hostRecord?.time ?? 0);
+      // A parent that was brought back after the move had been deleted as well, so the move has not saved the topic.
+      const isSaved = parentValue && parent !== before && parentValue.time > (hostRecord?.time ?? 0);
       return isSaved ? [parentValue] : [];
     }
-    [item, before] = [host, hostRecord.goneWith];
+    [item, before] = [parent, hostRecord.goneWith];
   }
   return [];
 }

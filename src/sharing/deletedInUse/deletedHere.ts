@@ -19,7 +19,7 @@ import {
   type SharedValues,
   type ValueKey,
 } from '../values.ts';
-import { formerHostsOf, isDeletedByUndo } from './needed.ts';
+import { formerDependenciesOf, isDeletedByUndo } from './needed.ts';
 
 /** The actions that carry the record of what they delete. */
 const DELETIONS: ReadonlySet<number> = new Set([
@@ -121,7 +121,7 @@ export class DeletedHere {
   endsOfLine(id: Guid): readonly Guid[] | undefined {
     const content = this.#records.get(id);
     if (content?.itemType === ItemType.relation) return endsOf(content);
-    return content?.itemType === ItemType.boundary ? formerHostsOf(content) : undefined;
+    return content?.itemType === ItemType.boundary ? formerDependenciesOf(content) : undefined;
   }
 
   /** What this page has to bring back now. If urgent, also what other pages would bring back. */
@@ -167,7 +167,8 @@ export class DeletedHere {
       for (const end of endsOf(content)) needed.add(end);
       if (!isDeletedHere) continue;
       drafts.push({ id, aspect: ASPECT.record, content });
-      for (const host of formerHostsOf(content)) if (isDeletedByUndo(this.values, host)) needed.add(host);
+      for (const parent of formerDependenciesOf(content))
+        if (isDeletedByUndo(this.values, parent)) needed.add(parent);
     }
     return drafts;
   }

@@ -4,7 +4,7 @@ import { defined } from '../../foundation/testing/defined.ts';
 import { SeededRandom } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
-import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { paste } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
@@ -74,13 +74,13 @@ test('a topic that is cut and pasted offline is there once, with the text that o
   select(map, topic('A'));
   cutSelected(map);
   select(map, topic('B'));
-  pasteSelected(map);
+  paste(map);
   changeText(ada.opened.topic('A'), 'by Ada');
   expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
   expect(ada.opened.topic('A').parent).toBe(ada.opened.topic('B'));
   // Pasting again makes a new topic.
   select(map);
-  pasteSelected(map);
+  paste(map);
   expect(texts(party)).toEqual([['A!', 'B', 'C!', 'by Ada']]);
 });
 
@@ -103,7 +103,7 @@ test.each(['stays', 'closes the page'])(
       cutSelected(map);
       ada.comeBack();
       select(map, topic('B'));
-      pasteSelected(map);
+      paste(map);
       cara.document.apply(party.room.since());
       if (what === 'closes the page') {
         const left = close(party, cara);
@@ -181,7 +181,7 @@ test('a topic hangs on its old parent when one user undoes its cut, and another 
     cutSelected(guest.map);
   }
   select(ada.map, 'B');
-  pasteSelected(ada.map);
+  paste(ada.map);
   remove(ada, 'B');
   ben.opened.stack.undo();
   expect(texts(party)).toEqual([['A', 'C!']]);
@@ -201,7 +201,7 @@ test('a topic that is cut while somebody edits it is there once after it is past
   changeText(createSubtopic(written), 'below');
   expect(texts(party)).toEqual([['B', 'C!', 'below', 'by Ada']]);
   select(map, topic('B'));
-  pasteSelected(map);
+  paste(map);
   expect(texts(party)).toEqual([['B', 'C!', 'below', 'by Ada']]);
   expect(ada.opened.topic('A').parent).toBe(ada.opened.topic('B'));
   ben.opened.stack.undo();
@@ -209,7 +209,7 @@ test('a topic that is cut while somebody edits it is there once after it is past
   ben.opened.stack.redo();
   // Pasting again makes a new topic.
   select(map);
-  pasteSelected(map);
+  paste(map);
   expect(texts(party)).toEqual([['A!', 'B', 'C!', 'below', 'by Ada']]);
 });
 
@@ -224,7 +224,7 @@ test.each(['one after the other', 'while apart'])(
       select(opened.map, opened.topic('A'));
       cutSelected(opened.map);
       select(opened.map, opened.topic('B'));
-      pasteSelected(opened.map);
+      paste(opened.map);
       if (ben.isOnline) party.settle();
     }
     expect(texts(party)).toEqual([['A', 'B', 'C!']]);
@@ -484,7 +484,7 @@ test('a selected topic that others delete is selected again when it comes back, 
   expect(selected()).toEqual(['B']);
   expect(ada.takenAway).toHaveLength(1);
   select(map, topic('B'));
-  pasteSelected(map);
+  paste(map);
   party.settle();
   expect(selected()).toEqual(['A', 'B']);
 
@@ -492,7 +492,7 @@ test('a selected topic that others delete is selected again when it comes back, 
   select(map, topic('A'));
   cutSelected(map);
   select(map, topic('C'));
-  pasteSelected(map);
+  paste(map);
   party.settle();
   expect(selected()).toEqual(['A', 'B']);
   expect(ada.takenAway).toHaveLength(1);
@@ -625,7 +625,7 @@ test.each(['paste', 'undo'])(
     party.settle();
     select(map, topic('B'));
     if (way === 'undo') stack.undo();
-    else pasteSelected(map);
+    else paste(map);
     party.settle();
     party.join();
     for (const { opened } of party.guests) {
@@ -717,7 +717,7 @@ test('a topic that no page has any more comes back with its text, its colour and
   select(map, topic('A'));
   cutSelected(map);
   select(map, topic('D'));
-  pasteSelected(map);
+  paste(map);
   // The undo leaves the topic cut, and then the page closes.
   stack.undo();
   for (const guest of [ben, cara]) guest.comeBack();
@@ -738,7 +738,7 @@ test('a deleted topic comes back for everybody when an undo hangs another one on
   select(map, topic('A'));
   cutSelected(map);
   select(map, topic('B'));
-  pasteSelected(map);
+  paste(map);
   stack.undo();
   party.settle();
   ada.opened.stack.undo();
@@ -792,7 +792,7 @@ test('a topic that comes back brings along its parent also where somebody else h
   select(map, topic('A'));
   cutSelected(map);
   select(map, topic('C'));
-  pasteSelected(map);
+  paste(map);
   // The undo leaves the branch cut.
   stack.undo();
   expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'by Cara']]);
@@ -828,7 +828,7 @@ test('a topic keeps its link when its page closes between cut and paste, and a t
   cutSelected(map);
   party.room.apply(ada.document.since(party.room.state));
   select(map, topic('B'));
-  pasteSelected(map);
+  paste(map);
   changeText(ben.opened.topic('A'), 'by Ben');
   for (const left of [ben, ada].map((guest) => close(party, guest))) {
     comeAgain(party, left);

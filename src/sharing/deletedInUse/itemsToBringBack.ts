@@ -39,7 +39,7 @@ const NEW_TOPIC = JSON.stringify({ layout: LayoutType.freeLayoutType });
 export interface Memory {
   isKnown(item: Guid): boolean;
   /** What a topic belongs on. */
-  hostOf(topic: Guid): Guid;
+  parentOf(topic: Guid): Guid;
   /** The record of an item as it was when it was deleted. */
   recordOf(item: Guid): string | undefined;
 }
@@ -65,8 +65,8 @@ export function recordsForLostTopics(
   );
   // The loop also visits what is added to the set meanwhile.
   for (const id of missed) {
-    const host = memory.hostOf(id);
-    if (isDeletedByUndo(values, host) && isGoneTopic(host)) missed.add(host);
+    const parent = memory.parentOf(id);
+    if (isDeletedByUndo(values, parent) && isGoneTopic(parent)) missed.add(parent);
     for (const [below, { goneWith }] of values.all(ASPECT.record))
       if (goneWith === id && isLost(below)) missed.add(below);
   }

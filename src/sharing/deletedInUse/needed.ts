@@ -14,8 +14,8 @@ import type { ValueDraft } from '../readStep.ts';
 import type { Participants } from '../sharingPorts.ts';
 import {
   ASPECT,
+  dependenciesIn,
   endsOf,
-  hostsIn,
   isPlace,
   type SharedValue,
   type SharedValues,
@@ -32,19 +32,21 @@ export function neededFor(items: Iterable<MapObject>, values: SharedValues): Set
   // The loop also visits what is added to the set meanwhile.
   for (const item of needed) {
     const isLine = isMapItem(item) && !isTopic(item);
-    for (const host of hostsOf(item, values))
-      if (isLine || isDeletedByUndo(values, host.id)) needed.add(host);
+    for (const dependency of allDependenciesOf(item, values))
+      if (isLine || isDeletedByUndo(values, dependency.id)) needed.add(dependency);
   }
   return needed;
 }
 
-function hostsOf(item: MapObject, values: SharedValues): readonly MapItem[] {
+function allDependenciesOf(item: MapObject, values: SharedValues): readonly MapItem[] {
   if (item instanceof CustomProperty) return [item.list.topic];
   if (!isMapItem(item)) return [];
   // Others may have hung a topic elsewhere, which the map does not show yet.
   const parentKey = { id: item.id, aspect: ASPECT.parent };
-  const hosts = hostsIn(parentKey, values.get(parentKey) ?? {}).map((id) => item.map.getItem(id));
-  return [...dependenciesOf(item), ...hosts.filter(isMapItem)];
+  const dependencies = dependenciesIn(parentKey, values.get(parentKey) ?? {}).map((id) =>
+    item.map.getItem(id),
+  );
+  return [...dependenciesOf(item), ...dependencies.filter(isMapItem)];
 }
 
 /** Whether an undo or redo has deleted the item. */
@@ -52,7 +54,7 @@ export const isDeletedByUndo = (values: SharedValues, id: Guid): boolean =>
   values.get({ id, aspect: ASPECT.record })?.isCareful === true;
 
 /** What a deleted item hung on or enclosed, by its record. */
-export function formerHostsOf({ itemType, text, owner }: ValueDraft['content']): readonly Guid[] {
+export function formerDependenciesOf({ itemType, text, owner }: ValueDraft['content']): readonly Guid[] {
   if (owner) return [owner];
   if (itemType === ItemType.boundary) return readStored(boundarySchema, text)?.parents ?? [];
   const { refId } = readStored(topicSchema, text) ?? {};

@@ -44,9 +44,9 @@ export class ItemLifecycle {
   makeTopic(id: Guid, { text }: SharedValue): Topic | undefined {
     const record = readStored(topicSchema, text);
     if (!record) return undefined;
-    const { host, type } = this.parentLinks.intendedLinkOf(id);
+    const { parent, type } = this.parentLinks.intendedLinkOf(id);
     // Whether it is visible depends on its parent, which may have been folded or unfolded since.
-    const topic = this.#newTopic({ ...record, guid: id, topicType: type, visible: undefined }, host);
+    const topic = this.#newTopic({ ...record, guid: id, topicType: type, visible: undefined }, parent);
     // New topics take no layout from a record, but this one had it.
     topic.layout.setUserValue(record.layout);
     this.map.addedByOthers.add(topic);
@@ -54,8 +54,8 @@ export class ItemLifecycle {
   }
 
   /** Hangs the topic on its parent at once if that exists: to do so later might move thousands of topics. */
-  #newTopic(record: TopicRecord, host: Guid): Topic {
-    const parent = Guid.isEmpty(host) ? null : this.map.getItem(host);
+  #newTopic(record: TopicRecord, parentId: Guid): Topic {
+    const parent = Guid.isEmpty(parentId) ? null : this.map.getItem(parentId);
     return new Topic(this.map, record, parent);
   }
 

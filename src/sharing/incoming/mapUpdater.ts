@@ -32,7 +32,7 @@ import { ASPECT, isPlace, MAP_ID, type SharedValue, type SharedValues, type Valu
 import { ItemLifecycle } from './itemLifecycle.ts';
 import { KeptSelection } from './keptSelection.ts';
 import { PropertyWriter, roundHandles } from './propertyWriter.ts';
-import { SharedViews } from './sharedViews.ts';
+import { SharedSlides } from './sharedSlides.ts';
 import { showIcons } from './showIcons.ts';
 
 interface ChangedValue extends ValueKey {
@@ -83,7 +83,7 @@ export interface LocalChanges {
 
 export class MapUpdater {
   readonly #beginning: Beginning;
-  readonly views: SharedViews;
+  readonly slides: SharedSlides;
   readonly places: TopicPlaces;
   readonly selection: KeptSelection;
   readonly #parentLinks: ParentLinks;
@@ -98,7 +98,7 @@ export class MapUpdater {
     private readonly isInHand: IsInHand = () => false,
   ) {
     this.#beginning = new Beginning(map);
-    this.views = new SharedViews(map, values);
+    this.slides = new SharedSlides(map, values);
     this.#parentLinks = new ParentLinks(map, values, this.#beginning);
     this.places = new TopicPlaces(map, values, this.#parentLinks);
     this.selection = new KeptSelection(map, isInHand);
@@ -118,8 +118,8 @@ export class MapUpdater {
   }
 
   /** The identifier of what a topic belongs on, also when that is deleted. */
-  hostOf(topic: Guid): Guid {
-    return this.#parentLinks.intendedLinkOf(topic).host;
+  parentOf(topic: Guid): Guid {
+    return this.#parentLinks.intendedLinkOf(topic).parent;
   }
 
   /** Topics that float because what they belong on is gone. */
@@ -156,7 +156,7 @@ export class MapUpdater {
 
     const pictures = changes.of(ASPECT.icon, ASPECT.image);
     this.#takePictures(pictures);
-    if (changes.of(ASPECT.view, ASPECT.views).length > 0) this.views.showViews();
+    if (changes.of(ASPECT.view, ASPECT.views).length > 0) this.slides.showSlides();
     const made = this.#updateItems(changes);
     if (pictures.length > 0) this.#siblings.sortPictures();
     for (const id of made) changes.add(this.values.aspectsOf(id));
@@ -247,7 +247,7 @@ export class MapUpdater {
     for (const change of items) if (isToBeRemoved(change)) this.#remove(change, needed);
     const topics: Topic[] = [];
     const byAge = items.toSorted((a, b) => (a.value.made ?? 0) - (b.value.made ?? 0));
-    for (const { id, value } of this.#hostsFirst(byAge)) {
+    for (const { id, value } of this.#parentsFirst(byAge)) {
       if (value.text === undefined || this.find(id)) continue;
       if (value.itemType === ItemType.topic) {
         const topic = this.#lifecycle.makeTopic(id, value);
@@ -276,14 +276,14 @@ export class MapUpdater {
   }
 
   /** Sorts parents before children: to hang a topic on its parent later moves its whole branch, maybe thousands of topics. */
-  #hostsFirst(items: readonly ChangedValue[]): Iterable<ChangedValue> {
+  #parentsFirst(items: readonly ChangedValue[]): Iterable<ChangedValue> {
     const changeById = new Map(items.map((item) => [item.id, item]));
     const ordered = new Set<ChangedValue>();
     for (const item of items) {
       const path = new Set<ChangedValue>();
       for (let next: ChangedValue | undefined = item; next && !ordered.has(next) && !path.has(next); ) {
         path.add(next);
-        next = changeById.get(this.hostOf(next.id));
+        next = changeById.get(this.parentOf(next.id));
       }
       for (const above of [...path].reverse()) ordered.add(above);
     }

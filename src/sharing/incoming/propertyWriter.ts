@@ -11,14 +11,14 @@ import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { setIsCollapsed } from '../../model/live/visibility.ts';
+import { type Cell, cellOf } from '../../model/properties/cell.ts';
 import { PropertyId } from '../../model/properties/edits.ts';
-import { cellOf, type Property } from '../../model/properties/property.ts';
 import { readCellValue } from '../../model/properties/valueText.ts';
 import { readHandle } from '../../model/records/positions.ts';
 import { CONTROL_POINTS, type SharedValue } from '../values.ts';
 
 export class PropertyWriter {
-  readonly #written: { item: MapObject; id: number; cell: Property<unknown> }[] = [];
+  readonly #written: { item: MapObject; id: number; cell: Cell<unknown> }[] = [];
   readonly #renamed = new Set<Topic>();
 
   constructor(private readonly map: MindMap) {}

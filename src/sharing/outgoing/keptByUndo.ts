@@ -45,7 +45,7 @@ import { NOTE } from '../conflicts/notes.ts';
 import { isChoice } from '../conflicts/workOnItems.ts';
 import {
   ASPECT,
-  hostsIn,
+  dependenciesIn,
   isHandle,
   MAP_ID,
   NOT_BY_USER,
@@ -152,13 +152,13 @@ interface UndoContext {
   readonly deletions: Deletions;
 }
 
-const hostsBefore = new WeakMap<MethodAction, Guid | undefined>();
+const parentsBefore = new WeakMap<MethodAction, Guid | undefined>();
 
 /** What a deleted topic hung on. Cached, as each topic of its branch asks for it, and the record may hold a long note. */
-function hostBefore(deletion: MethodAction): Guid | undefined {
-  if (!hostsBefore.has(deletion))
-    hostsBefore.set(deletion, readStored(topicSchema, deletion.values[0])?.refId);
-  return hostsBefore.get(deletion);
+function parentBefore(deletion: MethodAction): Guid | undefined {
+  if (!parentsBefore.has(deletion))
+    parentsBefore.set(deletion, readStored(topicSchema, deletion.values[0])?.refId);
+  return parentsBefore.get(deletion);
 }
 
 /** Whether somebody else has taken the item out of the branch that the step deletes, alone or with topics above it. */
@@ -170,8 +170,8 @@ function isTakenOut(item: MapItem, { values, page, deletions }: UndoContext): bo
   const shared = values.get(parentKey);
   if (!shared || shared.page === page) return false;
   const deletion = deletions.get(top.id);
-  const isOfBranch = deletion !== undefined && deletions.has(hostBefore(deletion));
-  return isOfBranch && !hostsIn(parentKey, shared).some((host) => deletions.has(host));
+  const isOfBranch = deletion !== undefined && deletions.has(parentBefore(deletion));
+  return isOfBranch && !dependenciesIn(parentKey, shared).some((parent) => deletions.has(parent));
 }
 
 /**
@@ -186,17 +186,17 @@ function isPastedByOthers(item: MapItem, { values, page, deletions }: UndoContex
       record?.text !== undefined && record.page !== page && !record.isBack && record.kind !== NOT_BY_USER
     );
   };
-  const isHostLeft = (host: MapItem) => deletions.has(host.id) && !isMadeAgain(host);
+  const isHostLeft = (parent: MapItem) => deletions.has(parent.id) && !isMadeAgain(parent);
   if (!isMadeAgain(item) || dependenciesOf(item).some(isHostLeft)) return false;
   return [...withDependencies([item])].some(
-    (host) => isTopic(host) && isHungElsewhere(host, deletions.get(host.id)),
+    (parent) => isTopic(parent) && isHungElsewhere(parent, deletions.get(parent.id)),
   );
 }
 
 /** The undo of a creation has no record, and deletes the topic wherever it hangs. */
 const isHungElsewhere = (topic: Topic, deletion: MethodAction | undefined): boolean =>
   deletion?.kind === MethodId.method_Delete_Topic &&
-  (hostBefore(deletion) ?? Guid.empty) !== idOfParent(topic);
+  (parentBefore(deletion) ?? Guid.empty) !== idOfParent(topic);
 
 /** Whether an undo or redo leaves out this part of its step. */
 export function isOthersWork(item: MapObject, action: EditAction, parts: UndoContext): boolean {

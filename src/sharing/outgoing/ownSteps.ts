@@ -167,7 +167,7 @@ export class OwnSteps {
           .flatMap(({ id }) => this.values.aspectsOf(id))
           .filter((valueKey) => isUndoOrRedo || this.values.get(valueKey)?.page === this.session.page),
       ),
-      ...this.updater.views.read(records),
+      ...this.updater.slides.read(records),
       ...readPictures(this.map, (id) => this.updater.isKnown(id)),
       ...readItems(this.map, revived),
     ].filter(isToBeSent);
@@ -261,8 +261,8 @@ export class OwnSteps {
     // What others have deleted with a branch stays on the part that was taken out of it here.
     const taken = new Set(idsOf(reparented));
     preOrder<MapItem>(reparented.flatMap(dependentsOf), dependentsOf, ({ id }) => {
-      const host = this.values.get({ id, aspect: ASPECT.record })?.goneWith;
-      const isTakenAlong = host !== undefined && taken.has(host) && !taken.has(id);
+      const parent = this.values.get({ id, aspect: ASPECT.record })?.goneWith;
+      const isTakenAlong = parent !== undefined && taken.has(parent) && !taken.has(id);
       if (isTakenAlong) taken.add(id);
       return isTakenAlong;
     });
@@ -310,10 +310,10 @@ export class OwnSteps {
 
   /** The places before and after a step, for its undo. */
   #placeChanges(places: readonly PlaceDraft[], made: ReadonlySet<Guid>): PlaceChange[] {
-    return places.map(({ id, host, aspect, content }) => {
+    return places.map(({ id, parent, aspect, content }) => {
       // A topic that was deleted may have been shown last in a place from a paste that was undone.
       const known = made.has(id) ? this.values.get({ id, aspect })?.text : undefined;
-      const before = known ?? this.updater.places.textBeside(id, host);
+      const before = known ?? this.updater.places.textBeside(id, parent);
       return { place: { id, aspect }, before, after: content.text };
     });
   }

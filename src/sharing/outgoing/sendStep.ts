@@ -5,7 +5,7 @@ import type { MapChange } from '../../model/live/mapJournal.ts';
 import { isList } from '../conflicts/lists.ts';
 import { TEXTS, unreadWords, unseenText } from '../conflicts/words.ts';
 import type { DeletedHere } from '../deletedInUse/deletedHere.ts';
-import { goneHostOf } from '../deletedInUse/goneHost.ts';
+import { goneDependencyOf } from '../deletedInUse/goneDependency.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import type { OverlapResolver } from '../overlaps/overlapResolver.ts';
 import { idsOf, placedBy } from '../overlaps/placed.ts';
@@ -41,7 +41,7 @@ export function sendStep(step: OwnStep, parts: SendingParts): void {
   // Comes before `write`, as it needs the items' values from before the deletion.
   deletedHere.note(drafts, step.records);
 
-  outgoing.write(withGoneHosts(drafts, parts), kind, changes);
+  outgoing.write(withGoneDependencies(drafts, parts), kind, changes);
   // Comes after the items: new ones get their age when written, and an order is sent only where it differs from the one by age.
   outgoing.write(updater.unsentOrders(lists), kind);
   // These places count only if they are later than the deletion.
@@ -73,12 +73,15 @@ function withUnseenText(draft: ValueDraft, { updater, activity, session, values 
 }
 
 /** Adds to each deletion what was deleted above the item: somebody may be taking a part out of that branch at the same time. */
-function withGoneHosts(drafts: readonly ValueDraft[], { updater, deletedHere }: SendingParts): ValueDraft[] {
-  const hostsOf = (id: Guid) => deletedHere.endsOfLine(id) ?? [updater.hostOf(id)];
+function withGoneDependencies(
+  drafts: readonly ValueDraft[],
+  { updater, deletedHere }: SendingParts,
+): ValueDraft[] {
+  const hostsOf = (id: Guid) => deletedHere.endsOfLine(id) ?? [updater.parentOf(id)];
   const isGone = (id: Guid) => updater.find(id) === null;
   return drafts.map((draft) =>
     isDeletion(draft)
-      ? { ...draft, content: { ...draft.content, goneWith: goneHostOf(draft.id, hostsOf, isGone) } }
+      ? { ...draft, content: { ...draft.content, goneWith: goneDependencyOf(draft.id, hostsOf, isGone) } }
       : draft,
   );
 }
@@ -104,7 +107,7 @@ function tellUser(step: OwnStep, drafts: readonly ValueDraft[], { session, value
 /** Where deleted branches stood: topics that others hang on them at the same time will float there. */
 function whereDeletedStood(changes: readonly MapChange[], updater: MapUpdater): ValueDraft[] {
   const deleted = idsOf(changes.flatMap((each) => [...each.deleted]).filter(isTopic));
-  const topmost = [...deleted].filter((id) => !deleted.has(updater.hostOf(id)));
+  const topmost = [...deleted].filter((id) => !deleted.has(updater.parentOf(id)));
   return updater.places.readWhereStood(topmost);
 }
 

@@ -27,8 +27,8 @@ export function columnsOf(topics: Iterable<Topic>): Topic[][] {
 
 /** Whether the middle of a column is as high as that of its topic. */
 export function isCentered(column: readonly Topic[]): boolean {
-  const host = column[0]?.parentTopic;
-  return !host || isSideCentered(host, column, boxOf);
+  const parent = column[0]?.parentTopic;
+  return !parent || isSideCentered(parent, column, boxOf);
 }
 
 /** The centred columns beside these topics. */

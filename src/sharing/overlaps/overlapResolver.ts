@@ -83,10 +83,10 @@ export class OverlapResolver {
 
   /** How the columns stand that others have changed. Has to be called before the map shows these changes. */
   columnsBefore(arrived: readonly ValueKey[]): ColumnsBefore {
-    const hosts = arrived
-      .map(({ id }) => this.parts.map.getTopic(this.parts.updater.hostOf(id)))
+    const parents = arrived
+      .map(({ id }) => this.parts.map.getTopic(this.parts.updater.parentOf(id)))
       .filter(isTopic);
-    const centered = centeredBeside(hosts);
+    const centered = centeredBeside(parents);
     return { centered, closed: closedIn(centered) };
   }
 
@@ -154,7 +154,7 @@ export class OverlapResolver {
     // `home` is the place without this move. The undo of the step that has made the move necessary restores it.
     const places = this.parts.updater.places.readUnsent(moved).map((draft) => {
       const home =
-        this.parts.values.get(draft)?.home ?? this.parts.updater.places.textBeside(draft.id, draft.host);
+        this.parts.values.get(draft)?.home ?? this.parts.updater.places.textBeside(draft.id, draft.parent);
       return { ...draft, content: { ...draft.content, home } };
     });
     // The place of a topic whose parent is missing follows from others. It is written first, or the topic would move with those.
@@ -178,8 +178,8 @@ export class OverlapResolver {
     const { ids } = this.#unconfirmed;
     // Others have hung it on a topic that was deleted here: so it floats, and is larger.
     const isParentDeletedHere = (id: Guid) => {
-      const host = this.parts.values.get({ id: this.parts.updater.hostOf(id), aspect: ASPECT.record });
-      return host?.text === undefined && host?.page === this.parts.session.page;
+      const parent = this.parts.values.get({ id: this.parts.updater.parentOf(id), aspect: ASPECT.record });
+      return parent?.text === undefined && parent?.page === this.parts.session.page;
     };
     // Others have changed it without knowing that this page had moved it aside.
     const isAside = (id: Guid) => this.#movedAside.has(id) && !this.isPlacedByHand(id);

@@ -3,14 +3,14 @@ import type { Guid } from '../../foundation/guid.ts';
 import { isBoundary, isTopic, MapObject } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
+import type { Cell } from '../../model/properties/cell.ts';
 import { PropertyId } from '../../model/properties/edits.ts';
-import type { Property } from '../../model/properties/property.ts';
 
 export const idsOf = (topics: Iterable<Topic>): ReadonlySet<Guid> =>
   new Set(Array.from(topics, ({ id }) => id));
 
 /** A topic grows when its picture is loaded, which may be later. */
-const isImage = ({ field }: Property<unknown>) => field.id === PropertyId.property_Change_Topic_image;
+const isImage = ({ field }: Cell<unknown>) => field.id === PropertyId.property_Change_Topic_image;
 
 /** The topics that a change has placed, enlarged, enclosed, revealed, or hung on another parent, where their size may differ. */
 export function placedBy({ created, boxes, parents, revealed, chosen }: MapChange): ReadonlySet<Guid> {

@@ -5,7 +5,7 @@ import { SeededRandom } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { styledMap } from '../../history/testing/maps.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
-import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { paste } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
@@ -200,7 +200,7 @@ test('topics that make room for a pasted branch return by the same distance afte
   cutSelected(map);
   const before = gap();
   select(map, budget);
-  pasteSelected(map);
+  paste(map);
   party.settle();
   expectTidy(party, 10);
   const pasted = gap();
@@ -220,9 +220,9 @@ test('a topic that comes back for a new text covers nothing, although others hav
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   party.letWin(cara);
   const main = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text));
-  const below = main.map((host) =>
+  const below = main.map((parent) =>
     ['one', 'two', 'three', 'four'].map((text) => {
-      const topic = createSubtopic(host);
+      const topic = createSubtopic(parent);
       changeText(topic, text);
       return topic.id;
     }),
@@ -252,10 +252,10 @@ test.each([
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
     party.letWin(ada);
-    const host = add(ada, 'Route');
+    const parent = add(ada, 'Route');
     party.settle();
     const addBelow = ({ opened: { map } }: Guest) => {
-      select(map, itemOf(map, host.id));
+      select(map, itemOf(map, parent.id));
       const topic = defined(createTopicForUser(map, NewTopicKind.child));
       return topic;
     };
@@ -272,8 +272,8 @@ test.each([
       }
       party.settle();
     }
-    const heightOf = ({ box }: Topic) => Math.round(box.center.y - host.box.center.y) || 0;
-    expect(host.children.map(heightOf)).toEqual(heights);
+    const heightOf = ({ box }: Topic) => Math.round(box.center.y - parent.box.center.y) || 0;
+    expect(parent.children.map(heightOf)).toEqual(heights);
   },
 );
 
@@ -286,7 +286,7 @@ test.each([true, false])(
     // Main topics are much wider there than others.
     changeMapStyle(ada.opened.map, 27);
     const [route, packing, budget] = [add(ada, 'Route'), add(ada, 'Packing'), add(ada, 'Budget')];
-    const below = [route, route, packing].map((host) => createSubtopic(host));
+    const below = [route, route, packing].map((parent) => createSubtopic(parent));
     party.settle();
     for (const guest of party.guests) guest.breakLine();
     reparentInPlace(itemOf(ben.opened.map, route.id) as Topic, ben.opened.topic(budget.id));
@@ -331,12 +331,12 @@ test('pages where a text has different numbers of lines don’t centre its colum
   const { measurer } = ben.opened.map.ports;
   const measureWidth = (text: string, font: string) => 1.25 * measurer.measureWidth(text, font);
   Object.assign(ben.opened.map.ports, { measurer: { ...measurer, measureWidth } });
-  const host = add(ada, 'Route');
-  const [first] = [0, 1, 2].map(() => createSubtopic(host));
+  const parent = add(ada, 'Route');
+  const [first] = [0, 1, 2].map(() => createSubtopic(parent));
   party.settle();
   for (const guest of party.guests) guest.breakLine();
   if (first) changeText(first, 'some words '.repeat(3));
-  for (const { opened } of [ben, cara]) createSubtopic(itemOf(opened.map, host.id) as Topic);
+  for (const { opened } of [ben, cara]) createSubtopic(itemOf(opened.map, parent.id) as Topic);
   select(cara.opened.map, itemOf(cara.opened.map, first?.id ?? ''));
   createTopicForUser(cara.opened.map, NewTopicKind.sibling);
   for (const guest of party.guests) guest.comeBack();
@@ -404,8 +404,8 @@ describe.each([0, 1])(
       const party = new Party(mapOf('C'));
       const [ada, ben] = [party.join(), party.join()];
       const [, packing, budget] = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text)) as Topic[];
-      const [, tent, , money] = [packing, packing, packing, budget].map((host) =>
-        createSubtopic(host as Topic),
+      const [, tent, , money] = [packing, packing, packing, budget].map((parent) =>
+        createSubtopic(parent as Topic),
       ) as [Topic, Topic, Topic, Topic];
       if (more) createBoundary(ada.map, [tent]);
       party.settle();
@@ -653,15 +653,15 @@ test('subtopics that others add while their branch is dragged keep their order, 
   for (const text of ['Clothes', 'Boots', 'Tent', 'Food']) changeText(createSubtopic(packing), text);
   party.settle();
   ada.isDragging = true;
-  const host = itemOf(ben.opened.map, packing.id) as Topic;
-  for (let i = 0; i < 3; i++) createSubtopic(createSubtopic(host));
-  const order = idsText(sortedByHeight(host.children));
+  const parent = itemOf(ben.opened.map, packing.id) as Topic;
+  for (let i = 0; i < 3; i++) createSubtopic(createSubtopic(parent));
+  const order = idsText(sortedByHeight(parent.children));
   for (const guest of [ben, ada]) guest.comeBack();
   take(ada, packing, new Point(200, 50));
   party.settle();
   const expectOrder = () => {
     expectTidy(party, 12);
-    expect(idsText(sortedByHeight(host.children))).toBe(order);
+    expect(idsText(sortedByHeight(parent.children))).toBe(order);
   };
   expectOrder();
   ada.opened.stack.undo();
@@ -687,8 +687,8 @@ test.each([true, false])(
       for (const { children } of [route, packing]) expectEven(children);
     };
     ada.isDragging = true;
-    for (const host of [packing, packing, packing, route])
-      createSubtopic(itemOf(ben.opened.map, host.id) as Topic);
+    for (const parent of [packing, packing, packing, route])
+      createSubtopic(itemOf(ben.opened.map, parent.id) as Topic);
     talk();
     drop(packing, route.box.center.minus(new Point(0, 90)));
     talk();
@@ -1029,13 +1029,13 @@ test.each([0, 2])(
   (seed) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
-    const hosts = ['Guests', 'Food', 'Music', 'Clothes', 'Place', 'Invitations'].map((text) =>
+    const parents = ['Guests', 'Food', 'Music', 'Clothes', 'Place', 'Invitations'].map((text) =>
       add(ada, text),
     );
-    for (const host of hosts) createSubtopic(host);
+    for (const parent of parents) createSubtopic(parent);
     party.settle();
     const draw = new SeededRandom(seed);
-    const next = new Map([ada, ben].map((guest, i) => [guest, hosts[3 + i]?.id ?? '']));
+    const next = new Map([ada, ben].map((guest, i) => [guest, parents[3 + i]?.id ?? '']));
     for (let i = 0; i < 5; i++) {
       for (const [guest, id] of next) {
         const { map } = guest.opened;
@@ -1048,6 +1048,6 @@ test.each([0, 2])(
     }
     party.settle();
     expectTidy(party, 23);
-    for (const { children } of hosts) expect(sortedByHeight(children)).toEqual(children);
+    for (const { children } of parents) expect(sortedByHeight(children)).toEqual(children);
   },
 );

@@ -246,22 +246,22 @@ function enclosedPairs({ boundaries, topics }: MindMap, changed: ChangedTopics, 
   const concerned = topics
     .filter(({ id, isVisible }) => isConcerned(changed, id) && isVisible)
     .map((topic) => ({ topic, box: boxOf(topic) }));
-  const around = ({ enclosed, callouts, boundaryShape }: Boundary, host: Topic): Pair[] => {
-    const area = host.box.branchArea(boxOf).grownBy(MARGIN.branch);
+  const around = ({ enclosed, callouts, boundaryShape }: Boundary, parent: Topic): Pair[] => {
+    const area = parent.box.branchArea(boxOf).grownBy(MARGIN.branch);
     const near = concerned.filter(({ box }) => box.isIntersecting(area));
     // Most topics are far away.
     if (near.length === 0) return [];
     const inside = new Set([...enclosed, ...callouts].flatMap(branchWithCallouts));
-    const line = boundaryCorners([host], boundaryShape.getValue(), boxOf);
-    const branch = branchWithCallouts(host);
+    const line = boundaryCorners([parent], boundaryShape.getValue(), boxOf);
+    const branch = branchWithCallouts(parent);
     const isPair = (other: Topic) =>
       branch.some((topic) => areChangedByBoth(changed, [topic, other]) && isMine([topic, other], false));
     return near
       .filter(({ topic, box }) => !inside.has(topic) && isThroughOrAround(line, box) && isPair(topic))
-      .map(({ topic }) => [host, topic]);
+      .map(({ topic }) => [parent, topic]);
   };
   // Other topics may stand between siblings that share a boundary, so the boundary counts around each branch alone.
   return boundaries
     .filter(({ isVisible }) => isVisible)
-    .flatMap((boundary) => boundary.enclosed.flatMap((host) => around(boundary, host)));
+    .flatMap((boundary) => boundary.enclosed.flatMap((parent) => around(boundary, parent)));
 }

@@ -6,9 +6,9 @@ import { closingCircles } from './circles.ts';
 function refused(hangs: Readonly<Record<string, string>>): string[] {
   const ids = new Map(Object.keys(hangs).map((name) => [name, Guid.create()]));
   const above = new Map(
-    Object.entries(hangs).map(([name, hosts]) => [
+    Object.entries(hangs).map(([name, parents]) => [
       ids.get(name),
-      Array.from(hosts, (host) => ids.get(host) ?? Guid.empty),
+      Array.from(parents, (parent) => ids.get(parent) ?? Guid.empty),
     ]),
   );
   const topics = [...ids].filter(([name]) => name === name.toLowerCase());

@@ -13,17 +13,17 @@ export function closingCircles(topics: readonly Guid[], above: (id: Guid) => rea
 
   function next(id: Guid): Guid | undefined {
     if (floating.has(id)) return undefined;
-    const [host, ...others] = shortcuts.has(id) ? [shortcuts.get(id)] : above(id);
-    return others.length > 0 ? undefined : host;
+    const [parent, ...others] = shortcuts.has(id) ? [shortcuts.get(id)] : above(id);
+    return others.length > 0 ? undefined : parent;
   }
 
   /** Goes up to an item that floats, hangs on nothing, or hangs on several others, as lines do. */
   function topOf(id: Guid): Guid {
     const passed = new Set<Guid>();
     let top = id;
-    for (let host: Guid | undefined = id; host && !passed.has(host); host = next(host)) {
-      passed.add(host);
-      top = host;
+    for (let parent: Guid | undefined = id; parent && !passed.has(parent); parent = next(parent)) {
+      passed.add(parent);
+      top = parent;
     }
     passed.delete(top);
     for (const below of passed) shortcuts.set(below, top);
@@ -35,7 +35,7 @@ export function closingCircles(topics: readonly Guid[], above: (id: Guid) => rea
     // The loop also visits what is added to the set meanwhile.
     for (const top of met) {
       if (top === topic) return true;
-      if (!floating.has(top)) for (const host of above(top)) met.add(topOf(host));
+      if (!floating.has(top)) for (const parent of above(top)) met.add(topOf(parent));
     }
     return false;
   }

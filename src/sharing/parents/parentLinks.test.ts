@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
-import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { paste } from '../../model/live/clipboard/paste.ts';
 import { createCentralTopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { detachSelectedTopics, reparentInPlace } from '../../model/live/commands/reparent.ts';
@@ -43,7 +43,7 @@ test.each(['pasted', 'hung', 'floating'])(
     else {
       cutSelected(map);
       select(map, 'E');
-      pasteSelected(map);
+      paste(map);
     }
     party.settle();
     select(ben.map, 'A');

@@ -16,9 +16,9 @@ import type { Beginning, ParentLink } from '../beginning.ts';
 import { ASPECT, type SharedValues } from '../values.ts';
 import { closingCircles } from './circles.ts';
 
-const FLOATING: ParentLink = { host: Guid.empty, type: TopicType.floatingElement, time: 0 };
+const FLOATING: ParentLink = { parent: Guid.empty, type: TopicType.floatingElement, time: 0 };
 
-const isCentral = ({ host, type }: ParentLink) => Guid.isEmpty(host) && type === TopicType.centralElement;
+const isCentral = ({ parent, type }: ParentLink) => Guid.isEmpty(parent) && type === TopicType.centralElement;
 
 export class ParentLinks {
   /** Topics that float although they belong somewhere. */
@@ -43,8 +43,8 @@ export class ParentLinks {
   intendedLinkOf(id: Guid): ParentLink {
     const value = this.values.get({ id, aspect: ASPECT.parent });
     if (value?.text === undefined) return this.beginning.parentLinks.get(id) ?? FLOATING;
-    const [host = '', type = ''] = value.text.split(';');
-    return { host: Guid.from(host), type: readWhole(type), time: value.time };
+    const [parent = '', type = ''] = value.text.split(';');
+    return { parent: Guid.from(parent), type: readWhole(type), time: value.time };
   }
 
   /** Lets the next `hangTopics` check whether these topics hang where they belong. */
@@ -77,17 +77,17 @@ export class ParentLinks {
     this.#chooseCentral(topicsToHang);
     const moving = topicsToHang.filter((topic) => !this.#hasRightParent(topic));
     moving.forEach((topic, index) => {
-      const { host, type } = this.#presentLinkOf(topic);
+      const { parent, type } = this.#presentLinkOf(topic);
       // The new parent may still hang on this topic, if it is to be moved as well: so all that remain are taken off first.
-      if (host && !canHangOn(topic, host)) {
+      if (parent && !canHangOn(topic, parent)) {
         for (const other of moving.slice(index)) setParent(other, null);
         // If it still does, a change that would free it has arrived, but is not on the map yet: this topic waits for it.
-        if (!canHangOn(topic, host)) {
+        if (!canHangOn(topic, parent)) {
           this.#orphans.add(topic);
           return;
         }
       }
-      setParent(topic, host, type);
+      setParent(topic, parent, type);
     });
     for (const topic of moving) refreshVisibility(topic);
     return moving;
@@ -105,32 +105,32 @@ export class ParentLinks {
   }
 
   /** Where the topic can hang now. One that belongs elsewhere is added to `#orphans`. */
-  #presentLinkOf(topic: Topic): { host: MapItem | null; type: number } {
+  #presentLinkOf(topic: Topic): { parent: MapItem | null; type: number } {
     const link = this.intendedLinkOf(topic.id);
-    const { host: id, type } = link;
+    const { parent: id, type } = link;
     if (isCentral(link) && topic !== this.#central) {
       this.#orphans.add(topic);
-      return { host: null, type: TopicType.floatingElement };
+      return { parent: null, type: TopicType.floatingElement };
     }
-    if (Guid.isEmpty(id)) return { host: null, type };
-    const host = this.#refused.has(topic.id) ? null : this.map.getItem(id);
-    if (!host) {
+    if (Guid.isEmpty(id)) return { parent: null, type };
+    const parent = this.#refused.has(topic.id) ? null : this.map.getItem(id);
+    if (!parent) {
       this.#orphans.add(topic);
-      return { host, type: TopicType.floatingElement };
+      return { parent, type: TopicType.floatingElement };
     }
-    const carriesSubtopics = isTopic(host) && type !== TopicType.calloutElement;
-    return { host, type: carriesSubtopics ? TopicType.topicElement : TopicType.calloutElement };
+    const carriesSubtopics = isTopic(parent) && type !== TopicType.calloutElement;
+    return { parent, type: carriesSubtopics ? TopicType.topicElement : TopicType.calloutElement };
   }
 
   #hasRightParent(topic: Topic): boolean {
-    const { host, type } = this.#presentLinkOf(topic);
+    const { parent, type } = this.#presentLinkOf(topic);
     const isKnown = !topic.isCentral || this.map.central === topic;
-    return topic.parent === host && topic.topicType.getValue() === type && isKnown;
+    return topic.parent === parent && topic.topicType.getValue() === type && isKnown;
   }
 
   /** What a topic belongs on, or what a line hangs on. */
   #above(id: Guid): Guid[] {
-    if (this.map.getTopic(id)) return [this.intendedLinkOf(id).host];
+    if (this.map.getTopic(id)) return [this.intendedLinkOf(id).parent];
     const line = this.map.getItem(id);
     return line ? dependenciesOf(line).map(({ id }) => id) : [];
   }

@@ -130,9 +130,9 @@ export class SiblingSorter {
     const whole = this.values.get({ id: parent.id, aspect: ASPECT.subtopics });
     const between = list.flatMap((topic): MadeBetween[] => {
       const { text = '', time = 0 } = this.values.get({ id: topic.id, aspect: ASPECT.siblingsAbove }) ?? {};
-      const [host, ...above] = text.split(',');
+      const [parentId, ...above] = text.split(',');
       const isReplaced = whole && whole.time > time && whole.text?.includes(topic.id);
-      return host === parent.id && !isReplaced ? [{ topic, above, time }] : [];
+      return parentId === parent.id && !isReplaced ? [{ topic, above, time }] : [];
     });
     return between.sort((a, b) => a.time - b.time || (a.topic.id < b.topic.id ? -1 : 1));
   }

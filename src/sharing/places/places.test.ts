@@ -8,7 +8,7 @@ import { styledMap } from '../../history/testing/maps.ts';
 import type { MapWithHistory } from '../../history/testing/openWithHistory.ts';
 import { letTimePass } from '../../history/testing/randomGame.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
-import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { paste } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
@@ -217,9 +217,9 @@ test('moving a branch sends only one place', () => {
   const ada = party.join();
   move(ada, 'A', new Point(20, 200));
   const { id } = ada.opened.topic('A');
-  const host = ada.opened.topic('C').id;
+  const parent = ada.opened.topic('C').id;
   const places = [...ada.unsent.keys()].filter((key) => isPlace(readKey(key) ?? { aspect: '' }));
-  expect(places).toEqual([textOfKey({ id, aspect: placeAspect(host) })]);
+  expect(places).toEqual([textOfKey({ id, aspect: placeAspect(parent) })]);
 });
 
 test('moves of less than a unit add up, for everybody', () => {
@@ -244,7 +244,7 @@ test('a branch that is pasted where its topics get other sizes looks the same fo
   select(map, branch);
   cutSelected(map);
   select(map, topic('B'));
-  pasteSelected(map);
+  paste(map);
   party.settle();
   expect(differences(stateOf(ada.opened.map), stateOf(map))).toEqual([]);
 });
@@ -335,9 +335,9 @@ test.each(['a floating tree', 'the callout of a relationship', 'the callout of a
     const [ada, ben] = [party.join(), party.join()];
     const { map, topic } = ada.opened;
     const line = what.includes('relationship') ? createRelationship(map, topic('A'), topic('D')) : null;
-    const host = what.includes('boundary') ? createBoundary(map, [topic('D')]) : line;
-    select(map, host ?? topic('F'));
-    const loose = (host && createTopicForUser(map, NewTopicKind.callout)) ?? topic('F');
+    const parent = what.includes('boundary') ? createBoundary(map, [topic('D')]) : line;
+    select(map, parent ?? topic('F'));
+    const loose = (parent && createTopicForUser(map, NewTopicKind.callout)) ?? topic('F');
     const { right, top } = topic('B').box.rect;
     move(ada, loose.id, new Point(right + 30, top).minus(loose.box.position));
     party.settle();
@@ -356,18 +356,18 @@ test('subtopics have the same distance from a long text on a page with wider let
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   Object.assign(ben.opened.map.ports, { measurer: lettersOf(10) });
-  const add = ({ opened: { map } }: Guest, host: Guid, text: string) => {
-    select(map, host);
+  const add = ({ opened: { map } }: Guest, parent: Guid, text: string) => {
+    select(map, parent);
     const topic = createTopicForUser(map, NewTopicKind.child) ?? expect.fail('no topic');
     changeText(topic, text);
     party.settle();
     return topic.id;
   };
   // The fourth topic is placed on the left.
-  const hosts = [1, 2, 3, 4].map((row) => add(ada, ada.opened.topic('C').id, `A long text in row ${row}`));
+  const parents = [1, 2, 3, 4].map((row) => add(ada, ada.opened.topic('C').id, `A long text in row ${row}`));
   const gaps = () =>
     party.guests.map(({ opened: { map } }) =>
-      map.getTopics(hosts).map(({ box: { rect }, children }) =>
+      map.getTopics(parents).map(({ box: { rect }, children }) =>
         children.map(
           ({
             box: {
@@ -377,9 +377,9 @@ test('subtopics have the same distance from a long text on a page with wider let
         ),
       ),
     );
-  for (const host of hosts) for (const text of ['a', 'longer']) add(ada, host, text);
+  for (const parent of parents) for (const text of ['a', 'longer']) add(ada, parent, text);
   const [typed = []] = gaps();
-  for (const host of hosts) add(ben, host, 'by Ben');
+  for (const parent of parents) add(ben, parent, 'by Ben');
   const expected = typed.map(([gap]) => [gap, gap, gap]);
   expect(gaps()).toEqual([expected, expected]);
 });

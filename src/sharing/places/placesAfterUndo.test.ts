@@ -92,9 +92,9 @@ test.each([true, false])(
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
     party.letWin(isAda ? ada : ben);
-    const type = (host: Topic, text: string) => {
-      selectOnly(host.map, host);
-      const topic = createTopicForUser(host.map, NewTopicKind.child) ?? host;
+    const type = (parent: Topic, text: string) => {
+      selectOnly(parent.map, parent);
+      const topic = createTopicForUser(parent.map, NewTopicKind.child) ?? parent;
       changeText(topic, text);
       return topic;
     };

@@ -34,8 +34,8 @@ export function placesAfterUndo(
       .filter(({ children }) => children.some((child) => !restored.has(textOfKey(placeKeyOf(child))))),
   );
   const staysCentered = ({ id }: ValueKey) => {
-    const host = map.getTopic(id)?.parentTopic;
-    return host ? addedTo.has(host) : false;
+    const parent = map.getTopic(id)?.parentTopic;
+    return parent ? addedTo.has(parent) : false;
   };
   for (const { to, from } of places) {
     const value = values.get(to);

@@ -28,15 +28,15 @@ import {
 
 /** A topic's offset from what it hangs on; from the origin of the map when that is no topic. */
 interface ShownPlace {
-  readonly host: Guid;
+  readonly parent: Guid;
   readonly offset: ParentOffset;
 }
 
 interface OpenedSpot extends ShownPlace, Spot {}
 
-/** A place as it is sent, with the host that it is measured from. */
+/** A place as it is sent, with the parent that it is measured from. */
 export interface PlaceDraft extends ValueDraft {
-  readonly host: Guid;
+  readonly parent: Guid;
 }
 
 /** Smaller distances between two places are only rounding errors, in map units. */
@@ -80,7 +80,7 @@ export class TopicPlaces {
     const changedTopics = new Set(changed);
     const waiting = new Set([...changedTopics, ...others].filter(isAlive));
     for (const topic of waiting)
-      if (changedTopics.has(topic) || this.#shownAt(topic.id)?.host !== hostOf(topic))
+      if (changedTopics.has(topic) || this.#shownAt(topic.id)?.parent !== parentIdOf(topic))
         this.#placed.set(topic.id, this.#placeFromValues(topic));
     // Topics may have changed to the other side, or a replayed step has moved them without what hangs on them.
     for (const topic of [...waiting]) addBelow(topic, waiting);
@@ -90,7 +90,7 @@ export class TopicPlaces {
       const spot = spotOf(
         topic,
         spots,
-        (each, host) => this.#expected(each, host) ?? spotOfBox(each, ORIGIN),
+        (each, parent) => this.#expected(each, parent) ?? spotOfBox(each, ORIGIN),
       );
       const place = cornerOf(topic, spot);
       const { x, y } = topic.box.position;
@@ -105,7 +105,7 @@ export class TopicPlaces {
   /** Takes over where a topic belongs that has gone aside on another page. */
   #noteHome(topic: Topic): void {
     const { homes } = this.map;
-    const { text, home } = this.#sharedValue(topic.id, hostOf(topic)) ?? {};
+    const { text, home } = this.#sharedValue(topic.id, parentIdOf(topic)) ?? {};
     if (home === undefined || homes.of(topic)) return;
     const [at, to] = [text, home].map(readOffset);
     const wayHome = at && to && new Point(to.out - at.out, to.down - at.down);
@@ -125,9 +125,11 @@ export class TopicPlaces {
   /** Whether other pages can find the topic's place beside its present parent. */
   isKnownToOthers(topic: Topic): boolean {
     const { id } = topic;
-    const host = hostOf(topic);
-    if (this.#sharedValue(id, host)) return true;
-    return this.#initialSpot(id) !== undefined && (host === MAP_ID || this.#initialSpot(host) !== undefined);
+    const parent = parentIdOf(topic);
+    if (this.#sharedValue(id, parent)) return true;
+    return (
+      this.#initialSpot(id) !== undefined && (parent === MAP_ID || this.#initialSpot(parent) !== undefined)
+    );
   }
 
   /** The places that others don't know yet, after these topics have moved, grown or been made. */
@@ -137,11 +139,11 @@ export class TopicPlaces {
     for (const topic of [...concerned]) addBelow(topic, concerned);
     const spots = new Map<Topic, Spot>();
     // Returns a topic's present spot, and notes it in `drafts` if others would see the topic elsewhere.
-    const noteSpot = (topic: Topic, host: Spot) => {
-      const expected = this.#expected(topic, host);
+    const noteSpot = (topic: Topic, parent: Spot) => {
+      const expected = this.#expected(topic, parent);
       if (expected && (!concerned.has(topic) || isAt(topic, expected))) return expected;
-      const spot = spotOfBox(topic, host, expected ?? this.spotOnMap(topic.id));
-      drafts.push(placeDraft(topic.id, hostOf(topic), offsetBetween(host, spot)));
+      const spot = spotOfBox(topic, parent, expected ?? this.spotOnMap(topic.id));
+      drafts.push(placeDraft(topic.id, parentIdOf(topic), offsetBetween(parent, spot)));
       return spot;
     };
     for (const topic of concerned) spotOf(topic, spots, noteSpot);
@@ -152,8 +154,8 @@ export class TopicPlaces {
   readShown(topics: Iterable<Topic>): ValueDraft[] {
     return Array.from(topics, (topic) => {
       const shown = this.#shownAt(topic.id);
-      const { host, offset } = shown?.host === hostOf(topic) ? shown : this.#placeFromValues(topic);
-      return placeDraft(topic.id, host, offset);
+      const { parent, offset } = shown?.parent === parentIdOf(topic) ? shown : this.#placeFromValues(topic);
+      return placeDraft(topic.id, parent, offset);
     });
   }
 
@@ -176,36 +178,36 @@ export class TopicPlaces {
       const shownPlace = this.#shownAt(each);
       if (!shownPlace || above.has(each)) return undefined;
       above.set(each, shownPlace.offset);
-      each = shownPlace.host;
+      each = shownPlace.parent;
     }
     return this.#addOffsets([...above], ORIGIN);
   }
 
-  /** A topic's place beside this host: the shown one, or the one that it would have if it hung there. */
-  textBeside(id: Guid, host: Guid): string | undefined {
+  /** A topic's place beside this parent: the shown one, or the one that it would have if it hung there. */
+  textBeside(id: Guid, parent: Guid): string | undefined {
     const shown = this.#shownAt(id);
-    const offset = shown?.host === host ? shown.offset : this.#offsetBeside(id, host);
+    const offset = shown?.parent === parent ? shown.offset : this.#offsetBeside(id, parent);
     return offset && textOfOffset(offset);
   }
 
-  #sharedValue(id: Guid, host: Guid): SharedValue | undefined {
-    return this.values.get({ id, aspect: placeAspect(host) });
+  #sharedValue(id: Guid, parent: Guid): SharedValue | undefined {
+    return this.values.get({ id, aspect: placeAspect(parent) });
   }
 
   #placeFromValues(topic: Topic): ShownPlace {
     const { id } = topic;
-    const host = hostOf(topic);
-    const offset = host === MAP_ID ? this.#offsetOnMap(id) : this.#offsetBeside(id, host);
-    if (offset) return { host, offset };
+    const parent = parentIdOf(topic);
+    const offset = parent === MAP_ID ? this.#offsetOnMap(id) : this.#offsetBeside(id, parent);
+    if (offset) return { parent, offset };
     // Pages of an earlier version have sent no place for what the topic hangs on.
-    const beside = this.spotOnMap(host) ?? ORIGIN;
-    return { host, offset: offsetBetween(beside, spotOfBox(topic, beside)) };
+    const beside = this.spotOnMap(parent) ?? ORIGIN;
+    return { parent, offset: offsetBetween(beside, spotOfBox(topic, beside)) };
   }
 
-  #offsetBeside(id: Guid, host: Guid): ParentOffset | undefined {
-    const sharedOffset = readOffset(this.#sharedValue(id, host)?.text);
+  #offsetBeside(id: Guid, parent: Guid): ParentOffset | undefined {
+    const sharedOffset = readOffset(this.#sharedValue(id, parent)?.text);
     if (sharedOffset) return sharedOffset;
-    const [from, to] = [host === MAP_ID ? ORIGIN : this.#initialSpot(host), this.#initialSpot(id)];
+    const [from, to] = [parent === MAP_ID ? ORIGIN : this.#initialSpot(parent), this.#initialSpot(id)];
     return from && to && offsetBetween(from, to);
   }
 
@@ -225,19 +227,21 @@ export class TopicPlaces {
     for (const each of above) {
       const topic = this.map.getTopic(each);
       const parent = topic?.parentTopic;
-      const host = parent?.id ?? this.parentLinks.intendedLinkOf(each).host;
+      const parentId = parent?.id ?? this.parentLinks.intendedLinkOf(each).parent;
       const shared = this.#sharedValueOnMap(each);
-      const isBeside = parent || (shared?.time ?? 0) < (this.#deletedAt(topic ? host : each) ?? 0);
+      const isBeside = parent || (shared?.time ?? 0) < (this.#deletedAt(topic ? parentId : each) ?? 0);
       // A deleted topic may belong on one that floats beside it: `above` keeps this from going round in a circle.
       const offset =
-        isBeside && host !== MAP_ID && !above.has(host) ? this.#offsetBeside(each, host) : undefined;
+        isBeside && parentId !== MAP_ID && !above.has(parentId)
+          ? this.#offsetBeside(each, parentId)
+          : undefined;
       if (!offset) {
         const onMap = readOffset(shared?.text);
         const spot = onMap ? spotAt(ORIGIN, onMap, this.#widthOf(each)) : this.#initialSpot(each);
         return spot && offsetBetween(ORIGIN, this.#addOffsets(offsets, spot));
       }
       offsets.push([each, offset]);
-      above.add(host);
+      above.add(parentId);
     }
     return undefined;
   }
@@ -256,11 +260,11 @@ export class TopicPlaces {
   #sharedValueOnMap(id: Guid): SharedValue | undefined {
     const floating = this.#sharedValue(id, MAP_ID);
     const formerPlace = this.values.get({ id, aspect: ASPECT.formerPlace });
-    const { host } = this.parentLinks.intendedLinkOf(id);
+    const { parent: parentId } = this.parentLinks.intendedLinkOf(id);
     const parent = this.map.getTopic(id)?.parent;
     // A callout that is back at its line stands where it was put there, and not where an undone paste had put it.
-    const isAtLine = parent?.id === host && !isTopic(parent);
-    if ((host === MAP_ID || isAtLine) && this.#deletedAt(id) === undefined) return floating;
+    const isAtLine = parent?.id === parentId && !isTopic(parent);
+    if ((parentId === MAP_ID || isAtLine) && this.#deletedAt(id) === undefined) return floating;
     return (formerPlace?.time ?? 0) > (floating?.time ?? 0) ? formerPlace : floating;
   }
 
@@ -270,9 +274,9 @@ export class TopicPlaces {
     return item && item.text === undefined ? item.time : undefined;
   }
 
-  #expected(topic: Topic, host: Spot): Spot | undefined {
+  #expected(topic: Topic, parent: Spot): Spot | undefined {
     const shown = this.#shownAt(topic.id);
-    return shown?.host === hostOf(topic) ? spotAt(host, shown.offset, drawnWidth(topic)) : undefined;
+    return shown?.parent === parentIdOf(topic) ? spotAt(parent, shown.offset, drawnWidth(topic)) : undefined;
   }
 }
 
@@ -283,7 +287,7 @@ export class TopicPlaces {
 function spotOf<T extends Spot>(
   topic: Topic,
   spots: Map<Topic | null, T>,
-  find: (topic: Topic, host: Spot) => T,
+  find: (topic: Topic, parent: Spot) => T,
 ): Spot {
   const above: Topic[] = [];
   for (let each: Topic | null = topic; each && !spots.has(each); each = each.parentTopic) above.push(each);
@@ -295,12 +299,12 @@ function addBelow({ children, callouts }: Topic, to: Set<Topic>): void {
   for (const below of [children, callouts]) for (const topic of below) to.add(topic);
 }
 
-const hostOf = ({ parent }: Topic): Guid => (isTopic(parent) ? parent.id : MAP_ID);
+const parentIdOf = ({ parent }: Topic): Guid => (isTopic(parent) ? parent.id : MAP_ID);
 
-const placeDraft = (id: Guid, host: Guid, offset: ParentOffset): PlaceDraft => ({
+const placeDraft = (id: Guid, parent: Guid, offset: ParentOffset): PlaceDraft => ({
   id,
-  host,
-  aspect: placeAspect(host),
+  parent,
+  aspect: placeAspect(parent),
   content: { text: textOfOffset(offset) },
 });
 
@@ -312,10 +316,10 @@ function isAt(topic: Topic, spot: Spot): boolean {
 }
 
 /** The spot of a topic by its present box on the map. `before` is the one that the values give it, or its last one. */
-function spotOfBox(topic: Topic, host: Spot, before?: Spot): Spot {
+function spotOfBox(topic: Topic, parent: Spot, before?: Spot): Spot {
   const { left, right, top } = boxOf(topic);
   const width = drawnWidth(topic);
-  const isLeft = standsLeft(topic, host, before);
+  const isLeft = standsLeft(topic, parent, before);
   const isRightEdge = isLeft && isTopic(topic.parent) && width !== undefined;
   const endsAtOuterEdge = isLeft !== isRightEdge;
   return {
@@ -327,16 +331,16 @@ function spotOfBox(topic: Topic, host: Spot, before?: Spot): Spot {
   };
 }
 
-function openedAt(topic: Topic, host: Spot): OpenedSpot {
-  const spot = spotOfBox(topic, host);
-  return { ...spot, host: hostOf(topic), offset: offsetBetween(host, spot) };
+function openedAt(topic: Topic, parent: Spot): OpenedSpot {
+  const spot = spotOfBox(topic, parent);
+  return { ...spot, parent: parentIdOf(topic), offset: offsetBetween(parent, spot) };
 }
 
-function standsLeft(topic: Topic, host: Spot, before: Spot | undefined): boolean {
+function standsLeft(topic: Topic, parentSpot: Spot, before: Spot | undefined): boolean {
   const { parent, isCallout, box } = topic;
   // A topic that is taken off its parent keeps its side, and so do its subtopics.
   if (!isTopic(parent)) return before?.isLeft ?? false;
-  if (isCallout) return host.isLeft;
+  if (isCallout) return parentSpot.isLeft;
   const [{ left, right }, other] = [box.rect, parent.box.rect];
   // Subtopics keep their side when the parent has grown over them.
   const isApart = right <= other.left || left >= other.right;

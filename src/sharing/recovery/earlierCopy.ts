@@ -64,7 +64,7 @@ export function workFrom(
 function missingValues({ map, updater }: Copy, current: Copy): ValueDraft[] {
   const present = map.allMapItems.filter(({ id }) => current.updater.find(id));
   const pictures = readPictures(map, (id) => current.updater.isKnown(id));
-  const all = [...present.flatMap(presentWordsOn), ...pictures, ...updater.views.all];
+  const all = [...present.flatMap(presentWordsOn), ...pictures, ...updater.slides.all];
   return all.filter((draft) => !current.values.get(draft));
 }
 

@@ -19,8 +19,8 @@ export function withOffsets(left: UnsentValues, values: SharedValues, updater: M
   const leftBehind = (id: Guid, aspect: string): SharedValue | undefined =>
     readValue(left.get(textOfKey({ id, aspect }))?.text);
   const hostOf = (id: Guid) => {
-    const [host] = leftBehind(id, ASPECT.parent)?.text?.split(';') ?? [];
-    return host ? Guid.from(host) : updater.hostOf(id);
+    const [parent] = leftBehind(id, ASPECT.parent)?.text?.split(';') ?? [];
+    return parent ? Guid.from(parent) : updater.parentOf(id);
   };
   const spotOf = (id: Guid) =>
     id === MAP_ID
@@ -31,11 +31,11 @@ export function withOffsets(left: UnsentValues, values: SharedValues, updater: M
     const value = valueKey?.aspect === ASPECT.placeOnMap ? readValue(written.text) : undefined;
     // Others may have moved the topic since.
     if (!valueKey || !value || (values.get(valueKey)?.time ?? 0) >= value.time) return [key, written];
-    const host = hostOf(valueKey.id);
-    const [from, to] = [spotOf(host), readCorner(value.text)];
+    const parent = hostOf(valueKey.id);
+    const [from, to] = [spotOf(parent), readCorner(value.text)];
     if (!from || !to) return [key, written];
     const text = textOfValue({ ...value, text: textOfOffset(offsetBetween(from, to)) });
-    return [textOfKey({ id: valueKey.id, aspect: placeAspect(host) }), { ...written, text }];
+    return [textOfKey({ id: valueKey.id, aspect: placeAspect(parent) }), { ...written, text }];
   };
   return new Map([...left].map(asOffset));
 }

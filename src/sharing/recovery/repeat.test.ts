@@ -6,7 +6,7 @@ import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { edit } from '../../model/live/edit.ts';
 import { writeNote } from '../../model/live/formats/formats.ts';
-import { recordedViews, recordView } from '../../model/live/items/presentations.ts';
+import { recordedSlides, recordSlide } from '../../model/live/items/presentations.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { mapRecord } from '../../model/live/storage/saveMap.ts';
@@ -246,7 +246,7 @@ test('an older stored map gets back all that it lacks, and keeps what others hav
   const first = open(asStored(mapOf(`${old}\n  F\n    H\n  G`)), 'first', HOUR);
   writeNote(first.map, noteOf('Plan'), first.topic('B'));
   createRelationship(first.map, first.topic('A'), first.topic('H'));
-  recordView(first.map);
+  recordSlide(first.map);
   const [ada, ben] = ['ada 1', 'ben 1'].map((page) => open(mapRecord(first.map), page, 2 * HOUR));
   if (!ada || !ben) throw new Error('Nobody is there');
   for (const text of ['A early', 'A by Ada']) changeText(ada.topic('A'), text);
@@ -276,7 +276,7 @@ test('an older stored map gets back all that it lacks, and keeps what others hav
     expect(topic('H').parent).toBe(topic('F'));
     expect(topic('B').note.html.getValue()).toBe(noteOf('by Cara', 'Plan'));
     expect(map.relationships).toHaveLength(1);
-    expect(recordedViews(map)).toHaveLength(1);
+    expect(recordedSlides(map)).toHaveLength(1);
   }
   expect([one.ownTextsReplaced, two.ownTextsReplaced]).toEqual([['D by Ada'], ['D by Ada']]);
 });

@@ -137,7 +137,7 @@ function isChangedSince(
   // A value with the same time is this very one, which has arrived after all.
   if (known) return known.time >= time || (isWordsOrList(valueKey) && isUnheard);
   // Nobody has touched it in this room, but the map may have been stored since.
-  if (valueKey.aspect === ASPECT.view) return updater.views.isStored(text);
+  if (valueKey.aspect === ASPECT.view) return updater.slides.isStored(text);
   if (!item) return false;
   if (before !== undefined || isList(valueKey)) return readPresent(item, valueKey.aspect) !== before;
   // The place is beside another parent than the present one: the page had rehung the topic after it was made.

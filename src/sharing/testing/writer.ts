@@ -3,7 +3,7 @@ import { mergeNotes } from '../../foundation/texts/mergeNotes.ts';
 import type { SeededRandom } from '../../history/testing/draw.ts';
 import { clipboard } from '../../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
-import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { paste } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
@@ -88,7 +88,7 @@ const TOOLS: readonly ((topic: Topic, draw: SeededRandom) => Write)[] = [
   },
 ];
 
-type Act = (topic: Topic, writer: Writer, draw: SeededRandom) => void;
+type Act = (topic: Topic, writer: RandomWriter, draw: SeededRandom) => void;
 
 /** Limits an act to small branches, and never takes the central topic. */
 const onBranch =
@@ -125,7 +125,7 @@ const ACTS = {
     cutSelected(map);
     const target = draw.oneOf(map.topics);
     if (target) select(map, target);
-    pasteSelected(map);
+    paste(map);
   }),
   hang: onBranch((topic, _, draw) => {
     const parent = draw.oneOf(topic.map.topics);
@@ -142,7 +142,7 @@ const FREQUENT_ACTS: readonly ActName[] = ['open', 'open', 'text', 'topic', 'not
 /** All acts. Those by which people disturb each other most are more frequent. */
 export const ALL_ACTS: readonly ActName[] = [...FREQUENT_ACTS, ...(Object.keys(ACTS) as ActName[])];
 
-export class Writer {
+export class RandomWriter {
   openPage: OpenPage | undefined;
   readonly typed = new Set<string>();
   /** Words that may be gone: somebody has deleted them knowingly, or was told of it. */

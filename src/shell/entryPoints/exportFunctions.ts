@@ -20,7 +20,7 @@ const PAGES = new Map([
 const TOO_LARGE = 'The map cannot be drawn as a picture of this size.';
 
 export const exportFunctions = (editor: Editor) => {
-  const { formats, frontEnd, png, photos, imageEditor, settings, viewerPages } = editor;
+  const { formats, frontEnd, png, photoEditor, pictureEditing, settings, pageExporter } = editor;
   /** The PNG that a type asks for, as Base64; nothing for any other type. */
   const pictureOf = (map: MindMap, type: string, size: Area): string | undefined => {
     if (type === 'image') return png.getBase64(map, size);
@@ -49,7 +49,7 @@ export const exportFunctions = (editor: Editor) => {
       saveAs(name, edited.type, edited);
       return { closes: false };
     };
-    void photos((editor) => editor.open(`data:image/png;base64,${picture}`, save, false));
+    void photoEditor((editor) => editor.open(`data:image/png;base64,${picture}`, save, false));
   };
   return {
     /**
@@ -68,17 +68,17 @@ export const exportFunctions = (editor: Editor) => {
     /** Any unknown type gives a page that can only be read. */
     coreExportAsync(map, type = '', id = '', html64) {
       const mode = PAGES.get(type.toLowerCase()) ?? PageMode.minimal;
-      void viewerPages((pages) => pages.sendToHost(map, mode, type, id, html64));
+      void pageExporter((pages) => pages.sendToHost(map, mode, type, id, html64));
     },
     socialization(map) {
-      if (settings.standsAlone) void viewerPages((pages) => pages.shareChanged(map));
-      else void viewerPages((pages) => pages.share(map));
+      if (settings.standsAlone) void pageExporter((pages) => pages.publishChanged(map));
+      else void pageExporter((pages) => pages.publish(map));
     },
     webExport(map, wanted = '', width, height) {
       const type = wanted.toLowerCase();
       const mode = PAGES.get(type);
-      if (mode) void viewerPages((pages) => pages.save(map, mode));
-      else if (type === 'html_clone') void viewerPages((pages) => pages.saveClone(map));
+      if (mode) void pageExporter((pages) => pages.save(map, mode));
+      else if (type === 'html_clone') void pageExporter((pages) => pages.saveClone(map));
       else {
         // Hosts know the page's photo editor by this name.
         const isForEditor = type === 'aviary';
@@ -91,6 +91,6 @@ export const exportFunctions = (editor: Editor) => {
     },
     /** Returns the text to read aloud: that of the whole map, or of what is selected. */
     playAudio: (map, isWhole) => (isWhole ? speechOfMap(map) : speechOfSelected(map)),
-    editImage: (map, folder) => void imageEditor((images) => images.open(map, folder)),
+    editImage: (map, folder) => void pictureEditing((images) => images.open(map, folder)),
   } satisfies Partial<EntryPointFunctions>;
 };

@@ -14,7 +14,7 @@ export const mapFunctions = ({
   hostMaps,
   importing,
   ports: { frames },
-  savedMaps,
+  mapSaver,
   settings,
   sharing,
 }: Editor) => {
@@ -51,9 +51,9 @@ export const mapFunctions = ({
       // Users without an account get the map as a file: the page has saved it before it calls this.
       if (activeMap && settings.isAnonymousUser) controller.beginSave(activeMap)();
       frontEnd.onProgressStarting('saving', false);
-      void savedMaps.webSaveMap(close);
+      void mapSaver.webSaveMap(close);
     },
-    webCleanMap: () => void savedMaps.closeWithoutSaving(),
+    webCleanMap: () => void mapSaver.closeWithoutSaving(),
 
     getActiveMapKey: () => controller.identity.mapKey,
     getActiveMapInstanceId: () => controller.identity.mapInstanceId,

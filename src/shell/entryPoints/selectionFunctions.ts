@@ -20,7 +20,7 @@ export const selectionFunctions = ({ controller, ports: { library, styles }, set
     hasSelectedTopic: (map) => map.selectedItems.some(isTopic),
     hasSelectedBoundary: (map) => map.selectedItems.some(isBoundary),
     hasSelectedRelationship: (map) => map.selectedItems.some(isRelationship),
-    getCustomProperties: (map) => map.lastSelectedTopic?.propertyList.forPage() ?? [],
+    getCustomProperties: (map) => map.lastSelectedTopic?.propertyList.forUi() ?? [],
     getSelectionStates: selectionStates,
     getMenuShapes_States: menuShapes_States,
     getMenuLine_States: menuLine_States,

@@ -15,15 +15,15 @@ const ADDING = new Map<string, 'addFloating' | 'addSibling' | 'addCallout'>([
   ['3', 'addCallout'],
 ]);
 
-export const textFunctions = ({ hands }: Editor) => {
+export const textFunctions = ({ interaction }: Editor) => {
   const openText = ({ lastSelectedTopic: topic }: MindMap) => {
-    if (topic) hands().machine.go('TypingState', topic);
+    if (topic) interaction().machine.go('TypingState', topic);
   };
   /** The undo step that `submitNotes` made last, and what the map was blocked for then: the open notes panel. */
   let written: { readonly step: object | undefined; readonly blocking: object | undefined } | undefined;
   /** The page submits an open note repeatedly. All of these changes are grouped into one undo step. */
   const submitNote = (map: MindMap, html: string, topic: Topic | null | undefined) => {
-    const { blocking } = hands().machine;
+    const { blocking } = interaction().machine;
     const { lastStep } = map.stack;
     const write = () => writeNote(map, html, topic);
     if (blocking && written?.blocking === blocking) groupAfter(map, written.step, write);
@@ -31,10 +31,10 @@ export const textFunctions = ({ hands }: Editor) => {
     if (map.stack.lastStep !== lastStep) written = { step: map.stack.lastStep, blocking };
   };
   return {
-    submitText: (_map, text) => hands().machine.submitText(text),
+    submitText: (_map, text) => interaction().machine.submitText(text),
     enterUserInputMenuState: openText,
     submitTextThenAddTopicThenEnterUserInputMenuState(map, text, kind = '') {
-      const { machine } = hands();
+      const { machine } = interaction();
       machine.submitText(text);
       machine.commands[ADDING.get(kind) ?? 'addTopic'](map);
       openText(map);
@@ -52,11 +52,11 @@ export const textFunctions = ({ hands }: Editor) => {
     modification: applyRequestedFormats,
 
     enterMultiSimpleSelectState() {
-      hands().machine.quit();
-      hands().machine.go('TouchSelectionState');
+      interaction().machine.quit();
+      interaction().machine.go('TouchSelectionState');
     },
-    enterBlockedState: () => hands().machine.block(),
-    leaveBlockedState: () => hands().machine.unblock(),
-    machinaQuit: () => void hands().machine.quit(),
+    enterBlockedState: () => interaction().machine.block(),
+    leaveBlockedState: () => interaction().machine.unblock(),
+    machinaQuit: () => void interaction().machine.quit(),
   } satisfies Partial<EntryPointFunctions>;
 };

@@ -11,14 +11,14 @@ it.each([[[]], [['A']], [['A', 'B']]])(
   (names) => {
     const settings = createSettings();
     const canvas = document.createElement('canvas');
-    const view = new MindMapView({ settings, canvas, page: { resized() {} } });
+    const view = new MindMapView({ settings, canvas, ui: { resized() {} } });
     const machine = { isInState: () => false, seenText: () => undefined, go: () => false };
     const frontEnd = {
       closeAllPanelsColorpickers() {},
       cursorInNote: () => undefined,
       onBackendEvent: () => true,
     };
-    const handover = createHandover({ settings, view, frontEnd, hands: () => ({ machine }) });
+    const handover = createHandover({ settings, view, frontEnd, interaction: () => ({ machine }) });
     const [before, after] = [openTestMap('C\n  A\n  B').map, openTestMap('C\n  A\n  B').map];
     view.activate(before);
     select(before, ...names);

@@ -7,7 +7,7 @@ import { isRelationship, isTopic, type MapItem, type MapObject } from '../../mod
 import type { MindMap } from '../../model/live/map.ts';
 import { selectThese } from '../../model/live/selection.ts';
 import { unfoldAroundSelection } from '../../model/live/visibility.ts';
-import type { PageHooks } from '../../ui/hooks.ts';
+import type { UiHooks } from '../../ui/hooks.ts';
 import type { CursorPlace } from '../../ui/notes/writing/rangeAt.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 
@@ -51,8 +51,8 @@ export interface Handover {
 interface HandoverParts {
   readonly settings: Settings;
   readonly view: MindMapView;
-  readonly frontEnd: Pick<PageHooks, 'closeAllPanelsColorpickers' | 'cursorInNote' | 'onBackendEvent'>;
-  hands(): { readonly machine: Pick<StateMachine, 'isInState' | 'seenText' | 'go'> };
+  readonly frontEnd: Pick<UiHooks, 'closeAllPanelsColorpickers' | 'cursorInNote' | 'onBackendEvent'>;
+  interaction(): { readonly machine: Pick<StateMachine, 'isInState' | 'seenText' | 'go'> };
 }
 
 /** The controls that have opened a panel, and perhaps a list beside it. */
@@ -74,9 +74,9 @@ const INPUT_EVENTS = ['keydown', 'beforeinput', 'input', 'paste', 'drop', 'point
 const sameItems = (map: MindMap, items: EditingState['selected']): MapItem[] =>
   items.map(({ guID }) => map.getItem(guID)).filter((item) => item !== null);
 
-export function createHandover({ settings, view, frontEnd, hands }: HandoverParts): Handover {
+export function createHandover({ settings, view, frontEnd, interaction }: HandoverParts): Handover {
   // Native hosts have text boxes of their own.
-  const isTyping = () => !settings.isInWebView && hands().machine.isInState('TypingState');
+  const isTyping = () => !settings.isInWebView && interaction().machine.isInState('TypingState');
   let lastInput = performance.now();
   let atNextInput = () => {};
   const noteInput = () => {
@@ -90,7 +90,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
   /** The text that the item had when the user began to type. */
   const seenText = () => {
     const item = view.map?.lastSelected;
-    return item ? hands().machine.seenText(item) : undefined;
+    return item ? interaction().machine.seenText(item) : undefined;
   };
   const hasTyped = () => {
     const box = document.activeElement;
@@ -109,7 +109,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     for (const name of openers) openerOf(name)?.click();
     const last = items.at(-1);
     if (!typing || !(isTopic(last) || isRelationship(last))) return;
-    hands().machine.go('TypingState', last, { caret: 'atEnd' });
+    interaction().machine.go('TypingState', last, { caret: 'atEnd' });
     const box = document.activeElement;
     if (box instanceof HTMLTextAreaElement) box.setSelectionRange(...typing.caret);
   };
@@ -149,7 +149,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       return item && text ? { item, text } : undefined;
     },
     canReload(isUrgent) {
-      const { machine } = hands();
+      const { machine } = interaction();
       const isWriting = isUrgent && machine.isInState('BlockedState');
       const isResting =
         isWriting || machine.isInState('IdleState') || machine.isInState('MultiSelectionState');

@@ -3,7 +3,7 @@ import { Guid } from '../../foundation/guid.ts';
 import { PageMode } from '../../foundation/pageMode.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { base64urlsafe } from '../../foundation/texts/codecs.ts';
-import { readEmbeddedMap } from '../../importExport/viewerPages/mapInPage.ts';
+import { readEmbeddedMap } from '../../importExport/exportedPages/mapInPage.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { newMap } from '../../model/live/storage/loadMap.ts';
 import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';

@@ -2,7 +2,7 @@
 import { personColor } from '../../foundation/colours/personColor.ts';
 import { Guid } from '../../foundation/guid.ts';
 import type { MapUser } from '../../model/live/ports.ts';
-import type { PageHooks } from '../../ui/hooks.ts';
+import type { UiHooks } from '../../ui/hooks.ts';
 import { CREATION_ID } from './route.ts';
 
 /**
@@ -74,7 +74,7 @@ export class MapIdentity implements ServiceIds {
 }
 
 /** Takes over the service's text on user and map (see `JsonMeta`), and tells the page whether the user may publish the map. */
-export function takeMeta(identity: MapIdentity, page: Pick<PageHooks, 'onBackendEvent'>, text: string): void {
+export function takeMeta(identity: MapIdentity, page: Pick<UiHooks, 'onBackendEvent'>, text: string): void {
   const meta = parseMeta(text);
   identity.mapMeta = text;
   identity.takeUser(meta);

@@ -1,14 +1,14 @@
 /** Opens files as maps. If a file cannot be read, the open map stays and the user is told. */
 
 import { TooMuch } from '../../importExport/amounts.ts';
+import { mapInPage } from '../../importExport/exportedPages/mapInPage.ts';
 import type { FillMap } from '../../importExport/foreignFormats.ts';
-import { mapInPage } from '../../importExport/viewerPages/mapInPage.ts';
 import { makeRoomOnce } from '../../model/live/edit.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { newMap, openMap } from '../../model/live/storage/loadMap.ts';
 import type { MapRecord } from '../../model/records/mapDocument.ts';
-import type { PageHooks } from '../../ui/hooks.ts';
+import type { UiHooks } from '../../ui/hooks.ts';
 import { type FileFormats, NOT_LOADED } from '../fileFormats.ts';
 import type { ServiceIds } from './identity.ts';
 import type { MainController } from './mainController.ts';
@@ -57,7 +57,7 @@ interface ImportingParts {
   readonly ports: MapPorts;
   readonly service: ServiceClient;
   readonly answers: Answers;
-  readonly frontEnd: Pick<PageHooks, 'onProgressFinishing' | 'showConstraintWarning'>;
+  readonly frontEnd: Pick<UiHooks, 'onProgressFinishing' | 'showConstraintWarning'>;
   readonly page: Pick<PageWindow, 'document'>;
   readonly formats: Pick<FileFormats, 'isLoaded' | 'load' | 'importer'>;
   readonly sharing: Pick<Sharing, 'sessionOf'>;

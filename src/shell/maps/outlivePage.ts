@@ -7,7 +7,7 @@ import { whenLongHidden } from './pageInFrame.ts';
 
 /** Keeps the map, and what is being typed, when the page is hidden, left, ended by the browser or shown again. */
 export function outlivePage(
-  { controller, frontEnd, handover, savedMaps, sharing, view }: Editor,
+  { controller, frontEnd, handover, mapSaver, sharing, view }: Editor,
   navigator: AppNavigator,
   activitySignal: ChangeSignal,
 ): void {
@@ -19,7 +19,7 @@ export function outlivePage(
     frontEnd.onBackendEvent('doHandIn', null);
     handover.commitText();
   };
-  const keepTyped = () => controller.activeMap && savedMaps.keepTyped(handover.typed);
+  const keepTyped = () => controller.activeMap && mapSaver.keepTyped(handover.typed);
   document.addEventListener('input', keepTyped);
   // Also when text input has ended, as the user may have discarded the text.
   activitySignal.subscribe(keepTyped);
@@ -29,15 +29,15 @@ export function outlivePage(
   navigator.whenLeaving = () => {
     bringTypedToMap();
     // Not only at `pagehide`: the browser has requested the next page by then, which may be the list of maps.
-    savedMaps.tellClosedUnlessChanged();
+    mapSaver.tellClosedUnlessChanged();
   };
   if (frameOfPage()) whenLongHidden(() => void sharing.reopener?.replaceOuterPage());
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
     // After a reload, the new page restores what the user was doing.
     if (!navigator.hasLeft)
       storeForNextPage({ mapKey: controller.identity.mapKey, inHand: handover.commitText() });
-    if (mayComeBack) savedMaps.tellClosedUnlessChanged();
-    else savedMaps.tellClosed();
+    if (mayComeBack) mapSaver.tellClosedUnlessChanged();
+    else mapSaver.tellClosed();
   });
   window.addEventListener('pageshow', ({ persisted: cameBack }) => {
     if (!cameBack) return;

@@ -59,13 +59,13 @@ export class Reopener {
 
   /** Enters the old room if the service has restored it; otherwise reopens the map in its new room. */
   async #continueWith(session: SharingSession, reply: Done): Promise<void> {
-    const { controller, handover, activitySignal, savedMaps } = this.parts;
+    const { controller, handover, activitySignal, mapSaver } = this.parts;
     if (!reply.record._room_) {
       session.sharingState.handle('enter');
       if (session.hasOwnWork) controller.noteUnsavedWork();
       return;
     }
-    await activitySignal.waitUntil(() => handover.canReload(savedMaps.isSaveWaiting));
+    await activitySignal.waitUntil(() => handover.canReload(mapSaver.isSaveWaiting));
     if (isSettled(session.sharingState.policy)) return;
     // No event can come between `suspend` and `resume`, as all awaited promises resolve at once: so no letter is lost.
     const editing = handover.suspend();
@@ -110,9 +110,9 @@ export class Reopener {
   }
 
   #storeForNextPage(editing: EditingState | undefined, mayLackKeys = false): void {
-    const { controller, savedMaps } = this.parts;
+    const { controller, mapSaver } = this.parts;
     const { mapKey } = controller.identity;
-    storeForNextPage({ mapKey, inHand: editing, mayLackKeys, isSaveWaiting: savedMaps.isSaveWaiting });
+    storeForNextPage({ mapKey, inHand: editing, mayLackKeys, isSaveWaiting: mapSaver.isSaveWaiting });
   }
 
   /** Hands over to the new page in the frame. It gets the focus before anything is awaited, so that no key is lost. */
@@ -154,11 +154,11 @@ export class Reopener {
   }
 
   #isUserIdle(): boolean {
-    const { handover, savedMaps } = this.parts;
+    const { handover, mapSaver } = this.parts;
     const isWriting = handover.isTyping || !handover.canReload(false);
     const whenFree = isWriting ? REST.whileWriting : REST.onMap;
     return (
-      handover.canReload(true) && handover.idleTime > (savedMaps.isSaveWaiting ? REST.whileSaving : whenFree)
+      handover.canReload(true) && handover.idleTime > (mapSaver.isSaveWaiting ? REST.whileSaving : whenFree)
     );
   }
 
@@ -171,12 +171,12 @@ export class Reopener {
 
   /** A save is wanted, but the room cannot take what was written here, nor anything after it. */
   async onRefused(session: SharingSession): Promise<void> {
-    const { controller, frontEnd, savedMaps, sharing } = this.parts;
+    const { controller, frontEnd, mapSaver, sharing } = this.parts;
     if (!(await frontEnd.askYesOrNo(REFUSED))) return;
     sharing.leave();
     controller.identity.mapKey = CREATION_ID;
     controller.noteUnsavedWork();
-    await savedMaps.webSaveMap(false);
+    await mapSaver.webSaveMap(false);
     if (controller.identity.isStored) await session.forgetUnsent();
   }
 }

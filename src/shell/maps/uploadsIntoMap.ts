@@ -1,7 +1,7 @@
 import { readPicture, smallerPicture } from '../../foundation/browser/smallerPicture.ts';
 import { Guid } from '../../foundation/guid.ts';
 import { base64, encodeBlob } from '../../foundation/texts/codecs.ts';
-import type { PictureUploads, Refusal, StoredPicture } from '../../importExport/pictureUploads.ts';
+import type { PictureUploads, StoredPicture, UploadRefusal } from '../../importExport/pictureUploads.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { imageSchema } from '../../model/records/pictureRecords.ts';
 import { newRecord } from '../../model/records/schema.ts';
@@ -17,7 +17,7 @@ const typeOf = (data: string) => (data.startsWith('/9j/') ? 'image/jpeg' : 'imag
 
 /** Keeps uploaded pictures in the map itself, for pages without a service. */
 export function uploadsIntoMap(activeMap: () => MindMap | null): PictureUploads {
-  async function keep(data: string): Promise<StoredPicture | Refusal> {
+  async function keep(data: string): Promise<StoredPicture | UploadRefusal> {
     const bytes = new Uint8Array(base64.decodeToBytes(data) ?? []);
     const file = await smallerPicture(new Blob([bytes], { type: typeOf(data) }), MAX_BYTES);
     const picture = file && (await readPicture(file));

@@ -7,18 +7,18 @@ import { isForReading, type Settings } from '../../foundation/settings.ts';
 import { delay } from '../../foundation/timers.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { SHARING_VERSION as version } from '../../sharing/version.ts';
-import type { PageHooks } from '../../ui/hooks.ts';
+import type { UiHooks } from '../../ui/hooks.ts';
 import { offerReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import type { Handover } from './handover.ts';
 import { takeMeta } from './identity.ts';
 import { type Importing, isForeign } from './importing.ts';
 import { DEFAULT_MAP_NAME, type MainController } from './mainController.ts';
+import type { MapSaver } from './mapSaver.ts';
 import type { AppNavigator, PageWindow } from './navigator.ts';
 import { storeForNextPage, takeFromLastPage } from './nextPage.ts';
 import type { PageInFrame } from './pageInFrame.ts';
 import { Reopener } from './reopener.ts';
 import { parseRoute, type Route } from './route.ts';
-import type { SavedMaps } from './savedMaps.ts';
 import { type Answers, NO_ADDRESS, NOT_OPENED } from './service/answers.ts';
 import { canRetry, type Done, type Reply, type ReplyRecord, type ServiceClient } from './service/client.ts';
 import { MapError } from './service/errorNumbers.ts';
@@ -40,13 +40,13 @@ export interface WebMapsParts {
   readonly ports: MapPorts;
   readonly service: ServiceClient;
   readonly answers: Answers;
-  readonly savedMaps: SavedMaps;
+  readonly mapSaver: MapSaver;
   readonly navigator: AppNavigator;
   readonly page: PageWindow;
   /** Loads a page in a frame over this one. Resolves to undefined when the window itself has to go there. */
   loadPageInFrame(address: string): Promise<PageInFrame | undefined>;
   readonly frontEnd: Pick<
-    PageHooks,
+    UiHooks,
     'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent' | 'askYesOrNo'
   >;
   readonly settings: Settings;
@@ -87,24 +87,24 @@ export class WebMaps {
   }
 
   async #run({ flow, title, mapKey }: Route): Promise<void> {
-    const { controller, frontEnd, navigator, savedMaps, settings } = this.parts;
+    const { controller, frontEnd, navigator, mapSaver, settings } = this.parts;
     // An earlier page may have kept a new map in this browser. If only the service's answer was lost, the map is also stored.
     const newKey = flow === 'edit' ? Guid.read(mapKey) : navigator.newMapKey;
-    if (newKey && (await savedMaps.openKeptMap(newKey))) return;
+    if (newKey && (await mapSaver.openKeptMap(newKey))) return;
     switch (flow) {
       case 'create':
         controller.openDefaultMap();
         controller.identity.isFresh = true;
         this.#giveName(title);
         frontEnd.onProgressStarting('creating', false);
-        await savedMaps.webSaveMap(false);
+        await mapSaver.webSaveMap(false);
         if (controller.identity.isStored) this.parts.maybeBeginQuickTour();
         return;
       case 'createFromTemplate':
         if (!(await this.#loadTemplate())) return;
         controller.identity.isFresh = true;
         this.#giveName(title);
-        return savedMaps.webSaveMap(false);
+        return mapSaver.webSaveMap(false);
       case 'demoFromTemplate':
       case 'anonymousCreateFromTemplate':
         if (await this.#loadTemplate()) frontEnd.onProgressFinishing('creating', false);
@@ -146,7 +146,7 @@ export class WebMaps {
   }
 
   async #load(): Promise<void> {
-    const { controller, frontEnd, handover, page, savedMaps, settings } = this.parts;
+    const { controller, frontEnd, handover, page, mapSaver, settings } = this.parts;
     frontEnd.onProgressStarting('loading', true);
     const left = takeFromLastPage(controller.identity.mapKey);
     let reply = await this.requestMap(false);
@@ -168,7 +168,7 @@ export class WebMaps {
       offerReaderMenu(controller.activeMap);
     handover.resume(left?.inHand);
     if (controller.activeMap) controller.activeMap.mayHaveLostKeys = left?.mayLackKeys ?? false;
-    if (left?.isSaveWaiting) await savedMaps.webSaveMap(false);
+    if (left?.isSaveWaiting) await mapSaver.webSaveMap(false);
   }
 
   /**
@@ -231,7 +231,7 @@ export class WebMaps {
     if (settings.pageMode === PageMode.readOnly) return;
     frontEnd.onProgressStarting('saving', false);
     await delay(DELAY);
-    await this.parts.savedMaps.webSaveMap(false);
+    await this.parts.mapSaver.webSaveMap(false);
   }
 
   /** Takes the map from another window. Only for windows that have shown a map: they may have held it before a reload. */

@@ -2,7 +2,7 @@ import { UnreadableCanvas } from '../../foundation/browser/canvasReading.ts';
 import { MAX_STORED_BYTES, smallerPicture } from '../../foundation/browser/smallerPicture.ts';
 import { encodeBlob } from '../../foundation/texts/codecs.ts';
 import type { DropEvent, Dropped } from '../../importExport/drops.ts';
-import type { PageHooks } from '../../ui/hooks.ts';
+import type { UiHooks } from '../../ui/hooks.ts';
 import { classifyText, typeOfFile } from './classifyDrop.ts';
 
 const SURFACE = 'myCanvas';
@@ -16,7 +16,7 @@ const STAYS = `:is(#notes_panel, #link_panel, #${TEXT_BOX}):not([hidden])`;
 export interface MapDropsParts {
   readonly searchEngineHost: string;
   readonly frontEnd: Pick<
-    PageHooks,
+    UiHooks,
     'closeAllPanelsColorpickers' | 'onProgressStarting' | 'onProgressFinishing'
   >;
   /** Ends the interaction on the map. */

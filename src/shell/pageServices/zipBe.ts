@@ -16,7 +16,7 @@ export interface ZipBeFile {
   readonly data: string;
 }
 
-export interface Writer {
+export interface ZipWriter {
   readonly files: Zippable;
 }
 
@@ -116,16 +116,16 @@ export class ZipBe {
     document.body.append(script);
   }
 
-  create(onInit: (writer: Writer) => void): void {
+  create(onInit: (writer: ZipWriter) => void): void {
     later(() => onInit({ files: {} }));
   }
 
-  addEntry(writer: Writer, name: string, text: string, onDone: () => void): void {
+  addEntry(writer: ZipWriter, name: string, text: string, onDone: () => void): void {
     writer.files[name] = strToU8(text);
     later(onDone);
   }
 
-  zipWrite({ files }: Writer, onClosed: (archive: string) => void): void {
+  zipWrite({ files }: ZipWriter, onClosed: (archive: string) => void): void {
     later(() => onClosed(asData('application/zip', zipSync(files))));
   }
 

@@ -3,7 +3,7 @@ import type { Boundary } from '../../model/live/items/boundary.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import type { Property } from '../../model/properties/property.ts';
+import type { Cell } from '../../model/properties/cell.ts';
 
 export interface Selected {
   readonly topics: readonly Topic[];
@@ -38,8 +38,8 @@ export function kindsOf({ topic, boundary, relationship }: Selected) {
 }
 
 /** Colours are sent as hex digits without "0x". */
-export const colorOf = (cell: Property<string> | undefined): string => cell?.getValue().slice(2) ?? 'FFFFFF';
+export const colorOf = (cell: Cell<string> | undefined): string => cell?.getValue().slice(2) ?? 'FFFFFF';
 
 /** Numbers and booleans are sent as text. */
-export const textOf = (cell: Property<string | number | boolean> | undefined, missing: string): string =>
+export const textOf = (cell: Cell<string | number | boolean> | undefined, missing: string): string =>
   cell ? String(cell.getValue()) : missing;

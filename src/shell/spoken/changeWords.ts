@@ -1,7 +1,7 @@
 import { isAlive, isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
-import { actionWord, changesOnlyViews } from '../../model/properties/edits.ts';
+import { actionWord, changesOnlySlides } from '../../model/properties/edits.ts';
 
 const KINDS = [
   ['topic', isTopic],
@@ -46,15 +46,15 @@ const wordOf = (kind: number): string | undefined =>
  * What undo or redo has done to the recorded views, as the map itself shows nothing of that. Empty for all other changes: when a
  * view is recorded, its button shows that.
  */
-export function viewWords({ kind, cause }: MapChange, { viewPresentations: [views] }: MindMap): string {
-  if (!changesOnlyViews(kind) || !views || cause === 'edit' || cause === 'sync') return '';
+export function slideWords({ kind, cause }: MapChange, { viewPresentations: [views] }: MindMap): string {
+  if (!changesOnlySlides(kind) || !views || cause === 'edit' || cause === 'sync') return '';
   const count = views.matrices.length + views.obj3DFrames.length;
   return `${WAYS[cause]}, ${wordOf(kind)}. Recorded views: ${count}`;
 }
 
 /** What a command did: "Deleted, 4 topics". Empty for changes by other users, who may be many. */
 export function changeWords({ kind, cause, created, deleted, hidden, revealed }: MapChange): string {
-  if (cause === 'sync' || changesOnlyViews(kind)) return '';
+  if (cause === 'sync' || changesOnlySlides(kind)) return '';
   const word = wordOf(kind);
   const come = created.size > 0 ? created : deleted;
   if (come.size > 0 && word) return `${word.charAt(0).toUpperCase()}${word.slice(1)}, ${countOf(come)}`;

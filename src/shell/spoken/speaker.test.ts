@@ -7,9 +7,9 @@ import { createBoundary, createRelationship } from '../../model/live/commands/cr
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../../model/live/commands/icons.ts';
-import { clearViews, recordView } from '../../model/live/items/presentations.ts';
+import { clearSlides, recordSlide } from '../../model/live/items/presentations.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
-import { viewWords } from './changeWords.ts';
+import { slideWords } from './changeWords.ts';
 import { nameOf } from './itemWords.ts';
 import { Speaker } from './speaker.ts';
 
@@ -111,8 +111,8 @@ it('tells what others add, all at once, and nobody of their own steps', () => {
 it('tells everybody of recorded views that come and go by undo, as the map shows nothing of it', () => {
   const { map, stack } = openWithHistory('Garden');
   const told: string[] = [];
-  map.journal.onChange((changes) => told.push(viewWords(changes, map)));
-  for (const record of [recordView, recordView, clearViews]) record(map);
+  map.journal.onChange((changes) => told.push(slideWords(changes, map)));
+  for (const record of [recordSlide, recordSlide, clearSlides]) record(map);
   for (const step of ['undo', 'undo', 'redo'] as const) stack[step]();
   expect(told).toEqual([
     ...['', '', ''],

@@ -11,8 +11,8 @@ import type { Handover } from '../maps/handover.ts';
 import { MapIdentity, type ServiceIds } from '../maps/identity.ts';
 import { Importing } from '../maps/importing.ts';
 import { MainController } from '../maps/mainController.ts';
+import { MapSaver } from '../maps/mapSaver.ts';
 import { AppNavigator, type PageWindow, type UnloadTarget } from '../maps/navigator.ts';
-import { SavedMaps } from '../maps/savedMaps.ts';
 import { Answers } from '../maps/service/answers.ts';
 import { ServiceClient } from '../maps/service/client.ts';
 import type { Browser } from '../maps/sharing/browser.ts';
@@ -130,8 +130,8 @@ export function openShell(
   const { ports } = fakePorts({
     settings: createSettings(undefined, path),
     ...(real && {
-      partsFor: (map, screen) => ({
-        screen,
+      partsFor: (map, viewport) => ({
+        viewport,
         stack: createHistory(map, alert),
       }),
     }),
@@ -185,7 +185,7 @@ export function openShell(
       importer: (type) => (type === 'opml' ? importer : undefined),
     },
   });
-  const saved = new SavedMaps(parts);
+  const saved = new MapSaver(parts);
   let toursBegun = 0;
   return {
     controller,
@@ -195,7 +195,7 @@ export function openShell(
     web: new WebMaps({
       ...parts,
       importing,
-      savedMaps: saved,
+      mapSaver: saved,
       activitySignal,
       loadPageInFrame: async () => undefined,
       showWhole() {},

@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { createSettings } from '../../foundation/settings.ts';
 import { byId } from '../dom.ts';
 import { ALL_LOST } from '../overlays/warnings.ts';
-import { Page } from '../page.ts';
+import { PageActions } from '../pageActions.ts';
 import { click } from '../testing/click.ts';
 import { type OpenedPage, openPage } from '../testing/openPage.ts';
 import { rescueMap } from './rescue.ts';
@@ -174,7 +174,7 @@ test.each([
   const message = document.createElement('div');
   message.innerHTML = `<p>${ALL_LOST}</p>`;
   await rescueMap(
-    new Page(createSettings(), { isApple: false, isMobile: false, takesTouches: false }),
+    new PageActions(createSettings(), { isApple: false, isMobile: false, takesTouches: false }),
     message,
   );
   expect(names).toHaveLength(files);

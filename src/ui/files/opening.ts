@@ -2,7 +2,7 @@
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import type { ImportSettings } from '../hooks.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 import { kindOf } from './fileKinds.ts';
 import { mapNameOf } from './fileNames.ts';
 import { readBase64, readDataUrl, readText } from './localFiles.ts';
@@ -21,12 +21,12 @@ export const chooseFile = (): void => byId('emOpenFile').click();
 
 export const chooseImport =
   (type: string) =>
-  (page: Page): void => {
+  (page: PageActions): void => {
     Object.assign(page.frontEnd, { importFileType: type, importFileReadAsText: true });
     byId('emImportFile').click();
   };
 
-export async function openFile(page: Page, file: File | undefined): Promise<void> {
+export async function openFile(page: PageActions, file: File | undefined): Promise<void> {
   if (!file) return;
   // If this fails, reading the whole file fails too, and the user is told then.
   const start = await readText(file.slice(0, START)).catch(() => '');
@@ -36,12 +36,12 @@ export async function openFile(page: Page, file: File | undefined): Promise<void
   else await replaceMap(page, () => importAs({ importFileType: kind, importFileReadAsText: true }, file));
 }
 
-export async function importFile(page: Page, file: File | undefined): Promise<void> {
+export async function importFile(page: PageActions, file: File | undefined): Promise<void> {
   if (file) await replaceMap(page, () => importAs(page.frontEnd, file));
 }
 
 /** `read` hands the file to the core, which ends the progress when the map is there. */
-async function replaceMap(page: Page, read: () => Promise<void>): Promise<void> {
+async function replaceMap(page: PageActions, read: () => Promise<void>): Promise<void> {
   if (!(await mayReplaceMap(page))) return;
   page.frontEnd.onProgressStarting('loading', true);
   try {

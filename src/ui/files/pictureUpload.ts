@@ -2,7 +2,7 @@
 import { smallerPicture } from '../../foundation/browser/smallerPicture.ts';
 import type { UploadFolder } from '../../foundation/browser/uploadAddress.ts';
 import { backend } from '../backend.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 import { checkLength, pictureQuery, TIMEOUT } from './serviceCalls.ts';
 
 export interface PicturePlace {
@@ -44,7 +44,7 @@ async function send(picture: Blob, folder: UploadFolder, id: string): Promise<re
 
 /** Returns why the picture was refused, or undefined when it is on the map. */
 export async function uploadPicture(
-  page: Page,
+  page: PageActions,
   place: PicturePlace,
   file: File,
 ): Promise<readonly string[] | undefined> {

@@ -1,10 +1,10 @@
 import { backend } from '../backend.ts';
 import { confirmSave } from '../overlays/confirmSave.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 import { saveMapAnonymous } from './saving.ts';
 
 /** Whether a file may replace the open map. Asks about unsaved changes there, and saves them first if the user wants that. */
-export async function mayReplaceMap(page: Page): Promise<boolean> {
+export async function mayReplaceMap(page: PageActions): Promise<boolean> {
   if (!page.hasUnsavedChanges()) return true;
   const answer = await confirmSave(backend.keepsUnsaved() ? 'replaceDialog' : 'closeDialog');
   if (answer === 'save') return backend.isAnonymousUser() ? saveMapAnonymous(page, false) : page.saveMap();

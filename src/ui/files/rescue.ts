@@ -3,7 +3,7 @@ import type { ConstraintWarning } from '../hooks.ts';
 import { showAlert } from '../overlays/alert.ts';
 import { showMessage } from '../overlays/messages.ts';
 import { ALL_LOST, CHANGES_KEPT, noticeOf } from '../overlays/warnings.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 import { downloadMap } from './saving.ts';
 
 const KEPT = 'A copy with your changes is among your downloads: "Open" in the menu brings it back.';
@@ -12,7 +12,7 @@ const KEPT = 'A copy with your changes is among your downloads: "Open" in the me
 const READING = 5000;
 
 /** Downloads a changed map that can no longer be saved, before the page leaves it, and says so in the message. */
-export async function rescueMap(page: Page, message: HTMLElement): Promise<void> {
+export async function rescueMap(page: PageActions, message: HTMLElement): Promise<void> {
   if (!page.hasUnsavedChanges()) return;
   try {
     await downloadMap();
@@ -25,7 +25,7 @@ export async function rescueMap(page: Page, message: HTMLElement): Promise<void>
 }
 
 /** Tells what the user must know, and leaves a map that can be saved no more. */
-export function tellWarning(page: Page, warning: ConstraintWarning): void {
+export function tellWarning(page: PageActions, warning: ConstraintWarning): void {
   page.endSaving(false);
   if (warning.isKept) {
     showMessage(CHANGES_KEPT);

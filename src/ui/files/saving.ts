@@ -8,19 +8,23 @@ import { backend } from '../backend.ts';
 import { find } from '../dom.ts';
 import type { ProgressKind } from '../hooks.ts';
 import { NO_CONNECTION } from '../overlays/warnings.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 import { jsonFileName, nativeFileName } from './fileNames.ts';
 import { post, TooLong } from './serviceCalls.ts';
 
 const NOT_EXPORTED = 'Sorry, but the map could not be exported.';
 const NO_ANSWER = 'The server does not answer. Please check your connection and try again.';
 
-export function saveMap(name: string): void {
+export function downloadJson(name: string): void {
   saveAs(jsonFileName(name), 'text/json', backend.coreSaveMap('false'));
 }
 
 /** Runs `flow` while a progress message shows. Returns whether it worked; if not, the user is told, and the map stays open. */
-async function underProgress(page: Page, kind: ProgressKind, flow: () => Promise<void>): Promise<boolean> {
+async function underProgress(
+  page: PageActions,
+  kind: ProgressKind,
+  flow: () => Promise<void>,
+): Promise<boolean> {
   page.frontEnd.onProgressStarting(kind, false);
   try {
     await flow();
@@ -47,7 +51,7 @@ export async function downloadMap(): Promise<void> {
 }
 
 /** Downloads a complete copy of the map, which "Open" in the menu can read. */
-export async function exportMap(page: Page): Promise<void> {
+export async function exportMap(page: PageActions): Promise<void> {
   page.frontEnd.onProgressStarting('export', true);
   try {
     await downloadMap();
@@ -59,7 +63,7 @@ export async function exportMap(page: Page): Promise<void> {
 }
 
 /** Downloads the map of a user without an account, and leaves the page if `close` is true. Returns whether it worked. */
-export async function saveMapAnonymous(page: Page, close: boolean): Promise<boolean> {
+export async function saveMapAnonymous(page: PageActions, close: boolean): Promise<boolean> {
   if (!(await underProgress(page, 'saving', downloadMap))) return false;
   // For these users, the core's save only notes that nothing is unsaved any more.
   if (!close) return page.saveMap();
@@ -68,7 +72,7 @@ export async function saveMapAnonymous(page: Page, close: boolean): Promise<bool
 }
 
 /** Saves the open map, and goes on with it. Native hosts save themselves. */
-export function saveAndStay(page: Page): void {
+export function saveAndStay(page: PageActions): void {
   if (isForReading(page.settings)) return;
   // An exported page can save its map only in a copy of itself.
   if (page.settings.standsAlone) backend.webExport('html_clone');
@@ -90,14 +94,14 @@ async function tellSaved(saving: Promise<boolean>): Promise<void> {
   setTimeout(() => menu?.classList.remove('saved'), SIGN_STAYS);
 }
 
-export async function discardMapAnonymous(page: Page): Promise<void> {
+export async function discardMapAnonymous(page: PageActions): Promise<void> {
   const done = await underProgress(page, 'closing', async () => {
     await post('/Editor/DiscardAnonymous', '', backend.getActiveMapKey());
   });
   if (done) setTimeout(() => page.leave('anon'), 1000);
 }
 
-export async function saveStyle(page: Page): Promise<void> {
+export async function saveStyle(page: PageActions): Promise<void> {
   await underProgress(page, 'saving', async () => {
     const reply = await post('/Editor/ConvertStyle', backend.coreSaveStyle());
     saveAs(`${backend.getActiveMapName()}.xml`, 'text/xml', await reply.text());

@@ -4,31 +4,31 @@ import { backend } from '../backend.ts';
 import { show } from '../dom.ts';
 import { showMessage } from '../overlays/messages.ts';
 import { showShared } from '../overlays/shareDialog.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 import { saveAndStay } from './saving.ts';
 
 const ONLY_HERE =
   'This page is a copy of a shared map: nobody else sees what you change here, until you share it again. To write in the map itself, ask for its link for writing.';
 
-/** Whether there are changes that can be undone. This only matters on a page that is a shared copy. */
+/** Whether there are changes that can be undone. This only matters on a page that is a published copy. */
 let hasUndoSteps = false;
 /** The address of the changed copy, once it was shared from here. The next "Share" makes a new one. */
 let newLink = '';
 
-/** At the first change on a shared copy, tells the user that nobody else sees it. */
+/** At the first change on a published copy, tells the user that nobody else sees it. */
 export function warnAtFirstChange(canUndo: boolean): void {
   if (ownLink() && canUndo && !hasUndoSteps) showMessage(ONLY_HERE);
   hasUndoSteps = canUndo;
 }
 
-/** False in a file that was saved from the shared page, whose map may be any other by now. */
+/** False in a file that was saved from the published page, whose map may be any other by now. */
 const isAtOwnLink = (): boolean => location.pathname === new URL(ownLink()).pathname;
 
 /** Offers the link of the copy, which lacks the latest changes, together with a button that saves these. */
-const showWithFile = (page: Page): void =>
+const showWithFile = (page: PageActions): void =>
   showShared({ link_to_copy: newLink || ownLink(), changed_copy: () => saveAndStay(page) });
 
-export function share(page: Page): void {
+export function share(page: PageActions): void {
   if (ownLink() && !isAtOwnLink()) showWithFile(page);
   // `hasUndoSteps` leaves out what was written a moment ago, which can't be undone yet.
   else if (!ownLink() || newLink || hasUndoSteps || page.hasUnsavedChanges()) backend.socialization();
@@ -36,7 +36,7 @@ export function share(page: Page): void {
 }
 
 /** Shows the links of a map that was just shared. `copy` is empty when this page, a changed copy, can't be shared from here. */
-export function showLinks(page: Page, copy: string): void {
+export function showLinks(page: PageActions, copy: string): void {
   if (!copy) showWithFile(page);
   else if (ownLink()) {
     newLink = copy;
@@ -47,8 +47,8 @@ export function showLinks(page: Page, copy: string): void {
   }
 }
 
-/** Offers the link of a shared page, and shows it at once if the page was opened from the dialog that made the link. */
-export function showOwnLink(page: Page): void {
+/** Offers the link of a published page, and shows it at once if the page was opened from the dialog that made the link. */
+export function showOwnLink(page: PageActions): void {
   if (!ownLink()) return;
   show('social_share', true);
   if (new URLSearchParams(location.search).get('openSocialDialog') !== '1') return;

@@ -2,7 +2,7 @@
 import { UnreadableCanvas } from '../../foundation/browser/canvasReading.ts';
 import { backend } from '../backend.ts';
 import { onClick } from '../dom.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 import { fileChooser } from './localFiles.ts';
 import type { PicturePlace } from './pictureUpload.ts';
 import { TooLong } from './serviceCalls.ts';
@@ -45,7 +45,7 @@ function reasonFor(error: unknown): readonly string[] {
   return [NOT_STORED, error instanceof TooLong ? error.message : TRY_LATER];
 }
 
-export function connectUploads(page: Page): void {
+export function connectUploads(page: PageActions): void {
   for (const place of PLACES) {
     const chooser = fileChooser(place.chooser, async (file) => {
       if (!file) return;

@@ -46,7 +46,7 @@ interface KeyboardSettings {
   save(): void;
 }
 
-export function shareKeyboard({
+export function routeKeys({
   controls,
   openPanel,
   closePanel,
@@ -147,7 +147,7 @@ function answerBesidePanels(
   isHere: (event: Event) => boolean,
   leaveAndWrite: () => void,
 ): void {
-  const makeRoomForText = (panel: HTMLElement): void => {
+  const findFieldForLetter = (panel: HTMLElement): void => {
     const paper = [...panel.querySelectorAll<HTMLElement>(PAPER)].filter(isSeen).at(-1);
     if (paper) paper.focus();
     else leaveAndWrite();
@@ -162,7 +162,7 @@ function answerBesidePanels(
       if (control?.closest(TEXT) && !control.matches('[type=range]')) return;
       const key = keyName(event);
       const command = key && shortcutOf(key, heldIn(event))?.does;
-      if (command === 'write' && !control?.matches('select')) makeRoomForText(panel);
+      if (command === 'write' && !control?.matches('select')) findFieldForLetter(panel);
       if (command !== 'undo' && command !== 'redo') return;
       event.preventDefault();
       event.stopImmediatePropagation();
@@ -175,7 +175,7 @@ function answerBesidePanels(
     'beforeinput',
     (event) => {
       const panel = openPanel();
-      if (panel && !isMapAlone && event.data?.trim() && !isHere(event)) makeRoomForText(panel);
+      if (panel && !isMapAlone && event.data?.trim() && !isHere(event)) findFieldForLetter(panel);
     },
     true,
   );

@@ -2,7 +2,7 @@ import { isComposing } from '../../foundation/browser/composing.ts';
 import { backend } from '../backend.ts';
 import { byId, make } from '../dom.ts';
 import { limitUndo } from '../keys/fieldUndo.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 import type { Panels, Prepare } from '../panels/panels.ts';
 import { type PanelIconName, panelIcon } from '../pictures/panelIcons.ts';
 import {
@@ -45,7 +45,7 @@ export class LinksPanel {
   #topics = '';
   #problemTimer = 0;
 
-  constructor({ device }: Page, panels: Panels) {
+  constructor({ device }: PageActions, panels: Panels) {
     const handIn = () => this.#write((links) => links);
     // Not only on `focusout`: when the panel closes on a phone, nothing takes the focus from the field.
     panels.whenSubmitting('link_panel', handIn);

@@ -4,7 +4,7 @@ import { cleanHtml } from '../../foundation/texts/cleanHtml.ts';
 import { mergeNotes } from '../../foundation/texts/mergeNotes.ts';
 import { backend, selectedTopicText } from '../backend.ts';
 import { byId, make, onClick } from '../dom.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 import type { Panels, Prepare } from '../panels/panels.ts';
 import { toStored } from './noteText.ts';
 import type { RichText } from './richText.ts';
@@ -53,7 +53,7 @@ export class NotesPanel {
   #cursorBefore: CursorPlace | undefined;
 
   constructor(
-    private readonly page: Page,
+    private readonly page: PageActions,
     private readonly panels: Panels,
   ) {
     panels.whenOpened('notes_panel', () => void this.#open());

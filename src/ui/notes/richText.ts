@@ -11,8 +11,8 @@ import { keepCursorInSight } from './writing/cursorInSight.ts';
 import { linesIn, placeAfterChange, placeIn, selectedIn } from './writing/cursorPlace.ts';
 import { endCompositions } from './writing/endCompositions.ts';
 import { keepInnerItems } from './writing/innerItems.ts';
-import { Pictures, type StorePicture } from './writing/insertedPictures.ts';
-import { createJodit, type Editor, SOURCE } from './writing/joditEditor.ts';
+import { InsertedPictures, type StorePicture } from './writing/insertedPictures.ts';
+import { createJodit, type NoteEditor, SOURCE } from './writing/joditEditor.ts';
 import { bindLineJoining } from './writing/joinLines.ts';
 import { keepLastBlank } from './writing/lastBlank.ts';
 import { bindNesting } from './writing/nesting.ts';
@@ -39,10 +39,10 @@ interface RichTextSettings {
 }
 
 export class RichText {
-  readonly #editor: Editor;
+  readonly #editor: NoteEditor;
   readonly #history: NoteHistory;
   readonly #findBar: FindBar;
-  readonly #pictures: Pictures;
+  readonly #pictures: InsertedPictures;
   readonly #life = new AbortController();
   readonly #sizes = new ResizeObserver(([entry]) => spreadTools(entry?.target as HTMLElement));
 
@@ -81,7 +81,7 @@ export class RichText {
     bindArrows(this.#editor);
     bindKeys(this.#editor);
     keepCursorInSight(this.#editor, this.#life.signal);
-    this.#pictures = new Pictures(this.#editor, this.#history, settings.storePicture);
+    this.#pictures = new InsertedPictures(this.#editor, this.#history, settings.storePicture);
     bindClipboardAndDrops(this.#editor, this.#pictures);
   }
 

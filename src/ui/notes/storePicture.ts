@@ -4,7 +4,7 @@ import { Guid } from '../../foundation/guid.ts';
 import { backend } from '../backend.ts';
 import { readDataUrl } from '../files/localFiles.ts';
 import { pictureQuery, post, TooLong } from '../files/serviceCalls.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 
 const NOT_KEPT = 'Sorry, but the picture could not be stored, so the note stays without it.';
 const MAX_BYTES = 500_000;
@@ -19,7 +19,7 @@ export async function embeddedPicture(file: Blob): Promise<string | undefined> {
  * Uploads a picture of a note and returns its address: inside the note, its data would be a part of every save and every undo
  * step. Without a service, returns the data all the same. If the picture is refused, shows a message and returns undefined.
  */
-export async function storePicture(page: Page, data: string | undefined): Promise<string | undefined> {
+export async function storePicture(page: PageActions, data: string | undefined): Promise<string | undefined> {
   const { isInWebView, standsAlone } = page.settings;
   try {
     if (!data) throw new Error('The file is no picture');

@@ -1,7 +1,7 @@
 import { closeLayer, copyDialog, openLayer } from './modalLayer.ts';
 
 /** What the dialog offers. Each key is the id of a part of the dialog. */
-export interface Shared {
+export interface ShareLinks {
   /** The address of the map itself, where everybody writes. */
   readonly link_to_map?: string;
   /** The address of the page that shows the map as it was when it was shared. */
@@ -38,17 +38,17 @@ function fillLink(part: Element, address: string): void {
   });
 }
 
-export function showShared(shared: Shared): void {
+export function showShared(shared: ShareLinks): void {
   const dialog = copyDialog('shareDialog');
   for (const part of dialog.querySelectorAll('section')) {
-    const content = shared[part.id as keyof Shared];
+    const content = shared[part.id as keyof ShareLinks];
     if (!content) part.remove();
     else if (typeof content === 'string') fillLink(part, content);
     else part.querySelector('button')?.addEventListener('click', content);
   }
   const { hostname, pathname } = new URL(shared.link_to_copy);
   if (!THIS_MACHINE.test(hostname)) dialog.querySelector('#only_here')?.remove();
-  // This page may be the shared copy itself, which need not be opened again.
+  // This page may be the published copy itself, which need not be opened again.
   if (pathname === location.pathname) dialog.querySelector('a')?.remove();
   const layer = openLayer('shareFrame', 'm-extract-frame', dialog);
   const close = () => closeLayer(layer);

@@ -1,10 +1,10 @@
-import type { ConstraintWarning, Places } from '../hooks.ts';
+import type { ConstraintWarning, LeavingAddresses } from '../hooks.ts';
 
 /** What is told about a failed save or a lost map, and where the page goes afterwards. */
 export interface Notice {
   readonly paragraphs: readonly string[];
   /** An error leaves the page for this place; a warning has none, and the user closes it. */
-  readonly leaveFor?: keyof Places;
+  readonly leaveFor?: keyof LeavingAddresses;
   /** The map is discarded on the server, which also leaves the page. */
   readonly discards?: true;
 }

@@ -7,7 +7,7 @@ import { connectUploads } from '../files/uploads.ts';
 import { listLinks } from '../links/linkList.ts';
 import { LinksPanel } from '../links/linksPanel.ts';
 import { NotesPanel } from '../notes/notesPanel.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 import { drawPanelIcons } from '../pictures/panelIcons.ts';
 import { buildSpeechPanel } from '../speech/speechPanel.ts';
 import { buildFontPanel } from './fontPanel.ts';
@@ -25,7 +25,7 @@ export interface LaterPanelsParts {
 
 /** Nobody needs these before a map shows, so they load after it: see `panelLoader.ts`. */
 export function buildLaterPanels(
-  page: Page,
+  page: PageActions,
   panels: Panels,
   { colours, returnFocusToMap }: LaterPanelsParts,
 ) {

@@ -17,7 +17,7 @@ interface LayerPicture {
   readonly id: string | null;
 }
 
-interface Layer {
+interface PictureTab {
   /** Part of the ids of its tab's elements. */
   readonly name: 'pattern' | 'image';
   readonly kind: PictureGridSettings['kind'];
@@ -36,7 +36,7 @@ interface Layer {
   changeTransparency(percent: string): void;
 }
 
-const LAYERS: readonly Layer[] = [
+const LAYERS: readonly PictureTab[] = [
   {
     name: 'pattern',
     kind: 'bg',
@@ -91,7 +91,7 @@ class LayerTab {
   readonly #turning: ButtonRow;
   readonly #placement: ButtonRow;
 
-  constructor(private readonly layer: Layer) {
+  constructor(private readonly layer: PictureTab) {
     const { name, kind, editButton, removeButton, folder } = layer;
     const choose = (id: string) => {
       if (id === this.#currentId()) return;

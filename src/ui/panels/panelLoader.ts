@@ -1,6 +1,6 @@
 import type { NotesPanel } from '../notes/notesPanel.ts';
 import { sendEarlyKeys } from '../overlays/sendEarlyKeys.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 import type { LaterPanelsParts } from './laterPanels.ts';
 import type { Opener } from './openings.ts';
 import type { Panels, Prepare } from './panels.ts';
@@ -30,7 +30,7 @@ export class PanelLoader {
   #coming: Promise<void> | undefined;
 
   constructor(
-    private readonly page: Page,
+    private readonly page: PageActions,
     private readonly panels: Panels,
     private readonly parts: LaterPanelsParts,
   ) {}

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { readPicture } from '../../foundation/browser/smallerPicture.ts';
 import { defined } from '../../foundation/testing/defined.ts';
-import type { SaveAnswer } from '../../importExport/photoEditing.ts';
+import type { PictureSaveAnswer } from '../../importExport/photoEditing.ts';
 import { openPage } from '../testing/openPage.ts';
 import { launchPhotoEditor } from './launchPhotoEditor.ts';
 
@@ -19,7 +19,7 @@ function picture(type: string): string {
 }
 
 let saved: Blob[] = [];
-let answer: SaveAnswer = { closes: true };
+let answer: PictureSaveAnswer = { closes: true };
 const onError = vi.fn();
 const onClose = vi.fn();
 

@@ -1,7 +1,7 @@
 /** The buttons that lead into the map in three dimensions, and the bar that stands beside it. */
 import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 import { flash, rememberBars, showBar, showPlaying } from './bars.ts';
 import { leaveModes } from './replayButtons.ts';
 
@@ -53,7 +53,7 @@ export function tellHowToSteer(how: string): void {
 }
 
 /** Enters 3D for a headset: on phones the scene fills the screen, and turning the device steers it. */
-async function enterHeadset({ device, warn }: Page, isAugmented: boolean): Promise<void> {
+async function enterHeadset({ device, warn }: PageActions, isAugmented: boolean): Promise<void> {
   const look = { isStereo: true, isAugmented: isAugmented && device.isMobile };
   if (!device.isMobile) {
     enter(look, 'fly');
@@ -76,8 +76,8 @@ async function mayFollowDevice(): Promise<boolean> {
 }
 
 export const enter3D = (): void => enter({ isStereo: false, isAugmented: false }, 'fly');
-export const enterVR = (page: Page): void => void enterHeadset(page, false);
-export const enterAR = (page: Page): void => void enterHeadset(page, true);
+export const enterVR = (page: PageActions): void => void enterHeadset(page, false);
+export const enterAR = (page: PageActions): void => void enterHeadset(page, true);
 
 const [PLAY, STOP] = ['icon_play_presentation_3d', 'icon_stop_presentation_3d'];
 

@@ -3,7 +3,7 @@ import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
 import { enter } from '../keys/focus.ts';
 import { ignoreSecondClick } from '../keys/secondClicks.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 import { leaveModes } from './replayButtons.ts';
 
 /** The bars at the left edge. At most one of them is shown. */
@@ -78,7 +78,7 @@ export function present(): void {
   backend.globalPresentationEnter();
 }
 
-export function stopPresenting(page: Page): void {
+export function stopPresenting(page: PageActions): void {
   page.stopReading();
   leaveModes();
   showBar('menu');
@@ -86,7 +86,7 @@ export function stopPresenting(page: Page): void {
 }
 
 /** Called when a map was opened: shows the editing tools if the map before was being presented. */
-export function showTools(page: Page): void {
+export function showTools(page: PageActions): void {
   // These are hidden until the first map is open.
   show('zoom_menu', true);
   const bar = shownBar();

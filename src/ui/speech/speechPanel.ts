@@ -1,7 +1,7 @@
 /** The panel that has the map read aloud. */
 import { backend } from '../backend.ts';
 import { byId, find, onClick } from '../dom.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 import type { Panels, Prepare } from '../panels/panels.ts';
 import { BrowserVoice } from './browserVoice.ts';
 import { Reader, type Reading } from './reader.ts';
@@ -19,7 +19,7 @@ function show(reading: Reading): void {
   }
 }
 
-export function buildSpeechPanel(page: Page, panels: Panels): Prepare {
+export function buildSpeechPanel(page: PageActions, panels: Panels): Prepare {
   const reader = new Reader({ changed: show, silent: () => page.warn(NO_VOICE) });
   const service = new ServiceVoice(page.settings.speechUrl, byId('mp3Source') as HTMLAudioElement);
   const own = new BrowserVoice();

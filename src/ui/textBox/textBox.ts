@@ -4,7 +4,7 @@ import { keyOf } from '../../interaction/input/keyNames.ts';
 import { backend, selectedTopicText } from '../backend.ts';
 import { byId } from '../dom.ts';
 import { limitUndo, typeText } from '../keys/fieldUndo.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 import { selectedBox } from '../panels/panelPlace.ts';
 import type { Panels } from '../panels/panels.ts';
 import { Suggestions } from './suggestions.ts';
@@ -46,7 +46,7 @@ export class TextBox {
 
   constructor(
     private readonly panels: Panels,
-    { device, settings }: Pick<Page, 'device' | 'settings'>,
+    { device, settings }: Pick<PageActions, 'device' | 'settings'>,
     private readonly ideaChanged: (text: string) => void,
   ) {
     this.#isMobile = device.isMobile;

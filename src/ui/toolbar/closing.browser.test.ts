@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { createSettings } from '../../foundation/settings.ts';
 import { saveAndStay } from '../files/saving.ts';
 import type { ProgressKind } from '../hooks.ts';
-import { Page } from '../page.ts';
+import { PageActions } from '../pageActions.ts';
 import { click } from '../testing/click.ts';
 import { type OpenedPage, openPage } from '../testing/openPage.ts';
 
@@ -99,10 +99,10 @@ test('while a message of progress stands, keys reach neither the map nor the pag
 
 test('a demo tells that it cannot be saved, and a native host saves by itself', () => {
   const device = { isApple: false, isMobile: false, takesTouches: false };
-  saveAndStay(new Page({ ...createSettings(), web: false }, device));
+  saveAndStay(new PageActions({ ...createSettings(), web: false }, device));
   expect(overlay('constraintFrame')).toBeNull();
   core.values.user = 'demo';
-  saveAndStay(new Page(createSettings(), device));
+  saveAndStay(new PageActions(createSettings(), device));
   expect(overlay('constraintFrame')?.textContent).toContain('cannot be saved');
   expect(core.calls).toEqual([]);
 });

@@ -2,29 +2,29 @@
 import { backend } from '../backend.ts';
 import { discardMapAnonymous, saveMapAnonymous, saveStyle } from '../files/saving.ts';
 import { confirmSave } from '../overlays/confirmSave.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 
 /** How long the progress message shows before the page is left, in milliseconds. */
 const DELAY = 1000;
 
-function discard(page: Page): void {
+function discard(page: PageActions): void {
   page.frontEnd.onProgressStarting('closing', false);
   setTimeout(() => (backend.isAnonymousUser() ? discardMapAnonymous(page) : backend.webCleanMap()), DELAY);
 }
 
-async function ask(page: Page): Promise<void> {
+async function ask(page: PageActions): Promise<void> {
   const answer = await confirmSave();
   if (answer === 'discard') discard(page);
   else if (answer === 'save' && backend.isAnonymousUser()) await saveMapAnonymous(page, true);
   else if (answer === 'save') backend.webSaveMap('true');
 }
 
-function goBackToHost(page: Page): void {
+function goBackToHost(page: PageActions): void {
   if (page.hasUnsavedChanges()) backend.externalDoSaveAndGoBack();
   else backend.externalDoDiscardAndGoBack();
 }
 
-export function closeMap(page: Page): void {
+export function closeMap(page: PageActions): void {
   if (backend.isDemoUser()) {
     page.leave('/Account/Login');
     return;
@@ -36,7 +36,7 @@ export function closeMap(page: Page): void {
 }
 
 /** Saves unsaved changes without asking first. Users without an account stay on the map. */
-export function saveAndClose(page: Page): void {
+export function saveAndClose(page: PageActions): void {
   backend.machinaQuit();
   if (backend.isAnonymousUser()) void saveMapAnonymous(page, false);
   else if (!page.settings.web) goBackToHost(page);

@@ -2,7 +2,7 @@
 import { NETWORK_LIMIT_MESSAGE } from '../../foundation/browser/networkLimit.ts';
 import { personColors } from '../../foundation/colours/personColor.ts';
 import { byId, find, make, show } from '../dom.ts';
-import type { PageEvents } from '../hooks.ts';
+import type { UiEvents } from '../hooks.ts';
 import { makeMessage } from '../overlays/messages.ts';
 
 const INDICATORS = ['collab_one', 'collab_many'];
@@ -67,7 +67,7 @@ export function showCollaborators(present: readonly string[] | null, me = ''): v
 }
 
 /** Shows the warning for this trouble with the connection, or removes it. */
-export function showConnectionTrouble(isAlone: PageEvents['onWorkingAlone']): void {
+export function showConnectionTrouble(isAlone: UiEvents['onWorkingAlone']): void {
   const text = ALONE[`${isAlone}`];
   byId('working_alone').replaceChildren(...(text ? [makeMessage(text)] : []));
 }

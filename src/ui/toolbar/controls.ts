@@ -8,9 +8,9 @@ import type { KeyCommand, PageCommand } from '../../interaction/keyTable.ts';
 import { type Backend, backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import { chooseFile } from '../files/opening.ts';
-import { saveAndStay, saveMap } from '../files/saving.ts';
+import { downloadJson, saveAndStay } from '../files/saving.ts';
 import { share } from '../files/shareLinks.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 import type { IconName } from '../pictures/pageIcons.ts';
 import { clearPlaces, enter3D, enterAR, enterVR, leave3D, recordPlace, stop3D } from '../presenting/bar3D.ts';
 import { present, stopPresenting } from '../presenting/bars.ts';
@@ -48,7 +48,7 @@ export interface Control {
   readonly blocksMap?: true;
 
   /** What a click does; not set where a panel handles the control. Tips and menus show the keys of a command named here. */
-  readonly does?: PlainCommand | ((page: Page) => void);
+  readonly does?: PlainCommand | ((page: PageActions) => void);
   /** A click imports a file of this format as a new map, or exports the map to it. `toolbar.ts` creates these rows. */
   readonly imports?: 'txt' | keyof typeof importers;
   readonly exports?: 'map' | 'txt' | keyof typeof exporters | 'image' | 'html_minimal' | 'html_free';
@@ -228,7 +228,7 @@ export const CONTROLS = {
   exportTxt: { name: 'Text (.txt)', exports: 'txt', closes: 'panel' },
   filesave_button: {
     name: 'Save',
-    does: () => saveMap((byId('filesave_text') as HTMLInputElement).value),
+    does: () => downloadJson((byId('filesave_text') as HTMLInputElement).value),
     closes: 'panel',
   },
 

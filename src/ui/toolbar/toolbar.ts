@@ -7,7 +7,7 @@ import { chooseImport, importFile, openFile } from '../files/opening.ts';
 import { exportMap } from '../files/saving.ts';
 import { keysFor } from '../keys/hints.ts';
 import { removeBriefMessage } from '../overlays/messages.ts';
-import type { Page } from '../page.ts';
+import type { PageActions } from '../pageActions.ts';
 import type { Panels } from '../panels/panels.ts';
 import type { SelectionNotice } from '../selectionRecords.ts';
 import { absentControls } from './absent.ts';
@@ -34,7 +34,7 @@ function setNameAndIcon(id: string, { name, icon, does, keysOf, key }: Control):
 }
 
 /** Returns undefined where a panel handles the control. */
-function actionOf({ does, imports, exports }: Control): ((page: Page) => void) | undefined {
+function actionOf({ does, imports, exports }: Control): ((page: PageActions) => void) | undefined {
   if (imports) return chooseImport(imports);
   if (exports === 'map') return (page) => void exportMap(page);
   if (exports === 'image') return () => backend.webExport(exports, '3840', '2160');
@@ -53,7 +53,7 @@ function listFormats(): void {
   }
 }
 
-export function bindToolbar(page: Page, panels: Panels, returnFocusToMap: () => void): void {
+export function bindToolbar(page: PageActions, panels: Panels, returnFocusToMap: () => void): void {
   listFormats();
   for (const [id, control] of rows) {
     setNameAndIcon(id, control);
@@ -73,13 +73,13 @@ export function bindToolbar(page: Page, panels: Panels, returnFocusToMap: () => 
   bindFiles(page);
 }
 
-function bindFiles(page: Page): void {
+function bindFiles(page: PageActions): void {
   fileChooser('emOpenFile', (file) => void openFile(page, file));
   fileChooser('emImportFile', (file) => void importFile(page, file));
 }
 
 /** Takes away what this page never offers, and shows what does not depend on the selection. */
-export function fitToolbar({ settings, device }: Page, hasNotes: boolean): void {
+export function fitToolbar({ settings, device }: PageActions, hasNotes: boolean): void {
   const isDemoUser = backend.isDemoUser();
   for (const id of absentControls({ settings, device, isDemoUser, hasNotes })) find(id)?.remove();
   for (const id of ['icon_hamburger', 'icon_presentation', 'dots']) show(id, true);

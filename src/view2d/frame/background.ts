@@ -12,7 +12,7 @@ import { BackgroundPlacement, BackgroundTransform } from '../../model/properties
 import type { CanvasPen } from '../canvas/canvasPen.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { Pane } from '../canvas/surface.ts';
-import type { View } from './painter.ts';
+import type { FrameView } from './painter.ts';
 
 interface Ground {
   pen: CanvasPen;
@@ -103,7 +103,7 @@ const ALWAYS_TURNS: ReadonlySet<BackgroundTransform> = new Set([
   BackgroundTransform.parallaxSK,
 ]);
 
-interface Layer {
+interface BackgroundLayer {
   strength: Opacity | undefined;
   picture: Picture | undefined;
   placement: Placement | undefined;
@@ -117,7 +117,7 @@ interface Layer {
 export interface Background {
   readonly color: string;
   readonly strength: Opacity | undefined;
-  readonly layers: readonly Layer[];
+  readonly layers: readonly BackgroundLayer[];
 }
 
 export const backgroundOf = (map: MindMap): Background => ({
@@ -126,7 +126,7 @@ export const backgroundOf = (map: MindMap): Background => ({
   layers: layersOf(map),
 });
 
-function layersOf(map: MindMap): Layer[] {
+function layersOf(map: MindMap): BackgroundLayer[] {
   const transform = map.fgImageTransform.getValue();
   return [
     {
@@ -147,7 +147,7 @@ function layersOf(map: MindMap): Layer[] {
 }
 
 /** Covers the whole surface, so it needn't be cleared before. */
-export function drawBackground(pen: CanvasPen, background: Background, view: View): void {
+export function drawBackground(pen: CanvasPen, background: Background, view: FrameView): void {
   const { matrix, pane, rest = new Point(pane.width / 2, pane.height / 2) } = view;
   pen.inPage();
   pen.fade(background.strength);

@@ -66,8 +66,8 @@ async function openView(ratio: number) {
   await browserPage.viewport(900, 700);
   vi.stubGlobal('devicePixelRatio', ratio);
   const canvas = document.createElement('canvas');
-  const page = { resized: () => {} };
-  const view = new MindMapView({ settings: { useDevicePixelRatio: true }, canvas, page });
+  const ui = { resized: () => {} };
+  const view = new MindMapView({ settings: { useDevicePixelRatio: true }, canvas, ui });
   const pane = { width: innerWidth, height: innerHeight, ratio };
   const whole = new Surface(document.createElement('canvas'));
   whole.resize(pane);

@@ -15,10 +15,10 @@ interface Shown {
 
 /** A picture that is being drawn on the spare surface, one slice per frame. */
 interface PictureDraft extends Shown {
-  /** The index of the part to continue with. */
+  /** The index of the drawable to continue with. */
   next: number;
-  /** The parts of the picture when the draft was begun. */
-  readonly parts: MapPicture['parts'];
+  /** The drawables of the picture when the draft was begun. */
+  readonly drawables: MapPicture['drawables'];
   /** The areas that have changed since then, in map units. */
   readonly changed: Rect[];
   /** How long it has taken so far, in milliseconds. */
@@ -93,7 +93,7 @@ export class ItemsLayer {
     if (!shown || this.#pane !== pane || shown.picture === picture) return renewed;
     if (!scaleBetween(shown.view, view, pane)) return renewed;
     const begun = this.#draft;
-    const goesOn = begun?.picture === picture && begun.parts === picture.parts && areas !== undefined;
+    const goesOn = begun?.picture === picture && begun.drawables === picture.drawables && areas !== undefined;
     if (goesOn) begun.changed.push(...areas);
     else if (begun && ++this.#unseen > MAX_UNSEEN) return renewed;
     const draft = goesOn ? begun : newDraft(picture, view);
@@ -256,7 +256,7 @@ export class ItemsLayer {
 const newDraft = (picture: MapPicture, view: PenView): PictureDraft => ({
   picture,
   view,
-  parts: picture.parts,
+  drawables: picture.drawables,
   next: 0,
   changed: [],
   spent: 0,
@@ -345,7 +345,7 @@ function addArea(areas: Rect[], added: Rect): void {
 }
 
 /**
- * Redraws an area of the surface, given in whole surface pixels. Starts at the part of the picture with index `from`, and
+ * Redraws an area of the surface, given in whole surface pixels. Starts at the drawable of the picture with index `from`, and
  * returns the index to continue with if there was no more time.
  */
 function drawArea(

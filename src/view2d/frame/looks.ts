@@ -12,7 +12,7 @@ import { drawRelationship } from '../items/drawRelationship.ts';
 import { drawTie, type TieDrawing, tieDrawing } from '../items/drawTie.ts';
 import { drawTopic } from '../items/drawTopic.ts';
 import { markTarget } from '../items/selectionMarks.ts';
-import type { Look } from './pictureParts.ts';
+import type { Look } from './drawables.ts';
 
 /** How far marks, signs, ends of lines and the width of ties reach beyond an item's own area, in map units. */
 const MARGIN = 50;

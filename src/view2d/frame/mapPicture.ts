@@ -9,10 +9,10 @@ import type { CanvasPen } from '../canvas/canvasPen.ts';
 import { isSameDrawing, isSameLine, tieDrawing } from '../items/drawTie.ts';
 import { showsSelected } from '../items/selectionMarks.ts';
 import { type Drawn, findDependents } from './dependents.ts';
+import { DrawableLayer } from './drawableLayer.ts';
+import { Drawable, Drawables } from './drawables.ts';
 import { areasAlong, boundaryLook, relationshipLook, targetLook, tieLook, topicLook } from './looks.ts';
 import { addNewMarks, type Marks, marksOn } from './marks.ts';
-import { Layer } from './pictureLayer.ts';
-import { Part, Parts } from './pictureParts.ts';
 import { Touched } from './touched.ts';
 
 /** If more items than this have changed, the whole picture is rebuilt. */
@@ -22,33 +22,33 @@ export const mostRenewed = ({ topics }: MindMap): number => 50 + topics.length /
 const TARGET_OPACITY = 0.3;
 
 export interface Excerpt {
-  /** Draws the parts from index `first` on while there is time. Returns the index to continue with, undefined at the end. */
+  /** Draws the drawables from index `first` on while there is time. Returns the index to continue with, undefined at the end. */
   drawFrom(first: number, pen: CanvasPen, seen: Rect, hasTime: () => boolean): number | undefined;
 }
 
 /**
- * All visible items of a map in the order in which they are drawn. It is made once, and then only those parts are renewed
+ * All visible items of a map in the order in which they are drawn. It is made once, and then only those drawables are renewed
  * whose items have changed.
  */
 export class MapPicture implements Excerpt {
   readonly #map: MindMap;
   readonly #castsShadows: boolean;
-  readonly #topics = new Parts(topicLook);
-  readonly #ties = new Parts(tieLook);
-  readonly #relationships = new Parts(relationshipLook);
-  readonly #boundaries = new Parts(boundaryLook);
+  readonly #topics = new Drawables(topicLook);
+  readonly #ties = new Drawables(tieLook);
+  readonly #relationships = new Drawables(relationshipLook);
+  readonly #boundaries = new Drawables(boundaryLook);
   /** From the bottom up. */
   readonly #layers = {
-    boundaries: new Layer(this.#boundaries),
-    ties: new Layer(this.#ties),
-    lines: new Layer(this.#relationships),
-    topics: new Layer(this.#topics),
-    selectedLines: new Layer(this.#relationships),
-    dragged: new Layer(this.#topics),
+    boundaries: new DrawableLayer(this.#boundaries),
+    ties: new DrawableLayer(this.#ties),
+    lines: new DrawableLayer(this.#relationships),
+    topics: new DrawableLayer(this.#topics),
+    selectedLines: new DrawableLayer(this.#relationships),
+    dragged: new DrawableLayer(this.#topics),
   };
-  #parts: readonly Part[] | undefined;
+  #drawables: readonly Drawable[] | undefined;
   #marks: Marks;
-  #target: Part | undefined;
+  #target: Drawable | undefined;
   /** Ties that have moved too little to be redrawn, with the distance (in map units) that counted as too little then. */
   readonly #tiesNotRedrawn = new Map<Topic, number>();
 
@@ -67,17 +67,17 @@ export class MapPicture implements Excerpt {
     for (const topic of draggedTopics) this.#topics.of(topic).opacity = dropTarget ? TARGET_OPACITY : 1;
     // Another user may have deleted or hidden it meanwhile.
     const isThere = dropTarget?.isVisible && isAlive(dropTarget);
-    this.#target = isThere ? new Part(dropTarget, targetLook) : undefined;
+    this.#target = isThere ? new Drawable(dropTarget, targetLook) : undefined;
   }
 
-  /** Puts the parts of all items into their layers and in order. Returns those that were added or removed. */
-  #arrange(): Part[] {
+  /** Puts the drawables of all items into their layers and in order. Returns those that were added or removed. */
+  #arrange(): Drawable[] {
     const map = this.#map;
     const { draggedTopics } = map.overlays;
     const topics = topicsFromBottom(map);
     const relationships = inDrawingOrder(map.relationships.filter(({ isVisible }) => isVisible));
     const { boundaries, ties, lines, topics: resting, selectedLines, dragged } = this.#layers;
-    this.#parts = undefined;
+    this.#drawables = undefined;
     return [
       ...boundaries.arrange(boundariesFromInside(map).reverse()),
       ...ties.arrange(topics.filter(({ parent }) => parent !== null)),
@@ -112,16 +112,16 @@ export class MapPicture implements Excerpt {
 
     const { items, ties } = findDependents(map, all.items, this.#drawn);
     const areas: Rect[] = [];
-    const renew = (part: Part | undefined) => {
-      if (!part) return;
-      areas.push(part.area);
-      part.renew();
-      areas.push(part.area);
+    const renew = (drawable: Drawable | undefined) => {
+      if (!drawable) return;
+      areas.push(drawable.area);
+      drawable.renew();
+      areas.push(drawable.area);
     };
     const renewTie = (topic: Topic) => {
-      const part = this.#ties.known(topic);
-      if (!part) return;
-      const before = part.madeFrom ?? null;
+      const drawable = this.#ties.known(topic);
+      if (!drawable) return;
+      const before = drawable.madeFrom ?? null;
       const now = tieDrawing(topic);
       // While a text is typed, the tie of its topic often doesn't change.
       if (isSameDrawing(before, now)) return;
@@ -131,20 +131,24 @@ export class MapPicture implements Excerpt {
         return;
       }
       this.#tiesNotRedrawn.delete(topic);
-      part.renew();
+      drawable.renew();
       for (const drawing of [before, now]) areas.push(...areasAlong(drawing));
     };
     for (const topic of ties) renewTie(topic);
-    for (const item of items) renew(this.#partsOf(item).known(item));
-    if (all.isReordered) areas.push(...this.#arrange().flatMap((part) => part.areas));
+    for (const item of items) renew(this.#drawablesOf(item).known(item));
+    if (all.isReordered) areas.push(...this.#arrange().flatMap((drawable) => drawable.areas));
     for (const topic of marksBefore.draggedTopics) this.#topics.of(topic).opacity = 1;
     this.#markTarget();
     return areas;
   }
 
-  #partsOf(item: MapItem): Parts<MapItem> {
-    const parts = isTopic(item) ? this.#topics : isBoundary(item) ? this.#boundaries : this.#relationships;
-    return parts as Parts<MapItem>; // those of this kind of item
+  #drawablesOf(item: MapItem): Drawables<MapItem> {
+    const drawables = isTopic(item)
+      ? this.#topics
+      : isBoundary(item)
+        ? this.#boundaries
+        : this.#relationships;
+    return drawables as Drawables<MapItem>; // those of this kind of item
   }
 
   readonly #drawn: Drawn = {
@@ -156,10 +160,10 @@ export class MapPicture implements Excerpt {
     isSameOutline: (boundary) => this.#boundaries.known(boundary)?.madeFrom === boundary.outline,
   };
 
-  /** The parts that can be seen in an area, to draw small pieces of it. */
+  /** The drawables that can be seen in an area, to draw small pieces of it. */
   excerpt(area: Rect): Excerpt {
-    const parts = Object.values(this.#layers).flatMap((layer) => layer.partsIn(area));
-    return { drawFrom: (...place) => this.#drawParts(parts, ...place) };
+    const drawables = Object.values(this.#layers).flatMap((layer) => layer.drawablesIn(area));
+    return { drawFrom: (...place) => this.#drawSome(drawables, ...place) };
   }
 
   /** Draws what can be seen of an area of the map. */
@@ -168,27 +172,27 @@ export class MapPicture implements Excerpt {
   }
 
   drawFrom(...place: Parameters<Excerpt['drawFrom']>): number | undefined {
-    return this.#drawParts(this.parts, ...place);
+    return this.#drawSome(this.drawables, ...place);
   }
 
-  /** The parts of all layers in drawing order. The array is a new one after parts were added, removed or reordered. */
-  get parts(): readonly Part[] {
-    this.#parts ??= Object.values(this.#layers).flatMap(({ parts }) => parts);
-    return this.#parts;
+  /** The drawables of all layers in drawing order. The array is a new one after drawables were added, removed or reordered. */
+  get drawables(): readonly Drawable[] {
+    this.#drawables ??= Object.values(this.#layers).flatMap(({ drawables }) => drawables);
+    return this.#drawables;
   }
 
-  #drawParts(
-    parts: readonly Part[],
+  #drawSome(
+    drawables: readonly Drawable[],
     first: number,
     pen: CanvasPen,
     seen: Rect,
     hasTime: () => boolean,
   ): number | undefined {
-    for (let i = first; i < parts.length; i++) {
-      // Draws at least one part each time, so that the picture gets finished on slow devices too.
+    for (let i = first; i < drawables.length; i++) {
+      // Draws at least one drawable each time, so that the picture gets finished on slow devices too.
       if (i > first && !hasTime()) return i;
-      const part = parts[i];
-      if (part?.area.isIntersecting(seen)) part.draw(pen, this.#castsShadows, seen);
+      const drawable = drawables[i];
+      if (drawable?.area.isIntersecting(seen)) drawable.draw(pen, this.#castsShadows, seen);
     }
     this.#target?.draw(pen, this.#castsShadows, seen);
     pen.setStrength(1);

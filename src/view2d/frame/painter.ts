@@ -30,7 +30,7 @@ import type { ItemsLayer } from './itemsLayer.ts';
 import { MapPicture } from './mapPicture.ts';
 import { visibleArea } from './sight.ts';
 
-export interface View {
+export interface FrameView {
   /** From map units to page pixels. */
   readonly matrix: Matrix;
   readonly pane: Pane;
@@ -50,7 +50,7 @@ export function pictureOf(map: MindMap): MapPicture {
 }
 
 /** Draws the map without its menus and other overlays. */
-export function drawMap(pen: CanvasPen, map: MindMap, view: View, picture = pictureOf(map)): void {
+export function drawMap(pen: CanvasPen, map: MindMap, view: FrameView, picture = pictureOf(map)): void {
   pen.begin(penViewOf(map, view));
   drawBackground(pen, backgroundOf(map), view);
   picture.draw(pen, visibleArea(view.matrix, view.pane));
@@ -64,7 +64,7 @@ export function drawMap(pen: CanvasPen, map: MindMap, view: View, picture = pict
 export function drawFrame(
   pen: CanvasPen,
   map: MindMap,
-  view: View,
+  view: FrameView,
   renewed: PictureUpdate,
   items: ItemsLayer,
   mayWait: boolean,
@@ -81,7 +81,7 @@ export function drawFrame(
 }
 
 /** Draws menus, tips and previews of what the user is doing. To be called after the map was drawn. */
-export function drawOverlays(pen: CanvasPen, map: MindMap, { matrix, pane }: View, tip: Tip): void {
+export function drawOverlays(pen: CanvasPen, map: MindMap, { matrix, pane }: FrameView, tip: Tip): void {
   drawNewRelationship(pen, map);
   drawTieMenu(pen, map);
   drawQuickMenu(pen, map);
@@ -96,7 +96,7 @@ export function drawOverlays(pen: CanvasPen, map: MindMap, { matrix, pane }: Vie
   drawToolTip(pen, map, tip, pane);
 }
 
-const penViewOf = (map: MindMap, view: View): PenView => ({
+const penViewOf = (map: MindMap, view: FrameView): PenView => ({
   matrix: view.matrix,
   ratio: view.pane.ratio,
   shadow: shadowOf(map, view),
@@ -107,7 +107,7 @@ const penViewOf = (map: MindMap, view: View): PenView => ({
 const SHADE = '50';
 
 /** Shadows grow with the map. */
-function shadowOf(map: MindMap, { matrix, pane: { ratio } }: View): Shadow | undefined {
+function shadowOf(map: MindMap, { matrix, pane: { ratio } }: FrameView): Shadow | undefined {
   if (map.ports.frames.skipShadow) return undefined;
   const { scaleX, scaleY } = valuesOf(matrix);
   return {

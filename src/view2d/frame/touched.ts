@@ -2,7 +2,7 @@ import type { ChangeNotes } from '../../model/live/changeNotes.ts';
 import { isBoundary, isMapItem, type MapItem, MapObject } from '../../model/live/item.ts';
 import type { Boundary } from '../../model/live/items/boundary.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import type { CellOwner } from '../../model/properties/property.ts';
+import type { CellOwner } from '../../model/properties/cell.ts';
 
 /** Names of the map's properties that don't change how its items look. */
 const BEHIND_ITEMS = /^fg|^bg(?!Color$|imageTransparency$)|^name$/;

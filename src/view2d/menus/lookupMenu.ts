@@ -46,7 +46,7 @@ export function closeLookupMenu(map: MindMap): void {
 export function highlightLookupMenu(map: MindMap, point: MapPoint): LookupMenuAction {
   const { lookupMenu } = map.overlays;
   if (!lookupMenu) return LookupMenuAction.none;
-  const scale = map.screen.scale;
+  const scale = map.viewport.scale;
   const button = layout(anchorOn(lookupMenu), scale).find(
     ({ center }) => center.distanceTo(point) <= HIT_RADIUS / scale,
   );
@@ -58,7 +58,7 @@ export function drawLookupMenu(pen: Pen, map: MindMap): void {
   const { lookupMenu, lookupMenuAction } = map.overlays;
   if (!lookupMenu) return;
   const anchor = anchorOn(lookupMenu);
-  const scale = map.screen.scale;
+  const scale = map.viewport.scale;
   const buttons = layout(anchor, scale);
   const start = Math.min(25, 25 / scale);
   for (const { center } of buttons) {

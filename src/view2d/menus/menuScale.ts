@@ -8,7 +8,7 @@ import type { MindMap } from '../../model/live/map.ts';
  */
 export function onScreen(map: MindMap, pixels: number): number {
   const { actionWasFinger, fingerScaleFactor } = map.ports.settings;
-  return pixels / (map.screen.scale * (actionWasFinger ? fingerScaleFactor : 1));
+  return pixels / (map.viewport.scale * (actionWasFinger ? fingerScaleFactor : 1));
 }
 
 export const squareAround = ({ x, y }: Point, half: number): Rect =>

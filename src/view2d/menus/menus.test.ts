@@ -88,7 +88,7 @@ it('takes the nearest corner, the central topic first and the right side, and of
 });
 
 it('doubles the menus for fingers and keeps their size at every zoom', () => {
-  const { map, topic, screen } = openTestMap('C');
+  const { map, topic, fakeViewport } = openTestMap('C');
   openQuickMenuOf(map, topic('C'));
   const { quickMenu } = map.overlays;
   // The menu doesn't cover the topic, which a finger must reach too.
@@ -96,7 +96,7 @@ it('doubles the menus for fingers and keeps their size at every zoom', () => {
   const isHit = (distance: number) =>
     hitTestQuickMenu(map, around(quickMenu ?? new Point(), distance, 0)) !== none;
   expect([isHit(43), isHit(45)]).toEqual([true, false]);
-  screen.scale = 2;
+  fakeViewport.scale = 2;
   expect([isHit(21), isHit(23)]).toEqual([true, false]);
 });
 

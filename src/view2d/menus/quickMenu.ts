@@ -3,7 +3,7 @@ import { radToDeg } from '../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { topicAt } from '../../model/live/hitTests.ts';
-import type { TopicHost } from '../../model/live/item.ts';
+import type { TopicParent } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { topicsFromTop } from '../../model/live/walks.ts';
 import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
@@ -87,26 +87,26 @@ export function openQuickMenuNear(map: MindMap, point: MapPoint, isTouch = false
  * right upper one, unless the menu would leave the window there or lie beneath the page's tools. Where neither side has
  * room, it moves in over the topic.
  */
-export function openQuickMenuOf(map: MindMap, item: TopicHost): void {
-  const { screen } = map;
+export function openQuickMenuOf(map: MindMap, item: TopicParent): void {
+  const { viewport } = map;
   const radius = radiusOf(map);
   const direction = Math.SQRT1_2 * radius + CLEARANCE;
   const above = (right: boolean) =>
     item.getQuickMenuPoint(right).plus(new Point(right ? direction : -direction, -direction));
   const edgeOf = (side: boolean) =>
-    screen.getCurrentMatrix().transform(above(side).plus(new Point(side ? radius : -radius, -radius)));
+    viewport.getCurrentMatrix().transform(above(side).plus(new Point(side ? radius : -radius, -radius)));
   const edge = edgeOf(true);
-  const beyond = Math.max(0, edge.x - screen.windowSize.width);
+  const beyond = Math.max(0, edge.x - viewport.windowSize.width);
   const right = beyond === 0 || edgeOf(false).x < TOOLS.width;
   open(map, { item, right }, true);
   // The lower corner lies opposite the upper one of the other side.
   const below = () => item.getAnchor().times(2).minus(above(!right));
   const place = edge.y >= TOOLS.height ? above(right) : below();
-  map.overlays.quickMenu = place.minus(new Point(right ? beyond / screen.scale : 0, 0));
+  map.overlays.quickMenu = place.minus(new Point(right ? beyond / viewport.scale : 0, 0));
 }
 
 export interface MenuPlace {
-  item: TopicHost;
+  item: TopicParent;
   /** At its right corner, else at the left one. */
   right: boolean;
 }
@@ -128,7 +128,7 @@ export function findInQuickMenuZone(
 ): MenuPlace | null {
   const topic = findTopic(map, point, radius, extraArea);
   if (topic || !map.ports.settings.quickRB) return topic;
-  const isNear = (item: TopicHost) => item.isVisible && item.isInQuickMenuZone(point, radius, true);
+  const isNear = (item: TopicParent) => item.isVisible && item.isInQuickMenuZone(point, radius, true);
   const line = map.relationships.find(isNear);
   if (line) return { item: line, right: true };
   for (const { boundaries } of topicsFromTop(map)) {

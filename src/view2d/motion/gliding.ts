@@ -9,7 +9,7 @@ import { type MapPoint, PolarPoint } from '../../foundation/geometry/point.ts';
 import { isRelationship } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
-import type { Property } from '../../model/properties/property.ts';
+import type { Cell } from '../../model/properties/cell.ts';
 import { changedItems } from './changedItems.ts';
 import type { Motion, MotionStage } from './motion.ts';
 import { isStillAt } from './overtaken.ts';
@@ -78,7 +78,7 @@ function handleSteps(changes: MapChange, between: Between): ShowValues[] {
 
 function transparencySteps({ cells }: MapChange, map: MindMap): ShowValues[] {
   return [map.bgimageTransparency, map.fgimageTransparency].flatMap((cell): ShowValues[] => {
-    const before = Number(cells.get(cell as Property<unknown>)?.value);
+    const before = Number(cells.get(cell as Cell<unknown>)?.value);
     if (Number.isNaN(before)) return [];
     const show: ShowValues = (values, elapsed) =>
       values.value(cell, Math.trunc(interpolatedNumber(before, cell.getValue(), elapsed, duration)));
@@ -91,7 +91,7 @@ const COLORS: ReadonlySet<string> = new Set(['fillColor', 'lineColor', 'fontColo
 /** Blends changed colours, also of items that follow the colour of another one. */
 export const blend: Motion = ({ cells }) => {
   /** Cells by their old and new colour, since most change from the same colour to the same other one. */
-  const paths = new Map<string, { from: HSLColor; to: HSLColor; cells: Property<unknown>[] }>();
+  const paths = new Map<string, { from: HSLColor; to: HSLColor; cells: Cell<unknown>[] }>();
   for (const [cell, { value }] of cells) {
     if (!COLORS.has(cell.name)) continue;
     const [from, to] = [String(value), String(cell.getValue())];

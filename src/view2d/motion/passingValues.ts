@@ -4,7 +4,7 @@ import { isTopic, type MapItem } from '../../model/live/item.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { IconResource } from '../../model/live/pictures/resources.ts';
-import type { Property } from '../../model/properties/property.ts';
+import type { Cell } from '../../model/properties/cell.ts';
 import type { PassingFrame } from '../passing.ts';
 
 /**
@@ -60,7 +60,7 @@ export class PassingValues implements PassingFrame {
     this.changed.add(item);
   }
 
-  value<T>(cell: Property<T>, value: T): void {
+  value<T>(cell: Cell<T>, value: T): void {
     // The journal only restores values that have been read before.
     cell.getValue();
     cell.setValue(value, cell.isAutomatic(), false);

@@ -1,7 +1,7 @@
 /** Heads and shoulders, alone and in groups. */
 import { palette } from './palette.ts';
 
-export interface Person {
+export interface Figure {
   readonly female?: boolean;
   readonly shirt: string;
   readonly skin?: string;
@@ -9,7 +9,7 @@ export interface Person {
 }
 
 /** A person 70 wide and 90 high with the top left corner at (x, y). */
-export function person(look: Person, x = 15, y = 5, scale = 1): string {
+export function person(look: Figure, x = 15, y = 5, scale = 1): string {
   const { female = false, shirt, skin = '#f3c19c', hair = female ? '#6b3f22' : '#4a3426' } = look;
   const back = female
     ? `<path fill="${hair}" d="M13 24a22 22 0 0 1 44 0v26c0 4-6 6-10 6H23c-4 0-10-2-10-6z"/>`
@@ -33,10 +33,10 @@ export const group = (shirt: string) =>
   person({ shirt, skin: '#f3c19c', hair: '#b5803f' }, 56, 12, 0.62) +
   person({ shirt, hair: '#4a3426' }, 21, 19, 0.83);
 
-const MAN: Person = { shirt: palette.blue };
-const WOMAN: Person = { female: true, shirt: palette.pink };
+const MAN: Figure = { shirt: palette.blue };
+const WOMAN: Figure = { female: true, shirt: palette.pink };
 
-export const pair = (left: Person, right: Person, between = '') =>
+export const pair = (left: Figure, right: Figure, between = '') =>
   person(left, 1, 22, 0.74) + person(right, 47, 22, 0.74) + between;
 
 export const couple = (between = '') => pair(MAN, WOMAN, between);

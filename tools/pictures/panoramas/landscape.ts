@@ -1,10 +1,10 @@
 /** Paints what one sees from a balloon, by the direction in which one looks: sky, clouds and hills, or a lake below. */
 import { bumps, type Tile } from '../surfaces/noise.ts';
-import { lit, mix, type Rgb, rgb, smooth } from '../surfaces/surface.ts';
+import { lit, mix, rgb, smooth, type TextureColor } from '../surfaces/surface.ts';
 
 /** Of length 1; y points up. */
-export type Direction = readonly [x: number, y: number, z: number];
-type Panorama = (direction: Direction) => Rgb;
+export type SkyDirection = readonly [x: number, y: number, z: number];
+type Panorama = (direction: SkyDirection) => TextureColor;
 
 export interface Landscape {
   readonly seed: number;
@@ -47,9 +47,9 @@ export function landscape({ seed, high, low, sun, clouds, hills, isLake = false 
     height: 0.012 + 0.028 * i,
   }));
   const around = Math.sqrt(1 - sun.height ** 2);
-  const sunAt: Direction = [around * Math.sin(sun.towards), sun.height, -around * Math.cos(sun.towards)];
+  const sunAt: SkyDirection = [around * Math.sin(sun.towards), sun.height, -around * Math.cos(sun.towards)];
 
-  const skyAt = ([x, y, z]: Direction): Rgb => {
+  const skyAt = ([x, y, z]: SkyDirection): TextureColor => {
     let color = mix(bottom, top, Math.max(0, y) ** 0.55);
     const near = Math.max(0, x * sunAt[0] + y * sunAt[1] + z * sunAt[2]);
     color = mix(color, glow, 0.55 * near ** 12 + 0.45 * near ** 400);
@@ -64,19 +64,19 @@ export function landscape({ seed, high, low, sun, clouds, hills, isLake = false 
     return mix(color, mix(mix(light, glow, 0.25 * near), shade, thick), 0.9 * covered);
   };
 
-  const groundAt = ([x, y, z]: Direction, color: Rgb): Rgb => {
+  const groundAt = ([x, y, z]: SkyDirection, color: TextureColor): TextureColor => {
     const fields = mass(MIDDLE + (0.7 * x) / (0.05 - y), MIDDLE + (0.7 * z) / (0.05 - y));
     return lit(color, (0.35 * fields - 0.1) * smooth(0, -0.3, y));
   };
 
-  const lakeAt = ([x, y, z]: Direction): Rgb => {
+  const lakeAt = ([x, y, z]: SkyDirection): TextureColor => {
     const wave = 0.05 * ripples(MIDDLE + (0.8 * x) / (0.02 - y), MIDDLE + (2 * z) / (0.02 - y));
     const mirrored = skyAt([x, Math.min(1, Math.max(0, wave - y)), z]);
     return lit(mix(mirrored, top, 0.25 + 0.35 * smooth(0, -0.8, y)), wave - 0.08);
   };
 
   return (direction) => {
-    const lifted: Direction = [direction[0], direction[1] + DROP, direction[2]];
+    const lifted: SkyDirection = [direction[0], direction[1] + DROP, direction[2]];
     const length = Math.hypot(...lifted);
     const [x, y, z] = [lifted[0] / length, lifted[1] / length, lifted[2] / length];
     const wet = isLake ? smooth(SOFT, -SOFT, y) : 0;
@@ -87,7 +87,7 @@ export function landscape({ seed, high, low, sun, clouds, hills, isLake = false 
     const [u, v] = [MIDDLE + (4 * x) / level, MIDDLE + (4 * z) / level];
     // From the farthest to the nearest.
     const land = ranges.reduceRight(
-      (behind: Rgb, { color, line, height }, i) => {
+      (behind: TextureColor, { color, line, height }, i) => {
         const edge = height * (1 + 0.9 * line(u, v));
         const covered = smooth(edge + SOFT, edge - SOFT, y);
         if (covered === 0) return behind;

@@ -3,9 +3,9 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { encodeJpeg } from '../jpeg.ts';
-import type { Picture } from '../pictureList.ts';
+import type { PictureRecipe } from '../pictureList.ts';
 import { paintSurface } from '../surfaces/surface.ts';
-import { type Direction, type Landscape, landscape } from './landscape.ts';
+import { type Landscape, landscape, type SkyDirection } from './landscape.ts';
 
 /** By the folders in which the editor looks for them. */
 const SKIES: Readonly<Record<string, Landscape>> = {
@@ -68,7 +68,7 @@ const SKIES: Readonly<Record<string, Landscape>> = {
 };
 
 /** The direction from the middle of the box to a point of a side, by its place in the picture: right and down, from -1 to 1. */
-const SIDES: Readonly<Record<string, (u: number, v: number) => Direction>> = {
+const SIDES: Readonly<Record<string, (u: number, v: number) => SkyDirection>> = {
   px: (u, v) => [-1, -v, -u],
   nx: (u, v) => [1, -v, u],
   py: (u, v) => [-u, 1, v],
@@ -80,7 +80,7 @@ const SIDES: Readonly<Record<string, (u: number, v: number) => Direction>> = {
 /** In pixels. What is far away may be soft. */
 const SIZE = 512;
 
-function paint(sky: Landscape, directionOf: (u: number, v: number) => Direction): Buffer {
+function paint(sky: Landscape, directionOf: (u: number, v: number) => SkyDirection): Buffer {
   const colorAt = landscape(sky);
   const pixels = paintSurface({
     width: SIZE,
@@ -96,7 +96,7 @@ function paint(sky: Landscape, directionOf: (u: number, v: number) => Direction)
 
 const SOURCES = 'tools/pictures/panoramas';
 
-export function skies(): Picture[] {
+export function skies(): PictureRecipe[] {
   const code = createHash('sha1');
   for (const name of readdirSync(SOURCES).sort()) code.update(readFileSync(join(SOURCES, name)));
   const version = code.digest('hex');

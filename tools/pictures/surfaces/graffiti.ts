@@ -2,7 +2,7 @@
 import { Resvg } from '@resvg/resvg-js';
 import { lettering, widthOf } from '../drawings/lettering.ts';
 import { bumps, grain, hash, type Tile } from './noise.ts';
-import { lit, mix, rgb, type Surface } from './surface.ts';
+import { lit, mix, rgb, type Texture } from './surface.ts';
 
 const TILE: Tile = { width: 768, height: 512 };
 
@@ -68,7 +68,7 @@ function sprayed({ word, colors: [fill, shine, edge, cloud] }: Piece, seed: numb
   );
 }
 
-function graffiti(piece: Piece, seed: number): Surface {
+function graffiti(piece: Piece, seed: number): Texture {
   const { width, height } = TILE;
   const paint = new Resvg(sprayed(piece, seed), { font: { loadSystemFonts: false } }).render().pixels;
   const rough = bumps(TILE, seed, 12, 8, 5);
@@ -91,6 +91,6 @@ function graffiti(piece: Piece, seed: number): Surface {
   };
 }
 
-export const GRAFFITI: Record<string, () => Surface> = Object.fromEntries(
+export const GRAFFITI: Record<string, () => Texture> = Object.fromEntries(
   PIECES.map((piece, index) => [String(index + 1), () => graffiti(piece, 170 + index)]),
 );

@@ -1,6 +1,6 @@
 /** Walls of brick, and boards of wood. */
 import { bumps, grain, hash, type Tile } from './noise.ts';
-import { lit, mix, type Rgb, rgb, type Surface, smooth } from './surface.ts';
+import { lit, mix, rgb, smooth, type Texture, type TextureColor } from './surface.ts';
 
 const TILE: Tile = { width: 640, height: 640 };
 
@@ -13,7 +13,7 @@ interface Wall {
   readonly joint?: number;
 }
 
-function bricks(seed: number, { colors, mortar, across, rows, joint = 7 }: Wall): Surface {
+function bricks(seed: number, { colors, mortar, across, rows, joint = 7 }: Wall): Texture {
   const [length, height] = [TILE.width / across, TILE.height / rows];
   const edge = bumps(TILE, seed, 40, 40, 2);
   const face = bumps(TILE, seed + 1, 24, 24, 4);
@@ -39,7 +39,7 @@ function bricks(seed: number, { colors, mortar, across, rows, joint = 7 }: Wall)
   };
 }
 
-export const BRICKS: Record<string, () => Surface> = {
+export const BRICKS: Record<string, () => Texture> = {
   brick__1: () =>
     bricks(61, {
       colors: ['#a4492f', '#b3573a', '#93402b', '#bb6546'],
@@ -78,13 +78,13 @@ interface Boards {
   readonly upright?: boolean;
 }
 
-function wood(seed: number, { light, dark, boards, figure = 1, upright = false }: Boards): Surface {
+function wood(seed: number, { light, dark, boards, figure = 1, upright = false }: Boards): Texture {
   const wide = TILE.height / boards;
   const [from, to] = [rgb(light), rgb(dark)];
   const sway = bumps(TILE, seed, 2, 7, 2);
   const streaks = bumps(TILE, seed + 1, 5, 150, 3);
   const pores = bumps(TILE, seed + 2, 26, 320, 1);
-  const paint = (x: number, y: number): Rgb => {
+  const paint = (x: number, y: number): TextureColor => {
     const board = Math.floor(y / wide) % boards;
     const own = hash(board, 5, seed);
     // Each board is cut elsewhere from the trunk, so its rings run on their own.
@@ -101,7 +101,7 @@ function wood(seed: number, { light, dark, boards, figure = 1, upright = false }
   return { ...TILE, closeUp: 0.6, paint: upright ? (x, y) => paint(y, x) : paint };
 }
 
-export const WOODS: Record<string, () => Surface> = {
+export const WOODS: Record<string, () => Texture> = {
   wood1: () => wood(71, { light: '#dcb583', dark: '#a8743f', boards: 5 }),
   wood2: () => wood(72, { light: '#efd9b4', dark: '#cda36c', boards: 4, figure: 0.8 }),
   wood3: () => wood(73, { light: '#8a5a38', dark: '#4a2a18', boards: 5 }),

@@ -1,16 +1,16 @@
 /** Brushed, pressed, perforated and rusty metal. */
 import { bumps, grain, type Tile } from './noise.ts';
-import { lit, mix, type Rgb, rgb, type Surface, smooth } from './surface.ts';
+import { lit, mix, rgb, smooth, type Texture, type TextureColor } from './surface.ts';
 
 const TILE: Tile = { width: 640, height: 640 };
 const TURN = 2 * Math.PI;
 
 /** Fine scratches in one direction, and a soft gleam across them. */
-function brushed(seed: number, hex: string, upright = false): Surface {
+function brushed(seed: number, hex: string, upright = false): Texture {
   const scratches = bumps(TILE, seed, 3, 320, 1);
   const strokes = bumps(TILE, seed + 1, 2, 90, 3);
   const color = rgb(hex);
-  const paint = (x: number, y: number): Rgb => {
+  const paint = (x: number, y: number): TextureColor => {
     const gleam = Math.cos((x / TILE.width) * TURN) * 0.08 + Math.cos((x / TILE.width) * TURN * 2 + 1) * 0.04;
     return lit(color, gleam + scratches(x, y) * 0.14 + strokes(x, y) * 0.16);
   };
@@ -20,7 +20,7 @@ function brushed(seed: number, hex: string, upright = false): Surface {
 type Relief = (x: number, y: number) => number;
 
 /** A pressed sheet: light falls from the upper left on its heights. */
-function pressed(seed: number, hex: string, relief: Relief, strength = 0.2): Surface {
+function pressed(seed: number, hex: string, relief: Relief, strength = 0.2): Texture {
   const stain = bumps(TILE, seed, 4, 4, 4);
   const dust = grain(TILE, seed + 1);
   const color = rgb(hex);
@@ -60,7 +60,7 @@ const knurled: Relief = (x, y) => {
 };
 
 /** Holes through a sheet, with a dark ground below. */
-function perforated(seed: number, hex: string, hole: (x: number, y: number) => number): Surface {
+function perforated(seed: number, hex: string, hole: (x: number, y: number) => number): Texture {
   const sheet = brushed(seed, hex);
   return {
     ...sheet,
@@ -83,7 +83,7 @@ const slots = (x: number, y: number) => {
   return 7 - Math.hypot((x % 32) - 16, dy);
 };
 
-function rusty(seed: number): Surface {
+function rusty(seed: number): Texture {
   const patches = bumps(TILE, seed, 3, 3, 6);
   const spots = bumps(TILE, seed + 1, 20, 20, 4);
   const steel = brushed(seed + 2, '#7d858c');
@@ -105,7 +105,7 @@ const mesh: Relief = (x, y) => {
   return 9 * Math.sin((side / 20) * Math.PI) * (0.45 + 0.55 * Math.sin((along / 20) * Math.PI));
 };
 
-export const METALS: Record<string, () => Surface> = {
+export const METALS: Record<string, () => Texture> = {
   '1': () => brushed(81, '#c3c9cf'),
   '2': () => brushed(82, '#8d969f', true),
   '3': () => brushed(83, '#4b525b'),

@@ -12,7 +12,7 @@ const wrap = (value: number, count: number) => ((value % count) + count) % count
 const ease = (t: number) => t * t * t * (t * (t * 6 - 15) + 10);
 
 /** A value for each point of a tile, by its pixels. */
-export type Field = (x: number, y: number) => number;
+export type NoiseField = (x: number, y: number) => number;
 
 export interface Tile {
   readonly width: number;
@@ -26,7 +26,7 @@ export function bumps(
   across: number,
   down: number,
   layers = 1,
-): Field {
+): NoiseField {
   const slope = (
     column: number,
     row: number,
@@ -66,7 +66,7 @@ export function bumps(
 
 /** Grain from -1 to 1, a value of its own for each pixel. */
 export const grain =
-  ({ width, height }: Tile, seed: number): Field =>
+  ({ width, height }: Tile, seed: number): NoiseField =>
   (x, y) =>
     hash(wrap(Math.floor(x), width), wrap(Math.floor(y), height), seed) * 2 - 1;
 

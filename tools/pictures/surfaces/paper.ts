@@ -1,11 +1,11 @@
 /** Papers, artists' canvas and stained walls. */
 import { bumps, grain, scattered, type Tile } from './noise.ts';
-import { lit, mix, type Rgb, rgb, type Surface, smooth } from './surface.ts';
+import { lit, mix, rgb, smooth, type Texture, type TextureColor } from './surface.ts';
 
 const TILE: Tile = { width: 640, height: 640 };
 const SMALL: Tile = { width: 320, height: 320 };
 
-type Print = (x: number, y: number, color: Rgb) => Rgb;
+type Print = (x: number, y: number, color: TextureColor) => TextureColor;
 
 /** Plain paper with soft clouds and fibres, and perhaps something printed on it. */
 function paper(
@@ -14,7 +14,7 @@ function paper(
   hex: string,
   rough = 1,
   print: Print = (_x, _y, color) => color,
-): Surface {
+): Texture {
   const clouds = bumps(tile, seed, 3, 3, 4);
   const fibres = bumps(tile, seed + 1, 60, 160, 2);
   const dust = grain(tile, seed + 2);
@@ -28,7 +28,7 @@ function paper(
 }
 
 /** Light falls on the folds of crumpled paper. */
-function crumpled(seed: number, hex: string): Surface {
+function crumpled(seed: number, hex: string): Texture {
   const folds = [scattered(TILE, seed, 4, 4), scattered(TILE, seed + 3, 9, 9)];
   const bend = bumps(TILE, seed + 5, 5, 5, 3);
   const height = (x: number, y: number) => {
@@ -62,7 +62,7 @@ const blueprint: Print = (x, y, color) => {
 };
 
 /** Threads that run over and under each other. */
-function canvas(seed: number, hex: string): Surface {
+function canvas(seed: number, hex: string): Texture {
   const [warp, weft] = [bumps(TILE, seed, 160, 8, 2), bumps(TILE, seed + 1, 8, 160, 2)];
   const color = rgb(hex);
   const pitch = 8;
@@ -80,12 +80,12 @@ function canvas(seed: number, hex: string): Surface {
 }
 
 /** Old paint: patches of three colours, worn and stained. */
-function grunge(seed: number, dark: string, middle: string, light: string): Surface {
+function grunge(seed: number, dark: string, middle: string, light: string): Texture {
   const bend = bumps(TILE, seed, 3, 3, 3);
   const patches = bumps(TILE, seed + 1, 3, 3, 6);
   const wear = bumps(TILE, seed + 2, 10, 10, 5);
   const dust = grain(TILE, seed + 3);
-  const colors = [dark, middle, light].map(rgb) as [Rgb, Rgb, Rgb];
+  const colors = [dark, middle, light].map(rgb) as [TextureColor, TextureColor, TextureColor];
   return {
     ...TILE,
     paint: (x, y) => {
@@ -102,7 +102,7 @@ function grunge(seed: number, dark: string, middle: string, light: string): Surf
   };
 }
 
-export const PAPERS: Record<string, () => Surface> = {
+export const PAPERS: Record<string, () => Texture> = {
   paper1: () => paper(SMALL, 11, '#fbfaf6'),
   paper2: () => paper(SMALL, 12, '#f7f0df'),
   paper3: () => paper(SMALL, 13, '#f3ead8', 1.4),

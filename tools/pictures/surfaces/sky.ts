@@ -1,6 +1,6 @@
 /** Skies at all hours. The light changes around the tile's height and back, so that skies repeat without a seam. */
 import { bumps, hash, type Tile } from './noise.ts';
-import { lit, mix, rgb, type Surface, smooth } from './surface.ts';
+import { lit, mix, rgb, smooth, type Texture } from './surface.ts';
 
 const TILE: Tile = { width: 1024, height: 640 };
 
@@ -15,7 +15,7 @@ interface Sky {
   readonly stars?: boolean;
 }
 
-function sky(seed: number, { high, low, cloud, shade, cover, soft = 0.34, stars = false }: Sky): Surface {
+function sky(seed: number, { high, low, cloud, shade, cover, soft = 0.34, stars = false }: Sky): Texture {
   const bend = bumps(TILE, seed, 4, 3, 3);
   const mass = bumps(TILE, seed + 1, 4, 4, 7);
   const density = (x: number, y: number) => {
@@ -44,7 +44,7 @@ function sky(seed: number, { high, low, cloud, shade, cover, soft = 0.34, stars 
   };
 }
 
-export const SKIES: Record<string, () => Surface> = {
+export const SKIES: Record<string, () => Texture> = {
   'sky-1': () =>
     sky(151, { high: '#3f8fd6', low: '#8cc4ee', cloud: '#ffffff', shade: '#cfdcea', cover: -0.1 }),
   'sky-2': () =>

@@ -1,28 +1,28 @@
 /** Surfaces are painted pixel by pixel: a painter tells the colour of each point of a tile. */
 import type { Tile } from './noise.ts';
 
-export type Rgb = readonly [red: number, green: number, blue: number];
+export type TextureColor = readonly [red: number, green: number, blue: number];
 
-export interface Surface extends Tile {
-  readonly paint: (x: number, y: number) => Rgb;
+export interface Texture extends Tile {
+  readonly paint: (x: number, y: number) => TextureColor;
   /** The share of the tile that its thumbnail shows; fine textures need a close look. */
   readonly closeUp?: number;
 }
 
-export const rgb = (hex: string): Rgb => [
+export const rgb = (hex: string): TextureColor => [
   Number.parseInt(hex.slice(1, 3), 16),
   Number.parseInt(hex.slice(3, 5), 16),
   Number.parseInt(hex.slice(5, 7), 16),
 ];
 
-export const mix = (a: Rgb, b: Rgb, share: number): Rgb => [
+export const mix = (a: TextureColor, b: TextureColor, share: number): TextureColor => [
   a[0] + (b[0] - a[0]) * share,
   a[1] + (b[1] - a[1]) * share,
   a[2] + (b[2] - a[2]) * share,
 ];
 
 /** Lighter above 0, darker below; 1 doubles the light. */
-export const lit = (color: Rgb, light: number): Rgb => [
+export const lit = (color: TextureColor, light: number): TextureColor => [
   color[0] * (1 + light),
   color[1] * (1 + light),
   color[2] * (1 + light),
@@ -37,7 +37,7 @@ export interface Pixels extends Tile {
   readonly data: Uint8ClampedArray;
 }
 
-export function paintSurface({ width, height, paint }: Surface): Pixels {
+export function paintSurface({ width, height, paint }: Texture): Pixels {
   const data = new Uint8ClampedArray(width * height * 4);
   for (let y = 0, at = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
@@ -52,7 +52,7 @@ export function paintSurface({ width, height, paint }: Surface): Pixels {
 }
 
 /** A square picture of the surface's middle, each pixel the mean of nine points. */
-export function thumbnailOf({ width, height, paint, closeUp = 1 }: Surface, size: number): Pixels {
+export function thumbnailOf({ width, height, paint, closeUp = 1 }: Texture, size: number): Pixels {
   const side = Math.min(width, height) * closeUp;
   const step = side / size / 3;
   const [left, top] = [(width - side) / 2, (height - side) / 2];

@@ -1,12 +1,12 @@
 /** Denim and other fabrics. */
-import { bumps, type Field, grain, type Tile } from './noise.ts';
-import { lit, mix, type Rgb, rgb, type Surface, smooth } from './surface.ts';
+import { bumps, grain, type NoiseField, type Tile } from './noise.ts';
+import { lit, mix, rgb, smooth, type Texture, type TextureColor } from './surface.ts';
 
 const TILE: Tile = { width: 640, height: 640 };
 const CLOSE = 0.28;
 
 /** Slanted threads, worn lighter in places; a seam is a pair of stitched lines. */
-function denim(seed: number, hex: string, worn: number, seam = false): Surface {
+function denim(seed: number, hex: string, worn: number, seam = false): Texture {
   const wash = bumps(TILE, seed, 3, 3, 4);
   const slubs = bumps(TILE, seed + 1, 160, 10, 2);
   const dust = grain(TILE, seed + 2);
@@ -29,7 +29,7 @@ function denim(seed: number, hex: string, worn: number, seam = false): Surface {
   };
 }
 
-type Weave = (color: Rgb, x: number, y: number) => Rgb;
+type Weave = (color: TextureColor, x: number, y: number) => TextureColor;
 
 /** A plain weave laid over a pattern's colours. */
 function woven(seed: number, depth = 1): Weave {
@@ -40,12 +40,12 @@ function woven(seed: number, depth = 1): Weave {
   };
 }
 
-function pattern(seed: number, colorAt: (x: number, y: number) => Rgb, closeUp = 0.5): Surface {
+function pattern(seed: number, colorAt: (x: number, y: number) => TextureColor, closeUp = 0.5): Texture {
   const weave = woven(seed);
   return { ...TILE, closeUp, paint: (x, y) => weave(colorAt(x, y), x, y) };
 }
 
-function linen(seed: number, hex: string): Surface {
+function linen(seed: number, hex: string): Texture {
   const color = rgb(hex);
   const weave = woven(seed, 2);
   return { ...TILE, closeUp: CLOSE, paint: (x, y) => weave(color, x, y) };
@@ -98,7 +98,7 @@ const herringbone = (seed: number, light: string, dark: string) => {
 };
 
 /** Rows of knitted loops, each a pair of leaning ovals. */
-function knit(seed: number, hex: string): Surface {
+function knit(seed: number, hex: string): Texture {
   const wool = bumps(TILE, seed, 80, 80, 2);
   const color = rgb(hex);
   return {
@@ -114,8 +114,8 @@ function knit(seed: number, hex: string): Surface {
   };
 }
 
-function felt(seed: number, hex: string): Surface {
-  const [clouds, hairs]: Field[] = [bumps(TILE, seed, 5, 5, 4), bumps(TILE, seed + 1, 90, 90, 3)];
+function felt(seed: number, hex: string): Texture {
+  const [clouds, hairs]: NoiseField[] = [bumps(TILE, seed, 5, 5, 4), bumps(TILE, seed + 1, 90, 90, 3)];
   const color = rgb(hex);
   return {
     ...TILE,
@@ -124,7 +124,7 @@ function felt(seed: number, hex: string): Surface {
   };
 }
 
-export const TEXTILES: Record<string, () => Surface> = {
+export const TEXTILES: Record<string, () => Texture> = {
   denim1: () => denim(101, '#2b4468', 0.1),
   denim2: () => denim(102, '#3b5f8c', 0.25),
   denim3: () => denim(103, '#5f86b3', 0.35),

@@ -52,7 +52,7 @@ export function createHands(
   const pane = { width: 1000, height: 700, ratio };
   /** The kinds of the recorded edits; each entry is one undo step. */
   const steps: number[][] = [];
-  let made: { stack: UndoRedoStack; screen: Viewport } | undefined;
+  let made: { stack: UndoRedoStack; viewport: Viewport } | undefined;
   const opened = openTestMap(stored, {
     partsFor: (map) => {
       const alert = (message: string) => {
@@ -64,13 +64,13 @@ export function createHands(
       };
       const stack = createHistory(map, alert);
       stack.channel = channel;
-      made = { stack, screen: new Viewport(map, () => pane) };
-      made.screen.setMatrix(Matrix.identity);
+      made = { stack, viewport: new Viewport(map, () => pane) };
+      made.viewport.setMatrix(Matrix.identity);
       return made;
     },
   });
   if (!made) throw new Error('The map asked for no parts');
-  const { stack, screen: viewport } = made;
+  const { stack, viewport } = made;
   const { map, frames, settings } = opened;
 
   const zoomMap = viewport.zoomMap.bind(viewport);
@@ -83,7 +83,7 @@ export function createHands(
     keys,
     settings,
     activitySignal: new ChangeSignal(),
-    page: {
+    ui: {
       touchDown(wasFinger) {
         log.push(wasFinger ? 'finger down' : 'mouse down');
         return false;

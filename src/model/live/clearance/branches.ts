@@ -87,10 +87,10 @@ export class Branches {
   }
 
   /** The topic itself, and those branches of its other side that reach across its middle. */
-  othersAt(host: Footprint, opposite: readonly Topic[]): [Footprint, ...Footprint[]] {
-    const { x } = host.mainBox.getCenter();
+  othersAt(parent: Footprint, opposite: readonly Topic[]): [Footprint, ...Footprint[]] {
+    const { x } = parent.mainBox.getCenter();
     return [
-      host,
+      parent,
       ...opposite.map(this.footprintOf).filter(({ bounds }) => bounds.left < x && bounds.right > x),
     ];
   }

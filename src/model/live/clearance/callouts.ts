@@ -1,4 +1,4 @@
-/** Callouts above and below their host. Earlier ones are nearer to it, and get their places first. */
+/** Callouts above and below their parent. Earlier ones are nearer to it, and get their places first. */
 import { Point } from '../../../foundation/geometry/point.ts';
 import type { Topic } from '../items/topic.ts';
 import type { Branches } from './branches.ts';
@@ -10,7 +10,7 @@ import { DEFAULT_TOLERANCE, NOISE } from './keepSpacing.ts';
 /** How near callouts stand to the subtopics beside them. */
 const CALLOUT_GAP = 8;
 
-/** Returns the callouts at their default places, with the small distance by which they are off. `placed` begins with the host. */
+/** Returns the callouts at their default places, with the small distance by which they are off. `placed` begins with the parent. */
 export function calloutsAtDefault(
   callouts: readonly Topic[],
   placed: Footprint[],
@@ -26,32 +26,32 @@ export function calloutsAtDefault(
   return found;
 }
 
-/** Callouts that were at their default places return there, and others make way. `placed` begins with the host. */
+/** Callouts that were at their default places return there, and others make way. `placed` begins with the parent. */
 export function separateCallouts(
   callouts: readonly Topic[],
   placed: Footprint[],
   { past, branches, former }: ChangedMap,
 ): void {
-  const [host] = placed;
+  const [parent] = placed;
   for (const callout of callouts) {
     const footprint = branches.footprintOf(callout);
     const offBefore = past.hadSameParent(callout) ? former.defaultCallouts.get(callout) : undefined;
-    if (host && offBefore !== undefined) {
+    if (parent && offBefore !== undefined) {
       const offset = distanceToDefault(footprint, placed) - offBefore;
       if (Math.abs(offset) > NOISE)
-        footprint.moveBy(new Point(0, directionFrom(host, footprint) === 'up' ? -offset : offset));
-    } else if (host && placed.some((other) => footprint.collidesWith(other))) {
-      footprint.moveBy(footprint.offsetToClear(placed, directionFrom(host, footprint), CALLOUT_GAP));
+        footprint.moveBy(new Point(0, directionFrom(parent, footprint) === 'up' ? -offset : offset));
+    } else if (parent && placed.some((other) => footprint.collidesWith(other))) {
+      footprint.moveBy(footprint.offsetToClear(placed, directionFrom(parent, footprint), CALLOUT_GAP));
     }
     placed.push(footprint);
   }
 }
 
-/** How much further out the default place of a callout is: clear of its host, which is the first in `placed`, and of the rest. */
+/** How much further out the default place of a callout is: clear of its parent, which is the first in `placed`, and of the rest. */
 function distanceToDefault(callout: Footprint, placed: readonly Footprint[]): number {
-  const [host = callout] = placed;
-  const start = SPACING.callout - Math.abs(middleY(callout.mainBox) - middleY(host.mainBox));
-  return callout.distanceBeyond(placed, directionFrom(host, callout), start, CALLOUT_GAP);
+  const [parent = callout] = placed;
+  const start = SPACING.callout - Math.abs(middleY(callout.mainBox) - middleY(parent.mainBox));
+  return callout.distanceBeyond(placed, directionFrom(parent, callout), start, CALLOUT_GAP);
 }
 
 const directionFrom = (middle: Footprint, { mainBox }: Footprint) =>

@@ -46,12 +46,12 @@ export function compareWithPast(map: MindMap, past: Past, changedByMany: Readonl
   const affected = new Map(past.changes);
   // The loop also reaches the topics that it adds, and so all ancestors.
   for (const topic of affected.keys())
-    for (const host of [topic.parent, past.parentOf(topic)])
-      if (host && isTopic(host)) affected.set(host, past.changeOf(host));
+    for (const parent of [topic.parent, past.parentOf(topic)])
+      if (parent && isTopic(parent)) affected.set(parent, past.changeOf(parent));
   // Reversed, so that the ancestors that were just added come first.
   const across = new SubtopicsAcross([...affected.keys()].reverse(), past.boxBeforeGrowth);
   for (const topic of across.topics)
-    for (const host of ancestorsOf(topic)) affected.set(host, past.changeOf(host));
+    for (const parent of ancestorsOf(topic)) affected.set(parent, past.changeOf(parent));
   const treeBefore = across.asCallouts(past);
   const treeNow = across.asCallouts({ ...NOW, boxOf: (topic) => boxNow(topic, past) });
   const branches = new Branches(treeNow, affected);

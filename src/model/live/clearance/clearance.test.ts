@@ -130,9 +130,9 @@ test.each(['a floating tree', 'the callout of a relationship', 'the callout of a
   (what) => {
     const { map, topic } = openWithHistory('C\n  A\n  B\n  D\nF\n  F1');
     const line = what.includes('relationship') ? createRelationship(map, topic('A'), topic('D')) : null;
-    const host = what.includes('boundary') ? createBoundary(map, [topic('D')]) : line;
-    select(map, host ?? topic('F'));
-    const loose = host ? createTopicForUser(map, callout) : topic('F');
+    const parent = what.includes('boundary') ? createBoundary(map, [topic('D')]) : line;
+    select(map, parent ?? topic('F'));
+    const loose = parent ? createTopicForUser(map, callout) : topic('F');
     if (!loose) throw new Error('No callout');
     const { right, top } = topic('B').box.rect;
     select(map, loose);
@@ -151,10 +151,10 @@ test.each(['a floating tree', 'the callout of a relationship', 'the callout of a
 test('a callout of a boundary on the left comes back when what is inside is as before', () => {
   const { map, topic } = openWithHistory('C');
   const main = Array.from({ length: 5 }, () => createSubtopic(topic('C')));
-  const [host] = main.filter(({ box }) => box.center.x < 0);
-  if (!host) throw new Error('No topic on the left');
-  const inside = createSubtopic(host);
-  const boundary = createBoundary(map, [host]);
+  const [parent] = main.filter(({ box }) => box.center.x < 0);
+  if (!parent) throw new Error('No topic on the left');
+  const inside = createSubtopic(parent);
+  const boundary = createBoundary(map, [parent]);
   if (!boundary) throw new Error('No boundary');
   select(map, boundary);
   createTopicForUser(map, callout);
@@ -162,7 +162,7 @@ test('a callout of a boundary on the left comes back when what is inside is as b
   const before = placesOf(map.topics);
   for (const text of [LONG, 'A']) changeText(inside, text);
   expect(placesOf(map.topics)).toEqual(before);
-  select(map, createSubtopic(host));
+  select(map, createSubtopic(parent));
   expect(placesOf(map.topics.slice(0, -1))).not.toEqual(before);
   deleteSelected(map);
   expect(placesOf(map.topics)).toEqual(before);

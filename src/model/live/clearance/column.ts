@@ -4,7 +4,7 @@ import type { Topic } from '../items/topic.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 import { MARGIN } from './branches.ts';
 
-/** From the middle of a topic to that of the next one: of main topics, of those below them, and of callouts to their host. */
+/** From the middle of a topic to that of the next one: of main topics, of those below them, and of callouts to their parent. */
 export const SPACING = { main: 60, sub: 40, callout: 60 };
 
 /** From the edge of a topic to branches that are attached to it: about as far away as new subtopics. */
@@ -48,12 +48,12 @@ type BoxAt = (topic: Topic) => Rect;
 
 /** How far the middle of a side is below where it belongs. The boxes are given, as they may move. */
 export function sideOffset(topic: Topic, side: readonly Topic[], boxAt: BoxAt): number {
-  const host = boxAt(topic);
+  const parent = boxAt(topic);
   const heights = side.map((child) => middleY(boxAt(child)));
   const middle = (Math.min(...heights) + Math.max(...heights)) / 2;
-  const offset = middle - middleY(host) - columnMiddleOffset(topic, side.length);
+  const offset = middle - middleY(parent) - columnMiddleOffset(topic, side.length);
   const [only] = side.length === 1 ? side : [];
-  const kink = only ? (boxAt(only).height - host.height) / 2 : 0;
+  const kink = only ? (boxAt(only).height - parent.height) / 2 : 0;
   return only && Math.abs(kink) <= MAX_KINK && [topic, only].every(isUnderlined) ? offset + kink : offset;
 }
 
@@ -64,8 +64,8 @@ export const isSideCentered = (topic: Topic, side: readonly Topic[], boxAt: BoxA
   Math.abs(sideOffset(topic, side, boxAt)) <= CENTER_TOLERANCE;
 
 /** The sides of a topic that have subtopics, each with the subtopics on the opposite side. */
-export function sidesOf(children: readonly Topic[], host: Rect, boxAt: BoxAt) {
+export function sidesOf(children: readonly Topic[], parent: Rect, boxAt: BoxAt) {
   const [left, right]: [Topic[], Topic[]] = [[], []];
-  for (const child of children) (isLeftOf(boxAt(child), host) ? left : right).push(child);
+  for (const child of children) (isLeftOf(boxAt(child), parent) ? left : right).push(child);
   return [[left, right] as const, [right, left] as const].filter(([side]) => side.length > 0);
 }

@@ -3,7 +3,7 @@ import { Point } from '../../../foundation/geometry/point.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { cutSelected } from '../clipboard/copyTree.ts';
-import { pasteSelected } from '../clipboard/paste.ts';
+import { paste } from '../clipboard/paste.ts';
 import { changeText } from '../commands/changeText.ts';
 import { toggleCollapsed } from '../commands/collapse.ts';
 import { createBoundary } from '../commands/createLines.ts';
@@ -48,9 +48,9 @@ const spacingsOf = (column: readonly Topic[]) =>
   column.slice(1).map(({ box }, i) => Math.round(box.center.y - (column[i]?.box.center.y ?? 0)));
 const gapsOf = (column: readonly Topic[]) =>
   column.map(({ box, parentTopic }) => {
-    const host = parentTopic?.box.rect ?? box.rect;
-    const isLeft = box.center.x < host.getCenter().x;
-    return Math.round(isLeft ? host.left - box.rect.right : box.rect.left - host.right);
+    const parent = parentTopic?.box.rect ?? box.rect;
+    const isLeft = box.center.x < parent.getCenter().x;
+    return Math.round(isLeft ? parent.left - box.rect.right : box.rect.left - parent.right);
   });
 const placesOf = ({ topics }: MindMap) => topics.map(({ text, box }) => `${text.getValue()} ${box.position}`);
 
@@ -138,7 +138,7 @@ const MOVES: Readonly<Record<string, (map: MindMap, topic: Topic, parent: Topic)
     selectOnly(map, topic);
     cutSelected(map);
     selectOnly(map, parent);
-    pasteSelected(map);
+    paste(map);
   },
 };
 
@@ -235,8 +235,8 @@ test('a callout that gets long and short again comes back to its topic, and the 
   const mains = typeBelow(map, topic('C'), ['One', 'Two', 'Three']);
   for (const main of mains) typeBelow(map, main, ['a', 'b', 'c']);
   const { 1: two = topic('C') } = mains;
-  for (const host of [two, two.children[1] ?? two]) {
-    selectOnly(map, host);
+  for (const parent of [two, two.children[1] ?? two]) {
+    selectOnly(map, parent);
     const made = createTopicForUser(map, callout) ?? two;
     changeText(made, 'short');
     const before = placesOf(map);

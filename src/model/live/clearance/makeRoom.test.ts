@@ -6,7 +6,7 @@ import { type MapWithHistory, openWithHistory } from '../../../history/testing/o
 import { pictureLibraries } from '../../properties/library/libraries.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { copySelected } from '../clipboard/copyTree.ts';
-import { pasteSelected } from '../clipboard/paste.ts';
+import { paste } from '../clipboard/paste.ts';
 import { changeText } from '../commands/changeText.ts';
 import { toggleCollapsed } from '../commands/collapse.ts';
 import { createBoundary } from '../commands/createLines.ts';
@@ -142,7 +142,7 @@ const CHANGES: readonly MapChange[] = [
   (map, draw) => {
     copySelected(map);
     selectOnly(map, draw.oneOf(map.topics.filter(({ isVisible }) => isVisible)) ?? null);
-    pasteSelected(map);
+    paste(map);
   },
 ];
 

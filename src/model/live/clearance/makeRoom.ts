@@ -46,12 +46,12 @@ function movesOf({ roots, treeNow, branches }: ChangedMap, affected: readonly To
   const moves = new Map<Topic, Point>();
   for (const topic of [...roots, ...affected.flatMap(directlyBelow)]) {
     if (!branches.knownFootprintOf(topic)) continue;
-    const { parentTopic: host } = topic;
+    const { parentTopic: parent } = topic;
     // Hidden subtopics are no part of their collapsed topic's footprint: they were arranged beside it before it moved.
-    const isHidden = host?.isVisible && !topic.isVisible;
+    const isHidden = parent?.isVisible && !topic.isVisible;
     const hostOffset = isHidden
-      ? treeNow.boxOf(host).topLeft.minus(host.box.position)
-      : host && offsetOf(host, branches);
+      ? treeNow.boxOf(parent).topLeft.minus(parent.box.position)
+      : parent && offsetOf(parent, branches);
     const offset = offsetOf(topic, branches).minus(hostOffset ?? new Point());
     if (Math.abs(offset.x) + Math.abs(offset.y) > NOISE) moves.set(topic, offset);
   }
@@ -88,7 +88,7 @@ function separateSubtopics(topic: Topic, own: Footprint, changed: ChangedMap): v
   const sides = sidesOf(subtopics, before, branches.boxOf);
   // Branches that were beside the topic before it grew move along with its edge.
   const offset = new Point(isLeft ? box.left - before.left : box.right - before.right, 0);
-  for (const branch of concat(subtopics, across.besideHost(topic)).map(branches.footprintOf))
+  for (const branch of concat(subtopics, across.besideParent(topic)).map(branches.footprintOf))
     if (isLeft ? branch.mainBox.right <= before.left : branch.mainBox.left >= before.right)
       branch.moveBy(offset);
   for (const [side, opposite] of sides) keepColumn(topic, branches.othersAt(own, opposite), side, changed);
@@ -139,8 +139,8 @@ function recenter(own: Footprint, branches: readonly Footprint[], offset: number
   const shift = Math.trunc(offset / GRID) * GRID;
   if (shift === 0) return;
   // Moving a footprint marks it as changed. So the move is tried out by moving a copy of the topic in the other direction.
-  const host = new Footprint(own.mainBox.getCopy());
-  host.moveBy(new Point(0, -shift));
-  if (branches.some((branch) => branch.collidesWith(host))) return;
+  const parent = new Footprint(own.mainBox.getCopy());
+  parent.moveBy(new Point(0, -shift));
+  if (branches.some((branch) => branch.collidesWith(parent))) return;
   for (const branch of branches) branch.moveBy(new Point(0, shift));
 }

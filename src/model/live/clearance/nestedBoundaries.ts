@@ -36,10 +36,10 @@ export function areasWithBoundaries({ boundaries }: MindMap): (topic: Topic) => 
     .sort((a, b) => b.hosts.length - a.hosts.length);
   for (const { topic, hosts } of fromLeaves) {
     const area = areaOf(topic).grownBy(MAX_LINE_DISTANCE);
-    for (const host of hosts) {
-      const below = areasBelow.get(host);
+    for (const parent of hosts) {
+      const below = areasBelow.get(parent);
       if (below) below.include(area);
-      else areasBelow.set(host, area.getCopy());
+      else areasBelow.set(parent, area.getCopy());
     }
   }
   return areaOf;

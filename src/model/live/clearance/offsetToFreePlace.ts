@@ -30,10 +30,10 @@ export function offsetToFreePlace(
   const isMoving = new Set(moving);
   const isBranch = shown.some(({ parentTopic, isSubtopic }) => isSubtopic && parentTopic === first);
   const piece = new Footprint(boxOf(first), Change.none, isBranch ? MARGIN.branch : MARGIN.topic);
-  for (const topic of shown) piece.addPart(footprintWithTie(topic, (host) => isMoving.has(host)));
+  for (const topic of shown) piece.addPart(footprintWithTie(topic, (parent) => isMoving.has(parent)));
   const others = first.map.topics
     .filter((topic) => topic.isVisible && !isMoving.has(topic))
-    .map((topic) => footprintWithTie(topic, (host) => !isMoving.has(host)));
+    .map((topic) => footprintWithTie(topic, (parent) => !isMoving.has(parent)));
   return piece.shortestOffsetToClear(others, directions);
 }
 
@@ -52,9 +52,9 @@ export function offsetClearOfTopics(topic: Topic): Point {
 
 /** The footprint of a topic alone, with the line to its parent if `includesTieTo` holds for the parent. */
 export function footprintWithTie(topic: Topic, includesTieTo = (_host: Topic) => true): Footprint {
-  const { parentTopic: host, isSubtopic } = topic;
+  const { parentTopic: parent, isSubtopic } = topic;
   const box = boxOf(topic);
   const footprint = new Footprint(box, Change.none, marginOf(topic));
-  if (host && isSubtopic && includesTieTo(host)) footprint.add(tieBox(host, boxOf(host), box));
+  if (parent && isSubtopic && includesTieTo(parent)) footprint.add(tieBox(parent, boxOf(parent), box));
   return footprint;
 }

@@ -1,7 +1,7 @@
 import type { MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import type { ChangeNotes } from '../changeNotes.ts';
-import { isTopic, type TopicHost } from '../item.ts';
+import { isTopic, type TopicParent } from '../item.ts';
 import type { Boundary } from '../items/boundary.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
@@ -16,7 +16,7 @@ export class Past implements TreeState {
   /** Topics that take more or less room now, or were moved. */
   readonly changes = new Map<Topic, Change>();
   readonly #boxes = new Map<Topic, Rect>();
-  readonly #parents = new Map<Topic, TopicHost | null>();
+  readonly #parents = new Map<Topic, TopicParent | null>();
   /** Former contents of lists of subtopics, callouts and boundaries. The key is the list itself, as it is now. */
   readonly #lists = new Map<unknown, readonly unknown[]>();
   readonly #wasHidden = new Set<Topic>();
@@ -96,7 +96,7 @@ export class Past implements TreeState {
     return this.isNewHere(topic) || this.#pastedRoots.has(topic);
   }
 
-  parentOf(topic: Topic): TopicHost | null {
+  parentOf(topic: Topic): TopicParent | null {
     const before = this.#parents.get(topic);
     return before === undefined ? topic.parent : before;
   }
@@ -151,10 +151,10 @@ export class Past implements TreeState {
   /** False for a subtopic that stood elsewhere, such as on the other side of the map: it leaves no gap beside its parent. */
   readonly #wasBeside = (topic: Topic): boolean => {
     const parent = this.parentOf(topic);
-    const host = isTopic(parent) && this.parentOf(parent);
-    if (!this.#boxes.has(topic) || !host || !isTopic(host)) return true;
+    const grandparent = isTopic(parent) && this.parentOf(parent);
+    if (!this.#boxes.has(topic) || !grandparent || !isTopic(grandparent)) return true;
     const [own, beside] = [this.boxOf(topic), this.boxOf(parent)];
-    return isLeftOf(beside, this.boxOf(host)) ? own.right <= beside.left : own.left >= beside.right;
+    return isLeftOf(beside, this.boxOf(grandparent)) ? own.right <= beside.left : own.left >= beside.right;
   };
 
   #formerList(list: readonly Topic[], isPart = (_: Topic) => true): readonly Topic[] {

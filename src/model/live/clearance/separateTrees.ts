@@ -130,20 +130,20 @@ function startedInBoundary({ map, past, branches }: ChangedMap): (root: Topic) =
 function crossedByNewLine({ past, affected, treeNow, branches }: ChangedMap): (root: Topic) => boolean {
   const { boxOf: boxNow, footprintOf } = branches;
   const hasMoved = (child: Topic) => child.isVisible && footprintOf(child).ownChange === Change.changed;
-  const lines = [...affected.keys()].flatMap((host) =>
+  const lines = [...affected.keys()].flatMap((parent) =>
     treeNow
-      .childrenOf(host)
+      .childrenOf(parent)
       .filter(hasMoved)
       .map((child) => ({
-        host,
-        now: tieLine(host, boxNow(host), boxNow(child)),
-        before: past.hadSameParent(child) ? tieLine(host, past.boxOf(host), past.boxOf(child)) : [],
+        parent,
+        now: tieLine(parent, boxNow(parent), boxNow(child)),
+        before: past.hadSameParent(child) ? tieLine(parent, past.boxOf(parent), past.boxOf(child)) : [],
       })),
   );
   return (root) => {
     const box = boxOf(root);
     return lines.some(
-      ({ host, now, before }) => host !== root && passesThrough(now, box) && !passesThrough(before, box),
+      ({ parent, now, before }) => parent !== root && passesThrough(now, box) && !passesThrough(before, box),
     );
   };
 }

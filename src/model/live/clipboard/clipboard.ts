@@ -8,7 +8,7 @@ import { guid, listOf, withDefault, withInitial } from '../../records/members.ts
 import { fromXml, type Member, newRecord, schemaOf, toXmlText } from '../../records/schema.ts';
 import { parseXml, type XmlElement, type XmlParser } from '../../records/xml.ts';
 import type { MindMap } from '../map.ts';
-import { PICTURE_LISTS, type Pictures } from '../pictures/pastedPictures.ts';
+import { type PastedPictures, PICTURE_LISTS } from '../pictures/pastedPictures.ts';
 
 /** One copied item and all that hangs on it, in an order in which a map can take them in one by one. */
 export interface DataItems {
@@ -19,7 +19,7 @@ export interface DataItems {
 }
 
 /** The copied items by their kind, in the order in which they were selected. */
-export interface ClipboardData extends Pictures {
+export interface ClipboardData extends PastedPictures {
   /** Tells content of this editor from that of others. */
   app: Guid;
   guid: Guid;

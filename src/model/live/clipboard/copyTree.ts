@@ -61,7 +61,7 @@ function startsAmong(selected: readonly MapItem[]): MapItem[] {
   for (let remaining = selected; remaining.length > 0; ) {
     const among = new Set(remaining);
     const hangsOnOthers = (item: MapItem) =>
-      [...withDependencies([item])].some((host) => host !== item && among.has(host));
+      [...withDependencies([item])].some((dependency) => dependency !== item && among.has(dependency));
     const tops = remaining.filter((item) => !hangsOnOthers(item));
     // Lines may hang on each other in a circle, and then none of them is a top.
     for (const item of tops.length > 0 ? tops : remaining) starts.add(item);
@@ -85,8 +85,8 @@ function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>, is
     records: [],
   }));
   copied.forEach((item, row) => {
-    const hosts = dependenciesOf(item).map((host) => groupAt.get(host) ?? 0);
-    const index = groupAt.get(item) ?? Math.max(...hosts);
+    const dependencies = dependenciesOf(item).map((dependency) => groupAt.get(dependency) ?? 0);
+    const index = groupAt.get(item) ?? Math.max(...dependencies);
     groupAt.set(item, index);
     const copy = records[row];
     if (!copy) return;

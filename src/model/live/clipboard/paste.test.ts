@@ -20,7 +20,7 @@ import { select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { clipboard, clipboardFromXml, clipboardToXml } from './clipboard.ts';
 import { copySelected, cutSelected } from './copyTree.ts';
-import { pasteSelected } from './paste.ts';
+import { paste } from './paste.ts';
 
 const MAP = 'C\n  A\n    A1\n      A2\n    (K)\n  B\nF';
 
@@ -55,7 +55,7 @@ test.each([
   select(map, copied);
   copySelected(map);
   select(map, ...(target ? [target] : []));
-  const { topics } = added(map, () => pasteSelected(map));
+  const { topics } = added(map, () => paste(map));
   expect(outline(topics[0])).toBe(outline(topic(copied)).replace(/^K\*/, type === 3 ? 'K*' : 'K'));
   expect(topics[0]?.parent ?? undefined).toBe(parent && topic(parent));
   expect(topics[0]?.topicType.getValue()).toBe(type);
@@ -69,7 +69,7 @@ test('a pasted branch keeps its shape, and several ones stand below each other',
   select(map, 'A', 'F');
   copySelected(map);
   select(map);
-  const { topics } = added(map, () => pasteSelected(map));
+  const { topics } = added(map, () => paste(map));
   const [A, A1] = topics;
   expect([A, topics.at(-1)].map((root) => String(root?.box.center))).toEqual(['1000,420', '1000,528']);
   const shape = (root?: Topic, below?: Topic) =>
@@ -94,7 +94,7 @@ test.each([
   const other = openTestMap('D');
   changeMapStyle(other.map, 27);
   select(other.map, 'D');
-  pasteSelected(other.map);
+  paste(other.map);
   const [pasted] = other.topic('D').children;
   const edges = pasted?.children.map(({ box }) => Math.round(box.rect.left)) ?? [];
   expect(edges).toEqual(Array(6).fill(edges[0]));
@@ -108,7 +108,7 @@ test('subtopics from both sides of a topic keep their order when they come to th
   select(map, 'C');
   copySelected(map);
   select(map, 'F');
-  const [, ...below] = added(map, () => pasteSelected(map)).topics;
+  const [, ...below] = added(map, () => paste(map)).topics;
   const fromTop = below.toSorted((one, other) => one.box.center.y - other.box.center.y);
   expect(fromTop.map(outline)).toEqual(['A1()', 'A2()', 'A3()', 'A4()']);
 });
@@ -120,7 +120,7 @@ test('a pasted topic stands as far from its topic as a typed one', () => {
   const typed = createTopicForUser(map, NewTopicKind.child);
   copySelected(map);
   select(map, 'B');
-  const [pasted] = added(map, () => pasteSelected(map)).topics;
+  const [pasted] = added(map, () => paste(map)).topics;
   const gaps = [typed, pasted].map(
     (each) => (each?.box.rect.left ?? 0) - (each?.parentTopic?.box.rect.right ?? 0),
   );
@@ -138,7 +138,7 @@ test('lines between copied topics join the copies, lines to others keep their ot
   frames.run(400);
   select(map, 'F');
   for (const copies of [1, 2]) {
-    const { topics, relationships, boundaries } = added(map, () => pasteSelected(map));
+    const { topics, relationships, boundaries } = added(map, () => paste(map));
     // In the order of the outline, the outside end last.
     const known: MapObject[] = [...topics, topic('B')];
     const placeOf = (item: MapObject) => known.indexOf(item);
@@ -162,7 +162,7 @@ test('items that are cut together are pasted once each, with the lines and bound
   expect([map.topics.length, map.relationships.length, map.boundaries.length]).toEqual([3, 0, 0]);
   for (const target of [['F'], []]) {
     select(map, ...target);
-    const { topics, relationships, boundaries } = added(map, () => pasteSelected(map));
+    const { topics, relationships, boundaries } = added(map, () => paste(map));
     const name = (item: MapObject) => topics.find((made) => made === item)?.text.getValue();
     expect(topics.map(outline)).toEqual(['B()', 'A(A1())', 'A1()']);
     expect(relationships.map(({ ref1, ref2 }) => [name(ref1), name(ref2)])).toEqual([['A1', 'B']]);
@@ -177,7 +177,7 @@ test('links between copied topics lead to their copies, all others stay', () => 
   topic('A').link.setValue(linkTo(topic('A1')) + others);
   select(map, 'A');
   copySelected(map);
-  const { topics } = added(map, () => pasteSelected(map));
+  const { topics } = added(map, () => paste(map));
   expect(topics[0]?.link.getValue()).toBe(linkTo(topics[1]) + others);
 });
 
@@ -195,7 +195,7 @@ test('a boundary that is pasted onto another replaces it, and all that hung on t
   select(map, copied, 'F');
   copySelected(map);
   select(map, replaced);
-  const { topics } = added(map, () => pasteSelected(map));
+  const { topics } = added(map, () => paste(map));
   const [, pasted] = map.boundaries;
   expect(map.boundaries).toEqual([copied, pasted]);
   expect([pasted?.lineColor.getValue(), pasted?.enclosed]).toEqual(['0x123456', [topic('B'), topic('A')]]);
@@ -220,10 +220,10 @@ test('a boundary around several topics can be cut and pasted elsewhere', () => {
   frames.run(400);
   expect(map.boundaries).toEqual([]);
   select(map);
-  pasteSelected(map);
+  paste(map);
   expect(map.boundaries).toEqual([]);
   select(map, 'F');
-  pasteSelected(map);
+  paste(map);
   expect(map.boundaries.map(({ enclosed }) => enclosed)).toEqual([[topic('F')]]);
 });
 
@@ -236,7 +236,7 @@ test('the callout of a boundary turns round with the branch that is pasted on th
   select(map, 'A');
   copySelected(map);
   select(map, 'C');
-  const { topics } = added(map, () => pasteSelected(map));
+  const { topics } = added(map, () => paste(map));
   const subtopic = topics.find(({ text }) => text.getValue() === 'A2');
   const callout = topics.find(({ isCallout }) => isCallout);
   if (!subtopic || !callout) throw new Error('Not all has been pasted');
@@ -251,9 +251,9 @@ test('a copied relationship becomes a loop on the topic that it is pasted onto',
   if (copied) select(map, copied);
   copySelected(map);
   select(map);
-  pasteSelected(map);
+  paste(map);
   select(map, 'F');
-  pasteSelected(map);
+  paste(map);
   expect(map.relationships.slice(1).map(({ ref1, ref2 }) => [ref1, ref2])).toEqual([
     [topic('F'), topic('F')],
   ]);
@@ -267,7 +267,7 @@ test('what was hidden when it was copied is seen where it is pasted', () => {
   select(map, 'A1');
   copySelected(map);
   select(map);
-  const { topics, relationships } = added(map, () => pasteSelected(map));
+  const { topics, relationships } = added(map, () => paste(map));
   expect([...topics, ...relationships].map((item) => item.isVisible)).toEqual([true, true, true]);
 });
 
@@ -278,7 +278,7 @@ test('what is pasted onto a collapsed topic is seen', () => {
   toggleCollapsed(topic('A'));
   frames.run(400);
   select(map, 'A');
-  const { topics } = added(map, () => pasteSelected(map));
+  const { topics } = added(map, () => paste(map));
   expect([topics[0]?.parent, topics[0]?.isVisible, topic('A1').isVisible]).toEqual([topic('A'), true, true]);
 });
 
@@ -287,7 +287,7 @@ test('pictures and custom properties come along into another map', () => {
   select(source, 'A');
   copySelected(source);
   const { map } = openTestMap(MAP);
-  const [pasted, again] = [0, 1].map(() => added(map, () => pasteSelected(map)).topics[0]);
+  const [pasted, again] = [0, 1].map(() => added(map, () => paste(map)).topics[0]);
   expect(pasted?.icons.map(({ id }) => id)).toEqual([idOf('number 1'), idOf('loose icon')]);
   expect(map.mapImages.getImage(pasted?.imageId.getValue() ?? idOf('none')).id).toBe(idOf('picture'));
   expect(map.mapIcons.icons).toHaveLength(2);
@@ -305,7 +305,7 @@ test('pictures that only a note shows come along where the map carries them', ()
   select(source, 'A');
   copySelected(source);
   const { map } = openTestMap(MAP);
-  const { topics } = added(map, () => pasteSelected(map));
+  const { topics } = added(map, () => paste(map));
   expect(topics[0]?.note.html.getValue()).toBe(note);
   expect(map.mapImages.imagesById.get(idOf('drawn'))?.base64.getValue()).toBe(base64);
 });

@@ -22,7 +22,7 @@ import { prepareForPaste } from './pastePreparation.ts';
 const { method_Create_CutPaste, method_Create_CopyPaste } = EditKind;
 
 /** Pastes onto the last selected item what was copied last. */
-export function pasteSelected(map: MindMap): void {
+export function paste(map: MindMap): void {
   if (clipboard.object) applyPaste(map, clipboard.object, clipboard.lastActionWasCut);
 }
 

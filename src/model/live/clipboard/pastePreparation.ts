@@ -85,15 +85,15 @@ export function prepareForPaste(
   ];
   const { boundary, replaced, isHung } = placeBoundary(boundaries.at(-1), target);
   // What was to hang on a boundary hangs on the one that takes its place.
-  const host = target && replaced === target ? boundary[0]?.record.guid : target?.id;
+  const parent = target && replaced === target ? boundary[0]?.record.guid : target?.id;
   const takesLines = target !== null && (isTopic(target) || advancedRelationships);
   if (!isHung && topics.length === 0 && !(takesLines && relationships.length > 0)) return null;
   return {
     replaced,
     boundary,
-    topics: topics.map(([root, ...rest]) => [hangTopic(root, host, target), ...rest]),
+    topics: topics.map(([root, ...rest]) => [hangTopic(root, parent, target), ...rest]),
     relationships: relationships.map(([line, ...rest]) => [
-      takesLines ? { ...line, record: { ...line.record, ref1Id: host, ref2Id: host } } : line,
+      takesLines ? { ...line, record: { ...line.record, ref1Id: parent, ref2Id: parent } } : line,
       ...rest,
     ]),
   };
@@ -143,9 +143,9 @@ function placeBoundary(group: Group<'boundary'> | undefined, target: MapItem | n
   return { boundary, replaced: null, isHung: false };
 }
 
-function hangTopic(root: Of<'topic'>, host: Guid | undefined, target: MapItem | null): MapItemRecord {
+function hangTopic(root: Of<'topic'>, parent: Guid | undefined, target: MapItem | null): MapItemRecord {
   const topicType = typeBelow(target, root.record.topicType);
-  return { ...root, record: { ...root.record, refId: host ?? Guid.empty, topicType } };
+  return { ...root, record: { ...root.record, refId: parent ?? Guid.empty, topicType } };
 }
 
 function typeBelow(target: MapItem | null, copied: TopicType | undefined): TopicType {

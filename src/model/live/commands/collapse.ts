@@ -1,6 +1,6 @@
+import type { Cell } from '../../properties/cell.ts';
 import { EditKind } from '../../properties/edits.ts';
 import { LayoutType } from '../../properties/enums.ts';
-import type { Property } from '../../properties/property.ts';
 import { edit, group } from '../edit.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
@@ -66,13 +66,13 @@ interface State<T> {
   readonly isAutomatic: boolean;
 }
 
-const stateOf = <T>(cell: Property<T>): State<T> => ({
+const stateOf = <T>(cell: Cell<T>): State<T> => ({
   value: cell.getValue(),
   isAutomatic: cell.isAutomatic(),
 });
 
 /** Records a change that was made without a record, since it took more than a new value of the cell. */
-function recordChange<T>(step: OpenStep, topic: Topic, cell: Property<T>, before: State<T>): void {
+function recordChange<T>(step: OpenStep, topic: Topic, cell: Cell<T>, before: State<T>): void {
   const now = stateOf(cell);
   step.addProperty(topic, {
     kind: cell.field.id,

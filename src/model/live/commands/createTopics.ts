@@ -7,7 +7,7 @@ import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { offsetClearOfTopics } from '../clearance/offsetToFreePlace.ts';
 import { edit } from '../edit.ts';
 import { updateRainbowColor } from '../formats/rainbow.ts';
-import { isMapItem, isTopic, type MapItem, type TopicHost } from '../item.ts';
+import { isMapItem, isTopic, type MapItem, type TopicParent } from '../item.ts';
 import { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { hasNextSibling, placeBelow } from '../placement/placeBelow.ts';
@@ -91,7 +91,7 @@ export function createSubtopic(parent: Topic): Topic {
 
 interface NewTopic {
   type: TopicType;
-  parent: TopicHost | null;
+  parent: TopicParent | null;
   guid?: Guid | undefined;
 }
 
@@ -100,7 +100,7 @@ function typeAndParentFor(kind: NewTopicKind, selected: MapItem): NewTopic {
   const parent = kind === NewTopicKind.sibling && isTopic(selected) ? selected.parent : selected;
   const isCallout =
     kind === NewTopicKind.callout ||
-    parent?.hostsOnlyCallouts ||
+    parent?.hasOnlyCallouts ||
     (kind === NewTopicKind.sibling && selected.isCallout);
   return { type: isCallout ? calloutElement : topicElement, parent };
 }
@@ -122,11 +122,11 @@ function create(
   });
 }
 
-function createMultiTopics(map: MindMap, hosts: readonly MapItem[], kind: NewTopicKind): Topic | null {
+function createMultiTopics(map: MindMap, parents: readonly MapItem[], kind: NewTopicKind): Topic | null {
   return edit(map, EditKind.method_Create_MultiTopics, (step) => {
     const topicType = topicTypeOf(kind);
-    const topics = hosts.map((host) => {
-      const topic = new Topic(map, { topicType }, host);
+    const topics = parents.map((parent) => {
+      const topic = new Topic(map, { topicType }, parent);
       placeNewTopic(topic);
       initVisibility(topic);
       return topic;

@@ -5,7 +5,7 @@ import type { MapItemRecord } from '../../records/mapItems.ts';
 import { toJsonText } from '../../records/schema.ts';
 import { topicSchema } from '../../records/topicRecord.ts';
 import { isBoundary, isTopic, type MapItem } from '../item.ts';
-import { type Pictures, picturesSchema } from '../pictures/pastedPictures.ts';
+import { type PastedPictures, picturesSchema } from '../pictures/pastedPictures.ts';
 import type { OpenStep } from '../ports.ts';
 import { selectionRemove } from '../selection.ts';
 
@@ -28,7 +28,7 @@ const RESTORE_KINDS = {
 } as const;
 
 /** Records that an item was added to the map, in its present state, and the pictures that were added with it. */
-export function recordArrival(step: OpenStep, item: MapItem, pictures?: Pictures): void {
+export function recordArrival(step: OpenStep, item: MapItem, pictures?: PastedPictures): void {
   const stored = recordOf(item);
   const brought = pictures ? [toJsonText(picturesSchema, pictures)] : [];
   step.addMethod(item, [jsonOf(stored), ...brought], RESTORE_KINDS[stored.kind]);

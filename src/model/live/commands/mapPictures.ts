@@ -2,8 +2,8 @@
 
 import { MAP_LAYER } from '../../../animation/fades.ts';
 import type { Guid } from '../../../foundation/guid.ts';
+import type { Cell } from '../../properties/cell.ts';
 import { EditKind } from '../../properties/edits.ts';
-import type { Property } from '../../properties/property.ts';
 import { type BackgroundImageRecord, backgroundImageSchema } from '../../records/pictureRecords.ts';
 import { edit } from '../edit.ts';
 import { addReplacedPart } from '../items/replacedPart.ts';
@@ -12,14 +12,14 @@ import { loadPicture } from '../pictures/loadPicture.ts';
 import { BackgroundImage, ForegroundImage, type ImageResource, noImage } from '../pictures/resources.ts';
 import { type BuiltIn, chosenPicture } from './chosenPicture.ts';
 
-type MapPicture = BackgroundImage | ForegroundImage;
+type BehindMap = BackgroundImage | ForegroundImage;
 
 interface PictureSlot {
   /** The kind of edit. */
   readonly kind: EditKind;
   readonly layer: number;
   readonly builtIn: BuiltIn<ImageResource>;
-  current(map: MindMap): MapPicture;
+  current(map: MindMap): BehindMap;
   put(map: MindMap, record: BackgroundImageRecord): void;
 }
 
@@ -85,7 +85,7 @@ function putPicture(map: MindMap, slot: PictureSlot, image: ImageResource): void
 }
 
 /** Loads a picture of the map, which is shown without it until then. */
-export async function loadMapPicture(picture: MapPicture): Promise<void> {
+export async function loadMapPicture(picture: BehindMap): Promise<void> {
   await loadPicture(picture);
   picture.map.needsRender();
 }
@@ -96,14 +96,14 @@ interface Transparency {
 }
 
 /** What the cells held when the user took hold of their sliders. */
-const beforeSliding = new WeakMap<Property<number>, Transparency>();
+const beforeSliding = new WeakMap<Cell<number>, Transparency>();
 
-function startSliding(cell: Property<number>): void {
+function startSliding(cell: Cell<number>): void {
   beforeSliding.set(cell, { value: cell.getValue(), isAutomatic: cell.isAutomatic() });
 }
 
 /** Records a single step, from the value before the slider was moved. */
-function endSliding(map: MindMap, cell: Property<number>, percent: number): void {
+function endSliding(map: MindMap, cell: Cell<number>, percent: number): void {
   const before = beforeSliding.get(cell);
   beforeSliding.delete(cell);
   edit(map, cell.field.id, () => {
@@ -114,16 +114,18 @@ function endSliding(map: MindMap, cell: Property<number>, percent: number): void
 
 type Start = (map: MindMap) => void;
 /** In percent, from 0 to 100. */
-type Slide = (map: MindMap, percent: number) => void;
+type ChangeTransparency = (map: MindMap, percent: number) => void;
 
 export const startBgImageTransparency: Start = (map) => startSliding(map.bgimageTransparency);
 /** Leaves no trace in the history. */
-export const previewBgImageTransparency: Slide = (map, percent) => map.bgimageTransparency.setValue(percent);
-export const changeBgImageTransparency: Slide = (map, percent) =>
+export const previewBgImageTransparency: ChangeTransparency = (map, percent) =>
+  map.bgimageTransparency.setValue(percent);
+export const changeBgImageTransparency: ChangeTransparency = (map, percent) =>
   endSliding(map, map.bgimageTransparency, percent);
 
 export const startFgImageTransparency: Start = (map) => startSliding(map.fgimageTransparency);
 /** Leaves no trace in the history. */
-export const previewFgImageTransparency: Slide = (map, percent) => map.fgimageTransparency.setValue(percent);
-export const changeFgImageTransparency: Slide = (map, percent) =>
+export const previewFgImageTransparency: ChangeTransparency = (map, percent) =>
+  map.fgimageTransparency.setValue(percent);
+export const changeFgImageTransparency: ChangeTransparency = (map, percent) =>
   endSliding(map, map.fgimageTransparency, percent);

@@ -65,12 +65,12 @@ test('a main topic that is detached on a rainbow map loses its colour', () => {
 
 test('a topic cannot hang on what hangs on it', () => {
   const { map, topic } = openTestMap(MAP);
-  const hosts = [
+  const parents = [
     createBoundary(map, [topic('A'), topic('B')]),
     createRelationship(map, topic('D'), topic('A1')),
   ];
-  const callouts = hosts.map((host) => {
-    if (host) select(map, host);
+  const callouts = parents.map((parent) => {
+    if (parent) select(map, parent);
     return createTopicForUser(map, 3);
   });
   const answers = (items: readonly (MapItem | null)[]) =>

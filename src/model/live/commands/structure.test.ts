@@ -4,7 +4,7 @@ import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { fullMap } from '../../records/testing/fullMap.ts';
 import { clipboard } from '../clipboard/clipboard.ts';
 import { copySelected } from '../clipboard/copyTree.ts';
-import { pasteSelected } from '../clipboard/paste.ts';
+import { paste } from '../clipboard/paste.ts';
 import type { MindMap } from '../map.ts';
 import { select } from '../testing/commands.ts';
 import { openTestMap, type TestMap } from '../testing/openTestMap.ts';
@@ -35,7 +35,7 @@ const copied = (names: string, onto: string): Edit =>
   on(names, (map) => {
     copySelected(map);
     selectNamed(map, onto);
-    pasteSelected(map);
+    paste(map);
   });
 
 const hung =
@@ -61,6 +61,6 @@ test.each<[string, Edit]>([
 test('pictures from another map reach the others too', () => {
   on('A', copySelected)(openTestMap(fullMap()));
   const check = new EditCheck('C');
-  expect(check.run('pasting', on('C', pasteSelected))).not.toEqual([]);
+  expect(check.run('pasting', on('C', paste))).not.toEqual([]);
   expect(check.theirs.map.topics[1]?.icons).toHaveLength(2);
 });

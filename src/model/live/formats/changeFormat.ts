@@ -1,6 +1,7 @@
 /** Changes one value of the selected items: one step for all of them. */
+
+import type { Cell } from '../../properties/cell.ts';
 import type { EditKind } from '../../properties/edits.ts';
-import type { Property } from '../../properties/property.ts';
 import { edit } from '../edit.ts';
 import { isRelationship, type MapItem } from '../item.ts';
 import type { MindMap } from '../map.ts';
@@ -13,9 +14,9 @@ export interface Format<T, Item extends MapItem> {
   readonly kind: EditKind;
   /** The items that take the value, in the order in which they are recorded. */
   readonly items: (map: MindMap) => readonly Item[];
-  readonly cell: (item: Item) => Property<T>;
+  readonly cell: (item: Item) => Cell<T>;
   /** Where the next new relationship finds the value, once a relationship was changed. */
-  readonly remembered?: (style: NextRelationshipStyle) => Property<T>;
+  readonly remembered?: (style: NextRelationshipStyle) => Cell<T>;
   /** The next new relationship takes the value also when none is selected. */
   readonly forNextAnyway?: true;
 }
@@ -23,7 +24,7 @@ export interface Format<T, Item extends MapItem> {
 /** An item's cell, and what it held before. */
 interface Change<T> {
   readonly item: MapItem;
-  readonly cell: Property<T>;
+  readonly cell: Cell<T>;
   readonly value: T;
   readonly isAutomatic: boolean;
 }

@@ -4,12 +4,12 @@
  */
 import { randomColor } from '../../../foundation/colours/colors.ts';
 import type { Size } from '../../../foundation/geometry/point.ts';
+import type { Cell } from '../../properties/cell.ts';
 import { EditKind } from '../../properties/edits.ts';
 import type { ImagePosition } from '../../properties/enums.ts';
 import type { ValueOf } from '../../properties/fieldKinds.ts';
 import { FONT_FIELDS } from '../../properties/fields.ts';
 import { FONT_FORMAT_NAMES, FONT_FORMATS, type FontFormatName } from '../../properties/fontFormats.ts';
-import type { Property } from '../../properties/property.ts';
 import { edit } from '../edit.ts';
 import { isRelationship, type MapItem } from '../item.ts';
 import type { Relationship } from '../items/relationship.ts';
@@ -201,7 +201,7 @@ function changeOneTopic(
   map: MindMap,
   topic: Topic | null | undefined,
   kind: EditKind,
-  cell: (topic: Topic) => Property<string>,
+  cell: (topic: Topic) => Cell<string>,
   text: string,
 ): void {
   if (!topic) return;

@@ -1,6 +1,6 @@
 /** The commands that change how the map itself looks. */
 import { randomColor } from '../../../foundation/colours/colors.ts';
-import type { Property } from '../../properties/property.ts';
+import type { Cell } from '../../properties/cell.ts';
 import { edit } from '../edit.ts';
 import type { MindMap } from '../map.ts';
 import { chooseValue } from './chooseValue.ts';
@@ -8,7 +8,7 @@ import { updateDependentValues } from './dependentValues.ts';
 import { applyRainbowColor } from './rainbow.ts';
 
 const changeCell =
-  <T>(cellOf: (map: MindMap) => Property<T>, usual: NoInfer<T>) =>
+  <T>(cellOf: (map: MindMap) => Cell<T>, usual: NoInfer<T>) =>
   (map: MindMap, value = usual): void => {
     const cell = cellOf(map);
     edit(map, cell.field.id, () => cell.editValue(value));

@@ -4,14 +4,14 @@ import { Guid } from '../../../foundation/guid.ts';
 import { type BoundaryOutline, boundaryPath } from '../../../shapes/boundaryOutlines.ts';
 import { isNearOutline, isOnFigure } from '../../../shapes/figureHit.ts';
 import type { OutlinePath } from '../../../shapes/outlinePath.ts';
+import { type CellsOf, defineCells, setUserValues, userValues } from '../../properties/cell.ts';
 import { automaticValue, BOUNDARY_DEFAULTS } from '../../properties/defaults.ts';
 import { ItemType } from '../../properties/editEnums.ts';
 import type { Field } from '../../properties/fieldKinds.ts';
 import { BOUNDARY_FIELDS } from '../../properties/fields.ts';
-import { type CellsOf, defineCells, setUserValues, userValues } from '../../properties/property.ts';
 import type { BoundaryRecord } from '../../records/lineRecords.ts';
-import { CalloutHost } from '../calloutHost.ts';
-import type { TopicHost } from '../item.ts';
+import { CalloutParent } from '../calloutParent.ts';
+import type { TopicParent } from '../item.ts';
 import type { MindMap } from '../map.ts';
 import { outlineAround } from '../measures/boundaryOrder.ts';
 import { lineWidth } from '../measures/penWidths.ts';
@@ -22,7 +22,7 @@ import type { Topic } from './topic.ts';
 export interface Boundary extends CellsOf<typeof BOUNDARY_FIELDS> {}
 
 /** An outline around a topic, or around siblings, and everything visible below them. */
-export class Boundary extends CalloutHost implements TopicHost {
+export class Boundary extends CalloutParent implements TopicParent {
   /** As last calculated by `updateOutlines`. */
   outline: BoundaryOutline;
   /**

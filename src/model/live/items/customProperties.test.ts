@@ -8,7 +8,7 @@ import { openTestMap } from '../testing/openTestMap.ts';
 import type { CustomProperty, CustomPropertyList } from './customProperties.ts';
 
 function sample(...names: string[]) {
-  const { map, topic, stack, page } = openTestMap('C');
+  const { map, topic, stack, ui: page } = openTestMap('C');
   const editor = topic('C').propertyList;
   const made = names.map((name) => editor.create(name)) as CustomProperty[];
   return { map, C: topic('C'), editor, made, stack, page };
@@ -41,7 +41,7 @@ test('a new property is recorded with its topic, and with all that undo and redo
   expect(A && map.getCustomProperty(A.id)).toBe(A);
   expect(page.events.at(-1)).toEqual({
     name: 'onChangedCustomProperties',
-    value: editor.forPage(),
+    value: editor.forUi(),
   });
   expect([editor.create('A'), stack.steps.length]).toEqual([null, 1]);
 });
@@ -58,9 +58,9 @@ test('values are stored in Base64, and reach the page as text', () => {
   const id = made[0]?.id ?? Guid.empty;
   expect(editor.changeValue(id, 'Über')).toBe(true);
   expect(stack.last).toMatchObject({ kind: 1903, actions: [{ property: { value: 'w5xiZXI=' } }] });
-  expect(editor.forPage()).toEqual([{ guid: id, name: 'A', data: 'Über', type: 10 }]);
+  expect(editor.forUi()).toEqual([{ guid: id, name: 'A', data: 'Über', type: 10 }]);
   expect(editor.changeValue(id, null)).toBe(true);
-  expect(editor.forPage()[0]?.data).toBe('');
+  expect(editor.forUi()[0]?.data).toBe('');
   expect(editor.changeType(Guid.create(), 1)).toBe(false);
 });
 

@@ -61,7 +61,7 @@ export class CustomPropertyList {
   }
 
   /** In the form that the page receives. */
-  forPage(): CustomPropertySummary[] {
+  forUi(): CustomPropertySummary[] {
     return this.items.map((property) => CustomPropertySummary.from(property.toRecord()));
   }
 

@@ -5,7 +5,7 @@ import type { Topic } from './topic.ts';
 export const NOTICE_MS = 5000;
 
 /** Redraws the map when notices have ended. A change may bring thousands of notices at once, which share one timer. */
-export class Notices {
+export class TopicNotices {
   #latest: Topic[] = [];
 
   add(topic: Topic): void {

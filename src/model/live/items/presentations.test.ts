@@ -8,20 +8,20 @@ import { openTestMap } from '../testing/openTestMap.ts';
 import { recordedCameraFrames } from './cameraFrames.ts';
 import {
   clearCameraFrames,
-  clearViews,
+  clearSlides,
   Presentation,
   recordCameraFrame,
-  recordedViews,
-  recordView,
+  recordedSlides,
+  recordSlide,
 } from './presentations.ts';
 
 test('recorded views are copies, and are stored', () => {
-  const { map, screen } = openTestMap();
+  const { map, fakeViewport } = openTestMap();
   const presentation = defined(map.viewPresentations[0]);
-  recordView(map);
-  screen.windowSize = new Size(360, 740);
-  screen.matrix.offsetX = 0.1 + 0.2;
-  recordView(map);
+  recordSlide(map);
+  fakeViewport.windowSize = new Size(360, 740);
+  fakeViewport.matrix.offsetX = 0.1 + 0.2;
+  recordSlide(map);
   const pose = new Object3DFrame(
     new Vector3F(1, 2, 3),
     new Vector3F(0, 1, 0),
@@ -47,9 +47,9 @@ test('recorded views are copies, and are stored', () => {
   ] as const) {
     presentation.matrices.push({ matrix: new Matrix(m11, m12, 0, 1, 0, 0) });
   }
-  expect(recordedViews(map).length).toBe(2);
+  expect(recordedSlides(map).length).toBe(2);
   expect(recordedCameraFrames(map)).toEqual([pose]);
-  clearViews(map);
+  clearSlides(map);
   clearCameraFrames(map);
-  expect([recordedViews(map), recordedCameraFrames(map)]).toEqual([[], []]);
+  expect([recordedSlides(map), recordedCameraFrames(map)]).toEqual([[], []]);
 });

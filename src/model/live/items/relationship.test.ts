@@ -133,7 +133,7 @@ test('lines that begin and end on lines follow them in the same frame', () => {
 });
 
 test('a visible line is hit within 5 units, and on its label', () => {
-  const { A, B, page, relate } = threeTopics();
+  const { A, B, ui, relate } = threeTopics();
   const shapes = [bezierLineShape, straightLineShape, angledLineShape, normalAngledLineShape];
   for (const relationshipShape of shapes) {
     const line = relate(A, B, { relationshipShape, control1polar: '0,75', control2polar: '3141,75' });
@@ -141,7 +141,7 @@ test('a visible line is hit within 5 units, and on its label', () => {
     expect([isHit(4.9), isHit(-4.9), isHit(5.5)], `shape ${relationshipShape}`).toEqual([true, true, false]);
     expect(isHit(-9)).toBe(false);
     line.textNode.text.setValue('A label 👍🏽');
-    expect(page.selectionNotices).toBeGreaterThan(0);
+    expect(ui.selectionNotices).toBeGreaterThan(0);
     expect(isHit(-9)).toBe(true);
     line.visible.setValue(false);
     expect(isHit(0)).toBe(false);

@@ -1,14 +1,14 @@
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { Guid } from '../../../foundation/guid.ts';
+import { setUserValues, userValues } from '../../properties/cell.ts';
 import { automaticValue, RELATIONSHIP_DEFAULTS } from '../../properties/defaults.ts';
 import { ItemType } from '../../properties/editEnums.ts';
 import { PropertyId } from '../../properties/edits.ts';
 import type { Field } from '../../properties/fieldKinds.ts';
 import { RELATIONSHIP_FIELDS } from '../../properties/fields.ts';
-import { setUserValues, userValues } from '../../properties/property.ts';
 import type { RelationshipRecord } from '../../records/lineRecords.ts';
-import type { Connectable, TopicHost } from '../item.ts';
+import type { Connectable, TopicParent } from '../item.ts';
 import type { MindMap } from '../map.ts';
 import { aroundLabel, boxesAlong, findSpot, isSameSpot } from '../relationships/labelSpot.ts';
 import { RelationshipGeometry } from '../relationships/relationshipGeometry.ts';
@@ -17,7 +17,7 @@ import { removeFrom, unregister } from './lists.ts';
 import { CHANGES_TEXT_SIZE, clearTextFormats, TextNode } from './textParts.ts';
 
 /** A line that the user drew between two items, or from an item to itself. */
-export class Relationship extends RelationshipGeometry implements TopicHost {
+export class Relationship extends RelationshipGeometry implements TopicParent {
   readonly textNode: TextNode;
   readonly label = new RelationshipLabel(this);
   /** Shape, label size and line for which `findLabelSpot` last looked for a spot. */
@@ -89,7 +89,7 @@ export class Relationship extends RelationshipGeometry implements TopicHost {
     this.map.changedSinceRouting.add(this);
     const isText = id === PropertyId.property_Change_Relation_Text;
     if (isText || CHANGES_LABEL.has(id)) this.label.invalidateMeasures();
-    if (isText) this.map.ports.page.onSelectionChanged();
+    if (isText) this.map.ports.ui.onSelectionChanged();
   }
 
   get hasText(): boolean {

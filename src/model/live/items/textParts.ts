@@ -1,12 +1,12 @@
 /** Fonts, notes and labels. Their changes are recorded, and reported to listeners, as changes of the item they belong to. */
 import { Guid } from '../../../foundation/guid.ts';
+import type { Cell } from '../../properties/cell.ts';
 import { FONT_DEFAULTS, TEXT_NODE_DEFAULTS } from '../../properties/defaults.ts';
 import { ItemType } from '../../properties/editEnums.ts';
 import { PropertyId } from '../../properties/edits.ts';
 import type { ValueType } from '../../properties/fieldKinds.ts';
 import { FONT_FIELDS, NOTE_FIELDS, TEXT_NODE_FIELDS } from '../../properties/fields.ts';
 import { FONT_CELLS, FONT_FORMAT_NAMES } from '../../properties/fontFormats.ts';
-import type { Property } from '../../properties/property.ts';
 import type { TextNodeRecord } from '../../records/lineRecords.ts';
 import { type FontRecord, htmlOfNote, type NoteRecord } from '../../records/smallRecords.ts';
 import type { MapObject } from '../item.ts';
@@ -46,7 +46,7 @@ export class Font extends storedItem(FONT_FIELDS, {
 }
 
 interface FormattedText {
-  readonly fontColor: Property<string>;
+  readonly fontColor: Cell<string>;
   readonly font: Font;
 }
 

@@ -1,10 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { Guid } from '../../../foundation/guid.ts';
+import { cellOf } from '../../properties/cell.ts';
 import { TopicType } from '../../properties/enums.ts';
 import { NO_PROPERTY_ID } from '../../properties/fieldKinds.ts';
 import { TOPIC_FIELDS } from '../../properties/fields.ts';
-import { cellOf } from '../../properties/property.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import { BackgroundImage } from '../pictures/resources.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
@@ -86,7 +86,7 @@ test('a picture that loads late only shows on topics that still have it', async 
 });
 
 test('changes of font and note are recorded for the topic', () => {
-  const { map, topic, stack, page } = openTestMap('C');
+  const { map, topic, stack, ui } = openTestMap('C');
   const C = topic('C');
   const { width } = C.box.size;
   map.stack.begin(1013);
@@ -99,7 +99,7 @@ test('changes of font and note are recorded for the topic', () => {
   expect(C.box.size.width).toBeGreaterThan(width + 16);
   C.link.editValue('https://example.org');
   C.link.editValue('https://example.org');
-  expect(page.events).toEqual([{ name: 'onChangedLinks', value: 'https://example.org' }]);
+  expect(ui.events).toEqual([{ name: 'onChangedLinks', value: 'https://example.org' }]);
 });
 
 const EDITED = Object.entries(TOPIC_FIELDS).filter(([, { id }]) => id !== NO_PROPERTY_ID);

@@ -2,18 +2,18 @@ import type { Opacity } from '../../../animation/fades.ts';
 import { readableOn } from '../../../foundation/colours/contrast.ts';
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
 import { Guid, newSessionId } from '../../../foundation/guid.ts';
+import { cellsOf, setUserValues, userValues } from '../../properties/cell.ts';
 import { automaticValue, TOPIC_DEFAULTS } from '../../properties/defaults.ts';
 import { ItemType } from '../../properties/editEnums.ts';
 import { PropertyId } from '../../properties/edits.ts';
 import { LayoutType } from '../../properties/enums.ts';
 import type { Field } from '../../properties/fieldKinds.ts';
 import { TOPIC_FIELDS } from '../../properties/fields.ts';
-import { cellsOf, setUserValues, userValues } from '../../properties/property.ts';
 import { styleEntryOf } from '../../properties/styleRules.ts';
 import { loadPosition, storedPositions } from '../../records/positions.ts';
 import { type FontRecord, htmlOfNote, type NoteRecord } from '../../records/smallRecords.ts';
 import type { TopicRecord } from '../../records/topicRecord.ts';
-import { newOpacities, type TopicHost } from '../item.ts';
+import { newOpacities, type TopicParent } from '../item.ts';
 import type { MindMap } from '../map.ts';
 import { pinIn, pinOut } from '../measures/tiePins.ts';
 import { TopicBox } from '../measures/topicBox.ts';
@@ -30,7 +30,7 @@ import { TopicNode } from './topicNode.ts';
 import { attach, leaveParent } from './topicTree.ts';
 
 /** A central topic, subtopic, floating topic or callout. */
-export class Topic extends TopicNode implements TopicHost {
+export class Topic extends TopicNode implements TopicParent {
   readonly sessionId = newSessionId();
   readonly opacities: Opacity[] = newOpacities();
   readonly extraOpacities: Opacity[] = [null];
@@ -58,7 +58,7 @@ export class Topic extends TopicNode implements TopicHost {
    * A stored topic, or a new one: `new Topic(map, { topicType }, parent)`. It joins the map, under a new identifier
    * unless the record has one, and hangs on the parent.
    */
-  constructor(map: MindMap, record: Partial<TopicRecord> = {}, parent: TopicHost | null = null) {
+  constructor(map: MindMap, record: Partial<TopicRecord> = {}, parent: TopicParent | null = null) {
     super(map);
     this.changeNotes?.create(this);
     setUserValues(this, TOPIC_FIELDS, record);
@@ -108,11 +108,11 @@ export class Topic extends TopicNode implements TopicHost {
   toRecord(): TopicRecord {
     this.#storedFont ??= { guid: Guid.create() };
     this.#storedNote ??= { guid: Guid.create(), font: { guid: Guid.create() } };
-    const host = this.hangsOnLine ? this.parent : null;
+    const parent = this.hangsOnLine ? this.parent : null;
     // Faster than spreads into a new object, where each copies all members again.
     return Object.assign(
       userValues(this, TOPIC_FIELDS),
-      storedPositions(this.box.position, host?.getAnchor()),
+      storedPositions(this.box.position, parent?.getAnchor()),
       {
         _level: this.depth,
         _index: this.index,
@@ -167,7 +167,7 @@ export class Topic extends TopicNode implements TopicHost {
     // This also counts as a move: hidden topics block no relationships, images take up room while they load.
     if (name === 'visible' || name === 'imageId') this.box.markMoved();
     if (id === PropertyId.property_Change_Topic_link)
-      this.map.ports.page.onBackendEvent('onChangedLinks', this.link.getValue());
+      this.map.ports.ui.onBackendEvent('onChangedLinks', this.link.getValue());
     if (id === PropertyId.property_Change_Topic_tieShape) this.box.markMoved();
     // A boundary follows the colours of the first topic in it.
     if (id === PropertyId.property_Change_Topic_fillColor)
@@ -206,8 +206,8 @@ export class Topic extends TopicNode implements TopicHost {
 
   notifyCustomProperties(): void {
     this.box.invalidateMeasures();
-    const properties = this.propertyList.forPage();
-    this.map.ports.page.onBackendEvent('onChangedCustomProperties', properties);
+    const properties = this.propertyList.forUi();
+    this.map.ports.ui.onBackendEvent('onChangedCustomProperties', properties);
   }
 
   /** Takes over the look of a new place or map style, as far as the user has not set it. */
@@ -292,7 +292,7 @@ export class Topic extends TopicNode implements TopicHost {
     return pinOut(this, angle, child, childCenter).point;
   }
 
-  getTieEnd(angle: number, parent: TopicHost, from: MapPoint): MapPoint {
+  getTieEnd(angle: number, parent: TopicParent, from: MapPoint): MapPoint {
     return pinIn(this, angle, parent, from).to;
   }
 }

@@ -1,9 +1,9 @@
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
+import { type CellsOf, defineCells } from '../../properties/cell.ts';
 import { type TieShape, TopicType } from '../../properties/enums.ts';
 import { TOPIC_FIELDS } from '../../properties/fields.ts';
-import { type CellsOf, defineCells } from '../../properties/property.ts';
-import { isTopic, MapObject, type TopicHost } from '../item.ts';
+import { isTopic, MapObject, type TopicParent } from '../item.ts';
 import type { MindMap } from '../map.ts';
 import type { TopicBox } from '../measures/topicBox.ts';
 import type { Boundary } from './boundary.ts';
@@ -18,7 +18,7 @@ export abstract class TopicNode extends MapObject {
   abstract readonly box: TopicBox;
 
   /** Changed by `setParent` of `topicTree.ts` only, as are the lists of children and callouts. */
-  parent: TopicHost | null = null;
+  parent: TopicParent | null = null;
   readonly children: Topic[] = [];
   readonly callouts: Topic[] = [];
   /** Kept by the boundaries and relationships themselves. */
@@ -38,7 +38,7 @@ export abstract class TopicNode extends MapObject {
 
   /** A callout of a relationship or a boundary. */
   protected get hangsOnLine(): boolean {
-    return this.parent?.hostsOnlyCallouts ?? false;
+    return this.parent?.hasOnlyCallouts ?? false;
   }
 
   get isVisible(): boolean {
@@ -61,7 +61,7 @@ export abstract class TopicNode extends MapObject {
     return this.topicType.getValue() === TopicType.floatingElement;
   }
 
-  get hostsOnlyCallouts(): boolean {
+  get hasOnlyCallouts(): boolean {
     return false;
   }
 

@@ -1,6 +1,6 @@
 /** Attaches topics to parents. A topic's type and its level, by which the map's style chooses the look, follow from that. */
 import { TopicType } from '../../properties/enums.ts';
-import { isTopic, type TopicHost } from '../item.ts';
+import { isTopic, type TopicParent } from '../item.ts';
 import { branchOf } from '../walks.ts';
 import { removeFrom } from './lists.ts';
 import type { Topic } from './topic.ts';
@@ -11,14 +11,14 @@ const { topicElement, calloutElement, floatingElement } = TopicType;
  * Moves a topic to another parent, or to none. A subtopic or callout without a parent becomes a floating topic; below a
  * topic, all but callouts become subtopics. `type` restores the type that the topic had at that parent before.
  */
-export function setParent(topic: Topic, parent: TopicHost | null, type = 0): void {
+export function setParent(topic: Topic, parent: TopicParent | null, type = 0): void {
   leaveParent(topic);
   attach(topic, parent, type);
   for (const below of branchOf(topic)) below.followStyle();
 }
 
 /** For a topic that has no parent yet. */
-export function attach(topic: Topic, parent: TopicHost | null, type = 0): void {
+export function attach(topic: Topic, parent: TopicParent | null, type = 0): void {
   const { map, topicType, changeNotes } = topic;
   noteParent(topic);
   if (type > 0) topicType.setValue(type);

@@ -4,14 +4,14 @@ import { boxOf } from './boxOf.ts';
 
 /**
  * Whether a topic grows to the left when it gets subtopics or a longer text: always away from its parent, and a callout as
- * its host does. `boxAt` can give other boxes than the current ones.
+ * its parent does. `boxAt` can give other boxes than the current ones.
  */
 export function growsLeft(topic: Topic, boxAt: (topic: Topic) => Rect = boxOf): boolean {
-  let host = topic;
-  while (host.isCallout && host.parentTopic) host = host.parentTopic;
+  let parent = topic;
+  while (parent.isCallout && parent.parentTopic) parent = parent.parentTopic;
   const { central, floats } = topic.map;
-  const reference = host.isCallout ? (central ?? floats[0]) : host.parentTopic;
-  return reference ? isLeftOf(boxAt(host), boxAt(reference)) : false;
+  const reference = parent.isCallout ? (central ?? floats[0]) : parent.parentTopic;
+  return reference ? isLeftOf(boxAt(parent), boxAt(reference)) : false;
 }
 
 export const isLeftOf = (box: Rect, other: Rect): boolean => box.getCenter().x <= other.getCenter().x;

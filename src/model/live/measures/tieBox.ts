@@ -6,28 +6,28 @@ import type { Topic } from '../items/topic.ts';
 export const TIE_INSET = 5;
 
 /** The box of the tie from a topic to a subtopic, whatever its shape. The boxes of both are given, as they may move. */
-export function tieBox(topic: Topic, host: Rect, child: Rect): Rect {
-  const [from, to] = [host.getCenter(), child.getCenter()];
+export function tieBox(topic: Topic, parent: Rect, child: Rect): Rect {
+  const [from, to] = [parent.getCenter(), child.getCenter()];
   const isLeft = to.x < from.x;
-  const start = startOf(topic, host, to.x - from.x, to.y - from.y);
+  const start = startOf(topic, parent, to.x - from.x, to.y - from.y);
   const end = isLeft ? Math.min(start, child.right + TIE_INSET) : Math.max(start, child.left - TIE_INSET);
   // Some ties run along the lower edges.
-  return Rect.ofEdges(start, Math.min(from.y, to.y), end, Math.max(host.bottom, child.bottom));
+  return Rect.ofEdges(start, Math.min(from.y, to.y), end, Math.max(parent.bottom, child.bottom));
 }
 
 /** The two ends of the tie, which is nearly straight in most styles. */
-export function tieLine(topic: Topic, host: Rect, child: Rect): [Point, Point] {
-  const { left, right } = tieBox(topic, host, child);
-  const [from, to] = [host.getCenter(), child.getCenter()];
+export function tieLine(topic: Topic, parent: Rect, child: Rect): [Point, Point] {
+  const { left, right } = tieBox(topic, parent, child);
+  const [from, to] = [parent.getCenter(), child.getCenter()];
   const [start, end] = to.x < from.x ? [right, left] : [left, right];
   return [new Point(start, from.y), new Point(end, to.y)];
 }
 
 /** Ties leave a topic on its side; only those of a root leave it towards each subtopic, also above and below. */
-function startOf(topic: Topic, host: Rect, dx: number, dy: number): number {
-  const { x } = host.getCenter();
+function startOf(topic: Topic, parent: Rect, dx: number, dy: number): number {
+  const { x } = parent.getCenter();
   if (topic.isCentral || topic.isFloating) {
-    return x + dx * Math.min(1, host.height / 2 / Math.abs(dy), host.width / 2 / Math.abs(dx));
+    return x + dx * Math.min(1, parent.height / 2 / Math.abs(dy), parent.width / 2 / Math.abs(dx));
   }
-  return dx < 0 ? host.left - TIE_INSET : host.right + TIE_INSET;
+  return dx < 0 ? parent.left - TIE_INSET : parent.right + TIE_INSET;
 }

@@ -3,7 +3,7 @@ import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { ELBOW_END, type Tie } from '../../../shapes/ties.ts';
 import { topicShape } from '../../../shapes/topicShapes.ts';
 import { TieShape } from '../../properties/enums.ts';
-import { isTopic, type TopicHost } from '../item.ts';
+import { isTopic, type TopicParent } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import { isVertical, type Pin, PinSide } from './commonPin.ts';
 
@@ -59,7 +59,7 @@ interface Entry {
   readonly entersLeft: boolean;
 }
 
-export function pinIn(topic: Topic, angle: number, parent: TopicHost, from: MapPoint): Entry {
+export function pinIn(topic: Topic, angle: number, parent: TopicParent, from: MapPoint): Entry {
   const { box } = topic;
   const { x } = box.center;
   const entersLeft = from.x < x;
@@ -91,11 +91,11 @@ export interface TopicTie extends Tie {
   readonly entersLeft: boolean;
 }
 
-export function tieBetween(parent: TopicHost, topic: Topic): TopicTie {
+export function tieBetween(parent: TopicParent, topic: Topic): TopicTie {
   const [parentCenter, center] = [parent.getAnchor(), topic.box.center];
   const angle = parentCenter.angle(center);
-  const host = isTopic(parent) ? parent : null;
-  const pin = host && pinOut(host, angle, topic, center);
+  const parentTopic = isTopic(parent) ? parent : null;
+  const pin = parentTopic && pinOut(parentTopic, angle, topic, center);
   const from = pin?.point ?? parent.getTieStart(angle, topic, center);
   const entry = pinIn(topic, center.angle(parentCenter), parent, from);
   const side = pin?.side ?? PinSide.any;

@@ -3,7 +3,7 @@ import { Rect } from '../../../foundation/geometry/rect.ts';
 import { hitTie } from '../../../shapes/ties.ts';
 import { TieShape } from '../../properties/enums.ts';
 import { CollapseSign, IndicatorType } from '../../properties/viewEnums.ts';
-import type { TopicHost } from '../item.ts';
+import type { TopicParent } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import { commonPin, isVertical, offsetBeside, type Pin, PinSide } from './commonPin.ts';
 import { type TopicTie, tieBetween } from './tiePins.ts';
@@ -39,7 +39,7 @@ export class TopicBox extends TopicArea {
     return from === tie.from && to === tie.to ? tie : { ...tie, from, to };
   }
 
-  #tieTo(parent: TopicHost): TopicTie {
+  #tieTo(parent: TopicParent): TopicTie {
     // A callout may be attached to a relationship or boundary, whose moves are not counted.
     if (this.topic.isCallout) return tieBetween(parent, this.topic);
     // A tie depends on the ties above it, so these are updated first. This is a loop since deep trees would overflow the stack.

@@ -119,10 +119,10 @@ function sizeOfImage({ image, imageSize }: Topic): Size | undefined {
   );
 }
 
-type Cell = readonly [column: number, row: number];
-const MIDDLE: Cell = [1, 1];
+type GridCell = readonly [column: number, row: number];
+const MIDDLE: GridCell = [1, 1];
 /** The cell on a side of the middle one, and the cell across from it. */
-const SIDES: Readonly<Record<ImagePosition, readonly [Cell, Cell]>> = {
+const SIDES: Readonly<Record<ImagePosition, readonly [GridCell, GridCell]>> = {
   [ImagePosition.imageTop]: [
     [1, 0],
     [1, 2],
@@ -154,7 +154,7 @@ function arrange(areas: Areas, { imagePosition, iconPosition }: Topic, margin: T
   const [imageSide] = sideOf(imagePosition.getValue());
   const sameSide = imageSide === iconSide;
   const textCell = sameSide ? acrossIcons : MIDDLE;
-  const cells: readonly (readonly [Cell, Rect | undefined])[] = [
+  const cells: readonly (readonly [GridCell, Rect | undefined])[] = [
     [[3, 1], indicators],
     [iconSide, icons],
     [sameSide ? MIDDLE : imageSide, image],

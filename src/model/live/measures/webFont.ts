@@ -1,7 +1,7 @@
 import { roundToEven } from '../../../foundation/geometry/numbers.ts';
+import type { CellsOf } from '../../properties/cell.ts';
 import type { FONT_FIELDS } from '../../properties/fields.ts';
 import type { FontFormatName } from '../../properties/fontFormats.ts';
-import type { CellsOf } from '../../properties/property.ts';
 
 /** Map units for each point of a font's size. */
 export const UNITS_PER_POINT = 1.33;

@@ -12,20 +12,20 @@ import type { MindMap } from '../map.ts';
 import { noteOnSave, pictureIdsIn } from '../pictures/notePictures.ts';
 import { IconResource, ImageResource } from '../pictures/resources.ts';
 
-export interface Pictures {
+export interface PastedPictures {
   icons: IconRecord[];
   images: ImageRecord[];
 }
 
 export const PICTURE_LISTS = { icons: listOf(iconSchema), images: listOf(imageSchema) };
-export const picturesSchema = schemaOf<Pictures>('pictures', PICTURE_LISTS);
+export const picturesSchema = schemaOf<PastedPictures>('pictures', PICTURE_LISTS);
 
 /** The identifiers of pictures in a topic's note. Some of them may be in the map's library. */
 const picturesInNote = (topic: Topic): Guid[] =>
   topic.hasNote ? pictureIdsIn(noteOnSave(topic.map, topic.note.html.getValue())) : [];
 
 /** The pictures that the topics and their notes show, each once. */
-export function picturesOf({ mapIcons, mapImages }: MindMap, topics: readonly Topic[]): Pictures {
+export function picturesOf({ mapIcons, mapImages }: MindMap, topics: readonly Topic[]): PastedPictures {
   const iconIds = new Set(topics.flatMap(({ icons }) => icons.map(({ id }) => id)));
   const imageIds = new Set(topics.flatMap((topic) => [topic.imageId.getValue(), ...picturesInNote(topic)]));
   return {
@@ -40,7 +40,7 @@ export function picturesOf({ mapIcons, mapImages }: MindMap, topics: readonly To
  */
 export function pictureImporter(
   map: MindMap,
-  { icons, images }: Pictures,
+  { icons, images }: PastedPictures,
 ): (topic: TopicRecord) => TopicRecord {
   const { mapIcons, mapImages, ports } = map;
   const iconRecords = new Map(icons.map((icon) => [icon.guid, icon]));

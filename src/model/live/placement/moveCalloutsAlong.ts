@@ -55,7 +55,7 @@ export function moveCalloutsAlong(
   }
 }
 
-interface Surroundings {
+interface CalloutSurroundings {
   /** All that a callout gives way to: the trees, and the callouts that have their places already. */
   readonly obstacles: Footprint[];
   /** What has changed or moved. */
@@ -88,7 +88,7 @@ class Follower {
     return middle && this.#middleBefore ? middle.minus(this.#middleBefore) : this.#endsOffset;
   }
 
-  follow(step: OpenStep, piece: Footprint, surroundings: Surroundings): void {
+  follow(step: OpenStep, piece: Footprint, surroundings: CalloutSurroundings): void {
     const { callout } = this;
     const { isVisible, box, map } = callout;
     const { x, y, length } = this.#lineOffset;
@@ -106,7 +106,7 @@ class Follower {
   }
 
   /** The callout comes home if there is room, stays where it is, or goes to the free place that is nearest to its home. */
-  #findPlace(piece: Footprint, home: Point, { obstacles, changed }: Surroundings): void {
+  #findPlace(piece: Footprint, home: Point, { obstacles, changed }: CalloutSurroundings): void {
     const { line, callout } = this;
     const edge = isBoundary(line) && !this.#isInside ? [new Footprint(edgeOf(line))] : [];
     const others = [...obstacles, ...edge];

@@ -141,7 +141,7 @@ export function arrangeWholeMap(map: MindMap): void {
 
 /** Callouts of relationships and boundaries. The hidden ones have no place by any topic, so they stand in a row. */
 function arrangeCalloutsOfLines(map: MindMap): void {
-  const callouts = map.topics.filter(({ isCallout, parent }) => isCallout && parent?.hostsOnlyCallouts);
+  const callouts = map.topics.filter(({ isCallout, parent }) => isCallout && parent?.hasOnlyCallouts);
   arrangeHidden(callouts);
   const parked = callouts
     .filter(({ isVisible }) => !isVisible)

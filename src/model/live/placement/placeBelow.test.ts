@@ -19,8 +19,8 @@ test.each([
   ['main topics', 'C', 60],
   ['subtopics', 'T', 40],
   ['subtopics of a callout', 'K', 40],
-])('among %s, Enter adds one right below, for all users, and undo removes it', (_, host, spacing) => {
-  const { mine, theirs } = openShared(host === 'C' ? 'C' : 'C\n  T\n    (K)');
+])('among %s, Enter adds one right below, for all users, and undo removes it', (_, parent, spacing) => {
+  const { mine, theirs } = openShared(parent === 'C' ? 'C' : 'C\n  T\n    (K)');
   const { map, topic, stack } = mine;
   const add = (to: string, kind: NewTopicKind, text: string) => {
     select(map, map.topics.find((each) => each.text.getValue() === to) ?? to);
@@ -28,11 +28,11 @@ test.each([
     if (made) changeText(made, text);
     return made;
   };
-  for (const text of ['a', 'b', 'c', 'd']) add(host, child, text);
+  for (const text of ['a', 'b', 'c', 'd']) add(parent, child, text);
   for (const text of ['1', '2', '3']) add('b', child, text);
   const orderIn = (of = map) =>
     of
-      .getTopic(idOf(host))
+      .getTopic(idOf(parent))
       ?.children.map(({ text }) => text.getValue())
       .join('');
 
@@ -42,7 +42,7 @@ test.each([
     Array(3).fill('abnewcd'),
   );
   expect(sortedByHeight(column)).toEqual(column);
-  expect(column).toContain(topic(host).children[1]);
+  expect(column).toContain(topic(parent).children[1]);
   const heights = column.map(({ box }) => box.center.y);
   expect(Math.min(...heights.slice(1).map((y, i) => y - (heights[i] ?? 0)))).toBeGreaterThanOrEqual(
     spacing - 1,
@@ -75,11 +75,11 @@ test.each([
   ['goes up only as far as needed', 90, 60],
 ])('a large branch %s when Enter adds a topic below it', (_, up, most) => {
   const { map, topic } = openTestMap('C\n  T');
-  const add = (host: Topic, text: string) => {
-    select(map, host);
+  const add = (parent: Topic, text: string) => {
+    select(map, parent);
     const made = createTopicForUser(map, child);
     if (made) changeText(made, text);
-    return made ?? host;
+    return made ?? parent;
   };
   const [large] = ['a', 'b', 'c'].map((text) => add(topic('T'), text)) as [Topic];
   for (const text of ['1', '2', '3', '4', '5', '6']) add(large, text);

@@ -5,7 +5,7 @@ import { Rect } from '../../../foundation/geometry/rect.ts';
 import { Branches } from '../clearance/branches.ts';
 import { FROM_PARENT, isRoot, middleYBelow, SPACING, sideOffset } from '../clearance/column.ts';
 import { coversOthers } from '../clearance/offsetToFreePlace.ts';
-import { isBoundary, isMapItem, isRelationship, isTopic, type TopicHost } from '../item.ts';
+import { isBoundary, isMapItem, isRelationship, isTopic, type TopicParent } from '../item.ts';
 import type { Boundary } from '../items/boundary.ts';
 import type { Relationship } from '../items/relationship.ts';
 import type { Topic } from '../items/topic.ts';
@@ -44,11 +44,11 @@ function avoidOtherTrees(topic: Topic, parent: Topic): void {
   const tree = new Set(branchWithCallouts(parent));
   const others = map.topics.filter((other) => other.isVisible && !tree.has(other));
   const isFree = () => {
-    const host = parent.box.rect;
+    const parentBox = parent.box.rect;
     const text = box.rect.getCopy();
-    if (isLeftOf(text, host)) text.x -= TEXT_ROOM;
+    if (isLeftOf(text, parentBox)) text.x -= TEXT_ROOM;
     text.width += TEXT_ROOM;
-    const areas = [text, tieBox(parent, host, box.rect)].map((area) => area.grownBy(NEIGHBOUR_GAP / 2));
+    const areas = [text, tieBox(parent, parentBox, box.rect)].map((area) => area.grownBy(NEIGHBOUR_GAP / 2));
     return !others.some((other) => areas.some((area) => area.isIntersecting(other.box.rect)));
   };
   const { position } = box;
@@ -206,25 +206,25 @@ function avoidSiblings(topic: Topic): void {
   if (offset.y > 0) moveBy(branchWithCallouts(topic), offset);
 }
 
-/** The first stands above its host and the second below, each further one beside the last but one. */
-function placeCallout(topic: Topic, host: TopicHost): void {
+/** The first stands above its parent and the second below, each further one beside the last but one. */
+function placeCallout(topic: Topic, parent: TopicParent): void {
   const { box } = topic;
-  const { x, y } = host.getAnchor();
+  const { x, y } = parent.getAnchor();
   const { rect } = box;
-  const index = host.callouts.length - 1;
-  const beside = host.callouts[index - 2]?.box;
-  const isLeft = isTopic(host) && growsLeft(host);
+  const index = parent.callouts.length - 1;
+  const beside = parent.callouts[index - 2]?.box;
+  const isLeft = isTopic(parent) && growsLeft(parent);
   if (beside) {
     const { left, right, top } = beside.rect;
     box.setPosition(new Point(isLeft ? left - NEIGHBOUR_GAP - rect.width : right + NEIGHBOUR_GAP, top));
     return;
   }
   box.setCenter(new Point(x + CALLOUT.aside, index === 0 ? y - SPACING.callout : y + SPACING.callout));
-  if (isRelationship(host)) placeBesideLine(box, host);
-  if (isBoundary(host) && coversOthers(topic)) placeOutsideBoundary(topic, host);
-  if (!isTopic(host)) return;
-  // The callout must not reach further in than its host, where the lines to the host's siblings run.
-  const { left, right } = host.box.rect;
+  if (isRelationship(parent)) placeBesideLine(box, parent);
+  if (isBoundary(parent) && coversOthers(topic)) placeOutsideBoundary(topic, parent);
+  if (!isTopic(parent)) return;
+  // The callout must not reach further in than its parent, where the lines to the parent's siblings run.
+  const { left, right } = parent.box.rect;
   const outwards = isLeft ? Math.min(0, right - rect.right) : Math.max(0, left - rect.left);
   box.setPosition(box.position.plus(new Point(outwards, 0)));
 }
@@ -261,7 +261,7 @@ export function placeFloating(topic: Topic, point?: MapPoint | null): void {
   const { map, box } = topic;
   if (point) placeByUser(topic, point);
   for (let attempt = 0; !point && attempt < MAX_ATTEMPTS; attempt++) {
-    box.setCenter(map.screen.randomVisiblePoint());
+    box.setCenter(map.viewport.randomVisiblePoint());
     if (!coversOthers(topic)) return;
   }
 }

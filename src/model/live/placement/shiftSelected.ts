@@ -17,7 +17,8 @@ export function shiftSelected(map: MindMap, offset: Point): void {
   const isOne = topics.length === 1;
   const { method_Switch_Topic_Position, method_Switch_Selected_Position } = EditKind;
   // These go along with a folded topic that is selected, too.
-  const isTakenAlong = (topic: Topic) => ancestorsOf(topic).some((host) => host.isFolded && host.isSelected);
+  const isTakenAlong = (topic: Topic) =>
+    ancestorsOf(topic).some((parent) => parent.isFolded && parent.isSelected);
   edit(map, isOne ? method_Switch_Topic_Position : method_Switch_Selected_Position, (step) => {
     const before = centersOf(topics.flatMap(branchWithCallouts));
     for (const topic of topics.filter((each) => !isTakenAlong(each)))

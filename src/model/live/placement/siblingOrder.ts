@@ -15,9 +15,9 @@ const SAME_HEIGHT = 8;
 export function sideOf(topic: Topic): Topic[] {
   const { parentTopic, isSubtopic } = topic;
   if (!parentTopic || !isSubtopic) return [];
-  const host = boxOf(parentTopic);
-  const isLeft = isLeftOf(boxOf(topic), host);
-  return parentTopic.children.filter((other) => other.isVisible && isLeftOf(boxOf(other), host) === isLeft);
+  const parent = boxOf(parentTopic);
+  const isLeft = isLeftOf(boxOf(topic), parent);
+  return parentTopic.children.filter((other) => other.isVisible && isLeftOf(boxOf(other), parent) === isLeft);
 }
 
 /** All subtopics of a topic as they stand, also the hidden ones: on each side from top to bottom. */
@@ -25,8 +25,8 @@ export function inVisualOrder(siblings: readonly Topic[]): readonly Topic[] {
   const parent = siblings[0]?.parentTopic;
   if (!parent) return siblings;
   // Unlike `box.rect`, `boxOf` does not depend on whether this page has loaded the pictures yet.
-  const host = boxOf(parent);
-  return sidesOf(siblings, host, boxOf).reduce(
+  const parentBox = boxOf(parent);
+  return sidesOf(siblings, parentBox, boxOf).reduce(
     (order, [side]) => (isSortedByHeight(side) ? order : withSide(order, sortedByHeight(side))),
     siblings,
   );

@@ -4,11 +4,11 @@ import { type MapPoint, Point, type PolarPoint } from '../../../foundation/geome
 import { closestPoint } from '../../../foundation/geometry/polyline.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { drawnRunEnd, orthogonalMiddle } from '../../../shapes/connector.ts';
+import { type Cell, type CellsOf, defineCells } from '../../properties/cell.ts';
 import { RelationshipShape } from '../../properties/enums.ts';
 import { RELATIONSHIP_FIELDS } from '../../properties/fields.ts';
-import { type CellsOf, defineCells, type Property } from '../../properties/property.ts';
 import { storedHandle } from '../../records/positions.ts';
-import { CalloutHost } from '../calloutHost.ts';
+import { CalloutParent } from '../calloutParent.ts';
 import { type Connectable, isBoundary } from '../item.ts';
 import type { MindMap } from '../map.ts';
 import { updateOutlines } from '../measures/boundaryOrder.ts';
@@ -21,7 +21,7 @@ import {
   type Offsets,
   placeAtOutlines,
 } from './relationshipLine.ts';
-import { isSameRoute, offsetsOn, type Route } from './relationshipRoute.ts';
+import { isSameRoute, offsetsOn, type RelationshipRoute } from './relationshipRoute.ts';
 import { areSameInputs, type RouteInputs, routeAround, routeInputsOf } from './routeAround.ts';
 
 /** The shapes that consist of straight pieces. */
@@ -41,7 +41,7 @@ export interface RelationshipGeometry extends CellsOf<typeof RELATIONSHIP_FIELDS
  * The course of a relationship's line. Its two control points are stored as offsets from the ends, which turn with the line
  * between them. `recalculate` computes all other points from these and from where the ends are now.
  */
-export abstract class RelationshipGeometry extends CalloutHost {
+export abstract class RelationshipGeometry extends CalloutParent {
   readonly bezier = new Bezier();
   /** Stand in for the ends while the line is shown growing. */
   forcedStartPoint: MapPoint | null = null;
@@ -49,7 +49,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
   /** Whether a control point is placed automatically: the user has not moved it, and is not dragging it. */
   readonly #isPointAutomatic = { 1: true, 2: true };
   /** How the line is led around texts; null if it isn't. Not updated during a drag, so that the line does not jump. */
-  route: Route | null = null;
+  route: RelationshipRoute | null = null;
   /** Where the label has room. Not updated during a drag either. */
   labelSpot: LabelSpot | null = null;
   /** Offset from halfway between the ends to the middle of the line, when it was last led around texts. */
@@ -129,7 +129,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     this.#setRoute(route);
   }
 
-  #setRoute(route: Route | null): void {
+  #setRoute(route: RelationshipRoute | null): void {
     if (isSameRoute(route, this.route)) return;
     this.noteRoute();
     this.route = route;
@@ -279,7 +279,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     this.#loadControlPoint(2, this.control2polar, this.control2, this.ref2.getIncomingCenter());
   }
 
-  #loadControlPoint(cp: 1 | 2, polar: Property<string>, offset: Property<string>, center: MapPoint): void {
+  #loadControlPoint(cp: 1 | 2, polar: Cell<string>, offset: Cell<string>, center: MapPoint): void {
     const stored = storedHandle(polar.getUserValue(), offset.getUserValue());
     if (stored && 'fromCentre' in stored) this.setControlPoint(cp, center.plus(stored.fromCentre));
     else if (stored) this.setControlOffset(cp, stored.polar);
@@ -302,7 +302,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     return cp === 1 ? this.ref1 : this.ref2;
   }
 
-  #offsetCell(cp: 1 | 2): Property<string> {
+  #offsetCell(cp: 1 | 2): Cell<string> {
     return cp === 1 ? this.control1polar : this.control2polar;
   }
 

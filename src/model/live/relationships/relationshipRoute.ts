@@ -12,7 +12,7 @@ import {
   placeAtOutlines,
 } from './relationshipLine.ts';
 
-export interface Route {
+export interface RelationshipRoute {
   /** The sides on which the line leaves its ends, in radians as on the screen. */
   readonly from: number;
   readonly to: number;
@@ -21,11 +21,11 @@ export interface Route {
   readonly outTo: number;
 }
 
-export const isSameRoute = (a: Route | null, b: Route | null): boolean =>
+export const isSameRoute = (a: RelationshipRoute | null, b: RelationshipRoute | null): boolean =>
   a?.from === b?.from && a?.to === b?.to && a?.outFrom === b?.outFrom && a?.outTo === b?.outTo;
 
 /** The offsets of both control points, in the form of `Bezier`. Without a route these are the automatic ones. */
-export function offsetsOn(route: Route | null, ends: Ends, shape: RelationshipShape): Offsets {
+export function offsetsOn(route: RelationshipRoute | null, ends: Ends, shape: RelationshipShape): Offsets {
   if (!route) return bendsOf(ends, shape);
   const { ref1, ref2 } = ends;
   const { from, to, outFrom, outTo } = route;
@@ -50,7 +50,7 @@ const SAMPLES = [0, 0.01, ...Array.from({ length: 11 }, (_, i) => (i + 1) / 12),
 
 /** Returns a function that computes the line's points. Its arguments add to the distances by which the line leaves its ends. */
 export function linesOn(
-  route: Route | null,
+  route: RelationshipRoute | null,
   ends: Ends,
   shape: RelationshipShape,
 ): (further1?: number, further2?: number) => readonly MapPoint[] {

@@ -6,7 +6,7 @@ import { RelationshipShape } from '../../properties/enums.ts';
 import { type Connectable, isTopic } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { Ends } from './relationshipLine.ts';
-import { linesOn, pointAhead, type Route, turnsBack } from './relationshipRoute.ts';
+import { linesOn, pointAhead, type RelationshipRoute, turnsBack } from './relationshipRoute.ts';
 import { storedEnds } from './storedPlaces.ts';
 
 /** No line runs further from its ends than this, in map units. */
@@ -104,7 +104,7 @@ export const areSameInputs = (a: RouteInputs, b: RouteInputs): boolean =>
 
 interface RouteResult {
   /** null if nothing is in the way of the automatic line, or no other line is better. */
-  readonly route: Route | null;
+  readonly route: RelationshipRoute | null;
   /** The answer stays the same as long as no text changes in this area. */
   readonly affectedArea: Rect;
 }
@@ -193,12 +193,12 @@ export function routeAround(
 
 interface RoutedLine {
   /** Null for the direct line. */
-  readonly route: Route | null;
+  readonly route: RelationshipRoute | null;
   readonly line: readonly MapPoint[];
   readonly cost: number;
 }
 
-interface OpenSides extends Pick<Route, 'from' | 'to'> {
+interface OpenSides extends Pick<RelationshipRoute, 'from' | 'to'> {
   readonly cost: number;
 }
 

@@ -35,10 +35,10 @@ export function adjustToFontWidths({ topics }: MindMap): void {
     const width = Math.round(drawnWidth(topic) ?? stored ?? box.size.width);
     const right = left + (stored ?? width);
     const grown = width - (stored ?? width);
-    const host = placed.get(parent);
-    const isOnLeft = host !== undefined && left + right <= host.left + host.right;
-    const growsLeft = isCallout ? host?.growsLeft === true : isOnLeft;
-    const offset = host ? offsetBeside(host, left, right) : offsetOfLine(topic, placed);
+    const parentEdges = placed.get(parent);
+    const isOnLeft = parentEdges !== undefined && left + right <= parentEdges.left + parentEdges.right;
+    const growsLeft = isCallout ? parentEdges?.growsLeft === true : isOnLeft;
+    const offset = parentEdges ? offsetBeside(parentEdges, left, right) : offsetOfLine(topic, placed);
     const leftOffset = growsLeft ? offset - grown : offset;
     placed.set(topic, {
       left,
@@ -51,11 +51,11 @@ export function adjustToFontWidths({ topics }: MindMap): void {
   }
 }
 
-/** A topic beside its host moves along with the edge on that side; above or below it, with the edge where the host begins. */
-function offsetBeside(host: Edges, left: number, right: number): number {
-  const isBeside = left >= host.right || right <= host.left;
-  const isAtRight = isBeside ? left >= host.right : host.growsLeft;
-  return isAtRight ? host.rightOffset : host.leftOffset;
+/** A topic beside its parent moves along with the edge on that side; above or below it, with the edge where the parent begins. */
+function offsetBeside(parent: Edges, left: number, right: number): number {
+  const isBeside = left >= parent.right || right <= parent.left;
+  const isAtRight = isBeside ? left >= parent.right : parent.growsLeft;
+  return isAtRight ? parent.rightOffset : parent.leftOffset;
 }
 
 /** What hangs on a line or boundary goes along with the topics there. */

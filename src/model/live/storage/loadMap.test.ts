@@ -12,7 +12,7 @@ import { newMap } from './loadMap.ts';
 import { mapRecord } from './saveMap.ts';
 
 test('a new map has a central topic in the middle, and nothing to undo', () => {
-  const { ports, stack, page } = fakePorts();
+  const { ports, stack, ui: page } = fakePorts();
   const map = newMap(ports, 'MyMap');
   expect(map.topics).toEqual([map.central]);
   expect(map.central?.box.center).toMatchObject({ x: 0, y: 0 });

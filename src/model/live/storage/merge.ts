@@ -22,14 +22,14 @@ export function mergeAdditions(map: MindMap, other: MapRecord): void {
   const missing = loadOrder(other).items.filter(({ record }) => !hasItem(map, record.guid));
   if (missing.length === 0) return;
   // `loadOrder` lets topics float whose parent is missing in their own map. It may be in this one.
-  const hosts = new Map(other.topics.map(({ guid, refId }) => [guid, refId]));
+  const parents = new Map(other.topics.map(({ guid, refId }) => [guid, refId]));
   const pictures = { icons: other.mapIcons?.icons ?? [], images: other.mapImages?.images ?? [] };
   const importPictures = pictureImporter(map, pictures);
   edit(map, EditKind.method_Create_CopyPaste, (step) => {
     const added: MapItem[] = [];
     for (const item of missing) {
       const { record } = item;
-      const refId = hosts.get(record.guid) ?? Guid.empty;
+      const refId = parents.get(record.guid) ?? Guid.empty;
       if (item.kind === 'topic' && refId !== Guid.empty && !hasItem(map, refId)) continue;
       const made =
         item.kind === 'topic'

@@ -46,18 +46,18 @@ test('a map is saved as it was opened', () => {
 
 test('where letters are wider, columns are as even and as far from each other as they were stored', async () => {
   const { map, topic, pictures } = openTestMap('C');
-  const add = (host: Topic, text: string) => {
-    select(map, host);
+  const add = (parent: Topic, text: string) => {
+    select(map, parent);
     const added = createTopicForUser(map, NewTopicKind.child);
     if (added) changeText(added, text);
     return added ?? expect.fail('no topic');
   };
   // The fourth one comes to stand on the left.
-  for (const host of ['Food', 'Way', 'Friends of all', 'Friends and family'].map((text) =>
+  for (const parent of ['Food', 'Way', 'Friends of all', 'Friends and family'].map((text) =>
     add(topic('C'), text),
   ))
     for (const text of ['a', 'a longer one'])
-      for (const below of ['b', 'another']) add(add(host, text), below);
+      for (const below of ['b', 'another']) add(add(parent, text), below);
   select(map, 'C');
   for (const child of topic('C').children) selectionAdd(map, child);
   changeTopicImage(map, Guid.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? ''));
@@ -68,8 +68,8 @@ test('where letters are wider, columns are as even and as far from each other as
   const elsewhere = openMap({ ...ports, measurer: lettersOf(9.3) }, stored);
   const gaps = ({ topics }: MindMap) =>
     topics.map(({ box: { rect }, parentTopic }) => {
-      const host = parentTopic?.box.rect ?? rect;
-      return Math.max(rect.left - host.right, host.left - rect.right);
+      const parent = parentTopic?.box.rect ?? rect;
+      return Math.max(rect.left - parent.right, parent.left - rect.right);
     });
   const { map: same } = openTestMap(stored);
   await pictures.arrive();

@@ -1,5 +1,5 @@
+import { userValues } from '../../properties/cell.ts';
 import { MAP_FIELDS } from '../../properties/fields.ts';
-import { userValues } from '../../properties/property.ts';
 import { type MapRecord, mapSchema } from '../../records/mapDocument.ts';
 import { addHiddenCentral } from '../../records/mapRules.ts';
 import { newRecord } from '../../records/schema.ts';

@@ -1,11 +1,11 @@
 /** The look that the next new relationship takes: value by value, the one that the user chose last. */
 import { parseBool } from '../../../foundation/geometry/numbers.ts';
 import { Guid } from '../../../foundation/guid.ts';
+import { type Cell, type CellsOf, defineCells, userValues } from '../../properties/cell.ts';
 import { automaticValue, REMEMBERED_STYLE_DEFAULTS } from '../../properties/defaults.ts';
 import { ItemType } from '../../properties/editEnums.ts';
 import type { Field, ValuesOf } from '../../properties/fieldKinds.ts';
 import { FONT_FIELDS, REMEMBERED_STYLE_FIELDS } from '../../properties/fields.ts';
-import { type CellsOf, defineCells, type Property, userValues } from '../../properties/property.ts';
 import { readCellValue } from '../../properties/valueText.ts';
 import { MapObject } from '../item.ts';
 import type { Relationship } from '../items/relationship.ts';
@@ -75,7 +75,7 @@ export class NextRelationshipStyle extends MapObject {
   static fromTexts(map: MindMap, values: readonly string[]): NextRelationshipStyle {
     const style = new NextRelationshipStyle(map);
     CELLS.forEach((name, i) => {
-      const cell: Property<unknown> = style[name];
+      const cell: Cell<unknown> = style[name];
       const [text, isAutomatic] = values.slice(LOOK_STARTS + 2 * i);
       const value = text === undefined ? undefined : readCellValue(cell.field.code, text);
       if (value !== undefined) cell.setValue(value, parseBool(isAutomatic));
@@ -89,7 +89,7 @@ defineCells(NextRelationshipStyle.prototype, REMEMBERED_STYLE_FIELDS);
 const isOfFont = (name: string): name is keyof typeof FONT_FIELDS => name in FONT_FIELDS;
 
 /** A relationship's cells in the order of `CELLS`. */
-const lookCellsOf = (relationship: Relationship): Property<unknown>[] =>
+const lookCellsOf = (relationship: Relationship): Cell<unknown>[] =>
   CELLS.map((name) => {
     const { textNode } = relationship;
     if (name === 'fontColor') return textNode.fontColor;

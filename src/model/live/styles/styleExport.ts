@@ -1,7 +1,7 @@
 import { Guid } from '../../../foundation/guid.ts';
+import type { Cell } from '../../properties/cell.ts';
 import { MapElementType, TopicType } from '../../properties/enums.ts';
 import { FONT_CELLS } from '../../properties/fontFormats.ts';
-import type { Property } from '../../properties/property.ts';
 import type { FontRecord } from '../../records/smallRecords.ts';
 import type {
   BoundaryStyleRecord,
@@ -15,10 +15,10 @@ import type { Font } from '../items/textParts.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 
-type Shown<Item, Name extends keyof Item> = { [K in Name]: Item[K] extends Property<infer T> ? T : never };
+type Shown<Item, Name extends keyof Item> = { [K in Name]: Item[K] extends Cell<infer T> ? T : never };
 
 /** What cells show, whether the user set it or not. */
-function shown<Item extends Record<Name, Property<unknown>>, Name extends keyof Item>(
+function shown<Item extends Record<Name, Cell<unknown>>, Name extends keyof Item>(
   item: Item,
   names: readonly Name[],
 ): Shown<Item, Name> {

@@ -4,18 +4,18 @@ import { Matrix } from '../../../foundation/geometry/matrix.ts';
 import { type MapPoint, Point, Size } from '../../../foundation/geometry/point.ts';
 import { Guid } from '../../../foundation/guid.ts';
 import { notShared } from '../../../history/channel.ts';
+import type { PropertyChange } from '../../properties/cell.ts';
 import type { EditKind } from '../../properties/edits.ts';
-import type { PropertyChange } from '../../properties/property.ts';
 import type { MapObject } from '../item.ts';
 import type {
   EditStack,
-  MapScreen,
   MapUser,
+  MapViewport,
   Measurer,
   OpenStep,
-  PageNotices,
   Picture,
   PictureLoader,
+  UiNotices,
 } from '../ports.ts';
 
 /** Makes every character `width` units wide in all fonts. Other widths than 8 imitate a computer that lacks the fonts. */
@@ -26,7 +26,7 @@ export const lettersOf = (width: number): Measurer => ({
 
 export const ADA: MapUser = { id: Guid.from('Ada'), name: 'Ada', color: '0x33aa55' };
 
-export class FakePage implements PageNotices {
+export class FakeUi implements UiNotices {
   selectionNotices = 0;
   propertyNotices = 0;
   readonly events: { name: string; value: unknown }[] = [];
@@ -73,7 +73,7 @@ export class FakePictures implements PictureLoader {
   }
 }
 
-export class FakeScreen implements MapScreen {
+export class FakeViewport implements MapViewport {
   windowSize = new Size(1000, 800);
   scale = 1;
   restingOrigin = new Point();

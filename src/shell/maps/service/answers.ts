@@ -1,7 +1,7 @@
 /** Handles failed calls to the service: leaves the page, or tells the user. */
 import { type MapRecord, mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJson } from '../../../model/records/schema.ts';
-import type { ConstraintWarning, PageHooks, ProgressKind } from '../../../ui/hooks.ts';
+import type { ConstraintWarning, ProgressKind, UiHooks } from '../../../ui/hooks.ts';
 import type { AppNavigator, Destination } from '../navigator.ts';
 import type { CallName, Done, Reply, ReplyRecord } from './client.ts';
 
@@ -41,7 +41,7 @@ function warningFor(call: CallName, reply: Exclude<Reply, Done>): ConstraintWarn
 export class Answers {
   constructor(
     private readonly navigator: Pick<AppNavigator, 'goTo'>,
-    private readonly frontEnd: Pick<PageHooks, 'onProgressFinishing' | 'showConstraintWarning'>,
+    private readonly frontEnd: Pick<UiHooks, 'onProgressFinishing' | 'showConstraintWarning'>,
   ) {}
 
   /** Returns whether the call succeeded. If not, leaves the page, or ends the message `progress` and tells the user why. */

@@ -32,8 +32,8 @@ const CALLS = {
   layoutWeb: ['POST', '/Spider/LayoutWeb'],
   uploadImageWithData: ['POST', '/Editor/UploadImageWithData', 'mapKey', 'anonymous', 'path'],
   lackingPictures: ['POST', '/Editor/LackingPictures'],
-  prepareShare: ['POST', '/Editor/SocialSharePrepare', 'mapKey'],
-  uploadShare: ['POST', '/Editor/SocialShareUpload', 'mapKey', 'htmlKey', 'pngKey'],
+  preparePublishing: ['POST', '/Editor/SocialSharePrepare', 'mapKey'],
+  publish: ['POST', '/Editor/SocialShareUpload', 'mapKey', 'htmlKey', 'pngKey'],
 } as const satisfies Record<string, readonly [Method, string, ...string[]]>;
 
 type Calls = typeof CALLS;

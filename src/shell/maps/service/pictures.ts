@@ -1,7 +1,7 @@
 import type { UploadFolder } from '../../../foundation/browser/uploadAddress.ts';
 import { Guid } from '../../../foundation/guid.ts';
 import type { Settings } from '../../../foundation/settings.ts';
-import type { PictureUploads, Refusal, StoredPicture } from '../../../importExport/pictureUploads.ts';
+import type { PictureUploads, StoredPicture, UploadRefusal } from '../../../importExport/pictureUploads.ts';
 import type { ServiceIds } from '../identity.ts';
 import { NO_ANSWER } from './answers.ts';
 import type { Reply, ServiceClient } from './client.ts';
@@ -21,7 +21,7 @@ export function pictureUploads(
   async function store(
     folder: UploadFolder,
     send: (query: { mapKey: string; anonymous: boolean; path: string }) => Promise<Reply>,
-  ): Promise<StoredPicture | Refusal> {
+  ): Promise<StoredPicture | UploadRefusal> {
     const id = Guid.create();
     const reply = await send({
       mapKey: identity.mapKey,

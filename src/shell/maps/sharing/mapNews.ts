@@ -7,7 +7,7 @@ import type { MindMap } from '../../../model/live/map.ts';
 import { dependenciesOf } from '../../../model/live/walks.ts';
 import type { LineConflict } from '../../../sharing/conflicts/notes.ts';
 import type { NewsListener } from '../../../sharing/sharingPorts.ts';
-import type { PageHooks } from '../../../ui/hooks.ts';
+import type { UiHooks } from '../../../ui/hooks.ts';
 import { nameOf } from '../../spoken/itemWords.ts';
 
 const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';
@@ -67,7 +67,7 @@ export class MapNews implements NewsListener {
   readonly close: () => void;
 
   constructor(
-    private readonly frontEnd: Pick<PageHooks, 'onBackendEvent'>,
+    private readonly frontEnd: Pick<UiHooks, 'onBackendEvent'>,
     private readonly map: MindMap,
   ) {
     this.#storageName = `told of ${map.id}`;

@@ -1,5 +1,5 @@
 import { personOn } from '../../../sharing/pageName.ts';
-import type { Person } from './people.ts';
+import type { Collaborator } from './people.ts';
 
 const letters = new Intl.Collator(undefined, { numeric: true });
 
@@ -7,7 +7,7 @@ const letters = new Intl.Collator(undefined, { numeric: true });
  * The names that everybody sees, by person and in alphabetical order. Of two people called Curlew, everybody sees the same one as
  * "Curlew 2". A person with two windows counts once.
  */
-export function namesOf(people: readonly Pick<Person, 'page' | 'name'>[]): ReadonlyMap<string, string> {
+export function namesOf(people: readonly Pick<Collaborator, 'page' | 'name'>[]): ReadonlyMap<string, string> {
   const names = new Map<string, string>();
   const taken = new Set<string>();
   for (const { page, name } of [...people].sort((a, b) => (a.page < b.page ? -1 : 1))) {

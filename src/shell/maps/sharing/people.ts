@@ -3,7 +3,7 @@ import { fromBase64 } from 'lib0/buffer';
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness';
 import { type Doc, decodeStateVector } from 'yjs';
 
-export interface Person {
+export interface Collaborator {
   /** The id with which the page signs its changes. */
   readonly page: string;
   readonly name: string;
@@ -22,7 +22,7 @@ function isState(text: unknown): text is string {
 }
 
 /** Checks what another page has sent. Returns undefined when it is not valid. */
-function readPerson(state: Readonly<Record<string, unknown>>): Person | undefined {
+function readPerson(state: Readonly<Record<string, unknown>>): Collaborator | undefined {
   const { page, name, saved } = state;
   if (typeof page !== 'string' || typeof name !== 'string') return undefined;
   return { page, name: name.slice(0, MAX_NAME_LENGTH), ...(isState(saved) && { saved }) };
@@ -30,12 +30,12 @@ function readPerson(state: Readonly<Record<string, unknown>>): Person | undefine
 
 export class People {
   readonly #states: Awareness;
-  others: readonly Person[] = [];
+  others: readonly Collaborator[] = [];
 
   /** `onMe` is called with this page's state for the others, `onOthers` when the state of others may have changed. */
   constructor(
     doc: Doc,
-    private me: Person,
+    private me: Collaborator,
     { onMe, onOthers }: { onMe(states: Uint8Array): void; onOthers(): void },
   ) {
     this.#states = new Awareness(doc);
@@ -55,7 +55,7 @@ export class People {
   }
 
   /** Sends this page's state, with the change. Also needed after a broken connection, since the others have forgotten it. */
-  announce(change: Partial<Person> = {}): void {
+  announce(change: Partial<Collaborator> = {}): void {
     this.me = { ...this.me, ...change };
     this.#states.setLocalState(this.me);
   }

@@ -2,7 +2,7 @@
 import type { ChangeSignal } from '../../../foundation/changeSignal.ts';
 import type { MindMap } from '../../../model/live/map.ts';
 import type { UserActivity } from '../../../sharing/sharingPorts.ts';
-import type { PageHooks } from '../../../ui/hooks.ts';
+import type { UiHooks } from '../../../ui/hooks.ts';
 import type { MapIdentity } from '../identity.ts';
 import type { Reopener } from '../reopener.ts';
 import type { ServiceClient } from '../service/client.ts';
@@ -16,7 +16,7 @@ export interface SharingParts {
   readonly activity: UserActivity;
   /** Told when the user may have finished something, for which changes of others may have waited. */
   readonly activitySignal: ChangeSignal;
-  readonly frontEnd: Pick<PageHooks, 'onCollaborators' | 'onBackendEvent'>;
+  readonly frontEnd: Pick<UiHooks, 'onCollaborators' | 'onBackendEvent'>;
   /** The person of this browser, as the service's pages keep it. */
   readonly person: string;
   /** What the rest of the page reads of the sharing. */

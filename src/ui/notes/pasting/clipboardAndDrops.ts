@@ -2,15 +2,15 @@
 import { make } from '../../dom.ts';
 import { copiedCells } from '../writing/cells.ts';
 import { insert } from '../writing/insert.ts';
-import type { Pictures } from '../writing/insertedPictures.ts';
-import { type Editor, elementAt, withoutMarks } from '../writing/joditEditor.ts';
+import type { InsertedPictures } from '../writing/insertedPictures.ts';
+import { elementAt, type NoteEditor, withoutMarks } from '../writing/joditEditor.ts';
 import { mendNesting } from '../writing/nesting.ts';
 import { copied } from './copied.ts';
 import { OWN, readPasted } from './pasted.ts';
 import { linesOf } from './plainText.ts';
 
 /** Returns whether there was something to copy. */
-function copy(editor: Editor, { clipboardData }: ClipboardEvent): boolean {
+function copy(editor: NoteEditor, { clipboardData }: ClipboardEvent): boolean {
   const { range } = editor.s;
   const cells = copiedCells(editor);
   if (!clipboardData || (!cells && range.collapsed)) return false;
@@ -22,7 +22,7 @@ function copy(editor: Editor, { clipboardData }: ClipboardEvent): boolean {
 
 const asHtml = (text: string) => make('p', '', text).innerHTML;
 
-export function bindClipboardAndDrops(editor: Editor, pictures: Pictures): void {
+export function bindClipboardAndDrops(editor: NoteEditor, pictures: InsertedPictures): void {
   const { editor: text, s } = editor;
   let isOwnDrag = false;
 

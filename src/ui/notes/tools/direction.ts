@@ -1,10 +1,10 @@
 /** Text from right to left, as Arabic and Hebrew are written. */
 
 import { selectedCells } from '../writing/cells.ts';
-import { type Editor, elementAt, isInRightToLeftText, RIGHT_TO_LEFT } from '../writing/joditEditor.ts';
+import { elementAt, isInRightToLeftText, type NoteEditor, RIGHT_TO_LEFT } from '../writing/joditEditor.ts';
 
 /** The selected cells, or that of the cursor; otherwise whole lists, tables and paragraphs. */
-function selectedBlocks(editor: Editor): readonly HTMLElement[] {
+function selectedBlocks(editor: NoteEditor): readonly HTMLElement[] {
   const cells = selectedCells(editor);
   const cell = elementAt(editor, 'td, th');
   if (cells.length > 0) return cells;
@@ -13,7 +13,7 @@ function selectedBlocks(editor: Editor): readonly HTMLElement[] {
   return ([...text.children] as HTMLElement[]).filter((block) => s.range.intersectsNode(block));
 }
 
-function toggleDirection(editor: Editor): void {
+function toggleDirection(editor: NoteEditor): void {
   const isTurned = isInRightToLeftText(editor);
   for (const block of selectedBlocks(editor)) {
     for (const inner of block.querySelectorAll(RIGHT_TO_LEFT)) inner.removeAttribute('dir');
@@ -25,7 +25,7 @@ function toggleDirection(editor: Editor): void {
 }
 
 /** Blocks that are made from right-to-left text get its direction, for example a list, or the paragraph after it. */
-function keepDirection(editor: Editor): void {
+function keepDirection(editor: NoteEditor): void {
   const { e, editor: text } = editor;
   let before: ReadonlySet<Element> | undefined;
   const begin = (command?: unknown) => {
@@ -43,7 +43,7 @@ function keepDirection(editor: Editor): void {
   e.on('afterCommand afterEnter', end);
 }
 
-export function bindDirection(editor: Editor): void {
+export function bindDirection(editor: NoteEditor): void {
   const { e, o } = editor;
   keepDirection(editor);
   e.on('beforeCommand', (command: string) => {

@@ -1,7 +1,7 @@
 import { isComposing } from '../../../foundation/browser/composing.ts';
 import { make } from '../../dom.ts';
 import { type PanelIconName, panelIcon } from '../../pictures/panelIcons.ts';
-import type { Editor } from '../writing/joditEditor.ts';
+import type { NoteEditor } from '../writing/joditEditor.ts';
 import type { NoteHistory } from '../writing/noteHistory.ts';
 import { findWords } from './foundWords.ts';
 
@@ -63,7 +63,7 @@ export class FindBar {
   #cursorBefore: Range | undefined;
 
   constructor(
-    private readonly editor: Editor,
+    private readonly editor: NoteEditor,
     private readonly history: NoteHistory,
   ) {
     this.#bar.role = 'search';

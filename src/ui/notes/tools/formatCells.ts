@@ -1,7 +1,7 @@
 /** Lets the tools that format text work on all selected cells. */
 
 import { selectCells, selectedCells } from '../writing/cells.ts';
-import { type Editor, INLINE_FORMATS } from '../writing/joditEditor.ts';
+import { INLINE_FORMATS, type NoteEditor } from '../writing/joditEditor.ts';
 
 const FORMATS =
   /^(background|bold|forecolor|formatblock|indent|insert(un)?orderedlist|italic|justify\w+|outdent|removeformat|strikethrough|underline)$/;
@@ -29,7 +29,7 @@ function clearFormats(cell: HTMLElement): void {
   for (const part of cell.querySelectorAll(INLINE_FORMATS)) part.replaceWith(...part.childNodes);
 }
 
-export function formatCells(editor: Editor): void {
+export function formatCells(editor: NoteEditor): void {
   const { e, s } = editor;
   let cells: HTMLTableCellElement[] = [];
   // Jodit unselects the cells when a tool is pressed, before the tool's list has opened. So they are selected again.

@@ -4,7 +4,7 @@ import { isComposing } from '../../../foundation/browser/composing.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { completeLink } from '../noteText.ts';
 import { selectedCells } from '../writing/cells.ts';
-import type { Editor } from '../writing/joditEditor.ts';
+import type { NoteEditor } from '../writing/joditEditor.ts';
 import { enterByKeys } from './keysInForms.ts';
 import { keepPopupInSight, type Popup } from './popupPlace.ts';
 
@@ -18,7 +18,7 @@ export const isFormOpen = (popups: HTMLElement): boolean =>
  * Jodit shows the tools of a link, a picture or a cell beside it, over the text. When people type on, these tools and open lists
  * close, since they would cover the text and take the letters.
  */
-function showToolsByPointer({ e, o, editor: text }: Editor): void {
+function showToolsByPointer({ e, o, editor: text }: NoteEditor): void {
   text.addEventListener('pointerdown', () => Object.assign(o, { toolbarInline: true }), true);
   const writeOn = () => {
     Object.assign(o, { toolbarInline: false });
@@ -56,7 +56,7 @@ function nameFields(form: HTMLElement): void {
   }
 }
 
-export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSignal): void {
+export function bindForms(editor: NoteEditor, popups: HTMLElement, signal: AbortSignal): void {
   const { e, s, editor: text } = editor;
   showToolsByPointer(editor);
   letTapsThrough(text, popups);

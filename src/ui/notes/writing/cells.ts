@@ -1,11 +1,12 @@
 /** Cells of tables that are selected, copied and pasted as in spreadsheets. */
 import { make } from '../../dom.ts';
-import type { Editor } from './joditEditor.ts';
+import type { NoteEditor } from './joditEditor.ts';
 
 /** Cells that were selected one by one, or by dragging over them. */
-export const selectedCells = (editor: Editor) => editor.getInstance('Table', editor.o).getAllSelectedCells();
+export const selectedCells = (editor: NoteEditor) =>
+  editor.getInstance('Table', editor.o).getAllSelectedCells();
 
-export function selectCells(editor: Editor, cells: readonly HTMLTableCellElement[]): void {
+export function selectCells(editor: NoteEditor, cells: readonly HTMLTableCellElement[]): void {
   const table = editor.getInstance('Table', editor.o);
   for (const cell of cells) if (cell.isConnected) table.addSelection(cell);
 }
@@ -14,7 +15,7 @@ export function selectCells(editor: Editor, cells: readonly HTMLTableCellElement
 const HELPER = 'div[style^="color:rgba(0,0,0,0.01)"]';
 
 /** Ends the drag when the mouse button is released beside the table: Jodit listens only in it, and would go on selecting. */
-function endCellSelection(editor: Editor, { target }: MouseEvent): void {
+function endCellSelection(editor: NoteEditor, { target }: MouseEvent): void {
   const cells = selectedCells(editor);
   const last = cells.at(-1);
   const table = last?.closest('table');
@@ -26,14 +27,14 @@ function endCellSelection(editor: Editor, { target }: MouseEvent): void {
 }
 
 /** Selecting cells leaves the text without a cursor. This puts it into the first one, where typed or pasted text goes. */
-function putCursorInFirst(editor: Editor, cells: readonly HTMLTableCellElement[]): void {
+function putCursorInFirst(editor: NoteEditor, cells: readonly HTMLTableCellElement[]): void {
   const [first] = cells;
   if (!first?.isConnected || cells.length < 2) return;
   editor.s.setCursorIn(first);
   selectCells(editor, cells);
 }
 
-export function writeInSelectedCells(editor: Editor): void {
+export function writeInSelectedCells(editor: NoteEditor): void {
   const { editor: text } = editor;
   const onMouseUp = (event: MouseEvent) => {
     // If Jodit removes its element later, that counts as a change: the cells would be unselected, and undo would bring it back.
@@ -72,7 +73,7 @@ function addRow(
 }
 
 /** Cells in a row that Tab adds are aligned as those above, such as numbers on the right. */
-export function alignNewRows(editor: Editor): void {
+export function alignNewRows(editor: NoteEditor): void {
   const tables = editor.getInstance('Table', editor.o);
   const { appendRow } = tables;
   tables.appendRow = (table, neighbour, isBelow) => {
@@ -89,7 +90,7 @@ export function alignNewRows(editor: Editor): void {
 }
 
 /** The selected cells as HTML and as plain text. Undefined when there are fewer than two. */
-export function copiedCells(editor: Editor): { html: string; text: string } | undefined {
+export function copiedCells(editor: NoteEditor): { html: string; text: string } | undefined {
   const cells = selectedCells(editor);
   if (cells.length < 2) return undefined;
   const rows = [...new Set(cells.map((cell) => cell.parentElement))].map((row) =>

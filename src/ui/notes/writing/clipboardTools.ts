@@ -1,5 +1,5 @@
 /** Clipboard tools, for people without a keyboard. */
-import type { Editor } from './joditEditor.ts';
+import type { NoteEditor } from './joditEditor.ts';
 
 const NOT_READ = 'Paste by keys or by the menu of the text: the browser lets no tool do it.';
 
@@ -16,7 +16,7 @@ async function readClipboard(): Promise<DataTransfer> {
 }
 
 /** Pastes in the same way as keys do, by an event. */
-export async function paste({ editor: text, message, s }: Editor): Promise<void> {
+export async function paste({ editor: text, message, s }: NoteEditor): Promise<void> {
   const place = s.range.cloneRange();
   try {
     const clipboardData = await readClipboard();
@@ -33,7 +33,7 @@ export async function paste({ editor: text, message, s }: Editor): Promise<void>
   }
 }
 
-export function selectAll({ editor: text, s }: Editor): void {
+export function selectAll({ editor: text, s }: NoteEditor): void {
   s.focus({ preventScroll: true });
   getSelection()?.selectAllChildren(text);
 }

@@ -1,4 +1,4 @@
-import type { Editor } from './joditEditor.ts';
+import type { NoteEditor } from './joditEditor.ts';
 
 /** The box of the cursor, or of the empty line that it is in. Undefined when the cursor is elsewhere. */
 function lineOfCursor(text: HTMLElement): DOMRect | undefined {
@@ -25,7 +25,7 @@ function distanceToCursor(text: HTMLElement): number {
  * When a phone is turned or its keyboard opens, the text gets less height. If the cursor was in view before, it stays in view.
  * For people who were reading elsewhere, nothing scrolls.
  */
-export function keepCursorInSight({ editor: text }: Editor, life: AbortSignal): void {
+export function keepCursorInSight({ editor: text }: NoteEditor, life: AbortSignal): void {
   let isSeen = false;
   let height = text.clientHeight;
   const look = () => {

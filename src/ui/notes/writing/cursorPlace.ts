@@ -1,9 +1,9 @@
 import { make } from '../../dom.ts';
-import { type Editor, INLINE_FORMATS, withoutMarks } from './joditEditor.ts';
+import { INLINE_FORMATS, type NoteEditor, withoutMarks } from './joditEditor.ts';
 import { type CursorPlace, rangeAt } from './rangeAt.ts';
 
 /** Where the selection began, and where it has got to. */
-export type Selected = readonly [CursorPlace, CursorPlace];
+export type SelectedRange = readonly [CursorPlace, CursorPlace];
 
 /** Whether a node shows nothing, so that a copy of the text doesn't have it. */
 export function isInvisible(node: Node): boolean {
@@ -68,7 +68,7 @@ export function placeAfterChange(
   return [isSameAbove ? line : Math.max(line + now.length - before.length, 0), ...inside];
 }
 
-export function selectedIn(text: Node): Selected | undefined {
+export function selectedIn(text: Node): SelectedRange | undefined {
   const { anchorNode, anchorOffset, focusNode, focusOffset } = getSelection() ?? {};
   const from = anchorNode && placeIn(text, anchorNode, anchorOffset ?? 0);
   const to = focusNode && placeIn(text, focusNode, focusOffset ?? 0);
@@ -94,7 +94,7 @@ function scrollToPlace(text: Node, place: CursorPlace): void {
 }
 
 /** Selects a part of the text, and scrolls there. */
-export function select(text: Node, [from, to]: Selected): void {
+export function select(text: Node, [from, to]: SelectedRange): void {
   scrollToPlace(text, to);
   const [start, end] = [rangeAt(text, from), rangeAt(text, to)];
   getSelection()?.setBaseAndExtent(
@@ -109,7 +109,7 @@ export function select(text: Node, [from, to]: Selected): void {
 export const SELECTION_MARK = 'selection_end';
 
 /** Changes elements around the selection, and then selects the same text again. */
-export function keepSelectionWhile({ editor: text, s }: Editor, change: () => void): void {
+export function keepSelectionWhile({ editor: text, s }: NoteEditor, change: () => void): void {
   const { range } = s;
   if (!text.contains(range.commonAncestorContainer)) {
     change();

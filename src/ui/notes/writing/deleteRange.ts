@@ -5,7 +5,7 @@
 import { make } from '../../dom.ts';
 import { isInvisible, SELECTION_MARK } from './cursorPlace.ts';
 import { isEmpty } from './insert.ts';
-import { type Editor, withoutMarks } from './joditEditor.ts';
+import { type NoteEditor, withoutMarks } from './joditEditor.ts';
 import { BLOCKS } from './nesting.ts';
 
 const CELL = 'td, th';
@@ -202,7 +202,7 @@ function isWhole(text: HTMLElement, range: Range): boolean {
   return hasNoContent(before.cloneContents()) && hasNoContent(behind.cloneContents());
 }
 
-export function deleteRange({ editor: text, s }: Editor, range: Range): void {
+export function deleteRange({ editor: text, s }: NoteEditor, range: Range): void {
   if (isWhole(text, range)) {
     const line = make('p', '', make('br'));
     text.replaceChildren(line);

@@ -1,11 +1,11 @@
 import { isComposing } from '../../../foundation/browser/composing.ts';
-import type { Editor } from './joditEditor.ts';
+import type { NoteEditor } from './joditEditor.ts';
 
 /**
  * Phone keyboards keep the last word open, to complete or replace it. The next letter would replace the word wherever it is by
  * then, so this ends the composition before a tool or a key does something else.
  */
-export function endCompositions({ e, editor: text }: Editor): void {
+export function endCompositions({ e, editor: text }: NoteEditor): void {
   let isOpen = false;
   text.addEventListener('compositionstart', () => {
     isOpen = true;

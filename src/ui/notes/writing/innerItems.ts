@@ -5,7 +5,7 @@
 import { make } from '../../dom.ts';
 import { keepSelectionWhile, SELECTION_MARK } from './cursorPlace.ts';
 import { isEmpty } from './insert.ts';
-import { type Editor, elementAt } from './joditEditor.ts';
+import { elementAt, type NoteEditor } from './joditEditor.ts';
 import { BLOCKS } from './nesting.ts';
 
 const LISTS: Readonly<Record<string, 'ol' | 'ul'>> = { insertorderedlist: 'ol', insertunorderedlist: 'ul' };
@@ -55,7 +55,7 @@ function makeInnerItem(item: Element, tag: 'ol' | 'ul'): boolean {
   return true;
 }
 
-export function keepInnerItems(editor: Editor): void {
+export function keepInnerItems(editor: NoteEditor): void {
   editor.e.on('beforeCommand', (command: string) => {
     const tag = LISTS[command];
     const item = tag && elementAt(editor, 'li');

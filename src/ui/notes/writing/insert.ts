@@ -3,7 +3,7 @@ import { make } from '../../dom.ts';
 import { typeText } from '../../keys/fieldUndo.ts';
 import { dropLastBreaks } from '../noteText.ts';
 import { fillCells } from './cells.ts';
-import { type Editor, elementAt, withoutMarks } from './joditEditor.ts';
+import { elementAt, type NoteEditor, withoutMarks } from './joditEditor.ts';
 import { splitLines } from './splitLines.ts';
 
 const BLOCKS = /^(BLOCKQUOTE|DIV|H[1-6R]|OL|P|PRE|TABLE|UL)$/;
@@ -62,7 +62,7 @@ export function join(first: Element, second: Element): Element {
 }
 
 /** Puts the cursor in the place of this mark, and scrolls there. */
-function goTo({ s, editor: text }: Editor, cursor: Element): void {
+function goTo({ s, editor: text }: NoteEditor, cursor: Element): void {
   const { range } = s;
   // Browsers scroll only to what can be seen.
   cursor.textContent = '|';
@@ -83,7 +83,7 @@ function addCursor(block: Element, cursor: Element): void {
 }
 
 /** Splits the line that the cursor is in, and puts the blocks between its halves. */
-function insertBetween(editor: Editor, line: HTMLElement, blocks: readonly HTMLElement[]): void {
+function insertBetween(editor: NoteEditor, line: HTMLElement, blocks: readonly HTMLElement[]): void {
   const { range } = editor.s;
   range.setEnd(line, line.childNodes.length);
   const behind = line.cloneNode() as Element;
@@ -109,7 +109,7 @@ function insertBetween(editor: Editor, line: HTMLElement, blocks: readonly HTMLE
 }
 
 /** Inserts HTML in place of what is selected. */
-export function insert(editor: Editor, html: string): void {
+export function insert(editor: NoteEditor, html: string): void {
   const { s } = editor;
   if (!s.range.collapsed) editor.execCommand('delete');
   const template = make('template');

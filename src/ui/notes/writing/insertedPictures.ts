@@ -1,6 +1,6 @@
 import { make } from '../../dom.ts';
 import { embeddedPicture } from '../storePicture.ts';
-import type { Editor } from './joditEditor.ts';
+import type { NoteEditor } from './joditEditor.ts';
 import type { NoteHistory } from './noteHistory.ts';
 
 /** Stores a picture, given as a data URL, and returns its address. Undefined when it is refused, or is no picture. */
@@ -21,12 +21,12 @@ function stayBehindBlank(place: Range, { startContainer: text, startOffset: at }
 }
 
 /** Pictures in a note. A new one is shown at once, with its data in the note, and stored while people write on. */
-export class Pictures {
+export class InsertedPictures {
   /** The stored address of each picture, by its data: undo brings the data back. */
   readonly #storing = new Map<string, Promise<string | undefined>>();
 
   constructor(
-    private readonly editor: Editor,
+    private readonly editor: NoteEditor,
     private readonly history: NoteHistory,
     private readonly store: StorePicture,
   ) {

@@ -40,7 +40,7 @@ interface Tables {
 }
 
 /** The parts of Jodit that are used. Its own types are too deep for the compiler. */
-export interface Editor {
+export interface NoteEditor {
   value: string;
   readonly editor: HTMLElement;
   readonly container: HTMLElement;
@@ -80,7 +80,7 @@ export const withoutMarks = (text: string): string => text.replaceAll(MARK, '');
 export const INLINE_FORMATS = 'b, code, em, font, i, s, small, span, strike, strong, sub, sup, u';
 
 /** The innermost element of this kind that the cursor is in. */
-export function elementAt({ s: { range } }: Editor, selector: string): HTMLElement | null {
+export function elementAt({ s: { range } }: NoteEditor, selector: string): HTMLElement | null {
   const { startContainer: place } = range;
   return (place instanceof Element ? place : place.parentElement)?.closest<HTMLElement>(selector) ?? null;
 }
@@ -88,19 +88,20 @@ export function elementAt({ s: { range } }: Editor, selector: string): HTMLEleme
 export const RIGHT_TO_LEFT = '[dir="rtl"]';
 
 /** Whether the cursor, or the beginning of the selection, is in text that is written from right to left. */
-export function isInRightToLeftText({ s: { range } }: Editor): boolean {
+export function isInRightToLeftText({ s: { range } }: NoteEditor): boolean {
   const { startContainer, startOffset } = range;
   const place = startContainer.childNodes[startOffset] ?? startContainer;
   return (place instanceof Element ? place : place.parentElement)?.closest(RIGHT_TO_LEFT) != null;
 }
 
 /** The first item of a list can't be indented: there is no item before it to which it could belong. */
-const isFirstItem = (editor: Editor): boolean => {
+const isFirstItem = (editor: NoteEditor): boolean => {
   const item = elementAt(editor, 'li, td, th');
   return item?.tagName === 'LI' && item.previousElementSibling === null;
 };
 
-const isNothingSelected = (editor: Editor) => editor.s.range.collapsed && selectedCells(editor).length < 2;
+const isNothingSelected = (editor: NoteEditor) =>
+  editor.s.range.collapsed && selectedCells(editor).length < 2;
 
 interface JoditParts {
   readonly area: HTMLTextAreaElement;
@@ -110,10 +111,10 @@ interface JoditParts {
   find(): void;
 }
 
-export function createJodit({ area, popups, find }: JoditParts): Editor {
-  const make = Jodit.make as (area: HTMLTextAreaElement, options: object) => Editor;
+export function createJodit({ area, popups, find }: JoditParts): NoteEditor {
+  const make = Jodit.make as (area: HTMLTextAreaElement, options: object) => NoteEditor;
   const isForFingers = matchMedia('(pointer: coarse)').matches;
-  const editor: Editor = make.call(Jodit, area, {
+  const editor: NoteEditor = make.call(Jodit, area, {
     buttons: BUTTONS,
     controls: {
       paragraph: { list: Jodit.atom(HEADINGS) },

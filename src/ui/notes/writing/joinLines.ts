@@ -10,7 +10,7 @@ import {
   wordsBeside,
 } from './deleteRange.ts';
 import { isEmpty, LINES, typeAtCursor } from './insert.ts';
-import { type Editor, withoutMarks } from './joditEditor.ts';
+import { type NoteEditor, withoutMarks } from './joditEditor.ts';
 import { BLOCKS } from './nesting.ts';
 
 const REPLACING = /^(delete(Content|Word)\w+|insert(CompositionText|LineBreak|Paragraph|Text))$/;
@@ -19,7 +19,7 @@ const REPLACING = /^(delete(Content|Word)\w+|insert(CompositionText|LineBreak|Pa
 const INNER_BLOCKS = 'h1, h2, h3, h4, h5, h6, hr, p, pre, table';
 
 /** Deletes a selection of several lines. Browsers would leave the rest of the last line in its old size. */
-function clearLines(editor: Editor): boolean {
+function clearLines(editor: NoteEditor): boolean {
   const { range } = editor.s;
   const { commonAncestorContainer: common } = range;
   const around = common instanceof Element ? common : common.parentElement;
@@ -31,7 +31,7 @@ function clearLines(editor: Editor): boolean {
 }
 
 /** For Backspace at the beginning of a list: the first item loses its bullet, and becomes a line before the list. */
-function removeBullet({ s }: Editor, item: Element): void {
+function removeBullet({ s }: NoteEditor, item: Element): void {
   const blocks = [...item.children].filter((child) => child.matches(BLOCKS));
   const line = make('p', '', ...[...item.childNodes].filter((node) => !blocks.includes(node as Element)));
   holdOpen(line);
@@ -72,7 +72,7 @@ function isApart(cursor: Node, part: Node, isBack: boolean): boolean {
  * No line can join a cell. But an empty line beside a table is removed, and the cursor moves to the nearest cell: in the
  * direction of the key, or in the other one if the note ends there.
  */
-function goIntoTable({ editor: text, s }: Editor, line: Element, isBack: boolean): void {
+function goIntoTable({ editor: text, s }: NoteEditor, line: Element, isBack: boolean): void {
   const place = document.createRange();
   place.selectNode(line);
   const part = partBeside(text, line, isBack, place) ?? partBeside(text, line, !isBack, place);
@@ -86,7 +86,7 @@ function goIntoTable({ editor: text, s }: Editor, line: Element, isBack: boolean
 }
 
 /** At the edge of a line, deletes a break or a ruler, or joins the next line. Elsewhere Jodit deletes a letter. */
-function deleteAtLineEdge(editor: Editor, isBack: boolean, cursor: Text): true | undefined {
+function deleteAtLineEdge(editor: NoteEditor, isBack: boolean, cursor: Text): true | undefined {
   const { editor: text, s } = editor;
   const line = lineAround(text, cursor);
   const words = line && wordsBeside(line, cursor, isBack);
@@ -115,7 +115,7 @@ function deleteAtLineEdge(editor: Editor, isBack: boolean, cursor: Text): true |
   return true;
 }
 
-export function bindLineJoining(editor: Editor): void {
+export function bindLineJoining(editor: NoteEditor): void {
   const { e, editor: text } = editor;
   e.on('backSpaceBeforeCases', (isBack: boolean, cursor: Text) => deleteAtLineEdge(editor, isBack, cursor));
   e.on('beforeCommand', (command: string) => {

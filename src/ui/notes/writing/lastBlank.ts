@@ -1,11 +1,11 @@
 import { isInvisible } from './cursorPlace.ts';
-import { type Editor, elementAt } from './joditEditor.ts';
+import { elementAt, type NoteEditor } from './joditEditor.ts';
 
 /**
  * When the last words of a line are deleted, a plain blank is left before them. Browsers neither show it nor keep it when
  * somebody types on, so that two words would become one. This replaces it by a non-breaking one.
  */
-export function keepLastBlank(editor: Editor): void {
+export function keepLastBlank(editor: NoteEditor): void {
   const { e, s } = editor;
   e.on('afterCommand', (command: string) => {
     const { range } = s;

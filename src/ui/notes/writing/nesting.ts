@@ -5,7 +5,7 @@
 import { make } from '../../dom.ts';
 import { isInvisible, keepSelectionWhile, SELECTION_MARK } from './cursorPlace.ts';
 import { isEmpty } from './insert.ts';
-import { type Editor, INLINE_FORMATS, withoutMarks } from './joditEditor.ts';
+import { INLINE_FORMATS, type NoteEditor, withoutMarks } from './joditEditor.ts';
 
 export const BLOCKS = 'blockquote, div, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, ul';
 const WORDS_ONLY = `a, ${INLINE_FORMATS}, h1, h2, h3, h4, h5, h6, p, pre`;
@@ -117,7 +117,7 @@ function dropGaps(text: HTMLElement): void {
   }
 }
 
-export function mendNesting(editor: Editor): void {
+export function mendNesting(editor: NoteEditor): void {
   const { editor: text } = editor;
   dropGaps(text);
   const findOuter = () => text.querySelector(MISPLACED)?.parentElement;
@@ -135,6 +135,6 @@ export function mendNesting(editor: Editor): void {
   });
 }
 
-export function bindNesting(editor: Editor): void {
+export function bindNesting(editor: NoteEditor): void {
   editor.e.on('afterCommand beforePopupClose', () => mendNesting(editor));
 }

@@ -1,13 +1,13 @@
-import { type Selected, select, selectedIn } from './cursorPlace.ts';
-import { type Editor, INLINE_FORMATS, SOURCE } from './joditEditor.ts';
+import { type SelectedRange, select, selectedIn } from './cursorPlace.ts';
+import { INLINE_FORMATS, type NoteEditor, SOURCE } from './joditEditor.ts';
 import { mendNesting } from './nesting.ts';
 
 interface Moment {
   html: string;
   /** The selection right after the change that led here. */
-  readonly firstSelected: Selected | undefined;
+  readonly firstSelected: SelectedRange | undefined;
   /** The selection right before the next change. */
-  lastSelected: Selected | undefined;
+  lastSelected: SelectedRange | undefined;
 }
 
 /** A moment holds the whole note: this is enough for half an hour, and not too much for the memory. */
@@ -42,7 +42,7 @@ export class NoteHistory {
   #stepStart = 0;
   #lastChange = 0;
 
-  constructor(private readonly editor: Editor) {
+  constructor(private readonly editor: NoteEditor) {
     const { e, editor: text, history } = editor;
     this.clear();
     e.on('change', () => this.#open());
@@ -120,7 +120,7 @@ export class NoteHistory {
     return settled(this.editor.value);
   }
 
-  get #selected(): Selected | undefined {
+  get #selected(): SelectedRange | undefined {
     return selectedIn(this.editor.editor);
   }
 

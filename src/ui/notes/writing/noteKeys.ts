@@ -2,13 +2,13 @@
 
 import { isComposing } from '../../../foundation/browser/composing.ts';
 import { unselectMarks } from './cursorPlace.ts';
-import { type Editor, elementAt, MARK, withoutMarks } from './joditEditor.ts';
+import { elementAt, MARK, type NoteEditor, withoutMarks } from './joditEditor.ts';
 
 /** Tab leaves empty text nodes beside the cursor in a list, where an input method would write its first letter twice. */
-const dropEmptyTexts = ({ editor: text }: Editor) => text.normalize();
+const dropEmptyTexts = ({ editor: text }: NoteEditor) => text.normalize();
 
 /** Called for Tab when lists and tables have not used it. */
-function pressTab(editor: Editor, isBack: boolean): void {
+function pressTab(editor: NoteEditor, isBack: boolean): void {
   if (!elementAt(editor, 'pre')) editor.execCommand(isBack ? 'outdent' : 'indent');
   // Not with a selection, which the tab would replace.
   else if (!isBack && editor.s.range.collapsed) editor.s.insertHTML('\t');
@@ -24,13 +24,13 @@ const LISTS: Readonly<Record<string, string>> = {
   Digit8: 'insertunorderedlist',
 };
 
-const toolOf = ({ container }: Editor, name: string) =>
+const toolOf = ({ container }: NoteEditor, name: string) =>
   container.querySelector<HTMLElement>(`.jodit-toolbar-button_${name} button`);
 
 /** Characters that may be part of a longer one, such as the emoji of a family. Letters of European languages are not. */
 const MAY_BE_PART = /[^\u0020-\u024f\ufeff]/;
 
-function isBesidePart({ s: { range } }: Editor, key: string): boolean {
+function isBesidePart({ s: { range } }: NoteEditor, key: string): boolean {
   const { startContainer: node, startOffset: at } = range;
   if (!range.collapsed || !(node instanceof Text)) return false;
   const beside = key === 'Backspace' ? at - 1 : key === 'Delete' ? at : -1;
@@ -38,7 +38,7 @@ function isBesidePart({ s: { range } }: Editor, key: string): boolean {
 }
 
 /** In a table inside a list, Jodit would use keys for the list's item. */
-function keepKeysInCells(editor: Editor): void {
+function keepKeysInCells(editor: NoteEditor): void {
   const isInCell = () => elementAt(editor, 'li, td, th')?.matches('td, th') === true;
   Object.defineProperty(editor.o.tab, 'tabInsideLiInsertNewList', { get: () => !isInCell() });
   editor.e.on('beforeEnter', ({ shiftKey }: KeyboardEvent) => {
@@ -52,7 +52,7 @@ function keepKeysInCells(editor: Editor): void {
  * Removes Jodit's invisible marks beside the first letter that is typed there, which now holds the place of the cursor. Arrows and
  * Delete would stop at each mark, and seem to do nothing.
  */
-function dropMarksOnceTyped({ editor: text, s }: Editor): void {
+function dropMarksOnceTyped({ editor: text, s }: NoteEditor): void {
   text.addEventListener('input', (event) => {
     const { startContainer: node } = s.range;
     if ((event as InputEvent).isComposing || !(node instanceof Text) || !withoutMarks(node.data)) return;
@@ -62,7 +62,7 @@ function dropMarksOnceTyped({ editor: text, s }: Editor): void {
 
 const JODITS_KEYS = new Set(['Enter', 'Tab', 'Backspace', 'Delete']);
 
-export function bindKeys(editor: Editor): void {
+export function bindKeys(editor: NoteEditor): void {
   keepKeysInCells(editor);
   dropMarksOnceTyped(editor);
   const leaveToBrowser = (event: KeyboardEvent) => {

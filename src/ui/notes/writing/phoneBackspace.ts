@@ -1,10 +1,10 @@
 /** Deleting with phone keyboards, which send no key event that Jodit knows. */
 
 import { isEmpty, LINES } from './insert.ts';
-import { type Editor, elementAt, MARK } from './joditEditor.ts';
+import { elementAt, MARK, type NoteEditor } from './joditEditor.ts';
 
 /** Removes Jodit's invisible marks before the cursor: deleting one of them would seem to do nothing. */
-function dropMarks({ editor: text, s }: Editor): void {
+function dropMarks({ editor: text, s }: NoteEditor): void {
   text.normalize();
   const { startContainer: place, startOffset } = s.range;
   const node = place instanceof Text ? place : place.childNodes[startOffset - 1];
@@ -13,7 +13,7 @@ function dropMarks({ editor: text, s }: Editor): void {
   for (let at = cursor; node.data[at - 1] === MARK; at--) node.deleteData(at - 1, 1);
 }
 
-function isAtStart(editor: Editor): boolean {
+function isAtStart(editor: NoteEditor): boolean {
   const line = elementAt(editor, `${LINES}, pre, td, th`);
   if (!line) return false;
   const before = editor.s.range.cloneRange();
@@ -22,7 +22,7 @@ function isAtStart(editor: Editor): boolean {
   return isEmpty(content) && !content.querySelector('br');
 }
 
-export function bindPhoneBackspace(editor: Editor): void {
+export function bindPhoneBackspace(editor: NoteEditor): void {
   editor.editor.addEventListener('beforeinput', (event) => {
     const { inputType, isComposing } = event;
     // What was selected may just have been taken away.

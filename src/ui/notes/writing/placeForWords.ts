@@ -3,11 +3,11 @@ import { make } from '../../dom.ts';
 import { isInvisible } from './cursorPlace.ts';
 import { holdOpen } from './deleteRange.ts';
 import { LINES, typeAtCursor } from './insert.ts';
-import { type Editor, elementAt } from './joditEditor.ts';
+import { elementAt, type NoteEditor } from './joditEditor.ts';
 import { BLOCKS } from './nesting.ts';
 
 /** Moves the cursor from between the cells of a table into the cell before it. */
-function enterCell(editor: Editor): void {
+function enterCell(editor: NoteEditor): void {
   const { range } = editor.s;
   const around = range.collapsed && elementAt(editor, 'table, td, th');
   if (!(around instanceof HTMLTableElement)) return;
@@ -18,13 +18,13 @@ function enterCell(editor: Editor): void {
 }
 
 /** Enter leaves some empty lines in which the cursor has no place. A break gives it one. */
-function holdCursorLineOpen(editor: Editor): void {
+function holdCursorLineOpen(editor: NoteEditor): void {
   const line = elementAt(editor, `pre, td, th, ${LINES}`);
   if (line) holdOpen(line);
 }
 
 /** For a new line above an inner list or a table, adds a second break: the first one only ends the line before. */
-function holdNewLineOpen({ s: { range } }: Editor): void {
+function holdNewLineOpen({ s: { range } }: NoteEditor): void {
   const { startContainer: line, startOffset: at } = range;
   let [before, next] = [line.childNodes[at - 1], line.childNodes[at]] as (Node | null | undefined)[];
   while (before && isInvisible(before)) before = before.previousSibling;
@@ -33,7 +33,7 @@ function holdNewLineOpen({ s: { range } }: Editor): void {
 }
 
 /** Beside a ruler or a table, words need a new paragraph. Otherwise input methods would write them elsewhere, or twice. */
-function enterParagraph({ editor: text, s }: Editor, event: Event): void {
+function enterParagraph({ editor: text, s }: NoteEditor, event: Event): void {
   const { range } = s;
   const { startContainer, startOffset: at } = range;
   const beside = [text.childNodes[at - 1], text.childNodes[at]].filter((node) => node !== undefined);
@@ -45,7 +45,7 @@ function enterParagraph({ editor: text, s }: Editor, event: Event): void {
   typeAtCursor(event);
 }
 
-export function givePlaceToWords(editor: Editor): void {
+export function givePlaceToWords(editor: NoteEditor): void {
   const { e, editor: text } = editor;
   const enter = () => enterCell(editor);
   e.on('afterCommand', enter);

@@ -1,6 +1,6 @@
 import { make } from '../../dom.ts';
 import { keepSelectionWhile } from './cursorPlace.ts';
-import type { Editor } from './joditEditor.ts';
+import type { NoteEditor } from './joditEditor.ts';
 
 /** Makes an element of each line of a paragraph, since lists have an item for each. The nodes are moved, not copied. */
 export function splitLines(paragraph: HTMLElement, tag: 'li' | 'p'): HTMLElement[] {
@@ -16,7 +16,7 @@ export function splitLines(paragraph: HTMLElement, tag: 'li' | 'p'): HTMLElement
 }
 
 /** Splits paragraphs into their lines before they become a list. Otherwise Jodit makes a single item of several lines. */
-export function splitLinesForLists(editor: Editor): void {
+export function splitLinesForLists(editor: NoteEditor): void {
   const { e, editor: text, s } = editor;
   const isList = (command: string) => /^insert(un)?orderedlist$/.test(command);
   e.on('beforeCommand', (command: string) => {

@@ -2,12 +2,12 @@
 import { isComposing } from '../../../foundation/browser/composing.ts';
 import { make } from '../../dom.ts';
 import { selectedCells } from './cells.ts';
-import { type Editor, elementAt, withoutMarks } from './joditEditor.ts';
+import { elementAt, type NoteEditor, withoutMarks } from './joditEditor.ts';
 
 const CELL = 'td, th';
 
 /** Whether the cell has another line above or below that of the cursor, also if it is the same text that was wrapped. */
-function hasLine({ s }: Editor, cell: Element, isDown: boolean): boolean {
+function hasLine({ s }: NoteEditor, cell: Element, isDown: boolean): boolean {
   const [cursor] = s.range.getClientRects();
   if (!cursor) return false;
   const content = document.createRange();
@@ -18,7 +18,7 @@ function hasLine({ s }: Editor, cell: Element, isDown: boolean): boolean {
   });
 }
 
-function addLine({ s }: Editor, block: Element, isBelow: boolean): void {
+function addLine({ s }: NoteEditor, block: Element, isBelow: boolean): void {
   const line = make('p', '', make('br'));
   block[isBelow ? 'after' : 'before'](line);
   s.setCursorIn(line);
@@ -28,7 +28,7 @@ function addLine({ s }: Editor, block: Element, isBelow: boolean): void {
  * Moves the cursor to the first or last cell, from where the arrow leads out of the table. Firefox has no place for the cursor
  * between a table and the edge of the note, so a line is added there.
  */
-function leaveTable(editor: Editor, isDown: boolean): void {
+function leaveTable(editor: NoteEditor, isDown: boolean): void {
   const { editor: text, s } = editor;
   const table = elementAt(editor, 'table');
   const cells = table?.querySelectorAll<HTMLElement>(CELL);
@@ -43,7 +43,7 @@ function leaveTable(editor: Editor, isDown: boolean): void {
 }
 
 /** Adds a line for a click below a table at the end of the note. Browsers would go to the last cell, or above the table. */
-function leaveByClick(editor: Editor, { target, clientY }: MouseEvent): void {
+function leaveByClick(editor: NoteEditor, { target, clientY }: MouseEvent): void {
   const { editor: text, s } = editor;
   const table = text.lastElementChild;
   if (target !== text || !table?.matches('table')) return;
@@ -53,7 +53,7 @@ function leaveByClick(editor: Editor, { target, clientY }: MouseEvent): void {
 }
 
 /** Adds a line below a code block at the end of the note: there is nothing else to which the arrow could lead. */
-function leaveCode(editor: Editor): void {
+function leaveCode(editor: NoteEditor): void {
   const { editor: text, s } = editor;
   const code = elementAt(editor, 'pre');
   if (!code || code !== text.lastElementChild || hasLine(editor, code, true)) return;
@@ -66,7 +66,7 @@ function leaveCode(editor: Editor): void {
 }
 
 /** Scrolls to the next cell, since Jodit only moves the cursor there. */
-function showNextCell(editor: Editor): void {
+function showNextCell(editor: NoteEditor): void {
   const cell = elementAt(editor, CELL);
   if (!cell) return;
   requestAnimationFrame(() => {
@@ -75,7 +75,7 @@ function showNextCell(editor: Editor): void {
   });
 }
 
-export function bindArrows(editor: Editor): void {
+export function bindArrows(editor: NoteEditor): void {
   const { editor: text } = editor;
   const isUpOrDown = (event: KeyboardEvent) => {
     const { key, altKey, ctrlKey, metaKey } = event;

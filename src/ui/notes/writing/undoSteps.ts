@@ -1,6 +1,6 @@
 import { isComposing } from '../../../foundation/browser/composing.ts';
 import { isInWord } from '../../keys/isInWord.ts';
-import { type Editor, withoutMarks } from './joditEditor.ts';
+import { type NoteEditor, withoutMarks } from './joditEditor.ts';
 import type { NoteHistory } from './noteHistory.ts';
 
 /** Jodit's commands for keys that delete one letter or word. They belong to typing. */
@@ -12,7 +12,7 @@ const ANY_LETTER = 'a';
 const CURSOR_KEYS = /^(Arrow|End|Home|Page)/;
 
 /** A few typed words are one step of undo. Whatever else is done is a step of its own, however soon it follows. */
-export function separateSteps({ e, editor: text, s }: Editor, history: NoteHistory): void {
+export function separateSteps({ e, editor: text, s }: NoteEditor, history: NoteHistory): void {
   let wasTyping = true;
   const begin = (isTyping: boolean) => {
     if (!isTyping || !wasTyping) history.end();

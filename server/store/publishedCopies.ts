@@ -12,22 +12,22 @@ const MAX_CHANGED = 1000;
 const MAX_CHANGED_BYTES = 256 * 1024 * 1024;
 
 /** The names under which a page and its picture are shared. */
-export interface Share {
+export interface CopyNames {
   readonly htmlKey: string;
   readonly pngKey: string;
 }
 
-/** The map's own page, and those of people who have written on a shared page and shared that again. */
-interface MapShares extends Share {
-  readonly changed?: readonly Share[];
+/** The map's own page, and those of people who have written on a published page and published that again. */
+interface CopiesOfMap extends CopyNames {
+  readonly changed?: readonly CopyNames[];
 }
 
 /** The file beside each page that holds the key of its map. */
 const mapNote = (htmlKey: string): string => `${htmlKey}.map`;
-const filesOf = ({ htmlKey, pngKey }: Share): string[] => [htmlKey, pngKey, mapNote(htmlKey)];
+const filesOf = ({ htmlKey, pngKey }: CopyNames): string[] => [htmlKey, pngKey, mapNote(htmlKey)];
 
-/** Pages that people have shared. A map keeps its names, so sharing it again renews what its link shows. */
-export class ShareStore {
+/** Pages that people have published. A map keeps its names, so publishing it again renews what its link shows. */
+export class PublishedCopies {
   /** `mapFolder` tells where the other files of a map lie. */
   constructor(
     private readonly folder: string,
@@ -38,17 +38,17 @@ export class ShareStore {
     return join(this.mapFolder(mapKey), 'share.json');
   }
 
-  async find(mapKey: string): Promise<MapShares | undefined> {
+  async find(mapKey: string): Promise<CopiesOfMap | undefined> {
     const note = await readOrNothing(this.#noteOf(mapKey));
     try {
-      return note && (JSON.parse(note.toString()) as MapShares);
+      return note && (JSON.parse(note.toString()) as CopiesOfMap);
     } catch {
-      // A damaged note must not keep the map from being shared again, or deleted.
+      // A damaged note must not keep the map from being published again, or deleted.
       return undefined;
     }
   }
 
-  async prepare(mapKey: string): Promise<Share> {
+  async prepare(mapKey: string): Promise<CopyNames> {
     const known = await this.find(mapKey);
     if (known) return known;
     const share = { htmlKey: newName(), pngKey: newName() };
@@ -59,7 +59,7 @@ export class ShareStore {
   /**
    * Names for a changed copy, always the same for the same secret. Undefined when the map has too many copies, or too large ones.
    */
-  async prepareChanged(mapKey: string, secret: string, size: number): Promise<Share | undefined> {
+  async prepareChanged(mapKey: string, secret: string, size: number): Promise<CopyNames | undefined> {
     const shares = await this.find(mapKey);
     if (!shares) return undefined;
     const { changed = [] } = shares;
@@ -77,7 +77,7 @@ export class ShareStore {
 
   async keep(
     mapKey: string,
-    { htmlKey, pngKey }: Share,
+    { htmlKey, pngKey }: CopyNames,
     page: string | Uint8Array,
     picture: Uint8Array | undefined,
   ): Promise<void> {
@@ -93,12 +93,12 @@ export class ShareStore {
       : undefined;
   }
 
-  async isShared(mapKey: string): Promise<boolean> {
+  async isPublished(mapKey: string): Promise<boolean> {
     const share = await this.find(mapKey);
     return share !== undefined && (await statOf(join(this.folder, share.htmlKey))) !== undefined;
   }
 
-  /** Ends all shared copies of the map. If it is shared again, it gets a new link. */
+  /** Ends all published copies of the map. If it is published again, it gets a new link. */
   async end(mapKey: string): Promise<void> {
     const shares = await this.find(mapKey);
     if (!shares) return;

@@ -1,7 +1,7 @@
 import type { Settings } from '../foundation/settings.ts';
 import type { MindMap } from '../model/live/map.ts';
-import type { PageNotices } from '../model/live/ports.ts';
-import type { PageEvents, PageHooks } from '../ui/hooks.ts';
+import type { UiNotices } from '../model/live/ports.ts';
+import type { UiEvents, UiHooks } from '../ui/hooks.ts';
 import type { HostNotifier } from './hostNotifier.ts';
 import { colorOf } from './records/selected.ts';
 import { selectionStates } from './records/selectionState.ts';
@@ -9,7 +9,7 @@ import { selectionStates } from './records/selectionState.ts';
 interface Listeners {
   readonly settings: Pick<Settings, 'iOS'>;
   readonly host: Pick<HostNotifier, 'send'>;
-  readonly frontEnd: Pick<PageHooks, 'onSelectionChanged' | 'onPropertyChanged' | 'onBackendEvent'>;
+  readonly frontEnd: Pick<UiHooks, 'onSelectionChanged' | 'onPropertyChanged' | 'onBackendEvent'>;
   activeMap(): MindMap | null;
 }
 
@@ -17,15 +17,15 @@ interface Listeners {
  * Events that the page also gets when another user has changed the map. On all others it may close panels or end text input, so
  * it gets them only for the user's own edits. Changes by others reach it through `onChangedHistory`.
  */
-const OF_OTHERS: ReadonlySet<keyof PageNotices | keyof PageEvents> = new Set([
+const OF_OTHERS: ReadonlySet<keyof UiNotices | keyof UiEvents> = new Set([
   'onPropertyChanged',
   'onChangedLinks',
   'onChangedCustomProperties',
 ]);
 
 /** Passes events of the open map to the page. On iOS the host draws the toolbars, so it gets some of them instead. */
-export function eventsToPage({ settings, host, frontEnd, activeMap }: Listeners): PageNotices {
-  const mayTell = (name: keyof PageNotices | keyof PageEvents) =>
+export function eventsToUi({ settings, host, frontEnd, activeMap }: Listeners): UiNotices {
+  const mayTell = (name: keyof UiNotices | keyof UiEvents) =>
     OF_OTHERS.has(name) || !activeMap()?.journal.isSyncing;
   return {
     onSelectionChanged() {

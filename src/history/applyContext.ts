@@ -2,7 +2,7 @@ import type { MindMap } from '../model/live/map.ts';
 import type { HistoryMode } from './undoRedoStack.ts';
 
 /** Collects what is left to do while one record is applied to the map. */
-export class Replay {
+export class ApplyContext {
   #deferred: (() => void)[] = [];
 
   constructor(

@@ -8,7 +8,7 @@ import { showAlert } from './overlays/alert.ts';
 import { Progress } from './overlays/progress.ts';
 
 /** What the page's parts share: settings, progress and warnings, saving, and leaving the page. */
-export class Page {
+export class PageActions {
   readonly progress = new Progress();
   /**
    * Replaced by the whole page object once that exists; hosts may override these members there. Progress that the page begins

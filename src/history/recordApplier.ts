@@ -9,6 +9,7 @@ import { ItemType } from '../model/properties/editEnums.ts';
 import { invertKind, PropertyId } from '../model/properties/edits.ts';
 import { TopicType } from '../model/properties/enums.ts';
 import { NO_PROPERTY_ID } from '../model/properties/fieldKinds.ts';
+import { ApplyContext } from './applyContext.ts';
 import {
   type EditAction,
   type EditRecord,
@@ -26,7 +27,6 @@ import { applyMethod, DELETING_METHODS } from './itemMethods.ts';
 import { applyMapMethod, changeMap } from './mapChanges.ts';
 import { cellByNumber } from './propertyCells.ts';
 import type { RememberedOrder } from './rememberedOrder.ts';
-import { Replay } from './replay.ts';
 import { LIST_PROPERTIES } from './storedLists.ts';
 import { HistoryMode, noteLastUser } from './undoRedoStack.ts';
 
@@ -50,7 +50,7 @@ const hasEntries = (property: number) =>
   property in LIST_PROPERTIES || property === PropertyId.property_Change_Topic_note_html;
 
 /** Applies change records to the live map: backward for undo, forward for redo and edits made elsewhere. Records nothing. */
-export class Materializer {
+export class RecordApplier {
   /** By action, the text of a list before and after its undo. */
   readonly #undone = new Map<Guid | undefined, Pick<ValueChange, 'value' | 'oldValue'>>();
 
@@ -78,7 +78,7 @@ export class Materializer {
 
   /** Returns the items that were created, moved or deleted, or have got other icons. */
   #applyActions(record: EditRecord, mode: HistoryMode): MapObject[] {
-    const replay = new Replay(this.map, mode);
+    const context = new ApplyContext(this.map, mode);
     const touched: MapObject[] = [];
     const isOwn = mode !== HistoryMode.replay;
     const deletions = deletionsIn(record);
@@ -86,12 +86,12 @@ export class Materializer {
     for (const action of record.actions) {
       if (staying && action.itemGuid === staying) continue;
       if (isOwn && this.#isLeftToOthers(action, deletions)) continue;
-      const item = this.#applyAction(action, replay);
+      const item = this.#applyAction(action, context);
       if (!item) continue;
       noteLastUser(item, record, action, this.channel());
       if (isMethod(action) || tellsPlace(action)) touched.push(item);
     }
-    replay.finish();
+    context.finish();
     return touched;
   }
 
@@ -117,34 +117,39 @@ export class Materializer {
   }
 
   /** Returns the item that the action has changed. */
-  #applyAction(action: EditAction, replay: Replay): MapObject | null | undefined {
+  #applyAction(action: EditAction, context: ApplyContext): MapObject | null | undefined {
     const id = action.itemGuid ?? Guid.empty;
     const item = this.#find(action.itemType, id);
     if (isMethod(action)) {
       const { kind = 0, exactValues = action.values, exactPlace } = action;
       const values = exactValues.map(exactText);
       if (item === this.map) applyMapMethod(this.map, kind, values);
-      else if (item) applyMethod(item, kind, values, replay);
+      else if (item) applyMethod(item, kind, values, context);
       else {
-        const made = CREATIONS[kind]?.(replay, values, id);
+        const made = CREATIONS[kind]?.(context, values, id);
         if (exactPlace && isTopic(made)) made.box.setPosition(exactPlace);
         return made;
       }
     } else if (isProperty(action) && action.value && item) {
-      if (item === this.map) changeMap(this.map, action.value, replay);
-      else if (hasEntries(action.value.kind ?? 0)) this.#changeList(item, action, action.value, replay);
-      else changeProperty(item, action.value, replay);
+      if (item === this.map) changeMap(this.map, action.value, context);
+      else if (hasEntries(action.value.kind ?? 0)) this.#changeList(item, action, action.value, context);
+      else changeProperty(item, action.value, context);
     }
     return item;
   }
 
   /** Changes a list. Redo brings back what undo has removed, but nothing that others had changed before the undo. */
-  #changeList(item: MapObject, { guid: id }: PropertyAction, change: ValueChange, replay: Replay): void {
+  #changeList(
+    item: MapObject,
+    { guid: id }: PropertyAction,
+    change: ValueChange,
+    context: ApplyContext,
+  ): void {
     const cell = cellByNumber(item, change.kind ?? 0);
     const found = String(cell?.getValue());
-    const undone = replay.mode === HistoryMode.redo ? this.#undone.get(id) : undefined;
-    changeProperty(item, { ...change, ...undone }, replay);
-    if (replay.mode === HistoryMode.undo)
+    const undone = context.mode === HistoryMode.redo ? this.#undone.get(id) : undefined;
+    changeProperty(item, { ...change, ...undone }, context);
+    if (context.mode === HistoryMode.undo)
       this.#undone.set(id, { value: found, oldValue: String(cell?.getValue()) });
   }
 

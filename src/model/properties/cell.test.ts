@@ -1,8 +1,5 @@
 import { expect, test } from 'vitest';
 import { Guid } from '../../foundation/guid.ts';
-import { ItemType } from './editEnums.ts';
-import type { PenWidth } from './enums.ts';
-import { enumField, type Field, flagField, guidField, storedOnly, textField } from './fieldKinds.ts';
 import {
   type CellOwner,
   type CellsOf,
@@ -12,7 +9,10 @@ import {
   type PropertyChange,
   setUserValues,
   userValues,
-} from './property.ts';
+} from './cell.ts';
+import { ItemType } from './editEnums.ts';
+import type { PenWidth } from './enums.ts';
+import { enumField, type Field, flagField, guidField, storedOnly, textField } from './fieldKinds.ts';
 
 const FIELDS = {
   fillColor: textField(1009),

@@ -8,12 +8,12 @@ import { byId, find } from './dom.ts';
 import { saveAndStay } from './files/saving.ts';
 import type { FrontEnd } from './hooks.ts';
 import { keyList } from './keys/hints.ts';
-import { shareKeyboard } from './keys/keyboard.ts';
+import { routeKeys } from './keys/keyboard.ts';
 import { keepPressesFromMap } from './keys/pointer.ts';
 import { bindSecondClicks } from './keys/secondClicks.ts';
 import { showTips } from './keys/tip.ts';
 import { letLayersKeepKeys } from './overlays/modalLayer.ts';
-import type { Page } from './page.ts';
+import type { PageActions } from './pageActions.ts';
 import { PanelLoader } from './panels/panelLoader.ts';
 import { Panels } from './panels/panels.ts';
 import { drawIcons } from './pictures/pageIcons.ts';
@@ -25,14 +25,14 @@ import { bindCollaborators } from './toolbar/collaborators.ts';
 import { bindHostButtons } from './toolbar/hostButtons.ts';
 import { bindToolbar, showForSelection } from './toolbar/toolbar.ts';
 
-export interface Parts {
+export interface Widgets {
   readonly panels: Panels;
   readonly panelLoader: PanelLoader;
   readonly colours: ColourPickers;
   readonly textBox: TextBox;
 }
 
-export function buildParts(page: Page, frontEnd: FrontEnd, returnFocusToMap: () => void): Parts {
+export function buildWidgets(page: PageActions, frontEnd: FrontEnd, returnFocusToMap: () => void): Widgets {
   letLayersKeepKeys();
   setSpriteSources();
   const panels = new Panels({ panelClosing: () => colours.close(), returnFocusToMap });
@@ -57,7 +57,7 @@ export function buildParts(page: Page, frontEnd: FrontEnd, returnFocusToMap: () 
   keepPressesFromMap(controls, returnFocusToMap);
   bindSecondClicks(controls);
   showTips(controls);
-  shareKeyboard({
+  routeKeys({
     controls,
     openPanel: () => colours.openPanel ?? panels.innermost,
     closePanel: () => (colours.openPanel ? colours.close() : panels.back()),
@@ -90,7 +90,7 @@ export function buildParts(page: Page, frontEnd: FrontEnd, returnFocusToMap: () 
 }
 
 /** Fits the toolbar to the selection, and sets the colour pickers to its colours. */
-export function showSelection({ colours }: Parts, selection: SelectionNotice): void {
+export function showSelection({ colours }: Widgets, selection: SelectionNotice): void {
   const { t, b, a, fill = '', color = '' } = selection;
   if (t || b) {
     colours.setColour('colorPickerTopicBoundaryFillColor', fill);

@@ -5,11 +5,11 @@ import { PageMode } from '../foundation/pageMode.ts';
 import { base64 } from '../foundation/texts/codecs.ts';
 import { parseAddress } from '../foundation/texts/parseAddress.ts';
 import { delay } from '../foundation/timers.ts';
-import type { DrawThumbnail } from '../importExport/viewerPages/embeddedMap.ts';
-import type { ShareAddresses } from '../importExport/viewerPages/htmlExporter.ts';
+import type { DrawThumbnail } from '../importExport/exportedPages/embeddedMap.ts';
+import type { CopyAddresses } from '../importExport/exportedPages/htmlExporter.ts';
 import type { StateMachine } from '../interaction/machine/stateMachine.ts';
 import type { MindMap } from '../model/live/map.ts';
-import type { PageHooks } from '../ui/hooks.ts';
+import type { UiHooks } from '../ui/hooks.ts';
 import { NOT_LOADED, tellLeftOut } from './fileFormats.ts';
 import type { HostNotifier } from './hostNotifier.ts';
 import type { MapIdentity } from './maps/identity.ts';
@@ -25,10 +25,10 @@ const DELAY = 200;
 const UPLOAD_PATIENCE = 600_000;
 
 const NOT_EXPORTED = 'Sorry, but the map could not be exported.';
-const NOT_SHARED = 'Sorry, but the map could not be shared.';
+const NOT_PUBLISHED = 'Sorry, but the map could not be shared.';
 
-interface ViewerPagesParts {
-  readonly frontEnd: Pick<PageHooks, 'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent'>;
+interface PageExporterParts {
+  readonly frontEnd: Pick<UiHooks, 'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent'>;
   readonly host: Pick<HostNotifier, 'send'>;
   readonly identity: Pick<MapIdentity, 'mapKey' | 'isStored' | 'isDraft'>;
   readonly service: Pick<ServiceClient, 'call'>;
@@ -45,12 +45,12 @@ interface ViewerPagesParts {
 
 /** The exporter loads with the first export. */
 async function createPage(
-  { draw, services }: Pick<ViewerPagesParts, 'draw' | 'services'>,
+  { draw, services }: Pick<PageExporterParts, 'draw' | 'services'>,
   map: MindMap,
   mode: PageMode,
-  ...filling: [template?: string, addresses?: ShareAddresses]
+  ...filling: [template?: string, addresses?: CopyAddresses]
 ) {
-  const { HTMLExporter } = await import('../importExport/viewerPages/htmlExporter.ts').catch((error) => {
+  const { HTMLExporter } = await import('../importExport/exportedPages/htmlExporter.ts').catch((error) => {
     console.error(error);
     throw new Error(NOT_LOADED);
   });
@@ -70,11 +70,11 @@ function recordOf(reply: Reply): ReplyRecord {
   throw new Error((reply.kind === 'failed' && reply.reason) || NO_ANSWER);
 }
 
-export class ViewerPages {
+export class PageExporter {
   /** Tells the service that it was this page that shared the map before, so that sharing again updates the same link. */
   readonly #secret = Guid.create();
 
-  constructor(private readonly parts: ViewerPagesParts) {}
+  constructor(private readonly parts: PageExporterParts) {}
 
   async save(map: MindMap, mode: PageMode): Promise<void> {
     await this.#run(NOT_EXPORTED, async () => {
@@ -91,7 +91,7 @@ export class ViewerPages {
 
   /** Saves a copy of the running page. Does nothing unless that is an exported page that can be edited. */
   async saveClone(map: MindMap): Promise<void> {
-    const { clonePage } = await import('../importExport/viewerPages/htmlCloneExporter.ts');
+    const { clonePage } = await import('../importExport/exportedPages/htmlCloneExporter.ts');
     this.parts.frontEnd.onBackendEvent('doHandIn', null);
     const noteStored = this.parts.beginSave(map);
     const page = clonePage(map, this.parts.draw);
@@ -112,15 +112,15 @@ export class ViewerPages {
   }
 
   /** Puts the map where everybody can see it who has the link, and tells the page the link. */
-  async share(map: MindMap): Promise<void> {
+  async publish(map: MindMap): Promise<void> {
     const { frontEnd, identity, service, store } = this.parts;
-    const link = await this.#run(NOT_SHARED, async () => {
+    const link = await this.#run(NOT_PUBLISHED, async () => {
       // The link belongs to the stored map, so a map from a file has to be saved first.
       if (!identity.isStored || identity.isDraft) await store();
       if (!identity.isStored) return '';
       const { mapKey } = identity;
-      const prepared = recordOf(await service.call('prepareShare', { mapKey }));
-      const addresses: ShareAddresses = {
+      const prepared = recordOf(await service.call('preparePublishing', { mapKey }));
+      const addresses: CopyAddresses = {
         htmlUrl: safeAddress(prepared.htmlUrl),
         pngUrl: safeAddress(prepared.pngUrl),
         htmlProxyUrl: safeAddress(prepared.htmlProxyUrl),
@@ -129,7 +129,7 @@ export class ViewerPages {
       const { page, thumbnail } = await createPage(this.parts, map, PageMode.social, '', addresses);
       const keys = { htmlKey: String(prepared.htmlKey ?? ''), pngKey: String(prepared.pngKey ?? '') };
       const body = JSON.stringify({ html64: base64.encode(page), png64: thumbnail });
-      recordOf(await service.call('uploadShare', { mapKey, ...keys }, body, UPLOAD_PATIENCE));
+      recordOf(await service.call('publish', { mapKey, ...keys }, body, UPLOAD_PATIENCE));
       return addresses.htmlUrl;
     });
     if (!link) return;
@@ -137,11 +137,11 @@ export class ViewerPages {
     void tellLeftOut(frontEnd, map, 'page');
   }
 
-  /** Shares the changed map of a page that was itself shared. The page gets an empty link when the service cannot be reached. */
-  async shareChanged(map: MindMap): Promise<void> {
-    const link = await this.#run(NOT_SHARED, async () => {
-      const { shareChanged } = await import('../importExport/viewerPages/shareChanged.ts');
-      return shareChanged(map, this.parts.draw, this.#secret, UPLOAD_PATIENCE).catch((error) => {
+  /** Publishes the changed map of a page that was itself shared. The page gets an empty link when the service cannot be reached. */
+  async publishChanged(map: MindMap): Promise<void> {
+    const link = await this.#run(NOT_PUBLISHED, async () => {
+      const { publishChanged } = await import('../importExport/exportedPages/publishChanged.ts');
+      return publishChanged(map, this.parts.draw, this.#secret, UPLOAD_PATIENCE).catch((error) => {
         console.warn(error);
         return '';
       });

@@ -1,16 +1,16 @@
 import { expect, test, vi } from 'vitest';
 import { base64 } from '../foundation/texts/codecs.ts';
-import { payloadPlaceholder } from '../importExport/viewerPages/fillTemplate.ts';
+import { payloadPlaceholder } from '../importExport/exportedPages/fillTemplate.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { PageExporter } from './pageExporter.ts';
 import { downloadBuffer } from './pageServices/downloads.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
-import { ViewerPages } from './viewerPages.ts';
 
 /** There is no service in Node tests, so pages can't load their template from it. */
 function open() {
   const log: string[] = [];
   const services: { downloadBuffer: PageServices['downloadBuffer'] } = { downloadBuffer };
-  const pages = new ViewerPages({
+  const pages = new PageExporter({
     frontEnd: {
       onProgressStarting: (kind) => void log.push(`begin ${kind}`),
       onProgressFinishing: (kind) => void log.push(`end ${kind}`),
@@ -32,7 +32,7 @@ function open() {
 test('an export that fails leaves the map free, and says why', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const { log, pages, map } = open();
-  await pages.share(map);
+  await pages.publish(map);
   expect(log.splice(0)).toEqual(['begin export', 'block', 'unblock', 'end export', 'The disk is full.']);
   await pages.save(map, 3);
   expect(log.slice(0, 4)).toEqual(['begin export', 'block', 'unblock', 'end export']);

@@ -15,14 +15,14 @@ import type { QuickTour } from '../interaction/tour/quickTour.ts';
 import { presentingStates } from '../presentation/replays/presentingStates.ts';
 import { Replays } from '../presentation/replays/replays.ts';
 import type { Space } from '../presentation/space/space.ts';
-import type { PageHooks } from '../ui/hooks.ts';
+import type { UiHooks } from '../ui/hooks.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import { hasReaderMenu } from '../view2d/menus/readerMenu.ts';
 import type { HostNotifier } from './hostNotifier.ts';
-import type { SavedMaps } from './maps/savedMaps.ts';
+import type { MapSaver } from './maps/mapSaver.ts';
 
 /** Handles what the user does on the open map with pointer and keys. */
-export interface Hands {
+export interface Interaction {
   readonly machine: StateMachine;
   readonly input: MapInput;
   /** Begins the guided tour if the page before this one has asked for it. */
@@ -30,28 +30,28 @@ export interface Hands {
   endTour(): void;
 }
 
-interface HandsParts {
+interface InteractionParts {
   readonly settings: Settings;
   readonly activitySignal: ChangeSignal;
   readonly view: MindMapView;
-  readonly frontEnd: PageHooks;
+  readonly frontEnd: UiHooks;
   readonly host: HostNotifier;
   readonly hooks: HoverHooks;
   readonly webCloud: StateMachineParts['webCloud'];
   readonly space: Pick<Space, 'states'>;
-  readonly savedMaps: Pick<SavedMaps, 'closeWithoutSaving'>;
+  readonly mapSaver: Pick<MapSaver, 'closeWithoutSaving'>;
 }
 
 const NO_TOUR = 'The guided tour could not be loaded.';
 
-export function createHands(parts: HandsParts): Hands {
-  const { settings, activitySignal, view, frontEnd, host, hooks, webCloud, space, savedMaps } = parts;
+export function createInteraction(parts: InteractionParts): Interaction {
+  const { settings, activitySignal, view, frontEnd, host, hooks, webCloud, space, mapSaver } = parts;
   const keys = new Keys();
   // A guess until the first press on the map: a toolbar button may open text input before, and a screen keyboard needs room.
   settings.actionWasFinger = matchMedia('(pointer: coarse)').matches;
   const replays = new Replays({
     view,
-    page: {
+    ui: {
       onStartedCreation: () => void frontEnd.onBackendEvent('onStartedCreation', null),
       onEndedCreation: () => frontEnd.onEndedCreation(),
       onEndedPresentation: () => frontEnd.onEndedPresentation(),
@@ -65,7 +65,7 @@ export function createHands(parts: HandsParts): Hands {
     replays,
     settings,
     activitySignal,
-    page: {
+    ui: {
       touchDown,
       kbEnter: () => frontEnd.kBEnter(),
       triggerStartNotes: () => frontEnd.triggerStartNotes(),
@@ -91,7 +91,7 @@ export function createHands(parts: HandsParts): Hands {
   machine.add({ ...presentingStates(replays), ...space.states });
   if (hasReaderMenu(settings)) {
     const openProduct = () => {
-      if (settings.pageMode === PageMode.readOnly) void savedMaps.closeWithoutSaving();
+      if (settings.pageMode === PageMode.readOnly) void mapSaver.closeWithoutSaving();
       else host.openLink(new URL(settings.gettingStartedUrl, document.baseURI).href);
     };
     machine.setGate(new ReaderMenuGate(openProduct));
@@ -101,7 +101,7 @@ export function createHands(parts: HandsParts): Hands {
     keys,
     hooks,
     ratio: () => view.ratio,
-    page: { touchDown, wheel: (event) => Boolean(frontEnd.wheelMe(event)) },
+    ui: { touchDown, wheel: (event) => Boolean(frontEnd.wheelMe(event)) },
   });
   input.watch(view.canvas);
   let tour: QuickTour | undefined;
@@ -109,10 +109,10 @@ export function createHands(parts: HandsParts): Hands {
     const { tourCanvas } = view;
     if (!tourCanvas || !isTourWanted()) return;
     try {
-      const [{ QuickTour }, { TourVeil }, { tourMemory, tourPage }] = await Promise.all([
+      const [{ QuickTour }, { TourVeil }, { tourMemory, tourUi }] = await Promise.all([
         import('../interaction/tour/quickTour.ts'),
         import('../view2d/tour/tourVeil.ts'),
-        import('./tourPage.ts'),
+        import('./tourUi.ts'),
         frontEnd.loadTour(),
       ]);
       if (!tour) {
@@ -121,7 +121,7 @@ export function createHands(parts: HandsParts): Hands {
         tour = new QuickTour({
           machine,
           veil,
-          page: tourPage(frontEnd, settings),
+          ui: tourUi(frontEnd, settings),
           memory: tourMemory,
           prepareQuickTour: () => view.prepareQuickTour(veil),
         });

@@ -9,15 +9,15 @@ import { type DownloadOfHost, FileDownloader } from './fileDownloader.ts';
 import { fillTemplate } from './fillTemplate.ts';
 import { metadataOf } from './metadata.ts';
 
-/** The addresses of a shared page and of its picture. */
-export interface ShareAddresses {
+/** The addresses of a published page and of its picture. */
+export interface CopyAddresses {
   readonly htmlUrl: string;
   readonly pngUrl: string;
   readonly htmlProxyUrl: string;
   readonly pngProxyUrl: string;
 }
 
-const NOT_SHARED: ShareAddresses = { htmlUrl: '', pngUrl: '', htmlProxyUrl: '', pngProxyUrl: '' };
+const NOT_PUBLISHED: CopyAddresses = { htmlUrl: '', pngUrl: '', htmlProxyUrl: '', pngProxyUrl: '' };
 
 interface ExportedPage {
   readonly page: string;
@@ -42,7 +42,7 @@ export class HTMLExporter {
   /** A host may pass its own template as Base64. Then the placeholders for addresses are left for the host to fill. */
   async createHtml(
     html64 = '',
-    addresses: Partial<ShareAddresses> = html64 ? {} : NOT_SHARED,
+    addresses: Partial<CopyAddresses> = html64 ? {} : NOT_PUBLISHED,
   ): Promise<ExportedPage> {
     const template = html64 ? base64.decode(html64) : await this.#download();
     if (!template) throw new Error('There is no template for the page');

@@ -1,18 +1,18 @@
 import type { Opacity } from '../../animation/fades.ts';
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
+import type { Cell } from '../properties/cell.ts';
 import { TieShape } from '../properties/enums.ts';
-import type { Property } from '../properties/property.ts';
 import { MapObject, newOpacities } from './item.ts';
 import type { Relationship } from './items/relationship.ts';
 import type { Topic } from './items/topic.ts';
 
-export interface CalloutHost {
-  readonly visible: Property<boolean>;
+export interface CalloutParent {
+  readonly visible: Cell<boolean>;
 }
 
 /** A relationship or a boundary: it carries callouts, but no subtopics, and belongs to no tree itself. */
-export abstract class CalloutHost extends MapObject {
+export abstract class CalloutParent extends MapObject {
   readonly opacities: Opacity[] = newOpacities();
   readonly extraOpacities: Opacity[] = [null];
   readonly callouts: Topic[] = [];
@@ -22,7 +22,7 @@ export abstract class CalloutHost extends MapObject {
   readonly isFloating = false;
   readonly isSubtopic = false;
   readonly isCallout = false;
-  readonly hostsOnlyCallouts = true;
+  readonly hasOnlyCallouts = true;
   readonly depth = 0;
   readonly tieShapeOfChildren = TieShape.straightTieShape;
 

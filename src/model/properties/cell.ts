@@ -39,9 +39,9 @@ export interface CellState<T = unknown> {
 
 /** Is called before cells change. */
 export interface CellNotes {
-  cell(cell: Property<unknown>): void;
+  cell(cell: Cell<unknown>): void;
   /** An automatic value is about to be computed because somebody reads it. */
-  read(cell: Property<unknown>): void;
+  read(cell: Cell<unknown>): void;
 }
 
 /** What a cell asks of the item that it belongs to. */
@@ -58,7 +58,7 @@ export interface CellOwner {
   propertyChanged(name: string, id: number, code: ValueType): void;
 }
 
-export class Property<T> {
+export class Cell<T> {
   #value: T;
   #automatic = true;
   #computed = false;
@@ -202,10 +202,10 @@ export class Property<T> {
 }
 
 /** The cells that a table of fields gives an item. */
-export type CellsOf<F extends FieldTable> = { readonly [K in CellNames<F>]: Property<ValueOf<F[K]>> };
+export type CellsOf<F extends FieldTable> = { readonly [K in CellNames<F>]: Cell<ValueOf<F[K]>> };
 
 const CELLS = Symbol('cells');
-type CellHolder = CellOwner & { [CELLS]?: Property<unknown>[] };
+type CellHolder = CellOwner & { [CELLS]?: Cell<unknown>[] };
 
 /**
  * Gives a class the cells of its table, once per class: `defineCells(Topic.prototype, TOPIC_FIELDS)`, with the types
@@ -227,23 +227,23 @@ export function defineCells(prototype: CellOwner, fields: FieldTable): void {
   }
 }
 
-function addCell(item: CellHolder, index: number, name: string, field: Field<unknown>): Property<unknown> {
-  const cell = new Property(item, name, field);
+function addCell(item: CellHolder, index: number, name: string, field: Field<unknown>): Cell<unknown> {
+  const cell = new Cell(item, name, field);
   item[CELLS] ??= [];
   item[CELLS][index] = cell;
   return cell;
 }
 
 /** The cells that an item has used so far; all others are automatic and were never read. */
-export function cellsOf(item: CellOwner): Property<unknown>[] {
+export function cellsOf(item: CellOwner): Cell<unknown>[] {
   // Leaves out the holes.
   return Object.values((item as CellHolder)[CELLS] ?? []);
 }
 
 /** An item's cell by name, if it has one. */
-export function cellOf(item: CellOwner, name: string): Property<unknown> | undefined {
+export function cellOf(item: CellOwner, name: string): Cell<unknown> | undefined {
   const cell: unknown = Reflect.get(item, name);
-  return cell instanceof Property ? cell : undefined;
+  return cell instanceof Cell ? cell : undefined;
 }
 
 /** What the user set, as the members of the item's stored record. */

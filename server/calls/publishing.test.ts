@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { payloadPlaceholder } from '../../src/importExport/viewerPages/fillTemplate.ts';
+import { payloadPlaceholder } from '../../src/importExport/exportedPages/fillTemplate.ts';
 import { type RunningService, runService, someMap } from '../testing/service.ts';
 
 let service: RunningService;

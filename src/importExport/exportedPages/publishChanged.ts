@@ -1,4 +1,4 @@
-/** Shares the changed map of a shared page under a new address. */
+/** Publishes the changed map of a published page under a new address. */
 
 import { ownLink } from '../../foundation/browser/ownLink.ts';
 import type { MindMap } from '../../model/live/map.ts';
@@ -9,7 +9,7 @@ import { metadataOf } from './metadata.ts';
  * Sends the map to the page's own address, the only one that the page may send requests to. Returns the new address. Another call
  * with the same secret updates the map there.
  */
-export async function shareChanged(
+export async function publishChanged(
   map: MindMap,
   draw: DrawThumbnail,
   secret: string,

@@ -4,7 +4,7 @@ import type { Settings } from '../../foundation/settings.ts';
 import { delay } from '../../foundation/timers.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { SHARING_VERSION as version } from '../../sharing/version.ts';
-import type { PageHooks, ProgressKind } from '../../ui/hooks.ts';
+import type { ProgressKind, UiHooks } from '../../ui/hooks.ts';
 import type { Handover } from './handover.ts';
 import { takeMeta } from './identity.ts';
 import type { MainController } from './mainController.ts';
@@ -27,13 +27,13 @@ const FIRST_DELAY = 1000;
 /** How many characters of the central topic's text are sent in an address. */
 const MAX_MIDDLE = 200;
 
-interface SavedMapsParts {
+interface MapSaverParts {
   readonly browser: Browser;
   readonly controller: MainController;
   readonly service: ServiceClient;
   readonly answers: Answers;
   readonly navigator: AppNavigator;
-  readonly frontEnd: Pick<PageHooks, 'onProgressFinishing' | 'onBackendEvent'>;
+  readonly frontEnd: Pick<UiHooks, 'onProgressFinishing' | 'onBackendEvent'>;
   readonly settings: Settings;
   readonly sharing: Sharing;
   readonly handover: Pick<Handover, 'idleTime'>;
@@ -46,7 +46,7 @@ const UNREACHED: Fault = { kind: 'failed' };
 const isReached = ({ saving, problem }: SharingState['policy']) =>
   saving !== 'wait' && (problem === false || problem === 'slow');
 
-export class SavedMaps {
+export class MapSaver {
   /** Saves run one after the other: two first ones at once would store the map twice. */
   #saving: Promise<unknown> = Promise.resolve();
 
@@ -60,7 +60,7 @@ export class SavedMaps {
   /** When the user asked to save and close the map, by `performance.now()`; undefined if the last save was to keep it open. */
   #closedAt: number | undefined;
 
-  constructor(private readonly parts: SavedMapsParts) {}
+  constructor(private readonly parts: MapSaverParts) {}
 
   /** The user has asked to save the open map, and the service could not be reached yet. */
   get isSaveWaiting(): boolean {

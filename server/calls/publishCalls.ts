@@ -1,26 +1,26 @@
 /** Maps that are shared by a link: whoever has it sees the page, and nobody gets from there to the editor or to other maps. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { fillTemplate } from '../../src/importExport/viewerPages/fillTemplate.ts';
-import { sharedPolicy } from '../headers.ts';
+import { fillTemplate } from '../../src/importExport/exportedPages/fillTemplate.ts';
+import { publishedPolicy } from '../headers.ts';
 import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';
 import { isObject, parseObject } from '../store/mapText.ts';
 import { readPictureFormat } from '../store/pictureFormat.ts';
-import type { Share } from '../store/shares.ts';
+import type { CopyNames } from '../store/publishedCopies.ts';
 import type { Call, Service } from './call.ts';
 
 /** A page carries the pictures of its map. */
-export const MAX_SHARE_BYTES = 64 * 1024 * 1024;
+export const MAX_COPY_BYTES = 64 * 1024 * 1024;
 const isPage = (content: Buffer): boolean => /^\s*<!doctype html>/i.test(content.toString('utf8', 0, 100));
 const NOTHING_HERE = new Refusal(404, 'Nothing is shared here.');
 
-export async function expectShared({ shares }: Service, name: string): Promise<void> {
-  if (!(await shares.mapOf(name))) throw NOTHING_HERE;
+export async function expectPublished({ published }: Service, name: string): Promise<void> {
+  if (!(await published.mapOf(name))) throw NOTHING_HERE;
 }
 
 /** Without a host, the page adds its own: only the page knows by which one people reach the service. */
-function addressesOf({ htmlKey, pngKey }: Share, host = '') {
+function addressesOf({ htmlKey, pngKey }: CopyNames, host = '') {
   const htmlUrl = `${host}/Shared/${htmlKey}`;
   const pngUrl = `${host}/Shared/Picture/${pngKey}`;
   return { htmlUrl, pngUrl, htmlProxyUrl: htmlUrl, pngProxyUrl: pngUrl };
@@ -34,15 +34,15 @@ function readThumbnail(png64: unknown): Buffer | undefined {
   throw new Refusal(415, 'The picture of the map is no PNG.');
 }
 
-export async function prepareShare(call: Call): Promise<unknown> {
+export async function preparePublishing(call: Call): Promise<unknown> {
   const { service } = call;
   const mapKey = call.storedMapKey();
-  const share = await service.turns.run(mapKey, () => service.shares.prepare(mapKey));
+  const share = await service.turns.run(mapKey, () => service.published.prepare(mapKey));
   const { htmlKey, pngKey } = share;
   return { error: 0, htmlKey, pngKey, ...addressesOf(share) };
 }
 
-export async function uploadShare(call: Call): Promise<unknown> {
+export async function publish(call: Call): Promise<unknown> {
   const { service } = call;
   const mapKey = call.storedMapKey();
   const { html64, png64 } = parseObject(call.text);
@@ -50,11 +50,11 @@ export async function uploadShare(call: Call): Promise<unknown> {
   if (!isPage(page)) throw new Refusal(400, 'The request holds no page.');
   const picture = readThumbnail(png64);
   return service.turns.run(mapKey, async () => {
-    const share = await service.shares.find(mapKey);
+    const share = await service.published.find(mapKey);
     if (!share || share.htmlKey !== call.query('htmlKey') || share.pngKey !== call.query('pngKey')) {
       throw new Refusal(403, 'The map is not shared under these names.');
     }
-    await service.shares.keep(mapKey, share, page, picture);
+    await service.published.keep(mapKey, share, page, picture);
     return { error: 0 };
   });
 }
@@ -63,13 +63,13 @@ export async function uploadShare(call: Call): Promise<unknown> {
 const isPlain = (text: unknown): text is string => typeof text === 'string' && !/[<>"'\\]/.test(text);
 
 /**
- * Stores what somebody has written on a shared page, under an address of its own. Anybody who has a link can call this, so it
+ * Stores what somebody has written on a published page, under an address of its own. Anybody who has a link can call this, so it
  * takes no page, but only the texts with which the service fills its own template. Shared pages are never updated, so those of
  * earlier versions call this, too.
  */
-export async function shareChanged(call: Call): Promise<unknown> {
+export async function publishChanged(call: Call): Promise<unknown> {
   const { service, request, reply, rest } = call;
-  const { shares, turns } = service;
+  const { published, turns } = service;
   // The page runs in a sandbox, where its origin is 'null', but may read this response.
   reply.header('access-control-allow-origin', 'null');
   const { secret, isSecure, texts, png64 } = parseObject(call.text);
@@ -78,32 +78,32 @@ export async function shareChanged(call: Call): Promise<unknown> {
     throw new Refusal(400, 'The request holds something else than a map.');
   }
   const picture = readThumbnail(png64);
-  const mapKey = await shares.mapOf(rest);
+  const mapKey = await published.mapOf(rest);
   return turns.run(mapKey ?? '', async () => {
     // Its copies may have ended meanwhile.
-    if (!mapKey || !(await shares.mapOf(rest))) throw NOTHING_HERE;
-    const share = await shares.prepareChanged(mapKey, id, call.text.length);
+    if (!mapKey || !(await published.mapOf(rest))) throw NOTHING_HERE;
+    const share = await published.prepareChanged(mapKey, id, call.text.length);
     if (!share) throw new Refusal(413, 'There is no room for another copy of this map.');
     const host = `${isSecure ? 'https' : 'http'}://${request.headers.host}`;
-    await shares.keep(mapKey, share, JSON.stringify({ ...texts, ...addressesOf(share, host) }), picture);
+    await published.keep(mapKey, share, JSON.stringify({ ...texts, ...addressesOf(share, host) }), picture);
     return { error: 0, ...addressesOf(share) };
   });
 }
 
 async function read({ service, rest, reply }: Call): Promise<Buffer> {
-  const content = await service.shares.read(rest);
+  const content = await service.published.read(rest);
   if (!content) throw NOTHING_HERE;
-  // The map may be shared again at any time, so browsers ask for a new copy. Search engines must not list it.
+  // The map may be published again at any time, so browsers ask for a new copy. Search engines must not list it.
   reply.header('cache-control', 'no-cache').header('x-robots-tag', 'noindex');
   return content;
 }
 
-export async function sharedPage(call: Call): Promise<unknown> {
+export async function publishedPage(call: Call): Promise<unknown> {
   const { service, request, reply, rest } = call;
   const content = await read(call);
   reply
     .type('text/html; charset=utf-8')
-    .header('content-security-policy', sharedPolicy(`http://${request.headers.host}/Shared/${rest}`));
+    .header('content-security-policy', publishedPolicy(`http://${request.headers.host}/Shared/${rest}`));
   if (isPage(content)) return content;
   const template = await readFile(
     join(service.settings.builtFolder, 'page', 'TessalySocialBig.html'),
@@ -112,7 +112,7 @@ export async function sharedPage(call: Call): Promise<unknown> {
   return fillTemplate(template, JSON.parse(content.toString()));
 }
 
-export async function sharedPicture(call: Call): Promise<unknown> {
+export async function publishedPicture(call: Call): Promise<unknown> {
   const picture = await read(call);
   call.reply.type('image/png');
   return picture;

@@ -4,7 +4,7 @@ import type { Guid } from '../../foundation/guid.ts';
  * What a deleted item hung on, if that is gone, too. Of a line with several ends that are gone, this is the nearest item above
  * all of them: whoever takes that out of a deleted branch takes the whole line along.
  */
-export function goneHostOf(
+export function goneDependencyOf(
   item: Guid,
   hostsOf: (id: Guid) => readonly Guid[],
   isGone: (id: Guid) => boolean,
@@ -13,7 +13,11 @@ export function goneHostOf(
   if (!first || others.length === 0) return first;
   const above = (id: Guid) => {
     const path = new Set<Guid>();
-    for (let next: Guid | undefined = id; next && !path.has(next); next = goneHostOf(next, hostsOf, isGone))
+    for (
+      let next: Guid | undefined = id;
+      next && !path.has(next);
+      next = goneDependencyOf(next, hostsOf, isGone)
+    )
       path.add(next);
     return path;
   };

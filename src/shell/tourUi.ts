@@ -2,8 +2,8 @@
 import { isTourWanted, noteTour, renewTourWish } from '../foundation/browser/tourWish.ts';
 import { Rect } from '../foundation/geometry/rect.ts';
 import type { Settings } from '../foundation/settings.ts';
-import type { TourMemory, TourPage } from '../interaction/tour/tourParts.ts';
-import type { PageHooks } from '../ui/hooks.ts';
+import type { TourMemory, TourUi } from '../interaction/tour/tourParts.ts';
+import type { UiHooks } from '../ui/hooks.ts';
 import { orvella } from './hostPage.ts';
 
 /** A z-index above the veil that the tour lays over the page. */
@@ -15,7 +15,7 @@ const shown = (selector: string): Element | undefined =>
     (element) => !element.closest('[hidden]') && element.getClientRects().length > 0,
   );
 
-export const tourPage = (frontEnd: PageHooks, settings: Settings): TourPage => ({
+export const tourUi = (frontEnd: UiHooks, settings: Settings): TourUi => ({
   getStates: () => orvella().frontend?.quickTourLibrary?.states ?? [],
   placeOf(selector) {
     const element = shown(selector);

@@ -4,12 +4,12 @@ import type { MapItem } from '../../model/live/item.ts';
 import type { CanvasPen } from '../canvas/canvasPen.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { RecordingPen } from '../canvas/recordingPen.ts';
-import type { Group } from './pictureLayer.ts';
+import type { DrawableGroup } from './drawableLayer.ts';
 
 /** Draws one item, or its tie. */
-export class Part<T extends MapItem = MapItem, Made = unknown> {
-  /** The group that contains this part; its area has to include the part's. */
-  group: Group | undefined;
+export class Drawable<T extends MapItem = MapItem, Made = unknown> {
+  /** The group that contains this drawable; its area has to include the drawable's. */
+  group: DrawableGroup | undefined;
   opacity = 1;
   /** The data from which the item was last drawn, to tell whether it has changed; undefined before that. */
   madeFrom: Made | undefined;
@@ -24,7 +24,7 @@ export class Part<T extends MapItem = MapItem, Made = unknown> {
     this.#look = look;
   }
 
-  /** The area that the item covers. Calculated when first needed, since thousands of parts may be created in one frame. */
+  /** The area that the item covers. Calculated when first needed, since thousands of drawables may be created in one frame. */
   get area(): Rect {
     this.#area ??= this.#look.area(this.#item);
     return this.#area;
@@ -80,20 +80,20 @@ export interface Look<T, Made = unknown> {
   madeFrom?(item: T): Made;
 }
 
-/** The parts for items of one kind. Each is created when first needed, and can be freed together with its item. */
-export class Parts<T extends MapItem, Made = unknown> {
-  readonly #parts = new WeakMap<T, Part<T, Made>>();
+/** The drawables for items of one kind. Each is created when first needed, and can be freed together with its item. */
+export class Drawables<T extends MapItem, Made = unknown> {
+  readonly #drawables = new WeakMap<T, Drawable<T, Made>>();
 
   constructor(private readonly look: Look<T, Made>) {}
 
-  of(item: T): Part<T, Made> {
-    const part = this.#parts.get(item) ?? new Part(item, this.look);
-    this.#parts.set(item, part);
-    return part;
+  of(item: T): Drawable<T, Made> {
+    const drawable = this.#drawables.get(item) ?? new Drawable(item, this.look);
+    this.#drawables.set(item, drawable);
+    return drawable;
   }
 
-  known(item: T): Part<T, Made> | undefined {
-    return this.#parts.get(item);
+  known(item: T): Drawable<T, Made> | undefined {
+    return this.#drawables.get(item);
   }
 }
 

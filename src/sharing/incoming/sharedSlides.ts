@@ -13,7 +13,7 @@ import { newRecord, toJsonText } from '../../model/records/schema.ts';
 import type { ValueDraft } from '../readStep.ts';
 import { ASPECT, MAP_ID, type SharedValues } from '../values.ts';
 
-interface View {
+interface SharedSlide {
   readonly id: Guid;
   /** A stored presentation with nothing but this view. */
   readonly text: string;
@@ -23,10 +23,10 @@ const textsOf = ({ matrices, obj3DFrames }: PresentationRecord): string[] =>
   [
     ...matrices.map((matrix) => ({ matrices: [matrix] })),
     ...obj3DFrames.map((frame) => ({ obj3DFrames: [frame] })),
-  ].map((view) => toJsonText(viewPresentationSchema, newRecord(viewPresentationSchema, view)));
+  ].map((slide) => toJsonText(viewPresentationSchema, newRecord(viewPresentationSchema, slide)));
 
 /** Gives views identifiers that follow from their content, so that every page finds the same ones. */
-function withIds(texts: readonly string[]): View[] {
+function withIds(texts: readonly string[]): SharedSlide[] {
   const alike = new Map<string, number>();
   return texts.map((text) => {
     const count = (alike.get(text) ?? 0) + 1;
@@ -35,15 +35,15 @@ function withIds(texts: readonly string[]): View[] {
   });
 }
 
-function takeLast(views: View[], text: string): View | undefined {
-  const index = views.findLastIndex((view) => view.text === text);
-  return index < 0 ? undefined : views.splice(index, 1)[0];
+function takeLast(slides: SharedSlide[], text: string): SharedSlide | undefined {
+  const index = slides.findLastIndex((slide) => slide.text === text);
+  return index < 0 ? undefined : slides.splice(index, 1)[0];
 }
 
-export class SharedViews {
+export class SharedSlides {
   readonly #beginning: PresentationRecord | undefined;
   /** Views that this page has removed. Undo brings them back with their old identifiers. */
-  readonly #removed: View[] = [];
+  readonly #removed: SharedSlide[] = [];
 
   constructor(
     private readonly map: MindMap,
@@ -53,16 +53,16 @@ export class SharedViews {
   }
 
   /** All views: those of the stored map first, then the others in the order in which they were recorded. */
-  get #present(): View[] {
+  get #present(): SharedSlide[] {
     // Pages of an earlier version tell all their views in one value.
     const shared = this.values.get({ id: MAP_ID, aspect: ASPECT.views });
     const first = readStored(viewPresentationSchema, shared?.text) ?? this.#beginning;
-    const views = first ? withIds(textsOf(first)) : [];
-    const known = new Set(views.map(({ id }) => id));
+    const slides = first ? withIds(textsOf(first)) : [];
+    const known = new Set(slides.map(({ id }) => id));
     const later = [...this.values.all(ASPECT.view)]
       .filter(([id]) => !known.has(id))
       .sort(([a, { made: first = 0 }], [b, { made: second = 0 }]) => first - second || (a < b ? -1 : 1));
-    const all = [...views, ...later.map(([id, { text = '' }]) => ({ id, text }))];
+    const all = [...slides, ...later.map(([id, { text = '' }]) => ({ id, text }))];
     return all.filter(({ id }) => {
       const value = this.values.get({ id, aspect: ASPECT.view });
       return !value || value.text !== undefined;
@@ -84,10 +84,10 @@ export class SharedViews {
       const record = readStored(viewPresentationSchema, values[0]);
       for (const text of record ? textsOf(record) : []) {
         if (methodType === MethodType.delete) {
-          const view = takeLast(present, text);
-          if (!view) continue;
-          this.#removed.push(view);
-          drafts.push({ id: view.id, aspect: ASPECT.view, content: {} });
+          const slide = takeLast(present, text);
+          if (!slide) continue;
+          this.#removed.push(slide);
+          drafts.push({ id: slide.id, aspect: ASPECT.view, content: {} });
         } else {
           const earlier = kind === MethodId.method_RestoreDeleted_Views && takeLast(this.#removed, text);
           const id = earlier ? earlier.id : Guid.create();
@@ -103,9 +103,9 @@ export class SharedViews {
     return this.#beginning !== undefined && textsOf(this.#beginning).includes(text);
   }
 
-  showViews(): void {
+  showSlides(): void {
     const records = this.#present.flatMap(({ text }) => readStored(viewPresentationSchema, text) ?? []);
-    this.map.viewPresentations[0]?.replaceViews({
+    this.map.viewPresentations[0]?.replaceSlides({
       matrices: records.flatMap(({ matrices }) => matrices),
       obj3DFrames: records.flatMap(({ obj3DFrames }) => obj3DFrames),
     });
