@@ -63,9 +63,9 @@ export class ReaderMenuGate extends InteractionState implements Gate {
     if (this.#pressed !== ReaderMenuAction.none) args.isBlocked = true;
   }
 
+  /** Changes the view itself: the commands for that would first end a presentation in which the topics sway. */
   #run(action: ReaderMenuAction): void {
-    const { map, toolTip } = this;
-    const { commands } = this.machine;
+    const { keys, map, toolTip, viewport } = this;
     switch (action) {
       case ReaderMenuAction.Tessaly:
         this.openProduct();
@@ -73,19 +73,19 @@ export class ReaderMenuGate extends InteractionState implements Gate {
       case ReaderMenuAction.zoomPlus:
       case ReaderMenuAction.zoomMinus:
         toolTip.blockedForTime(ZOOM_MS);
-        if (action === ReaderMenuAction.zoomPlus) commands.zoomIn(map);
-        else commands.zoomOut(map);
+        viewport.zoomAtMiddle(action === ReaderMenuAction.zoomPlus ? 1 : -1);
         break;
       case ReaderMenuAction.center:
         toolTip.blockedForTime(TRAVEL_MS);
-        commands.viewCenter(map);
+        viewport.resetMatrix();
         break;
       case ReaderMenuAction.fit:
         toolTip.blockedForTime(TRAVEL_MS);
-        commands.viewReset(map);
+        if (keys.shift) viewport.resetMatrix();
+        else viewport.fitWholeMap();
         break;
       case ReaderMenuAction.presentCreation:
-        commands.creationEnter(map);
+        this.machine.commands.creationEnter(map);
     }
   }
 }

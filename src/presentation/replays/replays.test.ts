@@ -186,11 +186,27 @@ test.each<[string, (presented: ReturnType<typeof present>) => void]>([
   ]);
 });
 
+function presentToReaders() {
+  const presented = present('C\n  A');
+  presented.settings.pageMode = 1;
+  offerReaderMenu(presented.map);
+  presented.machine.setGate(new ReaderMenuGate(() => {}));
+  return presented;
+}
+
+test('topics go on swaying while readers change the view by their toolbar', () => {
+  const { modes, machine, gesture, viewport, frames } = presentToReaders();
+  modes.sway();
+  const scales = [48, 80, 112, 144].map((y) => {
+    for (const name of ['touch', 'tap', 'release'] as const) gesture(name, 16, y);
+    frames.run(1100, 20);
+    return viewport.scale;
+  });
+  expect([new Set(scales).size > 1, machine.presentation]).toEqual([true, 'OscillateState']);
+});
+
 test('a double click on the button of readers begins a replay, and a further click ends it', () => {
-  const { settings, map, machine, gesture, replays } = present('C\n  A');
-  settings.pageMode = 1;
-  offerReaderMenu(map);
-  machine.setGate(new ReaderMenuGate(() => {}));
+  const { machine, gesture, replays } = presentToReaders();
   const click = (isSecondTap: boolean) => {
     for (const name of ['touch', isSecondTap ? 'doubletap' : 'tap', 'release'] as const)
       gesture(name, 16, 176, { isSecondTap });
