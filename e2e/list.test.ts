@@ -81,13 +81,15 @@ test('the page tells in the time zone of its user when maps were changed', async
   expect(await changedIn('Asia/Tokyo')).not.toBe(await changedIn('America/New_York'));
 });
 
-test('with large text, a phone has room for the name of a new map', async () => {
+test('with large text, a phone has room for the name of a new map, and for one’s own', async () => {
   const { page } = product;
   await page.setViewportSize({ width: 360, height: 740 });
   await page.goto('/');
   await page.addStyleTag({ content: 'html { font-size: 200% }' });
   const field = await page.getByLabel('Name of the new map').boundingBox();
   expect(field?.width).toBeGreaterThan(250);
+  const ownName = page.getByText('You are').locator('b');
+  expect(await ownName.evaluate((name) => name.scrollWidth - name.clientWidth)).toBeLessThan(2);
 });
 
 test('the button that brings a deleted map back stands beside the message, also on a phone', async () => {
