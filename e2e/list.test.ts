@@ -70,7 +70,7 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
 });
 
 test('the page tells in the time zone of its user when maps were changed', async () => {
-  const map = { name: 'Draft', topics: [{ text: 'Lisbon' }] };
+  const map = { name: 'Hours', topics: [{ text: 'Lisbon' }] };
   await product.page.request.post('/Editor/FirstSave?close=true', { data: map });
   const changedIn = async (timezoneId: string) => {
     const page = await (await product.newContext({ timezoneId })).newPage();
@@ -124,7 +124,7 @@ test('the page stays where it was when a map in sight is renamed', async () => {
     await page.request.post('/Editor/FirstSave?close=true', { data: map });
   }
   await page.goto('/');
-  await page.getByLabel('Rename or delete Map 19').click();
+  await page.getByLabel('Rename or delete Map 19', { exact: true }).click();
   await page.getByLabel('Name of the map').first().fill('House');
   await page.keyboard.press('Enter');
   await page.getByRole('link', { name: 'House' }).waitFor();
@@ -149,10 +149,10 @@ test.each([true, false])(
     const renamed = page.getByRole('link', { name });
     await expect.poll(async () => (await renamed.boundingBox())?.y).toBeLessThan(700);
     if (javaScriptEnabled) {
-      await page.getByRole('searchbox').fill(' <r&d');
+      await page.getByRole('searchbox').fill(` <r&d> (${javaScriptEnabled}`);
       await page.getByText('1 map', { exact: true }).waitFor();
       await page.getByRole('searchbox').fill('');
-      await page.getByRole('link', { name: 'Map 1 of' }).waitFor();
+      await page.getByRole('link', { name: `Map 1 of ${javaScriptEnabled}` }).waitFor();
       expect(await accessibilityFaults(page)).toEqual([]);
     }
     await renamed.click();
