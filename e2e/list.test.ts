@@ -70,7 +70,7 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
 });
 
 test('the page tells in the time zone of its user when maps were changed', async () => {
-  const map = { name: 'Draft', topics: [{ text: 'Lisbon' }] };
+  const map = { name: 'Hours', topics: [{ text: 'Lisbon' }] };
   await product.page.request.post('/Editor/FirstSave?close=true', { data: map });
   const changedIn = async (timezoneId: string) => {
     const page = await (await product.newContext({ timezoneId })).newPage();
@@ -81,13 +81,15 @@ test('the page tells in the time zone of its user when maps were changed', async
   expect(await changedIn('Asia/Tokyo')).not.toBe(await changedIn('America/New_York'));
 });
 
-test('with large text, a phone has room for the name of a new map', async () => {
+test('with large text, a phone has room for the name of a new map, and for one’s own', async () => {
   const { page } = product;
   await page.setViewportSize({ width: 360, height: 740 });
   await page.goto('/');
   await page.addStyleTag({ content: 'html { font-size: 200% }' });
   const field = await page.getByLabel('Name of the new map').boundingBox();
   expect(field?.width).toBeGreaterThan(250);
+  const ownName = page.getByText('You are').locator('b');
+  expect(await ownName.evaluate((name) => name.scrollWidth - name.clientWidth)).toBeLessThan(2);
 });
 
 test('the button that brings a deleted map back stands beside the message, also on a phone', async () => {
@@ -122,7 +124,7 @@ test('the page stays where it was when a map in sight is renamed', async () => {
     await page.request.post('/Editor/FirstSave?close=true', { data: map });
   }
   await page.goto('/');
-  await page.getByLabel('Rename or delete Map 19').click();
+  await page.getByLabel('Rename or delete Map 19', { exact: true }).click();
   await page.getByLabel('Name of the map').first().fill('House');
   await page.keyboard.press('Enter');
   await page.getByRole('link', { name: 'House' }).waitFor();
@@ -147,10 +149,10 @@ test.each([true, false])(
     const renamed = page.getByRole('link', { name });
     await expect.poll(async () => (await renamed.boundingBox())?.y).toBeLessThan(700);
     if (javaScriptEnabled) {
-      await page.getByRole('searchbox').fill(' <r&d');
+      await page.getByRole('searchbox').fill(` <r&d> (${javaScriptEnabled}`);
       await page.getByText('1 map', { exact: true }).waitFor();
       await page.getByRole('searchbox').fill('');
-      await page.getByRole('link', { name: 'Map 1 of' }).waitFor();
+      await page.getByRole('link', { name: `Map 1 of ${javaScriptEnabled}` }).waitFor();
       expect(await accessibilityFaults(page)).toEqual([]);
     }
     await renamed.click();

@@ -143,6 +143,22 @@ test('a pressed tool is marked, and a field of a form shows that it has the focu
   expect(await field.evaluate((element) => getComputedStyle(element).outline)).toContain('solid 2px');
 });
 
+test('in high contrast, one sees which colours the notes offer, and which tab they are on', async () => {
+  const { page } = product;
+  await page.emulateMedia({ forcedColors: 'active' });
+  await openNewMap(page);
+  await page.click('#icon_notes');
+  await page.click('.jodit-toolbar-button_brush .jodit-toolbar-button__trigger');
+  const red = page.locator('[data-color="#FF0000"]').first();
+  expect(await red.evaluate((colour) => getComputedStyle(colour).backgroundColor)).toBe('rgb(255, 0, 0)');
+  const tab = page.getByRole('tab').getByText('Text');
+  const [colour, background] = await tab.evaluate((element) => {
+    const { color, backgroundColor } = getComputedStyle(element);
+    return [color, backgroundColor];
+  });
+  expect(colour).not.toBe(background);
+});
+
 test.each(['Control+V', 'Control+Shift+V'])('%s brings a text as it is', async (keys) => {
   const { page, context } = product;
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);

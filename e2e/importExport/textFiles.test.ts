@@ -9,17 +9,18 @@ const OUTLINE = 'Plan\r\n\tFirst\r\n\t\tStep\r\nNotes\r\n';
 
 test('a text file opens as a map with nothing to undo, which is kept or given up knowingly', async () => {
   const { page } = product;
-  await openNewMap(page);
-  await importFile(page, '#importTxt', 'Plan.txt', OUTLINE);
-  await expect.poll(() => call(page, 'coreExport', 'txt', 0, 0)).toBe(OUTLINE);
+  const outline = OUTLINE.replace('Plan', 'Journey');
+  await openNewMap(page, 'Journey');
+  await importFile(page, '#importTxt', 'Journey.txt', outline);
+  await expect.poll(() => call(page, 'coreExport', 'txt', 0, 0)).toBe(outline);
   expect(await page.locator('#undo').isDisabled()).toBe(true);
-  expect(await exportFile(page, '#exportTxt')).toEqual({ name: 'Plan.txt', content: OUTLINE });
+  expect(await exportFile(page, '#exportTxt')).toEqual({ name: 'Journey.txt', content: outline });
 
   await page.getByRole('button', { name: 'Close', exact: true }).click();
   await page.locator('#btnDiscard').click();
   await page.waitForURL('**/UserSpace/Index');
   // The imported map had taken the place of the new one.
-  expect(await page.getByRole('listitem').count()).toBe(0);
+  expect(await page.getByRole('listitem').filter({ hasText: 'Journey' }).count()).toBe(0);
 });
 
 test('what is unsaved when a file opens stays with a stored map, or is dropped, as the question says', async () => {
@@ -37,9 +38,8 @@ test('what is unsaved when a file opens stays with a stored map, or is dropped, 
   await page.getByRole('button', { name: 'Close', exact: true }).click();
   await page.locator('#btnDiscard').click();
   await page.waitForURL('**/UserSpace/Index');
-  expect(await page.getByRole('listitem').allTextContents()).toEqual([
-    expect.stringMatching(/Harvest.*not saved/s),
-  ]);
+  const ownMaps = page.getByRole('listitem').filter({ hasText: /Harvest|First|Second/ });
+  expect(await ownMaps.allTextContents()).toEqual([expect.stringMatching(/Harvest.*not saved/s)]);
   await page.getByRole('link', { name: 'Harvest' }).click();
   await waitUntilReady(page);
   await expect.poll(() => topicTexts(page)).toHaveLength(2);

@@ -10,7 +10,7 @@ export const LIST_STYLE = `
 * { box-sizing: border-box; margin: 0 }
 body { min-height: 100vh; padding: max(24px, env(safe-area-inset-top)) max(16px, 4vw) 48px; background: ${look.canvas}; color: ${look.ink}; font: 15px/1.45 ${look.font} }
 header, main { max-width: 1120px; margin: auto }
-header { display: flex; flex-wrap: wrap; align-items: center; gap: 12px; margin-bottom: 28px }
+header { display: flex; flex-wrap: wrap; align-items: center; gap: 12px; margin-bottom: 28px; container-type: inline-size }
 h1 { display: flex; align-items: center; gap: 10px; font-size: 22px; font-weight: 700; letter-spacing: -.01em }
 h1 svg { width: 34px; height: 34px }
 
@@ -38,6 +38,11 @@ summary:hover, [open] > summary { background: ${look.rail} }
 .person { margin-left: auto }
 .person summary { max-width: min(280px, 50vw) }
 summary b { font-weight: 650; overflow: hidden; text-overflow: ellipsis }
+/* Where text is large for the window, a name that doesn't fit beside "You are" stands below it. */
+@container (max-width: 260px) {
+  .person, .person summary { max-width: 100% }
+  .person summary { flex-wrap: wrap; padding-block: 6px }
+}
 .menu { position: absolute; z-index: 2; scroll-margin: 12px; top: calc(100% + 6px); right: 0; width: min(320px, 86vw); border-radius: ${look.radius}px; background: ${look.surface}; box-shadow: ${look.shadow} }
 .menu.field { background: ${look.rail} }
 
