@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -14,6 +14,23 @@ test('a page that was open before an update still gets the scripts of its own ve
   const read = async (file: string) => (await service.get(`/assets/${file}`)).text();
   expect([await read('old.js?1'), await read('new.js')]).toEqual(['before', 'page']);
   expect((await service.get('/assets/older.js')).status).toBe(404);
+  await service.stop();
+  await rm(builtFolder, { recursive: true });
+});
+
+test('while an update is built, the running service goes on with its own page and scripts', async () => {
+  const builtFolder = await mkdtemp(join(tmpdir(), 'tessaly-'));
+  const [page, before] = [join(builtFolder, 'page'), join(builtFolder, 'before')];
+  const build = async (version: string) => {
+    await mkdir(join(page, 'assets'), { recursive: true });
+    for (const file of ['editor.html', `assets/${version}.js`]) await writeFile(join(page, file), version);
+  };
+  await build('old');
+  const service = await runService(undefined, { builtFolder });
+  await rename(page, before);
+  await build('new');
+  const read = async (path: string) => (await service.get(path)).text();
+  expect([await read('/Editor/Create'), await read('/assets/old.js')]).toEqual(['old', 'old']);
   await service.stop();
   await rm(builtFolder, { recursive: true });
 });

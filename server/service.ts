@@ -8,6 +8,7 @@ import { TextSuggestions } from './calls/suggestions.ts';
 import { guardFor } from './guards.ts';
 import { addHeaders, POLICIES } from './headers.ts';
 import { refusalPage } from './pages/htmlPage.ts';
+import { findOwnPages } from './pages/ownPages.ts';
 import { Refusal, refusalFor } from './refusal.ts';
 import { ROUTES } from './routes.ts';
 import type { ServiceSettings } from './settings.ts';
@@ -22,6 +23,12 @@ import { Windows } from './store/windows.ts';
 
 const MINUTE = 60_000;
 const DAY = 86_400_000;
+
+/** The built pages, and those of the version before an update: pages that are still open get their own scripts there. */
+const pageFolders = ({ builtFolder }: ServiceSettings): [string, string] => [
+  resolve(builtFolder, 'page'),
+  resolve(builtFolder, 'before'),
+];
 
 async function openStores(settings: ServiceSettings): Promise<Service> {
   const folders = {
@@ -38,6 +45,7 @@ async function openStores(settings: ServiceSettings): Promise<Service> {
     windows: new Windows((key) => maps.folderOf(key)),
     pictures: new PictureFiles(folders.pictures),
     published: new PublishedCopies(folders.shares, (key) => maps.folderOf(key)),
+    pageFolder: await findOwnPages(...pageFolders(settings)),
     turns,
     rooms: new Rooms(maps, turns),
     suggestions: new TextSuggestions(maps),
@@ -100,12 +108,9 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
   await app.register(multipart, { limits: { files: 1, fileSize: MAX_PICTURE_BYTES } });
 
   const built = resolve(settings.builtFolder);
-  await app.register(staticFiles, { root: join(built, 'page'), index: false, preCompressed: true });
+  await app.register(staticFiles, { root: pageFolders(settings), index: false, preCompressed: true });
   const others = { decorateReply: false, index: false as const, preCompressed: true };
   await app.register(staticFiles, { ...others, root: join(built, 'scripts'), prefix: '/scripts/' });
-  // Scripts of the version before an update, for pages that are still open. Without a wildcard, each file gets its own route, and
-  // all other addresses are left to the current version.
-  await app.register(staticFiles, { ...others, root: join(built, 'before'), wildcard: false });
   await app.register(staticFiles, {
     ...others,
     root: join(built, 'pictures', 'global'),

@@ -1,6 +1,6 @@
 /** Builds everything that the service serves, and the service itself, into dist/. */
 import { readdirSync } from 'node:fs';
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { build, type InlineConfig, runnerImport } from 'vite';
 import { buildLibraries } from './buildLibraries.ts';
@@ -30,7 +30,7 @@ export const SHARING = /^session-.*\.js$/;
 const PICTURES = 'tools/pictures/buildPictures.ts';
 /** Replaces the large library with which `lib0` writes to the console in colours by its own plain version. */
 const PLAIN_LOGGING = { 'lib0/logging': resolve('node_modules/lib0/logging.node.js') };
-/** The scripts of the version before an update, for pages that are still open. */
+/** The pages of the version before an update, with their scripts: for those that are still open, and for a service that still runs. */
 const BEFORE = 'dist/before';
 
 interface Step {
@@ -68,10 +68,9 @@ const STEPS: readonly Step[] = [
   { name: 'service', sources: ['server', 'src'], output: 'dist/server', run: buildService },
 ];
 
-async function keepScripts(pages: string): Promise<void> {
+async function keepPages(pages: string): Promise<void> {
   await rm(BEFORE, { recursive: true, force: true });
-  await mkdir(BEFORE);
-  await rename(`${pages}/assets`, `${BEFORE}/assets`);
+  await rename(pages, BEFORE);
 }
 
 export const configOf = (page: string): InlineConfig => ({
@@ -175,9 +174,9 @@ export async function buildAll(): Promise<void> {
     await replaceFolder(output, async (made) => {
       await run(made);
       await compressFiles(made);
-      // If the build is interrupted from here on, the next one makes this part again, and keeps no scripts from it.
+      // If the build is interrupted from here on, the next one makes this part again, and keeps no pages from it.
       markBuilt(name, '');
-      if (run === buildPages && before) await keepScripts(output);
+      if (run === buildPages && before) await keepPages(output);
     });
     markBuilt(name, hash);
   }

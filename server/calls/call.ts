@@ -20,6 +20,8 @@ export interface Service {
   windows: Windows;
   pictures: PictureFiles;
   published: PublishedCopies;
+  /** The folder with the pages of the running version. */
+  pageFolder(): Promise<string>;
   /** Calls about one map run one after the other. */
   turns: KeyedQueue;
   rooms: Rooms;

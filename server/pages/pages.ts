@@ -13,8 +13,10 @@ import { type ListedMap, type ListNotice, listPage } from './listPage.ts';
 import { LIST_SCRIPT } from './listScript.ts';
 
 /** Once a map is stored, renamed or damaged, its address may lead elsewhere. So browsers ask each time, also for "Back". */
-const sendPage = (reply: FastifyReply, file: string): FastifyReply =>
-  reply.header('cache-control', 'no-store').sendFile(file, { cacheControl: false });
+const sendPage = async ({ reply, service }: Call, file: string): Promise<FastifyReply> =>
+  reply
+    .header('cache-control', 'no-store')
+    .sendFile(file, await service.pageFolder(), { cacheControl: false });
 
 export const redirectToList = async ({ reply }: Call): Promise<unknown> => reply.redirect(LIST_ADDRESS, 303);
 
@@ -124,13 +126,15 @@ export async function editorOnMap(call: Call): Promise<unknown> {
   return reply.redirect(request.url.replace(/[^/?]+(?=\?|$)/, newTitle), 303);
 }
 
-export async function editor({ service, request, reply }: Call): Promise<unknown> {
-  ensurePerson(request, reply, service.settings);
-  return sendPage(reply, 'editor.html');
+export async function editor(call: Call): Promise<unknown> {
+  ensurePerson(call.request, call.reply, call.service.settings);
+  return sendPage(call, 'editor.html');
 }
 
 /** Pages that exports are built from; with or without their extension. */
 export function viewer(name: string): (call: Call) => Promise<unknown> {
-  return async ({ reply }) =>
-    sendPage(reply.header('content-security-policy', POLICIES.published), `${name}.html`);
+  return async (call) => {
+    call.reply.header('content-security-policy', POLICIES.published);
+    return sendPage(call, `${name}.html`);
+  };
 }

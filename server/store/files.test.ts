@@ -36,12 +36,22 @@ test('a folder is made with those above it, or the reason is told', async () => 
 });
 
 // Not even the administrator may write in this folder.
+const READ_ONLY = '/proc/sys/fs';
+
 test.runIf(process.platform === 'linux')(
-  'a folder that can only be read is told of at the start',
+  'a folder that can only be read is told of at the start, and so is that of a single map',
   async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'tessaly-'));
     const warn = vi.spyOn(console, 'warn').mockReturnValue();
-    await prepareFolder('/proc/sys/fs');
-    expect(warn.mock.calls.join()).toContain('What is in "/proc/sys/fs" can only be read');
+    await symlink('nowhere', join(folder, 'lost'));
+    await prepareFolder(folder);
+    expect(warn).not.toHaveBeenCalled();
+    await symlink(READ_ONLY, join(folder, 'map'));
+    for (const each of [folder, READ_ONLY]) {
+      await prepareFolder(each);
+      expect(warn.mock.lastCall?.join()).toContain(`Something in "${each}" can only be read`);
+    }
     warn.mockRestore();
+    await rm(folder, { recursive: true });
   },
 );

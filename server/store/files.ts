@@ -72,11 +72,23 @@ export async function prepareFolder(folder: string): Promise<void> {
   try {
     await mkdir(folder, { recursive: true });
     await removeDrafts(folder);
-    await access(folder, constants.W_OK);
+    await expectWritable(folder);
   } catch (error) {
     if (!diskFault(error)) throw error;
-    console.warn(`What is in "${folder}" can only be read: ${error}`);
+    console.warn(`Something in "${folder}" can only be read: ${error}`);
   }
+}
+
+/** Also checks the folders in it: another account may have put back a single map. */
+async function expectWritable(folder: string): Promise<void> {
+  const entries = await readdir(folder, { withFileTypes: true });
+  const inside = entries.filter((entry) => !entry.isFile()).map(({ name }) => join(folder, name));
+  await mapInParallel([folder, ...inside], (path) =>
+    // A link may lead nowhere.
+    access(path, constants.W_OK).catch((error: unknown) => {
+      if (diskFault(error)) throw error;
+    }),
+  );
 }
 
 async function removeDrafts(folder: string): Promise<void> {

@@ -163,7 +163,7 @@ class Drafts {
   #addNamedByMethod(id: Guid, method: MethodAction): void {
     const { kind = 0, itemType, methodType, values } = method;
     const item = this.map.getItem(id);
-    // Methods of the map itself are about recorded views, which `SharedViews` reads.
+    // Methods of the map itself are about slides, which `SharedSlides` reads.
     if (itemType === ItemType.map) return;
     if (itemType === ItemType.customProperty) this.#addNamedCustomProperty(id);
     else if (ICON_METHODS.has(kind)) this.addIcons(id);

@@ -1,6 +1,6 @@
 /**
  * Makes the templates of exported pages: the editor's own page in one file each, with places for a map. An export fills
- * those (`src/importExport/viewerPages`).
+ * those (`src/importExport/exportedPages`).
  */
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';

@@ -7,8 +7,11 @@ const MARKS_BY_LEVEL = ['•', 'o', '▪'];
 /** Marks that people also type themselves, and that may belong to the text. */
 const TYPED_MARK = /^([ \t]*)(?:[-*–]|(\d{1,3})[.)])[ \t]+/gm;
 
-/** The number of a section, as in "1.2 Aim". It belongs to the text, and so do the numbers of the chapters around it. */
-const SECTION_NUMBER = /^[ \t]*\d{1,3}(\.\d{1,3})+\.?[ \t]/m;
+/**
+ * The number of a first section, as in "2.1 Aim". It belongs to the text, and so do the numbers of the chapters around it. Others
+ * may be times or prices, such as "9.30 Coffee".
+ */
+const FIRST_SECTION = /^[ \t]*\d{1,3}(\.\d{1,3})*\.1\.?[ \t]/m;
 
 /** Whether several lines begin with such a mark, with numbers from 1 without a gap: "3. May" may be a date. */
 function isList(text: string): boolean {
@@ -24,6 +27,6 @@ export function withoutListMarks(text: string, isFile: boolean): string {
     indent || '\t'.repeat(Math.max(0, MARKS_BY_LEVEL.indexOf(mark)));
   const plain = text.replace(LIST_MARK, levels);
   if (!isList(plain)) return plain;
-  const keepsNumbers = isFile || SECTION_NUMBER.test(plain);
+  const keepsNumbers = isFile || FIRST_SECTION.test(plain);
   return plain.replace(TYPED_MARK, (mark, indent, number) => (keepsNumbers && number ? mark : indent));
 }

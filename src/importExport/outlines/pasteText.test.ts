@@ -70,6 +70,7 @@ test.each([
   ['Buy\n1. Oats\n\t1) Milk\n2. Eggs', ['Buy', 'Oats', '\tMilk', 'Eggs']],
   ['3. May\n17. June', ['3. May', '17. June']],
   ['1. Aim\n\t1.1 Question\n2. Theory', ['1. Aim', '\t1.1 Question', '2. Theory']],
+  ['1. Opening\n\t9.30 Coffee\n2. Talks', ['Opening', '\t9.30 Coffee', 'Talks']],
   ['- 5 degrees', ['- 5 degrees']],
 ])('%j loses the marks of a typed list, and nothing else', (text, lines) => {
   select(map, 'B');

@@ -16,6 +16,7 @@ test.each([
   ['signs of several characters stay whole', '👩‍👩‍👧e\u0301🇫🇷x', ['👩‍👩‍👧e\u0301🇫🇷=90', 'x=30']],
   ['Chinese and Japanese wrap between characters', '東京都に行く', ['東京都=90', 'に行く=90']],
   ['Thai wraps between its words', 'ไปจอดรถ(ที่)นี้', ['ไป=60', 'จอด=90', 'รถ=60', '(ที่)=90', 'นี้=30']],
+  ['Thai does so beside Chinese, too', 'ไปจอดรถ東京', ['ไป=60', 'จอด=90', 'รถ東=90', '京=30']],
   [
     'no line begins with a closing sign, or ends with an opening one',
     '東京都。大「阪」ラー',

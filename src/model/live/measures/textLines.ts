@@ -80,8 +80,8 @@ function partsOf(word: string, maxWidth: number, widthOf: WidthOf): TextLine[] {
   const width = isWhole ? widthOf(word) : 0;
   // The fast path, for nearly all words.
   if (isWhole && width <= maxWidth) return [{ text: word, width }];
-  const wholes = HAS_HIDDEN_WORDS.test(word) ? hiddenWordsOf(word) : [word];
-  const texts = isWhole ? wholes : (word.match(WRAPPING_PARTS) ?? []).filter(Boolean);
+  const runs = isWhole ? [word] : (word.match(WRAPPING_PARTS) ?? []).filter(Boolean);
+  const texts = runs.flatMap((run) => (HAS_HIDDEN_WORDS.test(run) ? hiddenWordsOf(run) : run));
   const parts = texts.map((text) => ({ text, width: widthOf(text) }));
   return parts.flatMap((part) => (part.width > maxWidth ? breakWord(part.text, maxWidth, widthOf) : part));
 }
