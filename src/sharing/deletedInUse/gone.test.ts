@@ -171,6 +171,21 @@ test.each(['holds it', 'is offline'])(
   },
 );
 
+test('topics can be deleted after two people have hung the end of a line on the callout of that line', () => {
+  const party = new Party(mapOf('C\n  A\n  B\n  D'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { map, topic } = ada.opened;
+  select(map, defined(createRelationship(map, topic('A'), topic('B'))));
+  const callout = defined(createTopicForUser(map, NewTopicKind.callout));
+  party.settle();
+  reparentInPlace(topic('A'), topic('D'));
+  reparentInPlace(ben.opened.topic('D'), defined(ben.map.getTopic(callout.id)));
+  party.settle();
+  select(map, 'A', 'B', 'D');
+  deleteSelected(map);
+  expect(texts(party)).toEqual([['C!']]);
+});
+
 test('a topic hangs on its old parent when one user undoes its cut, and another one pastes it into a branch and deletes that', () => {
   const { party, ada, ben } = meet();
   for (const [at, guest] of [ada, ben].entries()) {

@@ -8,15 +8,18 @@ export function goneDependencyOf(
   item: Guid,
   hostsOf: (id: Guid) => readonly Guid[],
   isGone: (id: Guid) => boolean,
+  linesBelow: ReadonlySet<Guid> = new Set(),
 ): Guid | undefined {
   const [first, ...others] = hostsOf(item).filter(isGone);
   if (!first || others.length === 0) return first;
+  // People who did not know of each other may have hung an end of a line on the callout of that line.
+  const lines = new Set([...linesBelow, item]);
   const above = (id: Guid) => {
     const path = new Set<Guid>();
     for (
       let next: Guid | undefined = id;
-      next && !path.has(next);
-      next = goneDependencyOf(next, hostsOf, isGone)
+      next && !path.has(next) && !lines.has(next);
+      next = goneDependencyOf(next, hostsOf, isGone, lines)
     )
       path.add(next);
     return path;
