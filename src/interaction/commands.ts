@@ -63,7 +63,7 @@ function selectLastAgain(map: MindMap): void {
 }
 
 /** Creates a floating topic at the place that a click on the canvas has marked, or else in the middle. */
-export function createFloating(map: MindMap): Topic {
+function createFloating(map: MindMap): Topic {
   const { placeMark } = map.overlays;
   return placeMark ? createFloatingTopic(map, placeMark.getCenter()) : createFloatingInMiddle(map);
 }
