@@ -63,7 +63,7 @@ function selectLastAgain(map: MindMap): void {
 }
 
 /** Creates a floating topic at the place that a click on the canvas has marked, or else in the middle. */
-export function createFloating(map: MindMap): Topic {
+function createFloating(map: MindMap): Topic {
   const { placeMark } = map.overlays;
   return placeMark ? createFloatingTopic(map, placeMark.getCenter()) : createFloatingInMiddle(map);
 }
@@ -157,6 +157,12 @@ export function createCommands(machine: StateMachine) {
   };
   const bendingEnd = (x: number, y: number) => (map: MindMap) => bendSelected(map, new Point(x, y), [2]);
 
+  const remove = quitting((map, press?: KeyPress) => {
+    deleteSelected(map);
+    // The pointer may still be on a menu of what is gone, or of what has moved up: both close, with their tip.
+    if (press) machine.goIdle();
+  });
+
   const zoom = quitting((_map, steps?: number) => {
     if (steps) machine.viewport.zoomAtMiddle(steps);
   });
@@ -211,11 +217,11 @@ export function createCommands(machine: StateMachine) {
       changeText(item, text);
       if (first && !first.text.isAutomatic()) webCloud.tryAutomaticLookUp(first);
     },
-    deleteSelected: quitting((map) => deleteSelected(map)),
+    deleteSelected: remove,
     /** Keys may have got lost while the page changed: Backspace is then meant for a letter, not for the topic. */
-    deleteBack: quitting((map) => {
-      if (!map.mayHaveLostKeys) deleteSelected(map);
-    }),
+    deleteBack(map: MindMap, press?: KeyPress) {
+      if (!map.mayHaveLostKeys) remove(map, press);
+    },
     detachSelectedTopics,
 
     lookUp: searching(() => webCloud.lookup()),

@@ -5,7 +5,7 @@ import {
   rotatedAt,
   scaledAndMoved,
   scaledAt,
-  skewed,
+  skewedX,
   valuesOf,
 } from '../animation/viewMatrix.ts';
 import type { Matrix } from '../foundation/geometry/matrix.ts';
@@ -445,17 +445,13 @@ export class Viewport implements MapViewport {
     this.#glideTo(() => this.#matrixToWhole, GLIDE.long);
   }
 
-  /** Turns the map counter-clockwise about the middle of the window; radians, as for the skews. */
+  /** Turns the map counter-clockwise about the middle of the window; radians, as for the skew. */
   rotateMap(angle: number): void {
     this.#glideTo((from) => rotatedAt(from, this.#mapFromPage(this.freeMiddle, from), angle), GLIDE.turn);
   }
 
   skewMapX(angle: number): void {
-    this.#glideTo((from) => skewed(from, angle, 0), GLIDE.turn);
-  }
-
-  skewMapY(angle: number): void {
-    this.#glideTo((from) => skewed(from, 0, angle), GLIDE.turn);
+    this.#glideTo((from) => skewedX(from, angle), GLIDE.turn);
   }
 
   /**

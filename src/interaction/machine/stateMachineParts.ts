@@ -67,7 +67,7 @@ export interface StateMachineParts {
     /** Called when a topic gets its first text from the user. */
     tryAutomaticLookUp(topic: Topic): void;
   };
-  replays: Pick<Replays, 'stop' | 'creation'>;
+  replays: Pick<Replays, 'stop'>;
   /** Creates the idle state, for editing or for reading. A command that follows may act on `item`. */
   idle(item?: MapItem | null): InteractionState;
 }

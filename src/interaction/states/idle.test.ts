@@ -274,6 +274,20 @@ it('a tap on the empty map closes the menu that the mouse has opened', () => {
   expect(isMenuShown(hands)).toBe(false);
 });
 
+it.each(['B', 'A1'])('the dot on a line goes with its tip when a key deletes the topic %s', (selected) => {
+  const { click, hover, type, machine, map, topic } = open();
+  const { tie } = topic('B').box;
+  if (!tie) throw new Error('No tie');
+  const { x, y } = tie.from.plus(tie.to).dividedBy(2);
+  selectOnly(map, topic(selected));
+  click(new Point(x, y));
+  hover(x, y);
+  const { toolTip } = machine.parts.view;
+  expect([map.overlays.tieMenu, toolTip.label]).toEqual([new Point(x, y), 'Take it off its parent']);
+  type('Delete');
+  expect([map.overlays.tieMenu, toolTip.label]).toEqual([null, '']);
+});
+
 describe('the menu of a finger', () => {
   const way = new Point(0, 50);
   const takeElsewhere = ({ map, topic }: Opened) =>

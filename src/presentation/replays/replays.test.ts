@@ -23,7 +23,7 @@ import { matrixIn } from './slides.ts';
 function present(outline: string, wantsLessMotion = false) {
   const told: string[] = [];
   const answers: Record<string, () => void> = {};
-  const hands = createHands({ replays: { stop: () => replays.stop(), creation() {} } }, outline);
+  const hands = createHands({ replays: { stop: () => replays.stop() } }, outline);
   const { map, machine, viewport } = hands;
   const display = new MapDisplay(map);
   const tell = (name: string) => {
@@ -82,14 +82,6 @@ test('shows the map item by item, each after its parent, and changes nothing in 
   expect(told).toEqual([]);
   frames.run(1000, 20);
   expect([told, saved(), opacities()]).toEqual([['creation'], before, Array(all).fill(1)]);
-});
-
-test('other programs can replay the map while the user goes on working', () => {
-  const { map, frames, told, replays } = present('C\n  A');
-  replays.creation(map);
-  expect([replays.isPlaying, map.overlays.isPresented]).toEqual([true, false]);
-  frames.run(3000, 20);
-  expect([told, replays.isPlaying]).toEqual([['creation'], false]);
 });
 
 test('what another user adds meanwhile appears after its parent', () => {

@@ -108,7 +108,7 @@ export function createHands(
       lookup: () => log.push('look up'),
       tryAutomaticLookUp: (topic) => log.push(`look up ${topic.text.getValue()}`),
     },
-    replays: { stop() {}, creation() {} },
+    replays: { stop() {} },
     idle: (item) => new RestingState(item),
     ...parts,
   });
