@@ -48,8 +48,8 @@ export function scaledAt(matrix: Matrix, center: MapPoint, scale: number): Matri
   return matrix.getCopy().scaleAtPrepend(scale, scale, center.x, center.y);
 }
 
-export function skewedX(matrix: Matrix, angle: number): Matrix {
-  return matrix.getCopy().skewPrepend(angle, 0);
+export function skewed(matrix: Matrix, skewX: number, skewY: number): Matrix {
+  return matrix.getCopy().skewPrepend(skewX, skewY);
 }
 
 /** Shows a point of the map at a place of the page (usually the middle of the window), upright and at this scale. */

@@ -5,7 +5,7 @@ import {
   rotatedAt,
   scaledAndMoved,
   scaledAt,
-  skewedX,
+  skewed,
   valuesOf,
 } from '../animation/viewMatrix.ts';
 import type { Matrix } from '../foundation/geometry/matrix.ts';
@@ -445,13 +445,17 @@ export class Viewport implements MapViewport {
     this.#glideTo(() => this.#matrixToWhole, GLIDE.long);
   }
 
-  /** Turns the map counter-clockwise about the middle of the window; radians, as for the skew. */
+  /** Turns the map counter-clockwise about the middle of the window; radians, as for the skews. */
   rotateMap(angle: number): void {
     this.#glideTo((from) => rotatedAt(from, this.#mapFromPage(this.freeMiddle, from), angle), GLIDE.turn);
   }
 
   skewMapX(angle: number): void {
-    this.#glideTo((from) => skewedX(from, angle), GLIDE.turn);
+    this.#glideTo((from) => skewed(from, angle, 0), GLIDE.turn);
+  }
+
+  skewMapY(angle: number): void {
+    this.#glideTo((from) => skewed(from, 0, angle), GLIDE.turn);
   }
 
   /**

@@ -84,6 +84,14 @@ test('shows the map item by item, each after its parent, and changes nothing in 
   expect([told, saved(), opacities()]).toEqual([['creation'], before, Array(all).fill(1)]);
 });
 
+test('other programs can replay the map while the user goes on working', () => {
+  const { map, frames, told, replays } = present('C\n  A');
+  replays.creation(map);
+  expect([replays.isPlaying, map.overlays.isPresented]).toEqual([true, false]);
+  frames.run(3000, 20);
+  expect([told, replays.isPlaying]).toEqual([['creation'], false]);
+});
+
 test('what another user adds meanwhile appears after its parent', () => {
   const { map, topic, modes, frames, shown } = present('C\n  A');
   modes.creationEnter(map);
