@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { isThroughOrAround } from '../../../foundation/geometry/hull.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { Guid } from '../../../foundation/guid.ts';
+import { defined } from '../../../foundation/testing/defined.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { TopicType } from '../../properties/enums.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
@@ -18,11 +19,13 @@ import { group } from '../edit.ts';
 import { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { updateOutlines } from '../measures/boundaryOrder.ts';
+import { boxOf } from '../measures/boxOf.ts';
 import { ImageResource } from '../pictures/resources.ts';
 import { shiftSelected } from '../placement/shiftSelected.ts';
 import { routeRelationships } from '../relationships/routeRelationships.ts';
 import { selectOnly } from '../selection.ts';
 import { select } from '../testing/commands.ts';
+import { mapOf } from '../testing/outline.ts';
 import { coveredTopics, crossedTexts, enclosedTexts } from '../testing/tidiness.ts';
 import { branchOf } from '../walks.ts';
 
@@ -651,4 +654,31 @@ test('a main topic that went up for its picture comes down when that has gone', 
   expect(first.box.rect.height).toBeGreaterThan(100);
   changeTopicImage(map, Guid.empty);
   expect(Math.abs(first.box.center.y - before)).toBeLessThan(10);
+});
+
+test('a floating topic comes back for a short text, also when an undo had made that long once more', () => {
+  const { map, topic, stack } = openWithHistory(mapOf('C\n  A\n  B\n  D\nF\n  F1'));
+  const { right, top } = topic('B').box.rect;
+  select(map, 'F');
+  shiftSelected(map, new Point(right + 30, top).minus(topic('F').box.position));
+  const before = String(topic('F').box.position);
+  changeText(topic('B'), LONG);
+  changeText(topic('B'), 'B');
+  stack.undo();
+  // As the next frame would do.
+  for (const each of map.topics) boxOf(each);
+  changeText(topic('B'), 'B');
+  expect(String(topic('F').box.position)).toBe(before);
+});
+
+test('the callout of a relationship is back when a text at the end of that is as before', () => {
+  const { map, topic } = openWithHistory(mapOf('C\n  A\n  B\n  D\n  E'));
+  select(map, defined(createRelationship(map, topic('A'), topic('D'))));
+  const callout = defined(createTopicForUser(map, NewTopicKind.callout));
+  shiftSelected(map, new Point(374, 87).minus(callout.box.position));
+  changeText(topic('A'), 'x');
+  changeText(topic('A'), 'A');
+  const before = callout.box.position;
+  for (const text of ['long text '.repeat(4), 'long text '.repeat(2), 'D']) changeText(topic('D'), text);
+  expect(callout.box.position.distanceTo(before)).toBeLessThan(2);
 });

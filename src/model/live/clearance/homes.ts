@@ -16,18 +16,22 @@ interface Home {
   readonly isClearOfLines?: boolean;
 }
 
+/** So many places of a topic are known from which it comes home. */
+const MAX_BOXES = 8;
+
+/** The size of a topic may have changed, so either upper corner counts. */
+const isSameUpperCorner = (a: Rect, b: Rect) =>
+  isSamePlace(a.topLeft, b.topLeft) || isSamePlace(a.topRight, b.topRight);
+
 export class Homes {
-  /** By the topic's identifier, as undo and redo make topics anew. */
-  readonly #known = new Map<Guid, { readonly home: Home; readonly box: Rect }>();
+  /** By the topic's identifier, as undo and redo make topics anew; with its latest boxes, as an undo brings back earlier ones. */
+  readonly #known = new Map<Guid, { readonly home: Home; readonly boxes: readonly Rect[] }>();
 
   /** Undefined if nobody has noted it, or if a user has moved the topic since. */
   of(topic: Topic): Home | undefined {
     const known = this.#known.get(topic.id);
-    if (!known) return undefined;
-    const [then, now] = [known.box, boxBeside(topic, boxOf)];
-    // Its size may have changed since, so either upper corner counts.
-    const isThere = isSamePlace(then.topLeft, now.topLeft) || isSamePlace(then.topRight, now.topRight);
-    return isThere ? known.home : undefined;
+    const now = boxBeside(topic, boxOf);
+    return known?.boxes.some((then) => isSameUpperCorner(then, now)) ? known.home : undefined;
   }
 
   /** How far the topic has to go to be where it belongs. */
@@ -40,8 +44,15 @@ export class Homes {
 
   /** `boxAt` can give the boxes that topics are about to have. */
   set(topic: Topic, home: Home | undefined, boxAt: BoxAt = boxOf): void {
-    if (home) this.#known.set(topic.id, { home, box: boxBeside(topic, boxAt) });
-    else this.#known.delete(topic.id);
+    if (!home) {
+      this.#known.delete(topic.id);
+      return;
+    }
+    const known = this.#known.get(topic.id);
+    const box = boxBeside(topic, boxAt);
+    const earlier = known && isSamePlace(known.home.place, home.place) ? known.boxes : [];
+    const others = earlier.filter((each) => !isSameUpperCorner(each, box));
+    this.#known.set(topic.id, { home, boxes: [box, ...others].slice(0, MAX_BOXES) });
   }
 }
 

@@ -76,7 +76,7 @@ class Follower {
     before: FormerCenters,
   ) {
     this.#endsOffset = offsetWithLine(line, callout, before);
-    this.#middleBefore = isRelationship(line) ? line.middleBefore?.minus(this.#endsOffset) : undefined;
+    this.#middleBefore = isRelationship(line) ? line.middleBefore : undefined;
     const [first, ...others] = isBoundary(line) ? line.outline.outer : [];
     this.#isInside = first !== undefined && Rect.around(first, ...others).isIntersecting(callout.box.rect);
   }

@@ -53,7 +53,7 @@ export abstract class RelationshipGeometry extends CalloutParent {
   /** Where the label has room. Not updated during a drag either. */
   labelSpot: LabelSpot | null = null;
   /** Offset from halfway between the ends to the middle of the line, when it was last led around texts. */
-  #middleOffset: Point | undefined;
+  #middleBefore: MapPoint | undefined;
   /** The ends and the shape for which `route` was found, and the area in which a changed text can affect it. */
   #routedFor: RouteInputs | undefined;
   #affectedArea: Rect | undefined;
@@ -137,16 +137,11 @@ export abstract class RelationshipGeometry extends CalloutParent {
 
   /** To be called after `findRoute` and `recalculate`. */
   rememberMiddle(): void {
-    this.#middleOffset = this.getPoint50().minus(this.#betweenEnds);
+    this.#middleBefore = this.getPoint50();
   }
 
-  /** Where the middle of the line would be if the line had only moved along with its ends. Undefined for a new line. */
   get middleBefore(): MapPoint | undefined {
-    return this.#middleOffset && this.#betweenEnds.plus(this.#middleOffset);
-  }
-
-  get #betweenEnds(): MapPoint {
-    return this.ref1.getOutgoingCenter().plus(this.ref2.getIncomingCenter()).dividedBy(2);
+    return this.#middleBefore;
   }
 
   protected noteRoute(): void {
