@@ -24,13 +24,15 @@ const NODES = [
 ];
 
 test.each([
-  { host: 'C', flat: false, x: 80, tops: [-65, -14, 33] },
+  { host: 'C', flat: false, x: 80, tops: [-61, -10, 34] },
   { host: 'C', flat: true, x: 80, tops: [-80, -20, 40] },
   { host: 'B', flat: true, x: -140, tops: [-80, -20, 40] },
   { host: 'B', flat: true, gapX: -10, x: -110, tops: [-80, -20, 40] },
 ])('a host builds on $host, flat: $flat, gap: $gapX', ({ host, x, tops, ...values }) => {
   const check = openMap(host);
   const { map, topic } = check.mine;
+  // Its line is clear of the new topics.
+  for (const each of [check.mine, check.theirs]) each.topic('A').box.setPosition(new Point(200, 200));
   const before = map.topics.map(({ box }) => box.position);
   check.run('building', () => addRequestedTopics(map, JSON.stringify({ gapX: 30, nodes: NODES, ...values })));
   const { rect, center } = topic(host).box;

@@ -7,7 +7,6 @@ import {
   moveWithOffsets,
   movingWith,
   offsetFromDrop,
-  offsetToAlign,
 } from '../../model/live/placement/moveBranch.ts';
 import { sideOf } from '../../model/live/placement/siblingOrder.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
@@ -80,14 +79,13 @@ export class ReParentMenuState extends TopicMoveState {
   }
 
   /**
-   * A branch that was dropped on a sibling, or on something below that, takes its place in their column: on the sibling itself, in
-   * line with it. All others first move to the nearest free place, so that they don't cover the other topic.
+   * A branch that was dropped on a sibling, or on something below that, takes its place in their column. All others first move to the
+   * nearest free place, so that they don't cover the other topic.
    */
   #offsetBeside(): Point {
     const { root, moveType, offsets } = this.branchMove;
     const isWhole = movingWith(root, moveType).length === offsets.size;
     const side = isWhole ? sideOf(root) : [];
-    if (side.includes(this.target)) return offsetToAlign(root, this.target);
     const joinsColumn = side.some((sibling) => branchWithCallouts(sibling).includes(this.target));
     return joinsColumn ? new Point() : offsetFromDrop(this.branchMove);
   }

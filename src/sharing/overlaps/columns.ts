@@ -28,7 +28,7 @@ export function columnsOf(topics: Iterable<Topic>): Topic[][] {
 /** Whether the middle of a column is as high as that of its topic. */
 export function isCentered(column: readonly Topic[]): boolean {
   const parent = column[0]?.parentTopic;
-  return !parent || isSideCentered(parent, column, boxOf);
+  return !parent || isSideCentered(parent, column, boxOf, ({ box }) => box.branchArea(boxOf));
 }
 
 /** The centred columns beside these topics. */

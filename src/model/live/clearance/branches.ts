@@ -68,6 +68,9 @@ export class Branches {
   /** Where the topic itself stands. */
   readonly boxOf = (topic: Topic): Rect => this.footprintOf(topic).mainBox;
 
+  /** The whole area of a branch. */
+  readonly boundsOf = (topic: Topic): Rect => this.footprintOf(topic).bounds;
+
   #lazyBranchOf(topic: Topic): LazyBranch {
     this.#areaOf ??= areasWithBoundaries(topic.map);
     return {
@@ -84,15 +87,6 @@ export class Branches {
   /** The footprint of a topic's branch, if `footprintOf` was called for it before. */
   knownFootprintOf(topic: Topic): Footprint | undefined {
     return this.#footprints.get(topic);
-  }
-
-  /** The topic itself, and those branches of its other side that reach across its middle. */
-  othersAt(parent: Footprint, opposite: readonly Topic[]): [Footprint, ...Footprint[]] {
-    const { x } = parent.mainBox.getCenter();
-    return [
-      parent,
-      ...opposite.map(this.footprintOf).filter(({ bounds }) => bounds.left < x && bounds.right > x),
-    ];
   }
 
   /** The branches of the subtopics and the lines to them. What a collapsed topic hides is kept in order, but takes no room. */

@@ -35,8 +35,8 @@ export interface ChangedMap {
 /** How subtopics and callouts stood before the change. */
 interface FormerLayout {
   readonly spacings: ReadonlyMap<Topic, ColumnSpacing>;
-  /** Subtopics whose side was not centred on their topic. */
-  readonly offCenter: ReadonlySet<Topic>;
+  /** For each subtopic, whether its side was centred on their topic. */
+  readonly wasCentered: ReadonlyMap<Topic, boolean>;
   /** Callouts that were at their default places, with the small distance by which they were off. */
   readonly defaultCallouts: ReadonlyMap<Topic, number>;
 }
@@ -78,7 +78,7 @@ function readFormerLayout(
 ): FormerLayout {
   const layout = {
     spacings: new Map<Topic, ColumnSpacing>(),
-    offCenter: new Set<Topic>(),
+    wasCentered: new Map<Topic, boolean>(),
     defaultCallouts: new Map<Topic, number>(),
   };
   const roots = [...affected.keys()].filter((topic) => !isTopic(past.parentOf(topic)));
@@ -87,14 +87,12 @@ function readFormerLayout(
   // Most topics have nothing below them.
   for (const topic of downwards.reverse().filter((each) => below(each).length > 0)) {
     const branch = branches.footprintOf(topic);
-    for (const [side, opposite] of sidesOf(tree.childrenOf(topic), branch.mainBox, branches.boxOf)) {
-      const isCentered = isSideCentered(topic, side, branches.boxOf);
-      // Where the user has arranged the side, topics that have left it are ignored, so that their gap stays.
-      const column = isCentered ? side : side.filter(({ parent }) => parent === topic);
-      const others = branches.othersAt(new Footprint(branch.mainBox), opposite);
-      for (const [child, spacing] of spacingsOf(topic, others, column, branches.footprintOf))
+    for (const side of sidesOf(tree.childrenOf(topic), branch.mainBox, branches.boxOf)) {
+      const isCentered = isSideCentered(topic, side, branches.boxOf, branches.boundsOf);
+      const own = new Footprint(branch.mainBox);
+      for (const [child, spacing] of spacingsOf(topic, own, side, branches.footprintOf, past.hasStayed))
         layout.spacings.set(child, spacing);
-      if (!isCentered) for (const child of column) layout.offCenter.add(child);
+      for (const child of side) layout.wasCentered.set(child, isCentered);
     }
     const parts = branches.partsOf(topic, branch);
     // When the topic was just folded or unfolded, its subtopics and callouts were placed for each other before.

@@ -46,10 +46,21 @@ const isUnderlined = ({ box }: Topic) => box.outline.shape.tiesMeet === 'bottomC
 
 type BoxAt = (topic: Topic) => Rect;
 
-/** How far the middle of a side is below where it belongs. The boxes are given, as they may move. */
-export function sideOffset(topic: Topic, side: readonly Topic[], boxAt: BoxAt): number {
+/**
+ * How far the middle of a side is below where it belongs. The boxes are given, as they may move. Beside a root, whole branches count,
+ * so that none goes far when its neighbours change.
+ */
+export function sideOffset(
+  topic: Topic,
+  side: readonly Topic[],
+  boxAt: BoxAt,
+  branchAt: BoxAt = boxAt,
+): number {
   const parent = boxAt(topic);
-  const heights = side.map((child) => middleY(boxAt(child)));
+  const heights = side.flatMap((child) => {
+    const { top, bottom } = branchAt(child);
+    return isRoot(topic) ? [top, bottom] : middleY(boxAt(child));
+  });
   const middle = (Math.min(...heights) + Math.max(...heights)) / 2;
   const offset = middle - middleY(parent) - columnMiddleOffset(topic, side.length);
   const [only] = side.length === 1 ? side : [];
@@ -60,12 +71,12 @@ export function sideOffset(topic: Topic, side: readonly Topic[], boxAt: BoxAt): 
 /** A side that is off by no more than this counts as centred on its topic. */
 const CENTER_TOLERANCE = 3;
 
-export const isSideCentered = (topic: Topic, side: readonly Topic[], boxAt: BoxAt): boolean =>
-  Math.abs(sideOffset(topic, side, boxAt)) <= CENTER_TOLERANCE;
+export const isSideCentered = (...side: Parameters<typeof sideOffset>): boolean =>
+  Math.abs(sideOffset(...side)) <= CENTER_TOLERANCE;
 
-/** The sides of a topic that have subtopics, each with the subtopics on the opposite side. */
-export function sidesOf(children: readonly Topic[], parent: Rect, boxAt: BoxAt) {
+/** The subtopics on each side of a topic. */
+export function sidesOf(children: readonly Topic[], parent: Rect, boxAt: BoxAt): Topic[][] {
   const [left, right]: [Topic[], Topic[]] = [[], []];
   for (const child of children) (isLeftOf(boxAt(child), parent) ? left : right).push(child);
-  return [[left, right] as const, [right, left] as const].filter(([side]) => side.length > 0);
+  return [left, right].filter(({ length }) => length > 0);
 }

@@ -17,7 +17,7 @@ import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { shiftSelected } from '../placement/shiftSelected.ts';
 import { selectOnly } from '../selection.ts';
-import { coveredTopics } from '../testing/tidiness.ts';
+import { coveredTopics, crossedTexts } from '../testing/tidiness.ts';
 
 const { child, callout } = NewTopicKind;
 const NAMES = ['Templates', 'Search', 'Migration', 'Accessibility'];
@@ -328,4 +328,61 @@ test.each([
   const distances = map.topics.map((each) => before.get(each)?.distanceTo(each.box.center) ?? 0);
   // About the height of a main topic with two subtopics.
   expect(Math.max(...distances)).toBeLessThan(100);
+});
+
+/** Main topics that are typed to the right, with so many subtopics each. */
+function typedMains(counts: readonly number[]) {
+  const opened = openWithHistory('C');
+  const { map, topic } = opened;
+  const mains = counts.map((count, index) => {
+    const made = typeBelow(map, topic('C'), [`Main ${index}`])[0] ?? topic('C');
+    typeBelow(map, made, Array(count).fill('sub'));
+    return made;
+  });
+  const heights = () => mains.map(({ box }) => box.center.y);
+  return { ...opened, mains, heights };
+}
+
+test('a short topic beside a large branch hardly moves when either grows', () => {
+  const { map, mains, heights } = typedMains([9, 0, 2]);
+  const [large, short] = mains;
+  if (!large || !short) throw new Error('No main topics');
+  for (const change of [
+    () => typeBelow(map, large, ['one more']),
+    () => changeText(short, 'a text that is longer than that of the large branch'),
+    () => changeText(short, 'short'),
+  ]) {
+    const before = heights();
+    change();
+    for (const [index, height] of heights().entries())
+      expect(Math.abs(height - (before[index] ?? 0))).toBeLessThan(50);
+  }
+});
+
+test.each([0, 1, 2])(
+  'where topic %i leaves a column, the room that a user has left elsewhere stays',
+  (gone) => {
+    const { map, mains } = typedMains([0, 0, 0]);
+    const [far = mains[0]] = typeBelow(map, mains[0]?.parentTopic ?? ({} as Topic), ['Far']).slice(-1);
+    const column = [...mains, far].flatMap((each) => each ?? []);
+    for (const [index, each] of column.entries())
+      each.box.setPosition(new Point(120, 60 * index + (each === far ? 300 : 0)));
+    selectOnly(map, column[gone] ?? null);
+    deleteSelected(map);
+    const left = column.filter((_, index) => index !== gone);
+    expect(spacingsOf(left)).toEqual([60, 360]);
+  },
+);
+
+test('a topic that stands further out comes in line when its line would run through the text of a new sibling', () => {
+  const { map, mains } = typedMains([0, 0, 0]);
+  const last = mains.at(-1);
+  const parent = last?.parentTopic;
+  if (!last || !parent) throw new Error('No main topics');
+  for (const [index, { box }] of mains.entries())
+    box.setPosition(new Point(index === 2 ? 220 : 120, index === 2 ? 340 : 100 + 60 * index));
+  expect(crossedTexts(map)).toEqual([]);
+  selectOnly(map, mains[1] ?? null);
+  changeText(createTopicForUser(map, NewTopicKind.sibling) ?? last, 'a longer text in the middle');
+  expect([last.box.position.x, crossedTexts(map)]).toEqual([120, []]);
 });

@@ -1,7 +1,7 @@
 import { rowsIn } from '../../../foundation/geometry/hull.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
-import type { Thickness } from '../../../foundation/geometry/thickness.ts';
+import { Thickness } from '../../../foundation/geometry/thickness.ts';
 import { MAX_LINE_DISTANCE } from '../../../shapes/boundaryOutlines.ts';
 import { TIE_INSET } from '../measures/tieBox.ts';
 import { pushReversed } from '../walks.ts';
@@ -31,6 +31,9 @@ export interface LazyBranch {
   /** Adds everything to the footprint of the branch. */
   addParts(branch: Footprint): void;
 }
+
+/** To the sides, a branch also takes the room of its ties. */
+export const TIE_SIDES = new Thickness(TIE_INSET, 0, TIE_INSET, 0);
 
 /** The area within a boundary is divided into at most so many rows. */
 const MAX_ROWS = 100;
@@ -90,18 +93,21 @@ export class Footprint {
 
   /** Also takes the room between its topics, and that of boundaries inside. Lazy parts count with the whole area around them. */
   fillGaps(): void {
-    const area = this.mainBox.grownBy(TIE_INSET);
+    const area = this.mainBox.grownBy(TIE_SIDES);
     const waiting = [...this.#parts];
     for (let each = waiting.pop(); each; each = waiting.pop()) {
       const inside = each.lazyBranch
         ? each.bounds
-        : each.mainBox.grownBy(TIE_INSET).grownBy(each.#boundaryRoom);
+        : each.mainBox.grownBy(TIE_SIDES).grownBy(each.#boundaryRoom);
       const isBounded = each.lineAround || each.#boundedBranch;
       area.include(isBounded ? inside.grownBy(MAX_LINE_DISTANCE) : inside);
       if (!each.lazyBranch) for (const part of each.#parts) waiting.push(part);
     }
     const withBoundaries = area.grownBy(this.#boundaryRoom);
-    const filled = footprintWithoutText(withBoundaries.grownBy(-TIE_INSET), this.change);
+    const filled = footprintWithoutText(
+      withBoundaries.grownBy(new Thickness(-TIE_INSET, 0, -TIE_INSET, 0)),
+      this.change,
+    );
     filled.#boundedBranch = this;
     filled.add(withBoundaries);
     this.addPart(filled);
@@ -148,7 +154,7 @@ export class Footprint {
   /** The other one is part of this one from now on, and moves along. */
   addPart(other: Footprint): void {
     this.#parts.push(other);
-    this.#extendBounds(other.bounds);
+    this.#extendBounds(other.lineAround ? other.bounds.grownBy(MAX_LINE_DISTANCE) : other.bounds);
     this.change = Math.max(this.change, other.change);
   }
 

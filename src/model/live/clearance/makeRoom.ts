@@ -10,12 +10,13 @@ import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { growsLeft } from '../measures/growsLeft.ts';
 import { branchesWithCallouts, concat, directlyBelow } from '../walks.ts';
+import { alignCrossing } from './alignCrossing.ts';
 import type { Branches } from './branches.ts';
 import { separateCallouts } from './callouts.ts';
 import { type ChangedMap, compareWithPast } from './changedMap.ts';
 import { isRoot, sideOffset, sidesOf } from './column.ts';
 import { Footprint } from './footprint.ts';
-import { DEFAULT_SPACING, keepSpacing, MOVED_HERE, NOISE, type Others } from './keepSpacing.ts';
+import { type ColumnSpacing, DEFAULT_SPACING, keepSpacing, MOVED_HERE, NOISE } from './keepSpacing.ts';
 import type { Past } from './past.ts';
 import { separateTrees } from './separateTrees.ts';
 
@@ -91,28 +92,38 @@ function separateSubtopics(topic: Topic, own: Footprint, changed: ChangedMap): v
   for (const branch of concat(subtopics, across.besideParent(topic)).map(branches.footprintOf))
     if (isLeft ? branch.mainBox.right <= before.left : branch.mainBox.left >= before.right)
       branch.moveBy(offset);
-  for (const [side, opposite] of sides) keepColumn(topic, branches.othersAt(own, opposite), side, changed);
+  for (const side of sides) if (!side.some(past.isPlacedByUser)) keepColumn(topic, own, side, changed);
 }
 
 /** Topics that were at their default places return there. */
-function keepColumn(topic: Topic, others: Others, side: readonly Topic[], changed: ChangedMap): void {
+function keepColumn(topic: Topic, own: Footprint, side: readonly Topic[], changed: ChangedMap): void {
   const { past, branches, former } = changed;
-  const [own] = others;
   const isByManyUsers = side.some((child) => changed.changedByMany.has(child));
   const wanted = wantedOffset(topic, side, isByManyUsers, changed);
   const spacingBefore = (child: Topic) =>
     past.hadSameParent(child) ? former.spacings.get(child) : undefined;
-  const isOldSide = side.some(spacingBefore);
   // Two kinds of topics go to their default places anyway: those that several users have moved at once, as each kept only the
   // spacing they knew, and those from elsewhere on the map, as they were placed before the gap that they left was closed.
   const spacingNow = (child: Topic) => {
     if (isByManyUsers) return DEFAULT_SPACING;
-    return isOldSide && past.hasMovedHere(child) ? MOVED_HERE : spacingBefore(child);
+    return past.hasMovedHere(child) ? MOVED_HERE : spacingBefore(child);
   };
-  const column = side.map((child) => ({ branch: branches.footprintOf(child), spacing: spacingNow(child) }));
-  keepSpacing(topic, others, column);
+  const columnWith = (spacingOf: (child: Topic) => ColumnSpacing | undefined) =>
+    side.map((child) => ({ branch: branches.footprintOf(child), spacing: spacingOf(child) }));
+  keepSpacing(topic, own, columnWith(spacingNow));
+  const aligned = alignCrossing(topic, side, changed);
+  if (aligned.size > 0)
+    keepSpacing(
+      topic,
+      own,
+      columnWith((child) => (aligned.has(child) ? undefined : spacingNow(child))),
+    );
   if (wanted !== undefined)
-    recenter(own, side.map(branches.footprintOf), wanted - sideOffset(topic, side, branches.boxOf));
+    recenter(
+      own,
+      side.map(branches.footprintOf),
+      wanted - sideOffset(topic, side, branches.boxOf, branches.boundsOf),
+    );
 }
 
 /** The offset that the side should have, as measured by `sideOffset`; undefined where a user has arranged the side. */
@@ -126,17 +137,17 @@ function wantedOffset(
   // one then, where subtopics are centred at another height.
   if (isByManyUsers && !topic.isFloating) return 0;
   // Topics that were moved within the side count, too, but only where no other is left: they may have come from the other side.
-  const keptHere = side.filter((child) => past.parentOf(child) === topic && former.spacings.has(child));
+  const keptHere = side.filter((child) => past.parentOf(child) === topic && former.wasCentered.has(child));
   const known = keptHere.find((child) => !past.isNewHere(child)) ?? keptHere[0];
-  if (known) return former.offCenter.has(known) ? undefined : 0;
+  if (known) return former.wasCentered.get(known) ? 0 : undefined;
   // The command that made a new side has placed it, unless its topics came one by one and have left it off-centre.
-  const placed = sideOffset(topic, side, branches.boxOf);
+  const placed = sideOffset(topic, side, branches.boxOf, branches.boundsOf);
   return isRoot(topic) || Math.abs(placed) <= OFF_CENTER_ALLOWED ? placed : 0;
 }
 
 /** Moves a side as a whole until it is centred on the topic again, unless it would then cover the topic. */
 function recenter(own: Footprint, branches: readonly Footprint[], offset: number): void {
-  const shift = Math.trunc(offset / GRID) * GRID;
+  const shift = Math.round(offset / GRID) * GRID;
   if (shift === 0) return;
   // Moving a footprint marks it as changed. So the move is tried out by moving a copy of the topic in the other direction.
   const parent = new Footprint(own.mainBox.getCopy());

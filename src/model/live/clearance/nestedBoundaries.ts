@@ -8,8 +8,8 @@ import { MAX_LINE_DISTANCE } from '../../../shapes/boundaryOutlines.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { boxOf } from '../measures/boxOf.ts';
-import { TIE_INSET } from '../measures/tieBox.ts';
 import { ancestorsOf } from '../walks.ts';
+import { TIE_SIDES } from './footprint.ts';
 
 /**
  * The room for that many boundaries around the same branch. There is none at the sides: it would reach the parent, and the branch
@@ -25,7 +25,7 @@ export function areasWithBoundaries({ boundaries }: MindMap): (topic: Topic) => 
   /** For each topic, the area of all boundaries below it. */
   const areasBelow = new Map<Topic, Rect>();
   const areaOf = (topic: Topic) => {
-    const area = topic.box.branchArea(boxOf).grownBy(TIE_INSET);
+    const area = topic.box.branchArea(boxOf).grownBy(TIE_SIDES);
     const below = areasBelow.get(topic);
     if (below) area.include(below);
     return area.grownBy(roomForBoundaries(topic.boundaries.length));
@@ -37,6 +37,8 @@ export function areasWithBoundaries({ boundaries }: MindMap): (topic: Topic) => 
   for (const { topic, hosts } of fromLeaves) {
     const area = areaOf(topic).grownBy(MAX_LINE_DISTANCE);
     for (const parent of hosts) {
+      // A folded branch takes no room for what it hides.
+      if (parent.isVisible && !topic.isVisible) break;
       const below = areasBelow.get(parent);
       if (below) below.include(area);
       else areasBelow.set(parent, area.getCopy());

@@ -1,7 +1,7 @@
 import type { MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import type { ChangeNotes } from '../changeNotes.ts';
-import { isTopic, type TopicParent } from '../item.ts';
+import { isAlive, isTopic, type TopicParent } from '../item.ts';
 import type { Boundary } from '../items/boundary.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
@@ -87,6 +87,8 @@ export class Past implements TreeState {
     }
   }
 
+  readonly isPlacedByUser = (topic: Topic): boolean => this.#placedByUser.has(topic);
+
   isNewHere(topic: Topic): boolean {
     return this.#newHere.has(topic);
   }
@@ -105,6 +107,9 @@ export class Past implements TreeState {
   hadSameParent(topic: Topic): boolean {
     return !this.isNewHere(topic) && this.parentOf(topic) === topic.parent;
   }
+
+  /** It is still at the same parent, and was not dragged elsewhere. */
+  readonly hasStayed = (topic: Topic): boolean => isAlive(topic) && this.hadSameParent(topic);
 
   /** The topic was moved here from elsewhere on the map, and needs a place. */
   hasMovedHere(topic: Topic): boolean {

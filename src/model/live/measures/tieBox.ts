@@ -15,12 +15,16 @@ export function tieBox(topic: Topic, parent: Rect, child: Rect): Rect {
   return Rect.ofEdges(start, Math.min(from.y, to.y), end, Math.max(parent.bottom, child.bottom));
 }
 
-/** The two ends of the tie, which is nearly straight in most styles. */
-export function tieLine(topic: Topic, parent: Rect, child: Rect): [Point, Point] {
+/** Most ties run nearly straight up to here, measured from end to end, and then become level. */
+const BEND = new Point(0.72, 0.83);
+
+/** About the course of the tie, from the topic to its subtopic. */
+export function tieLine(topic: Topic, parent: Rect, child: Rect): Point[] {
   const { left, right } = tieBox(topic, parent, child);
   const [from, to] = [parent.getCenter(), child.getCenter()];
   const [start, end] = to.x < from.x ? [right, left] : [left, right];
-  return [new Point(start, from.y), new Point(end, to.y)];
+  const bend = new Point(start + BEND.x * (end - start), from.y + BEND.y * (to.y - from.y));
+  return [new Point(start, from.y), bend, new Point(end, to.y)];
 }
 
 /** Ties leave a topic on its side; only those of a root leave it towards each subtopic, also above and below. */

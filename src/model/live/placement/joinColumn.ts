@@ -1,27 +1,22 @@
-import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
-import { Branches, NOW, type TreeState } from '../clearance/branches.ts';
+import type { MapPoint } from '../../../foundation/geometry/point.ts';
+import { Thickness } from '../../../foundation/geometry/thickness.ts';
+import { middleY } from '../clearance/column.ts';
+import { overlapInX } from '../clearance/footprint.ts';
 import { Past } from '../clearance/past.ts';
 import type { Topic } from '../items/topic.ts';
+import { boxOf } from '../measures/boxOf.ts';
 import type { OpenStep } from '../ports.ts';
-import { directlyBelow } from '../walks.ts';
+import { branchWithCallouts } from '../walks.ts';
 import { moveAside } from './moveAside.ts';
-import { moveAndRecord } from './moveBranch.ts';
+import { moveAndRecord, offsetToAlign } from './moveBranch.ts';
 import { centersOf } from './offsetWithLine.ts';
-import { sideOf, sortedByHeight, updateSiblingOrder } from './siblingOrder.ts';
-
-/**
- * Topics can be dropped on texts, but not on lines, which may lead far across the map. Lines to callouts never take room, so here
- * all subtopics count as callouts.
- */
-const WITHOUT_LINES: TreeState = {
-  ...NOW,
-  childrenOf: () => [],
-  calloutsOf: (topic) => (NOW.isFolded(topic) ? topic.callouts : directlyBelow(topic)),
-};
+import { putBeside } from './putBeside.ts';
+import { sideOf, sortedByHeight } from './siblingOrder.ts';
 
 /**
  * Called after a drag. Topics that were dropped on their siblings get a place between them: the siblings make room, and close
- * the gap that was left. Several such topics come together where the first of them is. All others stay where they were dropped.
+ * the gap that was left. Several such topics come together where the first of them is. All others stay where they were dropped, but
+ * leave no gap on the other side of their parent.
  */
 export function joinColumn(
   step: OpenStep,
@@ -31,42 +26,52 @@ export function joinColumn(
   const waiting = new Set(topics);
   for (const dropped of waiting) {
     const side = sideOf(dropped);
-    const droppedHere = side.filter((topic) => waiting.delete(topic));
-    const branches = new Branches(WITHOUT_LINES);
-    const others = side.filter((topic) => !droppedHere.includes(topic)).map(branches.footprintOf);
-    // Compares the branches topic by topic, since their rows may just fit between each other.
-    const isInTheWay = (topic: Topic) => others.some((other) => branches.footprintOf(topic).isNear(other));
-    if (!dropped.parentTopic || !droppedHere.some(isInTheWay)) continue;
-    const dropCenters = centersOf(droppedHere);
-    if (droppedHere.length > 1) gather(step, dropped, droppedHere);
-    else putBetween(step, dropped, side);
+    const here = side.filter((topic) => waiting.delete(topic));
+    const others = side.filter((topic) => !here.includes(topic));
+    const isJoining = coversAny(here, others);
+    const moved = isJoining ? here : here.filter((topic) => isAcross(topic, before.get(topic)));
+    const dropCenters = centersOf(here);
+    if (isJoining) putBetween(step, dropped, here, others);
     const past = new Past();
-    for (const topic of droppedHere) past.noteMoved(topic, before);
-    moveAside(step, dropped.map, past, dropCenters);
+    for (const topic of moved) {
+      past.noteMoved(topic, before);
+      if (!isJoining) past.keepPlace(topic);
+    }
+    if (moved.length > 0) moveAside(step, dropped.map, past, dropCenters);
   }
+}
+
+/** What comes nearer than this from above or below is in the way, in map units. */
+const MIN_GAP = new Thickness(0, 4, 0, 4);
+
+/** Lines don't count: they may lead far across the map. */
+function coversAny(topics: readonly Topic[], others: readonly Topic[]): boolean {
+  const shownIn = (branches: readonly Topic[]) =>
+    branches.flatMap(branchWithCallouts).filter(({ isVisible }) => isVisible);
+  const boxes = shownIn(others).map(boxOf);
+  return shownIn(topics)
+    .map((topic) => boxOf(topic).grownBy(MIN_GAP))
+    .some((area) => boxes.some((box) => box.isIntersecting(area)));
+}
+
+/** Further down, it would take its branch along if the neighbours of that had to make room. */
+function isAcross({ parentTopic, box }: Topic, before = box.center): boolean {
+  const middle = parentTopic?.box.center.x ?? 0;
+  return parentTopic?.isCentral === true && before.x < middle !== box.center.x < middle;
 }
 
 /**
- * Making room goes by the upper edges of the topics, but people see where the middle of a dropped one is. Brings its upper edge
- * between those of its new neighbours.
+ * Puts dropped topics beside the nearest sibling, in line with it. On a text, they go to the nearer end of its branch. Only those that
+ * were dropped further out than all of that text stay there.
  */
-function putBetween(step: OpenStep, dropped: Topic, side: readonly Topic[]): void {
-  const order = sortedByHeight(side);
-  const at = order.indexOf(dropped);
-  const topOf = (topic: Topic | undefined) => topic?.box.rect.top;
-  const [above, below] = [topOf(order[at - 1]), topOf(order[at + 1])];
-  const { top } = dropped.box.rect;
-  const wanted = Math.min(Math.max(top, (above ?? top) + 1), (below ?? Number.POSITIVE_INFINITY) - 1);
-  if (wanted !== top) moveAndRecord(step, dropped, new Point(0, wanted - top));
-}
-
-/** Puts the topics just one unit below each other. Making room then moves them apart. */
-function gather(step: OpenStep, dropped: Topic, droppedHere: readonly Topic[]): void {
-  const order = sortedByHeight(droppedHere);
+function putBetween(step: OpenStep, dropped: Topic, here: readonly Topic[], others: readonly Topic[]): void {
   const { y } = dropped.box.center;
-  for (const [index, topic] of order.entries()) {
-    const height = y + index - order.indexOf(dropped);
-    if (topic !== dropped) moveAndRecord(step, topic, new Point(0, height - topic.box.center.y));
-  }
-  updateSiblingOrder(droppedHere);
+  const distanceTo = ({ box }: Topic) => Math.abs(box.center.y - y);
+  const [nearest = dropped] = others.toSorted((a, b) => distanceTo(a) - distanceTo(b));
+  if (!overlapInX(dropped.box.rect, nearest.box.rect)) return;
+  const { top, bottom } = nearest.box.rect;
+  const isOnText = top <= y && y <= bottom;
+  const isAbove = y < middleY(isOnText ? nearest.box.branchArea(boxOf) : nearest.box.rect);
+  for (const topic of here) moveAndRecord(step, topic, offsetToAlign(topic, nearest));
+  putBeside(step, sortedByHeight(here), nearest, isAbove);
 }

@@ -1,4 +1,3 @@
-import { Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { EditKind } from '../../properties/edits.ts';
 import { Past } from '../clearance/past.ts';
@@ -6,14 +5,11 @@ import { edit } from '../edit.ts';
 import type { MapItem } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts, withoutDescendants } from '../walks.ts';
 import { moveAside } from './moveAside.ts';
-import { moveAndRecord } from './moveBranch.ts';
-import { moveCalloutsAlong } from './moveCalloutsAlong.ts';
 import { centersOf } from './offsetWithLine.ts';
-import { putInOrder, sideOf, sortedByHeight } from './siblingOrder.ts';
-import { swapInColumn } from './swapInColumn.ts';
+import { putBeside } from './putBeside.ts';
+import { sideOf, sortedByHeight } from './siblingOrder.ts';
 
 /**
  * Moves the selected subtopics, with their branches, past the next siblings above or below. Returns false when none of them has
@@ -33,16 +29,15 @@ export function passSiblings(map: MindMap, direction: 'up' | 'down'): boolean {
 
   const { method_Switch_Topic_Position, method_Switch_Selected_Position } = EditKind;
   edit(map, selected.size === 1 ? method_Switch_Topic_Position : method_Switch_Selected_Position, (step) => {
-    const before = centersOf(moving.flatMap(sideOf).flatMap(branchWithCallouts));
+    const before = centersOf(moving.flatMap(branchWithCallouts));
+    const past = new Past();
     for (const topic of moving) {
       const next = nextTo(topic);
-      if (next) swapWith(step, topic, next);
+      if (!next) continue;
+      putBeside(step, [topic], next, direction === 'up');
+      past.noteMoved(topic, before);
     }
-    moveCalloutsAlong(step, map, before);
-    // The column is in order now, but may need more or less room than before.
-    const past = new Past();
-    for (const topic of new Set(moving.flatMap(sideOf))) past.noteMoved(topic, before);
-    moveAside(step, map, past);
+    moveAside(step, map, past, before);
   });
   return true;
 }
@@ -54,13 +49,3 @@ export const isInColumn = (topic: Topic): boolean =>
 /** Whether the boxes are side by side, so that neither is above the other. */
 const isBeside = (a: Rect, b: Rect) =>
   a.top < b.bottom && b.top < a.bottom && (a.right <= b.left || b.right <= a.left);
-
-function swapWith(step: OpenStep, topic: Topic, next: Topic): void {
-  const { parentTopic: parent } = topic;
-  if (!parent) return;
-  const side = sortedByHeight(sideOf(topic));
-  const distances = swapInColumn(parent, side, Math.min(side.indexOf(topic), side.indexOf(next)));
-  for (const [each, distance] of distances)
-    if (distance !== 0) moveAndRecord(step, each, new Point(0, distance));
-  putInOrder(parent, [...distances.keys()]);
-}

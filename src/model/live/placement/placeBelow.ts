@@ -1,9 +1,8 @@
 import { Point } from '../../../foundation/geometry/point.ts';
-import { Branches, MARGIN } from '../clearance/branches.ts';
-import { isRoot, middleYBelow } from '../clearance/column.ts';
+import { isRoot } from '../clearance/column.ts';
 import type { Topic } from '../items/topic.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
-import { putInOrder, sideOf } from './siblingOrder.ts';
+import { putInOrder } from './siblingOrder.ts';
 
 /**
  * Whether more subtopics follow. A new topic after the last one is placed as in `placement.ts`. Main topics that others have added
@@ -25,19 +24,8 @@ export function placeBelow(topic: Topic, above: Topic): void {
   putInOrder(parent, others);
 
   const { rect } = above.box;
-  const { width, height } = box.size;
-  const isLeft = isLeftOf(rect, parent.box.rect);
-  const x = isLeft ? rect.right - width / 2 : rect.left + width / 2;
-  const [next] = sideOf(above)
-    .filter((sibling) => sibling !== topic && sibling.box.rect.top > rect.top)
-    .sort((one, other) => one.box.rect.top - other.box.rect.top);
-  const nextTop = next?.box.rect.top ?? Number.POSITIVE_INFINITY;
-  const { bottom } = new Branches().footprintOf(above).bounds;
-  // The new topic belongs below all that hangs on the upper one, if the next one stands there, too. Else only their upper edges are
-  // compared, since the middle of a long text is far below.
-  const top = next && bottom < nextTop ? bottom + MARGIN.branch : rect.top + height;
-  // Halfway between its neighbours, it pushes them apart to both sides.
-  const lowest = (top + nextTop) / 2;
-  const wanted = Math.max(middleYBelow(parent, rect, height), top + height / 2);
-  box.setCenter(new Point(x, Math.min(wanted, lowest)));
+  const { size } = box;
+  const x = isLeftOf(rect, parent.box.rect) ? rect.right - size.width : rect.left;
+  // Making room goes by the upper edges.
+  box.setPosition(new Point(x, rect.top + 1));
 }

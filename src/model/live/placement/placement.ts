@@ -2,7 +2,6 @@
 import { randomUpTo } from '../../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
-import { Branches } from '../clearance/branches.ts';
 import { FROM_PARENT, isRoot, middleYBelow, SPACING, sideOffset } from '../clearance/column.ts';
 import { coversOthers } from '../clearance/offsetToFreePlace.ts';
 import { isBoundary, isMapItem, isRelationship, isTopic, type TopicParent } from '../item.ts';
@@ -34,7 +33,6 @@ export function placeNewTopic(topic: Topic): void {
   placeRoughly(topic);
   if (!topic.isSubtopic) return;
   placeBelowSiblings(topic);
-  avoidSiblings(topic);
   if (topic.parentTopic?.isFloating) avoidOtherTrees(topic, topic.parentTopic);
 }
 
@@ -57,7 +55,6 @@ function avoidOtherTrees(topic: Topic, parent: Topic): void {
     for (const isRight of [true, false]) {
       box.setCenter(beside(parent, isRight, TO_MIDDLE.underFloating, row * SPACING.main));
       placeBelowSiblings(topic);
-      avoidSiblings(topic);
       if (isFree()) return;
     }
   box.setPosition(position);
@@ -79,7 +76,6 @@ export function placeBranch(root: Topic, formerBoxes: FormerBoxes): void {
   moveBy(below, box.position.minus(position));
   if (mirrorAwayFromParent(root)) stackSubtopics(root);
   keepEdges(root, formerBoxes);
-  if (isSubtopic) avoidSiblings(root);
 }
 
 /** The boxes that topics had where they come from. Their centres are still arranged as they were there. */
@@ -174,36 +170,21 @@ function siblingsBeside({ box, parentTopic }: Topic): Topic[] {
 
 /** Aligns the topic with the sibling before it, and puts it below all siblings in that column. */
 function placeBelowSiblings(topic: Topic): void {
-  const { box, parentTopic } = topic;
+  const { box, parentTopic: parent } = topic;
   const siblings = siblingsBeside(topic).map((sibling) => sibling.box.rect);
   const before = siblings.at(-1);
-  if (!parentTopic) return;
+  if (!parent) return;
   if (!before) {
-    const down = isRoot(parentTopic) ? 0 : -sideOffset(parentTopic, [topic], (each) => each.box.rect);
+    const down = isRoot(parent) ? 0 : -sideOffset(parent, [topic], (each) => each.box.rect);
     moveBy([topic], new Point(0, down));
     return;
   }
-  const { width, height, top } = box.rect;
-  const x = isLeftOf(box.rect, parentTopic.box.rect) ? before.right - width : before.left;
-  box.setPosition(new Point(x, top));
-
-  const { left, right } = box.rect;
-  const inColumn = siblings.filter((rect) => rect.left < right && rect.right > left);
-  const places = inColumn.map((rect) => middleYBelow(parentTopic, rect, height));
+  const { width, height } = box.rect;
+  const x = isLeftOf(box.rect, parent.box.rect) ? before.right - width : before.left;
+  const lowest = Math.max(...siblings.map((rect) => middleYBelow(parent, rect, height)));
   // Main topics are never above their row beside the parent.
-  if (isRoot(parentTopic)) places.push(box.center.y);
-  if (places.length > 0) box.setCenter(new Point(box.center.x, Math.max(...places)));
-}
-
-/** Moves the topic further down if the branch of a sibling is in the way. */
-function avoidSiblings(topic: Topic): void {
-  const branches = new Branches();
-  const footprint = branches.footprintOf(topic);
-  const others = siblingsBeside(topic)
-    .filter(({ isVisible }) => isVisible)
-    .map(branches.footprintOf);
-  const offset = footprint.offsetToClear(others, 'down');
-  if (offset.y > 0) moveBy(branchWithCallouts(topic), offset);
+  const middle = isRoot(parent) ? Math.max(lowest, box.center.y) : lowest;
+  box.setPosition(new Point(x, middle - height / 2));
 }
 
 /** The first stands above its parent and the second below, each further one beside the last but one. */

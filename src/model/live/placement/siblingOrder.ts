@@ -27,7 +27,7 @@ export function inVisualOrder(siblings: readonly Topic[]): readonly Topic[] {
   // Unlike `box.rect`, `boxOf` does not depend on whether this page has loaded the pictures yet.
   const parentBox = boxOf(parent);
   return sidesOf(siblings, parentBox, boxOf).reduce(
-    (order, [side]) => (isSortedByHeight(side) ? order : withSide(order, sortedByHeight(side))),
+    (order, side) => (isSortedByHeight(side) ? order : withSide(order, sortedByHeight(side))),
     siblings,
   );
 }
