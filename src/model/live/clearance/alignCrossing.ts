@@ -7,7 +7,7 @@ import { tieLine } from '../measures/tieBox.ts';
 import type { ChangedMap } from './changedMap.ts';
 import { middleY } from './column.ts';
 
-/** The course of ties is only known about as exactly as this, in map units. */
+/** Ties are only approximated; they may be off by this much, in map units. */
 const TOLERANCE = 4;
 
 /** So many siblings between a branch and its parent are looked at. Further in, its line is beside the column. */

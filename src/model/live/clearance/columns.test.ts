@@ -386,3 +386,13 @@ test('a topic that stands further out comes in line when its line would run thro
   changeText(createTopicForUser(map, NewTopicKind.sibling) ?? last, 'a longer text in the middle');
   expect([last.box.position.x, crossedTexts(map)]).toEqual([120, []]);
 });
+
+test.each([0, 600])('subtopics close up also where one of them stands %i further out', (out) => {
+  const { map, column } = typed();
+  const [, gone, far, last] = column;
+  if (!gone || !far || !last) throw new Error('No subtopics');
+  far.box.setPosition(far.box.position.plus(new Point(out, 0)));
+  selectOnly(map, gone);
+  deleteSelected(map);
+  expect(spacingsOf(column.filter((each) => each !== gone))).toEqual([40, 40]);
+});

@@ -18,7 +18,10 @@ type ColumnDirection = 'up' | 'down';
 
 /** How a branch stood in its column. */
 export interface ColumnSpacing {
-  /** By how many map units it was nearer to the middle branch than its default place; negative if it was further out. */
+  /**
+   * By how many map units it was nearer to the middle branch than its default place; negative if a user has put it further out, and
+   * infinitely so if nothing was there to measure from.
+   */
   readonly nearer: number;
   /** It is the middle branch, from which the others are measured. */
   readonly isMiddle: boolean;
@@ -28,7 +31,7 @@ export interface ColumnSpacing {
 
 export const DEFAULT_SPACING: ColumnSpacing = { nearer: 0, isMiddle: false, closesUp: false };
 
-/** For a branch that has come from elsewhere on the map. */
+/** For a branch that has come from elsewhere on the map. It is told apart by identity. */
 export const MOVED_HERE: ColumnSpacing = { ...DEFAULT_SPACING };
 
 /** A branch on one side of its parent. */
@@ -66,7 +69,7 @@ class Column {
     this.#last[direction] = entry;
   }
 
-  /** Adds a branch that has to go out so far, or further if it would cover others there. Returns how far it has gone. */
+  /** Adds a branch that has to go out so far. One that stood beside rows goes further if it would cover others there. Returns how far. */
   place(entry: ColumnEntry, distance: number, direction: ColumnDirection): number {
     const { branch, spacing } = entry;
     const { top } = branch.bounds;
@@ -109,8 +112,8 @@ class Column {
 
   #missingSpacing(inner: ColumnEntry, outer: ColumnEntry, direction: ColumnDirection): number {
     const [box, other] = [outer.branch.mainBox, inner.branch.mainBox];
-    // Branches that stand side by side only keep off each other's rows.
-    if (!overlapInX(box, other)) return Number.NEGATIVE_INFINITY;
+    // A new branch may be placed beside others. Then it only keeps off their rows.
+    if (!(inner.spacing && outer.spacing) && !overlapInX(box, other)) return Number.NEGATIVE_INFINITY;
     const down = middleY(box) - middleY(other);
     // Two new neighbours were placed together by one command, so they only keep the smallest spacing.
     const isNew = !inner.spacing && !outer.spacing;
@@ -154,15 +157,14 @@ export function spacingsOf(
   own: Footprint,
   side: readonly Topic[],
   branchOf: (topic: Topic) => Footprint,
-  remains = (_: Topic) => true,
+  remains: (topic: Topic) => boolean,
 ): Map<Topic, ColumnSpacing> {
   const column = new Column(parent, own);
   const entries = side.map((topic) => ({ topic, branch: branchOf(topic), spacing: DEFAULT_SPACING }));
   const spacings = new Map<Topic, ColumnSpacing>();
-  const hasAny = side.some(remains);
   /** In each direction, how the branches stood that have left since the last one that stays. */
   const left: Record<ColumnDirection, number[]> = { up: [], down: [] };
-  for (const [each, direction] of outwards(entries, own, ({ topic }) => !hasAny || remains(topic))) {
+  for (const [each, direction] of outwards(entries, own, ({ topic }) => remains(topic))) {
     const { topic, branch } = each;
     const distance = column.distanceToDefault(each, direction);
     // A branch that covered others was not put there on purpose, so it counts as being at its default place.
@@ -201,7 +203,8 @@ function closeUp(column: Column, order: Outwards): void {
     const { spacing = DEFAULT_SPACING } = entry;
     const toDefault = column.distanceToDefault(entry, direction);
     let distance = toDefault - spacing.nearer;
-    if (spacing.closesUp) closing[direction] = Math.min(closing[direction], distance);
+    if (spacing.closesUp && Number.isFinite(distance))
+      closing[direction] = Math.min(closing[direction], distance);
     if (spacing.nearer < -DEFAULT_TOLERANCE) {
       // A user has put it further out.
       const room = column.distanceBeyondRows(entry, direction, closing[direction]);

@@ -92,7 +92,11 @@ function separateSubtopics(topic: Topic, own: Footprint, changed: ChangedMap): v
   for (const branch of concat(subtopics, across.besideParent(topic)).map(branches.footprintOf))
     if (isLeft ? branch.mainBox.right <= before.left : branch.mainBox.left >= before.right)
       branch.moveBy(offset);
-  for (const side of sides) if (!side.some(past.isPlacedByUser)) keepColumn(topic, own, side, changed);
+  // Where a user has just put a topic, nothing moves unless others there have changed, too.
+  const isLeftAlone = (side: readonly Topic[]) =>
+    side.some(past.isPlacedByUser) &&
+    side.every((child) => past.isPlacedByUser(child) || !changed.affected.has(child));
+  for (const side of sides) if (!isLeftAlone(side)) keepColumn(topic, own, side, changed);
 }
 
 /** Topics that were at their default places return there. */

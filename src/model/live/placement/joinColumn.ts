@@ -11,7 +11,7 @@ import { moveAside } from './moveAside.ts';
 import { moveAndRecord, offsetToAlign } from './moveBranch.ts';
 import { centersOf } from './offsetWithLine.ts';
 import { putBeside } from './putBeside.ts';
-import { sideOf, sortedByHeight } from './siblingOrder.ts';
+import { sideOf } from './siblingOrder.ts';
 
 /**
  * Called after a drag. Topics that were dropped on their siblings get a place between them: the siblings make room, and close
@@ -29,7 +29,7 @@ export function joinColumn(
     const here = side.filter((topic) => waiting.delete(topic));
     const others = side.filter((topic) => !here.includes(topic));
     const isJoining = coversAny(here, others);
-    const moved = isJoining ? here : here.filter((topic) => isAcross(topic, before.get(topic)));
+    const moved = isJoining ? here : here.filter((topic) => hasChangedSides(topic, before.get(topic)));
     const dropCenters = centersOf(here);
     if (isJoining) putBetween(step, dropped, here, others);
     const past = new Past();
@@ -54,8 +54,8 @@ function coversAny(topics: readonly Topic[], others: readonly Topic[]): boolean 
     .some((area) => boxes.some((box) => box.isIntersecting(area)));
 }
 
-/** Further down, it would take its branch along if the neighbours of that had to make room. */
-function isAcross({ parentTopic, box }: Topic, before = box.center): boolean {
+/** A main topic that was dragged to the other side of the map. Further down, the branch would have to move with its subtopic. */
+function hasChangedSides({ parentTopic, box }: Topic, before = box.center): boolean {
   const middle = parentTopic?.box.center.x ?? 0;
   return parentTopic?.isCentral === true && before.x < middle !== box.center.x < middle;
 }
@@ -73,5 +73,5 @@ function putBetween(step: OpenStep, dropped: Topic, here: readonly Topic[], othe
   const isOnText = top <= y && y <= bottom;
   const isAbove = y < middleY(isOnText ? nearest.box.branchArea(boxOf) : nearest.box.rect);
   for (const topic of here) moveAndRecord(step, topic, offsetToAlign(topic, nearest));
-  putBeside(step, sortedByHeight(here), nearest, isAbove);
+  putBeside(step, here, nearest, isAbove);
 }

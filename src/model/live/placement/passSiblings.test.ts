@@ -151,3 +151,23 @@ it('a topic that stood beside its sibling covers nothing after it has passed ano
   expect([order(), coveredTopics(map)]).toEqual(['acbd', []]);
   expect(heights()).toEqual(heights().toSorted((a, b) => a - b));
 });
+
+it.each([
+  ['ab3', 'ab', 'down', '3ab'],
+  ['3ab', 'ab', 'up', 'ab3'],
+  ['a3b', '3b', 'up', '3ba'],
+  ['ab3c', '3c', 'up', 'a3cb'],
+] as const)(
+  'of %s, the selected %s go %s together, past a tall sibling too',
+  (names, selected, to, after) => {
+    const { map, topic } = openWithHistory('C\n  T');
+    const topics = [...names].map((name) => add(topic('T'), name));
+    for (const each of topics) if (each.text.getValue() === '3') changeText(each, '3\n\n\n\n\nlines');
+    selectOnly(map, null);
+    for (const each of topics) if (selected.includes(each.text.getValue().charAt(0))) selectionAdd(map, each);
+    passSiblings(map, to);
+    const seen = topic('T').children.toSorted((a, b) => a.box.rect.top - b.box.rect.top);
+    expect(seen.map(({ text }) => text.getValue().charAt(0)).join('')).toBe(after);
+    expect(topic('T').children).toEqual(seen);
+  },
+);

@@ -9,7 +9,7 @@ import { branchWithCallouts, withoutDescendants } from '../walks.ts';
 import { moveAside } from './moveAside.ts';
 import { centersOf } from './offsetWithLine.ts';
 import { putBeside } from './putBeside.ts';
-import { sideOf, sortedByHeight } from './siblingOrder.ts';
+import { sideOf, sortedByHeight, updateSiblingOrder } from './siblingOrder.ts';
 
 /**
  * Moves the selected subtopics, with their branches, past the next siblings above or below. Returns false when none of them has
@@ -17,20 +17,21 @@ import { sideOf, sortedByHeight } from './siblingOrder.ts';
  */
 export function passSiblings(map: MindMap, direction: 'up' | 'down'): boolean {
   const selected = new Set<MapItem>(map.selectedTopics);
-  const nextTo = (topic: Topic) => {
-    const side = sortedByHeight(sideOf(topic));
+  const nextTo = (topic: Topic, side = sideOf(topic)) => {
     const next = side[side.indexOf(topic) + (direction === 'up' ? -1 : 1)];
     return next && !selected.has(next) && !isBeside(next.box.rect, topic.box.rect) ? next : undefined;
   };
   const moving = sortedByHeight(withoutDescendants(map.selectedTopics));
   // The foremost ones move first, to make way for those behind them.
   if (direction === 'down') moving.reverse();
-  if (!moving.some(nextTo)) return false;
+  if (!moving.some((topic) => nextTo(topic, sortedByHeight(sideOf(topic))))) return false;
 
   const { method_Switch_Topic_Position, method_Switch_Selected_Position } = EditKind;
   edit(map, selected.size === 1 ? method_Switch_Topic_Position : method_Switch_Selected_Position, (step) => {
     const before = centersOf(moving.flatMap(branchWithCallouts));
     const past = new Past();
+    // From here on, the order of the siblings counts: those that have moved are not at their final heights yet.
+    updateSiblingOrder(moving);
     for (const topic of moving) {
       const next = nextTo(topic);
       if (!next) continue;
