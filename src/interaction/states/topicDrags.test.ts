@@ -370,6 +370,20 @@ describe('a topic that leaves its place in a column', () => {
     expect(centerOf('e').y - centerOf('a').y).toBeCloseTo(40, 0);
   });
 
+  it('stays beside a sibling with a large branch, also when that is folded and unfolded', () => {
+    const { map, press, drop, centerOf, topic, places } = openColumn();
+    for (let count = 0; count < 8; count++) {
+      selectOnly(map, topic('a'));
+      createTopicForUser(map, NewTopicKind.child);
+    }
+    press('e');
+    drop(centerOf('a').plus(new Point(5, 18)));
+    expect(centerOf('e').y - centerOf('a').y).toBeLessThan(60);
+    const before = places();
+    for (let press = 0; press < 2; press++) toggleCollapsed(topic('a'));
+    expect(places()).toEqual(before);
+  });
+
   it('goes where its middle is, though its long text reaches above the next sibling', () => {
     const { press, drop, centerOf, topic } = openColumn();
     changeText(topic('e'), 'a\ntext\nof\nfive\nlines');

@@ -1,6 +1,5 @@
 import { Point } from '../../../foundation/geometry/point.ts';
 import { passesThrough } from '../../../foundation/geometry/polyline.ts';
-import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 import { tieLine } from '../measures/tieBox.ts';
@@ -13,40 +12,41 @@ const TOLERANCE = 4;
 /** So many siblings between a branch and its parent are looked at. Further in, its line is beside the column. */
 const NEARBY = 30;
 
-/**
- * A branch that stands further out than its siblings comes in line with them when its line would run through the text of one from
- * now on. Returns all that have moved.
- */
-export function alignCrossing(
-  topic: Topic,
-  side: readonly Topic[],
-  { past, branches }: ChangedMap,
-): Set<Topic> {
-  const { boxOf, footprintOf } = branches;
-  const parent = boxOf(topic);
-  const isLeft = isLeftOf(boxOf(side[0] ?? topic), parent);
-  const outwards = (box: Rect) => (isLeft ? -box.right : box.left);
-  const innermost = Math.min(...side.map((each) => outwards(boxOf(each))));
+/** Returns a test for topics through which the line to a subtopic runs now, but did not before. */
+export function newlyCrossedBy(
+  child: Topic,
+  parent: Topic,
+  { past, branches: { boxOf } }: ChangedMap,
+  tolerance = 0,
+): (other: Topic) => boolean {
+  const now = tieLine(parent, boxOf(parent), boxOf(child));
+  const before = past.hadSameParent(child) ? tieLine(parent, past.boxOf(parent), past.boxOf(child)) : [];
   const hasChanged = (each: Topic) => !past.hadSameParent(each) || !boxOf(each).equals(past.boxOf(each));
-  const aligned = new Set<Topic>();
-  const fromParent = side.toSorted(
-    (a, b) => Math.abs(middleY(boxOf(a)) - middleY(parent)) - Math.abs(middleY(boxOf(b)) - middleY(parent)),
-  );
-  for (const [index, child] of fromParent.entries()) {
-    const box = boxOf(child);
-    if (outwards(box) <= innermost) continue;
-    const line = tieLine(topic, parent, box);
-    const before = past.hadSameParent(child) ? tieLine(topic, past.boxOf(topic), past.boxOf(child)) : [];
-    const isNew = (other: Topic) =>
-      outwards(boxOf(other)) < outwards(box) &&
-      passesThrough(line, boxOf(other), TOLERANCE) &&
-      [topic, child, other].some(hasChanged) &&
-      !(past.hadSameParent(other) && passesThrough(before, past.boxOf(other), -TOLERANCE));
-    const crossed = fromParent.slice(Math.max(0, index - NEARBY), index).filter(isNew);
-    if (crossed.length === 0) continue;
-    const inwards = outwards(box) - Math.min(...crossed.map((other) => outwards(boxOf(other))));
-    footprintOf(child).moveBy(new Point(isLeft ? inwards : -inwards, 0));
-    aligned.add(child);
-  }
-  return aligned;
+  return (other) =>
+    [parent, child, other].some(hasChanged) &&
+    passesThrough(now, boxOf(other), tolerance) &&
+    !(past.hadSameParent(other) && passesThrough(before, past.boxOf(other), -tolerance));
+}
+
+/** Branches that stand further out come in line with the innermost when their lines begin to cross texts. Returns these branches. */
+export function alignCrossing(topic: Topic, side: readonly Topic[], changed: ChangedMap): Topic[] {
+  const { boxOf, footprintOf } = changed.branches;
+  const parent = boxOf(topic);
+  const edge = side.some((each) => isLeftOf(boxOf(each), parent)) ? 'right' : 'left';
+  /** How far it has to move to be in line with another one. */
+  const offsetTo = (child: Topic, other: Topic) => boxOf(other)[edge] - boxOf(child)[edge];
+  const isFurtherOut = (child: Topic, other: Topic) =>
+    offsetTo(child, other) * (edge === 'left' ? -1 : 1) > 0;
+  const distanceInY = (each: Topic) => Math.abs(middleY(boxOf(each)) - middleY(parent));
+  const fromParent = side.toSorted((a, b) => distanceInY(a) - distanceInY(b));
+  return fromParent.filter((child, index) => {
+    const isCrossed = newlyCrossedBy(child, topic, changed, TOLERANCE);
+    const inwards = fromParent
+      .slice(Math.max(0, index - NEARBY), index)
+      .filter((other) => isFurtherOut(child, other) && isCrossed(other))
+      .map((other) => offsetTo(child, other))
+      .sort((a, b) => Math.abs(b) - Math.abs(a))[0];
+    footprintOf(child).moveBy(new Point(inwards ?? 0, 0));
+    return inwards !== undefined;
+  });
 }

@@ -1,11 +1,12 @@
 import type { Rect } from '../../../foundation/geometry/rect.ts';
-import { boundaryOutline } from '../../../shapes/boundaryOutlines.ts';
+import { Thickness } from '../../../foundation/geometry/thickness.ts';
+import { boundaryOutline, MAX_LINE_DISTANCE } from '../../../shapes/boundaryOutlines.ts';
+import type { MapItem } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { tieBox } from '../measures/tieBox.ts';
-import { directlyBelow } from '../walks.ts';
-import { type Change, Footprint, footprintWithoutText, type LazyBranch } from './footprint.ts';
-import { areasWithBoundaries, roomForBoundaries } from './nestedBoundaries.ts';
+import { branchWithCallouts, directlyBelow, withDependencies } from '../walks.ts';
+import { type Change, Footprint, footprintWithoutText, TIE_SIDES } from './footprint.ts';
 
 /** Branches keep more room to others than single topics, so that there can be a boundary between them. */
 export const MARGIN = { branch: 24, topic: 12 };
@@ -25,11 +26,16 @@ export type TreeState = typeof NOW;
 export const marginOf = (topic: Topic, state = NOW): number =>
   state.boundaryCount(topic) > 0 || state.childrenOf(topic).length > 0 ? MARGIN.branch : MARGIN.topic;
 
+/** What several boundaries around a branch take beyond its margin. To the sides, they take nothing: that would reach the parent. */
+function roomForBoundaries(count: number): Thickness {
+  const height = (count - 1) * MAX_LINE_DISTANCE;
+  return new Thickness(0, height, 0, height);
+}
+
 /** The footprints of a map's branches. */
 export class Branches {
   readonly #footprints = new Map<Topic, Footprint>();
-  /** Made for the first lazy branch. */
-  #areaOf: ReturnType<typeof areasWithBoundaries> | undefined;
+  #aroundBoundaries: ReadonlySet<MapItem> | undefined;
 
   constructor(
     private readonly state = NOW,
@@ -39,22 +45,39 @@ export class Branches {
     private readonly fallback?: Branches,
   ) {}
 
-  /** The footprint of a topic's branch. Its parts are added only when something comes near: most are far from any change. */
+  /** The footprint of a topic's branch. Mostly, its parts are added only when something comes near. */
   readonly footprintOf = (topic: Topic): Footprint => {
+    const isAffected = this.affected.has(topic);
+    if (this.fallback && !isAffected) return this.fallback.footprintOf(topic);
     const known = this.#footprints.get(topic);
     if (known) return known;
-    if (this.fallback && !this.affected.has(topic)) return this.fallback.footprintOf(topic);
+    if (isAffected || directlyBelow(topic).length === 0) return this.#create(topic);
+    this.#aroundBoundaries ??= withDependencies(topic.map.boundaries);
+    if (this.#aroundBoundaries.has(topic)) {
+      // How much room the boundaries inside take is known only when all is there. The leaves come first.
+      for (const each of branchWithCallouts(topic).reverse())
+        if (!this.#footprints.has(each)) this.assemble(each, this.#create(each));
+      return this.footprintOf(topic);
+    }
+    const branch = this.#create(topic);
+    branch.bounds = topic.box.branchArea(boxOf).grownBy(TIE_SIDES);
+    branch.addParts = () => {
+      // The branch may have been moved since, so its parts have to follow.
+      const offset = branch.mainBox.topLeft.minus(this.state.boxOf(topic).topLeft);
+      for (const part of directlyBelow(topic)) this.footprintOf(part).moveBy(offset);
+      this.assemble(topic, branch);
+    };
+    return branch;
+  };
+
+  /** The topic itself, without what is below it. */
+  #create(topic: Topic): Footprint {
     const { state } = this;
-    const isComplete = this.affected.has(topic) || directlyBelow(topic).length === 0;
-    const lazyBranch = isComplete ? undefined : this.#lazyBranchOf(topic);
-    const branch = new Footprint(
-      state.boxOf(topic),
-      this.affected.get(topic),
-      marginOf(topic, state),
-      lazyBranch,
-    );
+    const branch = new Footprint(state.boxOf(topic), this.affected.get(topic), marginOf(topic, state));
     const boundaryCount = state.boundaryCount(topic);
-    if (boundaryCount > 1) branch.addBoundaryRoom(roomForBoundaries(boundaryCount));
+    const isAlone = state.isFolded(topic) || state.childrenOf(topic).length === 0;
+    // Otherwise, `fillGaps` takes that room.
+    if (boundaryCount > 1 && isAlone) branch.add(branch.mainBox.grownBy(roomForBoundaries(boundaryCount)));
     if (boundaryCount > 0)
       branch.lineAround = (points) =>
         topic.boundaries.reduce(
@@ -63,26 +86,13 @@ export class Branches {
         );
     this.#footprints.set(topic, branch);
     return branch;
-  };
+  }
 
   /** Where the topic itself stands. */
   readonly boxOf = (topic: Topic): Rect => this.footprintOf(topic).mainBox;
 
   /** The whole area of a branch. */
   readonly boundsOf = (topic: Topic): Rect => this.footprintOf(topic).bounds;
-
-  #lazyBranchOf(topic: Topic): LazyBranch {
-    this.#areaOf ??= areasWithBoundaries(topic.map);
-    return {
-      bounds: this.#areaOf(topic),
-      addParts: (branch) => {
-        // The branch may have been moved since, so its parts have to follow.
-        const offset = branch.mainBox.topLeft.minus(this.state.boxOf(topic).topLeft);
-        for (const part of directlyBelow(topic)) this.footprintOf(part).moveBy(offset);
-        this.assemble(topic, branch);
-      },
-    };
-  }
 
   /** The footprint of a topic's branch, if `footprintOf` was called for it before. */
   knownFootprintOf(topic: Topic): Footprint | undefined {
@@ -93,18 +103,17 @@ export class Branches {
   partsOf(topic: Topic, branch = this.footprintOf(topic)): Footprint[] {
     if (this.state.isFolded(topic)) return [];
     const parts = this.state.childrenOf(topic).map(this.footprintOf);
-    const lineTo = ({ mainBox }: Footprint) => tieBox(topic, branch.mainBox, mainBox);
-    if (this.affected.has(topic))
-      return [...parts, ...parts.map((part) => footprintWithoutText(lineTo(part), part.ownChange))];
-    // These parts are never compared without their lines, so each takes in its own.
-    for (const part of parts) part.add(lineTo(part));
-    return parts;
+    const lines = parts.map(({ mainBox, ownChange }) =>
+      footprintWithoutText(tieBox(topic, branch.mainBox, mainBox), ownChange),
+    );
+    return [...parts, ...lines];
   }
 
   assemble(topic: Topic, branch = this.footprintOf(topic), parts = this.partsOf(topic, branch)): void {
     const callouts = this.state.calloutsOf(topic).map(this.footprintOf);
     for (const part of [...parts, ...callouts]) branch.addPart(part);
     // A boundary takes the whole area: its line would cross a topic that stands in a free corner.
-    if (parts.length > 0 && this.state.boundaryCount(topic) > 0) branch.fillGaps();
+    const boundaryCount = this.state.boundaryCount(topic);
+    if (parts.length > 0 && boundaryCount > 0) branch.fillGaps(roomForBoundaries(boundaryCount));
   }
 }

@@ -8,7 +8,7 @@ import { growsLeft } from '../measures/growsLeft.ts';
 import { ancestorsOf, concat, preOrder, rootsOf } from '../walks.ts';
 import { Branches, NOW, type TreeState } from './branches.ts';
 import { calloutsAtDefault } from './callouts.ts';
-import { isSideCentered, sidesOf } from './column.ts';
+import { sidesOf } from './column.ts';
 import { Change, Footprint } from './footprint.ts';
 import { type ColumnSpacing, spacingsOf } from './keepSpacing.ts';
 import type { Past } from './past.ts';
@@ -35,8 +35,6 @@ export interface ChangedMap {
 /** How subtopics and callouts stood before the change. */
 interface FormerLayout {
   readonly spacings: ReadonlyMap<Topic, ColumnSpacing>;
-  /** For each subtopic, whether its side was centred on their topic. */
-  readonly wasCentered: ReadonlyMap<Topic, boolean>;
   /** Callouts that were at their default places, with the small distance by which they were off. */
   readonly defaultCallouts: ReadonlyMap<Topic, number>;
 }
@@ -78,7 +76,6 @@ function readFormerLayout(
 ): FormerLayout {
   const layout = {
     spacings: new Map<Topic, ColumnSpacing>(),
-    wasCentered: new Map<Topic, boolean>(),
     defaultCallouts: new Map<Topic, number>(),
   };
   const roots = [...affected.keys()].filter((topic) => !isTopic(past.parentOf(topic)));
@@ -87,13 +84,9 @@ function readFormerLayout(
   // Most topics have nothing below them.
   for (const topic of downwards.reverse().filter((each) => below(each).length > 0)) {
     const branch = branches.footprintOf(topic);
-    for (const side of sidesOf(tree.childrenOf(topic), branch.mainBox, branches.boxOf)) {
-      const isCentered = isSideCentered(topic, side, branches.boxOf, branches.boundsOf);
-      const own = new Footprint(branch.mainBox);
-      for (const [child, spacing] of spacingsOf(topic, own, side, branches.footprintOf, past.hasStayed))
+    for (const side of sidesOf(tree.childrenOf(topic), branch.mainBox, branches.boxOf))
+      for (const [child, spacing] of spacingsOf(topic, side, branches, past.hasStayed))
         layout.spacings.set(child, spacing);
-      for (const child of side) layout.wasCentered.set(child, isCentered);
-    }
     const parts = branches.partsOf(topic, branch);
     // When the topic was just folded or unfolded, its subtopics and callouts were placed for each other before.
     if (past.isFolded(topic) === NOW.isFolded(topic)) {

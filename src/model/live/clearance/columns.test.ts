@@ -396,3 +396,38 @@ test.each([0, 600])('subtopics close up also where one of them stands %i further
   deleteSelected(map);
   expect(spacingsOf(column.filter((each) => each !== gone))).toEqual([40, 40]);
 });
+
+/** A topic with a column of others, at these places. */
+function columnAt(places: Readonly<Record<string, readonly [number, number]>>) {
+  const opened = openWithHistory(
+    ['C', '  T', ...Object.keys(places).map((name) => `    ${name}`)].join('\n'),
+  );
+  const { topic } = opened;
+  topic('T').box.setCenter(new Point(200, 0));
+  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setCenter(new Point(x, y));
+  return opened;
+}
+
+test('the room that a user has left beside a topic stays when that is deleted', () => {
+  const { map, topic } = columnAt({ a: [350, -40], b: [350, 0], c: [350, 40], d: [350, 140], e: [350, 240] });
+  selectOnly(map, topic('d'));
+  deleteSelected(map);
+  expect(topic('e').box.center.y).toBe(240);
+});
+
+test('a topic whose line would cross texts comes in line with those, not with others further in', () => {
+  const { topic } = columnAt({ u: [230, -80], a: [400, 0], b: [400, 40], c: [700, 50] });
+  changeText(topic('a'), 'three\nlines\nhere');
+  expect(topic('c').box.rect.left).toBeCloseTo(topic('b').box.rect.left);
+});
+
+test('each further boundary around a branch moves its neighbour by the room for one line', () => {
+  const { map, topic } = columnAt({ a: [350, -40], b: [350, 0], c: [350, 40] });
+  selectOnly(map, topic('a'));
+  createTopicForUser(map, child);
+  const [, two = 0, three = 0] = [1, 2, 3].map(() => {
+    createBoundary(map, [topic('a')]);
+    return topic('b').box.center.y;
+  });
+  expect(three - two).toBeCloseTo(8);
+});

@@ -5,13 +5,12 @@ import { Change, Footprint } from './footprint.ts';
 test('a branch is opened only for what comes near, and then moves as a whole', () => {
   const part = new Rect(0, 100, 50, 20);
   let opened = 0;
-  const branch = new Footprint(new Rect(0, 0, 50, 20), Change.none, 12, {
-    bounds: new Rect(0, 0, 50, 120),
-    addParts(itself) {
-      opened++;
-      itself.addPart(new Footprint(part));
-    },
-  });
+  const branch = new Footprint(new Rect(0, 0, 50, 20), Change.none, 12);
+  branch.bounds = new Rect(0, 0, 50, 120);
+  branch.addParts = () => {
+    opened++;
+    branch.addPart(new Footprint(part));
+  };
   const at = (y: number) => new Footprint(new Rect(10, y, 50, 20), Change.changed, 12);
   expect([branch.collidesWith(at(300)), opened]).toEqual([false, 0]);
   // Between the two boxes.

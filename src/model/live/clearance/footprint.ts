@@ -24,14 +24,6 @@ export enum Change {
   changed,
 }
 
-/** A branch whose parts are added only when something comes near, as most of a map is far from any change. */
-export interface LazyBranch {
-  /** Everything inside stands within this, perhaps with some room to spare. */
-  readonly bounds: Rect;
-  /** Adds everything to the footprint of the branch. */
-  addParts(branch: Footprint): void;
-}
-
 /** To the sides, a branch also takes the room of its ties. */
 export const TIE_SIDES = new Thickness(TIE_INSET, 0, TIE_INSET, 0);
 
@@ -49,14 +41,13 @@ export class Footprint {
   hasNoText = false;
   /** For a branch with a boundary: returns the line of the boundary around these points. */
   lineAround: ((points: readonly Point[]) => readonly Point[]) | undefined;
-  /** What several boundaries around it take beyond its margin. */
-  #boundaryRoom: Thickness | 0 = 0;
+  /** Adds the parts of a branch that nothing has come near yet. All of them stand within `bounds`. */
+  addParts: (() => void) | undefined;
   /** For the area that a boundary encloses: the branch with that boundary. */
   #boundedBranch: Footprint | undefined;
-  /** The last result of `#boundaryLine`, and where the branch was then. */
-  #line: { readonly at: Point; readonly points: readonly Point[] } | undefined;
-  /** The last result of `#rowsInLine`, and where the area was then. */
-  #rows: { readonly at: Point; readonly boxes: readonly Rect[] } | undefined;
+  /** The last results of `#boundaryLine` and `#rowsInLine`, until something moves. */
+  #line: readonly Point[] | undefined;
+  #rows: readonly Rect[] | undefined;
   /** The lines of other trees are not in its way, and it keeps no more room than it needs: a user has placed it. */
   mayStandOnLines = false;
   /** Its own box stands inside a boundary. If it may stand on lines, the areas of boundaries are not in the way of that box. */
@@ -73,11 +64,10 @@ export class Footprint {
     public change = Change.none,
     /** Room that is kept to others. */
     readonly margin = 0,
-    private lazyBranch?: LazyBranch,
   ) {
     this.boxes = [mainBox];
     this.ownChange = change;
-    this.bounds = lazyBranch?.bounds ?? mainBox;
+    this.bounds = mainBox;
   }
 
   add(box: Rect): void {
@@ -85,65 +75,37 @@ export class Footprint {
     this.#extendBounds(box);
   }
 
-  /** Also takes the room of several boundaries around it. */
-  addBoundaryRoom(room: Thickness): void {
-    this.#boundaryRoom = room;
-    this.add(this.mainBox.grownBy(room));
-  }
-
-  /** Also takes the room between its topics, and that of boundaries inside. Lazy parts count with the whole area around them. */
-  fillGaps(): void {
-    const area = this.mainBox.grownBy(TIE_SIDES);
-    const waiting = [...this.#parts];
-    for (let each = waiting.pop(); each; each = waiting.pop()) {
-      const inside = each.lazyBranch
-        ? each.bounds
-        : each.mainBox.grownBy(TIE_SIDES).grownBy(each.#boundaryRoom);
-      const isBounded = each.lineAround || each.#boundedBranch;
-      area.include(isBounded ? inside.grownBy(MAX_LINE_DISTANCE) : inside);
-      if (!each.lazyBranch) for (const part of each.#parts) waiting.push(part);
-    }
-    const withBoundaries = area.grownBy(this.#boundaryRoom);
-    const filled = footprintWithoutText(
-      withBoundaries.grownBy(new Thickness(-TIE_INSET, 0, -TIE_INSET, 0)),
-      this.change,
-    );
+  /** Also takes the room between its topics, and that of the boundaries around it. */
+  fillGaps(boundaryRoom: Thickness): void {
+    const filled = footprintWithoutText(this.bounds.grownBy(boundaryRoom), this.change);
     filled.#boundedBranch = this;
-    filled.add(withBoundaries);
     this.addPart(filled);
   }
 
   /** The line of the boundary around a branch, which also goes around the lines of boundaries inside. */
   #boundaryLine(): readonly Point[] {
-    const { topLeft } = this.mainBox;
-    if (this.#line?.at.equals(topLeft)) return this.#line.points;
-    this.#addLazyParts();
-    const points: Point[] = this.mainBox.corners;
-    const waiting = [...this.#parts];
-    for (let each = waiting.pop(); each; each = waiting.pop()) {
-      if (each.hasNoText) continue;
-      if (each.lineAround) points.push(...each.#boundaryLine());
-      else {
-        each.#addLazyParts();
-        points.push(...each.mainBox.corners);
-        for (const part of each.#parts) waiting.push(part);
-      }
-    }
-    this.#line = { at: topLeft, points: this.lineAround?.(points) ?? points };
-    return this.#line.points;
+    if (this.#line) return this.#line;
+    const points = this.mainBox.corners;
+    for (const part of this.#parts)
+      for (const each of part.#partsWhere())
+        if (!each.hasNoText) points.push(...(each.lineAround ? each.#boundaryLine() : each.mainBox.corners));
+    this.#line = this.lineAround?.(points) ?? points;
+    return this.#line;
   }
 
   /** For the area that a boundary encloses: rows that cover what is within its line. The corners around the line are free. */
   #rowsInLine(): readonly Rect[] {
-    const { topLeft } = this.mainBox;
-    if (!this.#rows?.at.equals(topLeft)) {
-      const line = this.#boundedBranch ? this.#boundedBranch.#boundaryLine() : [];
-      const height = Math.max(2 * MIN_GAP, this.bounds.height / MAX_ROWS);
-      // Nothing may come nearer to a box than `MIN_GAP`, but to a line it may.
-      const boxes = rowsIn(line, height).map((row) => row.shrunkBy(MIN_GAP));
-      this.#rows = { at: topLeft, boxes };
-    }
-    return this.#rows.boxes;
+    if (this.#rows) return this.#rows;
+    const height = Math.max(2 * MIN_GAP, this.bounds.height / MAX_ROWS);
+    const line = this.#boundedBranch ? this.#boundedBranch.#boundaryLine() : [];
+    // Nothing may come nearer to a box than `MIN_GAP`, but to a line it may.
+    this.#rows = rowsIn(line, height).map((row) => row.shrunkBy(MIN_GAP));
+    return this.#rows;
+  }
+
+  /** It is only the line to a subtopic. */
+  get isTie(): boolean {
+    return this.hasNoText && !this.#boundedBranch;
   }
 
   #extendBounds(box: Rect): void {
@@ -165,12 +127,6 @@ export class Footprint {
     this.bounds = this.mainBox;
   }
 
-  #addLazyParts(): void {
-    const { lazyBranch } = this;
-    this.lazyBranch = undefined;
-    lazyBranch?.addParts(this);
-  }
-
   moveBy({ x, y }: Point): void {
     if (x === 0 && y === 0) return;
     const waiting: Footprint[] = [this];
@@ -182,6 +138,8 @@ export class Footprint {
         box.y += y;
       }
       each.ownChange = Change.changed;
+      each.#line = undefined;
+      each.#rows = undefined;
     }
     this.change = Change.changed;
   }
@@ -216,15 +174,8 @@ export class Footprint {
     return hasNoText ? [] : [mainBox];
   }
 
-  /**
-   * `gapInY` is the vertical distance that counts as near; to the side, it is always `MIN_GAP`. `boxesOf` may leave out boxes of
-   * the other footprint.
-   */
-  isNear(
-    other: Footprint,
-    gapInY = MIN_GAP,
-    boxesOf = (_mine: Footprint, their: Footprint): readonly Rect[] => their.boxes,
-  ): boolean {
+  /** To the side, `MIN_GAP` always counts as near, up and down `gapInY`. `boxesOf` may leave out boxes of the other footprint. */
+  isNear(other: Footprint, gapInY = MIN_GAP, boxesOf = allBoxes): boolean {
     for (const mine of this.#partsWhere((bounds) => areNear(bounds, other.bounds, gapInY))) {
       for (const their of other.#partsWhere((area) => areNear(area, mine.bounds, gapInY))) {
         const boxes = boxesOf(mine, their);
@@ -238,11 +189,13 @@ export class Footprint {
    * Yields this footprint and its parts at any depth, from the first part to the last or the other way round. Where `matters`
    * doesn't hold for an area, all within is skipped.
    */
-  *#partsWhere(matters: (area: Rect) => boolean, isFromStart = true): Iterable<Footprint> {
+  *#partsWhere(matters = (_area: Rect) => true, isFromStart = true): Iterable<Footprint> {
     const waiting: Footprint[] = [this];
     for (let each = waiting.pop(); each; each = waiting.pop()) {
       if (!matters(each.bounds)) continue;
-      each.#addLazyParts();
+      const { addParts } = each;
+      each.addParts = undefined;
+      addParts?.();
       yield each;
       if (isFromStart) pushReversed(waiting, each.#parts);
       else for (const part of each.#parts) waiting.push(part);
@@ -328,6 +281,14 @@ export function footprintWithoutText(area: Rect, change: Change): Footprint {
   footprint.hasNoText = true;
   return footprint;
 }
+
+type BoxesInTheWay = (mine: Footprint, their: Footprint) => readonly Rect[];
+
+const allBoxes: BoxesInTheWay = (_mine, their) => their.boxes;
+
+/** Where topics may stand on the lines to subtopics. */
+export const boxesWithoutTies: BoxesInTheWay = (mine, their) =>
+  mine.isTie || their.isTie ? [] : their.boxes;
 
 interface ClearingRule {
   readonly direction: Direction;

@@ -16,7 +16,7 @@ import { separateCallouts } from './callouts.ts';
 import { type ChangedMap, compareWithPast } from './changedMap.ts';
 import { isRoot, sideOffset, sidesOf } from './column.ts';
 import { Footprint } from './footprint.ts';
-import { type ColumnSpacing, DEFAULT_SPACING, keepSpacing, MOVED_HERE, NOISE } from './keepSpacing.ts';
+import { columnOf, DEFAULT_SPACING, keepSpacing, MOVED, NOISE } from './keepSpacing.ts';
 import type { Past } from './past.ts';
 import { separateTrees } from './separateTrees.ts';
 
@@ -96,66 +96,50 @@ function separateSubtopics(topic: Topic, own: Footprint, changed: ChangedMap): v
   const isLeftAlone = (side: readonly Topic[]) =>
     side.some(past.isPlacedByUser) &&
     side.every((child) => past.isPlacedByUser(child) || !changed.affected.has(child));
-  for (const side of sides) if (!isLeftAlone(side)) keepColumn(topic, own, side, changed);
+  for (const side of sides) if (!isLeftAlone(side)) keepColumn(topic, side, changed);
 }
 
 /** Topics that were at their default places return there. */
-function keepColumn(topic: Topic, own: Footprint, side: readonly Topic[], changed: ChangedMap): void {
-  const { past, branches, former } = changed;
-  const isByManyUsers = side.some((child) => changed.changedByMany.has(child));
-  const wanted = wantedOffset(topic, side, isByManyUsers, changed);
-  const spacingBefore = (child: Topic) =>
-    past.hadSameParent(child) ? former.spacings.get(child) : undefined;
+function keepColumn(topic: Topic, side: readonly Topic[], changed: ChangedMap): void {
+  const { past, branches, former, changedByMany } = changed;
+  const isByManyUsers = side.some((child) => changedByMany.has(child));
+  const wanted = wantedOffset(topic, side, changed);
   // Two kinds of topics go to their default places anyway: those that several users have moved at once, as each kept only the
   // spacing they knew, and those from elsewhere on the map, as they were placed before the gap that they left was closed.
-  const spacingNow = (child: Topic) => {
+  const aligned = new Set<Topic>();
+  const spacingOf = (child: Topic) => {
+    if (aligned.has(child)) return undefined;
     if (isByManyUsers) return DEFAULT_SPACING;
-    return past.hasMovedHere(child) ? MOVED_HERE : spacingBefore(child);
+    return past.hasMovedHere(child) ? MOVED : former.spacings.get(child);
   };
-  const columnWith = (spacingOf: (child: Topic) => ColumnSpacing | undefined) =>
-    side.map((child) => ({ branch: branches.footprintOf(child), spacing: spacingOf(child) }));
-  keepSpacing(topic, own, columnWith(spacingNow));
-  const aligned = alignCrossing(topic, side, changed);
-  if (aligned.size > 0)
-    keepSpacing(
-      topic,
-      own,
-      columnWith((child) => (aligned.has(child) ? undefined : spacingNow(child))),
-    );
+  keepSpacing(columnOf(topic, side, branches, spacingOf));
+  for (const child of alignCrossing(topic, side, changed)) aligned.add(child);
+  if (aligned.size > 0) keepSpacing(columnOf(topic, side, branches, spacingOf));
   if (wanted !== undefined)
-    recenter(
-      own,
-      side.map(branches.footprintOf),
-      wanted - sideOffset(topic, side, branches.boxOf, branches.boundsOf),
-    );
+    recenter(topic, side, branches, wanted - sideOffset(topic, side, branches.boxOf, branches.boundsOf));
 }
 
 /** The offset that the side should have, as measured by `sideOffset`; undefined where a user has arranged the side. */
-function wantedOffset(
-  topic: Topic,
-  side: readonly Topic[],
-  isByManyUsers: boolean,
-  { past, branches, former }: ChangedMap,
-): number | undefined {
+function wantedOffset(topic: Topic, side: readonly Topic[], changed: ChangedMap): number | undefined {
+  const { past, branches, former, changedByMany } = changed;
   // A side that several users have changed was centred before, and becomes so again. But a floating topic may have hung on another
   // one then, where subtopics are centred at another height.
-  if (isByManyUsers && !topic.isFloating) return 0;
-  // Topics that were moved within the side count, too, but only where no other is left: they may have come from the other side.
-  const keptHere = side.filter((child) => past.parentOf(child) === topic && former.wasCentered.has(child));
-  const known = keptHere.find((child) => !past.isNewHere(child)) ?? keptHere[0];
-  if (known) return former.wasCentered.get(known) ? 0 : undefined;
+  if (!topic.isFloating && side.some((child) => changedByMany.has(child))) return 0;
+  const wasHere = (child: Topic) => past.parentOf(child) === topic;
+  const known = side.filter(wasHere).flatMap((child) => former.spacings.get(child) ?? [])[0];
+  if (known) return known.isCentered ? 0 : undefined;
   // The command that made a new side has placed it, unless its topics came one by one and have left it off-centre.
   const placed = sideOffset(topic, side, branches.boxOf, branches.boundsOf);
   return isRoot(topic) || Math.abs(placed) <= OFF_CENTER_ALLOWED ? placed : 0;
 }
 
 /** Moves a side as a whole until it is centred on the topic again, unless it would then cover the topic. */
-function recenter(own: Footprint, branches: readonly Footprint[], offset: number): void {
-  const shift = Math.round(offset / GRID) * GRID;
-  if (shift === 0) return;
+function recenter(topic: Topic, side: readonly Topic[], branches: Branches, offset: number): void {
+  const shift = new Point(0, Math.round(offset / GRID) * GRID);
   // Moving a footprint marks it as changed. So the move is tried out by moving a copy of the topic in the other direction.
-  const parent = new Footprint(own.mainBox.getCopy());
-  parent.moveBy(new Point(0, -shift));
-  if (branches.some((branch) => branch.collidesWith(parent))) return;
-  for (const branch of branches) branch.moveBy(new Point(0, shift));
+  const parent = new Footprint(branches.boxOf(topic).getCopy());
+  parent.moveBy(shift.times(-1));
+  const column = side.map(branches.footprintOf);
+  if (!column.some((branch) => branch.collidesWith(parent)))
+    for (const branch of column) branch.moveBy(shift);
 }

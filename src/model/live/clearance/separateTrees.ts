@@ -1,13 +1,11 @@
 /** Moves trees apart that meet. The heaviest is placed first, and the lighter ones give way. */
 import { isThroughOrAround } from '../../../foundation/geometry/hull.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { passesThrough } from '../../../foundation/geometry/polyline.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
-import { boxOf } from '../measures/boxOf.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
-import { tieLine } from '../measures/tieBox.ts';
 import { branchWithCallouts, withDependencies } from '../walks.ts';
+import { newlyCrossedBy } from './alignCrossing.ts';
 import { MARGIN } from './branches.ts';
 import type { ChangedMap } from './changedMap.ts';
 import { Change, type Footprint } from './footprint.ts';
@@ -127,23 +125,14 @@ function startedInBoundary({ map, past, branches }: ChangedMap): (root: Topic) =
  * Returns a test for roots that look attached to another tree, as the line to a new or moved subtopic there runs through them.
  * Lines on which they stood before don't count.
  */
-function crossedByNewLine({ past, affected, treeNow, branches }: ChangedMap): (root: Topic) => boolean {
-  const { boxOf: boxNow, footprintOf } = branches;
+function crossedByNewLine(changed: ChangedMap): (root: Topic) => boolean {
+  const { footprintOf } = changed.branches;
   const hasMoved = (child: Topic) => child.isVisible && footprintOf(child).ownChange === Change.changed;
-  const lines = [...affected.keys()].flatMap((parent) =>
-    treeNow
+  const lines = [...changed.affected.keys()].flatMap((parent) =>
+    changed.treeNow
       .childrenOf(parent)
       .filter(hasMoved)
-      .map((child) => ({
-        parent,
-        now: tieLine(parent, boxNow(parent), boxNow(child)),
-        before: past.hadSameParent(child) ? tieLine(parent, past.boxOf(parent), past.boxOf(child)) : [],
-      })),
+      .map((child) => ({ parent, isCrossed: newlyCrossedBy(child, parent, changed) })),
   );
-  return (root) => {
-    const box = boxOf(root);
-    return lines.some(
-      ({ parent, now, before }) => parent !== root && passesThrough(now, box) && !passesThrough(before, box),
-    );
-  };
+  return (root) => lines.some(({ parent, isCrossed }) => parent !== root && isCrossed(root));
 }

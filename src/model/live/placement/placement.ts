@@ -15,6 +15,7 @@ import { tieBox } from '../measures/tieBox.ts';
 import { getPastePoint } from '../overlays.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { centersOf, offsetWithLine } from './offsetWithLine.ts';
+import { sideOf } from './siblingOrder.ts';
 
 /** From the edge of the parent to the middle of a new topic. */
 const TO_MIDDLE = { main: 97, underFloating: 97 * 0.8, sub: 70 };
@@ -158,20 +159,10 @@ function beside(
   return new Point(isRight ? rect.right + toMiddle : rect.left - toMiddle, center.y + down);
 }
 
-/** The siblings on the same side of the parent. */
-function siblingsBeside({ box, parentTopic }: Topic): Topic[] {
-  if (!parentTopic) return [];
-  const { rect } = parentTopic.box;
-  const isLeft = isLeftOf(box.rect, rect);
-  return parentTopic.children.filter(
-    (other) => other.box !== box && isLeftOf(other.box.rect, rect) === isLeft,
-  );
-}
-
 /** Aligns the topic with the sibling before it, and puts it below all siblings in that column. */
 function placeBelowSiblings(topic: Topic): void {
   const { box, parentTopic: parent } = topic;
-  const siblings = siblingsBeside(topic).map((sibling) => sibling.box.rect);
+  const siblings = sideOf(topic, (other) => other !== topic).map(({ box: { rect } }) => rect);
   const before = siblings.at(-1);
   if (!parent) return;
   if (!before) {

@@ -11,13 +11,13 @@ import { isLeftOf } from '../measures/growsLeft.ts';
 /** Nobody sees which of two topics is higher when their middles are this near; in map units. */
 const SAME_HEIGHT = 8;
 
-/** The visible subtopics on the same side of the parent, the topic itself included; none for other kinds of topics. */
-export function sideOf(topic: Topic): Topic[] {
+/** The subtopics on the same side of the parent: all visible ones with the topic itself, or those that count. None for other kinds. */
+export function sideOf(topic: Topic, counts = ({ isVisible }: Topic) => isVisible): Topic[] {
   const { parentTopic, isSubtopic } = topic;
   if (!parentTopic || !isSubtopic) return [];
   const parent = boxOf(parentTopic);
   const isLeft = isLeftOf(boxOf(topic), parent);
-  return parentTopic.children.filter((other) => other.isVisible && isLeftOf(boxOf(other), parent) === isLeft);
+  return parentTopic.children.filter((other) => counts(other) && isLeftOf(boxOf(other), parent) === isLeft);
 }
 
 /** All subtopics of a topic as they stand, also the hidden ones: on each side from top to bottom. */
