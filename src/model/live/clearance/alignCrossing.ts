@@ -28,7 +28,7 @@ export function newlyCrossedBy(
     !(past.hadSameParent(other) && passesThrough(before, past.boxOf(other), -tolerance));
 }
 
-/** Branches that stand further out come in line with the innermost when their lines begin to cross texts. Returns these branches. */
+/** When the line of a branch begins to cross texts of siblings further in, it comes in line with these. Returns all that have moved. */
 export function alignCrossing(topic: Topic, side: readonly Topic[], changed: ChangedMap): Topic[] {
   const { boxOf, footprintOf } = changed.branches;
   const parent = boxOf(topic);
@@ -40,10 +40,12 @@ export function alignCrossing(topic: Topic, side: readonly Topic[], changed: Cha
   const distanceInY = (each: Topic) => Math.abs(middleY(boxOf(each)) - middleY(parent));
   const fromParent = side.toSorted((a, b) => distanceInY(a) - distanceInY(b));
   return fromParent.filter((child, index) => {
-    const isCrossed = newlyCrossedBy(child, topic, changed, TOLERANCE);
-    const inwards = fromParent
-      .slice(Math.max(0, index - NEARBY), index)
-      .filter((other) => isFurtherOut(child, other) && isCrossed(other))
+    const before = fromParent.slice(Math.max(0, index - NEARBY), index);
+    const furtherIn = before.filter((other) => isFurtherOut(child, other));
+    // In most columns, all are in line.
+    if (furtherIn.length === 0) return false;
+    const inwards = furtherIn
+      .filter(newlyCrossedBy(child, topic, changed, TOLERANCE))
       .map((other) => offsetTo(child, other))
       .sort((a, b) => Math.abs(b) - Math.abs(a))[0];
     footprintOf(child).moveBy(new Point(inwards ?? 0, 0));

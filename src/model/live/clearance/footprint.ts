@@ -87,7 +87,7 @@ export class Footprint {
     if (this.#line) return this.#line;
     const points = this.mainBox.corners;
     for (const part of this.#parts)
-      for (const each of part.#partsWhere())
+      for (const each of part.#partsWhere(undefined, true, false))
         if (!each.hasNoText) points.push(...(each.lineAround ? each.#boundaryLine() : each.mainBox.corners));
     this.#line = this.lineAround?.(points) ?? points;
     return this.#line;
@@ -187,9 +187,9 @@ export class Footprint {
 
   /**
    * Yields this footprint and its parts at any depth, from the first part to the last or the other way round. Where `matters`
-   * doesn't hold for an area, all within is skipped.
+   * doesn't hold for an area, all within is skipped; so is what other boundaries enclose, if these aren't opened.
    */
-  *#partsWhere(matters = (_area: Rect) => true, isFromStart = true): Iterable<Footprint> {
+  *#partsWhere(matters = (_: Rect) => true, isFromStart = true, opensBoundaries = true): Iterable<Footprint> {
     const waiting: Footprint[] = [this];
     for (let each = waiting.pop(); each; each = waiting.pop()) {
       if (!matters(each.bounds)) continue;
@@ -197,6 +197,7 @@ export class Footprint {
       each.addParts = undefined;
       addParts?.();
       yield each;
+      if (each.lineAround && !opensBoundaries) continue;
       if (isFromStart) pushReversed(waiting, each.#parts);
       else for (const part of each.#parts) waiting.push(part);
     }
@@ -283,7 +284,6 @@ export function footprintWithoutText(area: Rect, change: Change): Footprint {
 }
 
 type BoxesInTheWay = (mine: Footprint, their: Footprint) => readonly Rect[];
-
 const allBoxes: BoxesInTheWay = (_mine, their) => their.boxes;
 
 /** Where topics may stand on the lines to subtopics. */

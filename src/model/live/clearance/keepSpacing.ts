@@ -121,7 +121,7 @@ class HalfColumn {
       const { spacing } = entry;
       const isBeside = spacing === MOVED || (this.last && staysNear(this.last));
       const toInner = this.#distanceToDefault(entry, isBeside);
-      let distance = entry.spacing?.isBeside ? pushed : Math.max(0, toInner);
+      let distance = spacing?.isBeside ? pushed : Math.max(0, toInner);
       if (!hasStayed(entry)) {
         const next = entries[index + 1];
         const toOuter = next ? -this.#distancePast(next, entry) : Number.POSITIVE_INFINITY;

@@ -103,10 +103,12 @@ function separateSubtopics(topic: Topic, own: Footprint, changed: ChangedMap): v
 function keepColumn(topic: Topic, side: readonly Topic[], changed: ChangedMap): void {
   const { past, branches, former, changedByMany } = changed;
   const isByManyUsers = side.some((child) => changedByMany.has(child));
-  const wanted = wantedOffset(topic, side, changed);
+  // A side that several users have changed was centred before, and becomes so again. But a floating topic may have hung on another
+  // one then, where subtopics are centred at another height.
+  const wanted = isByManyUsers && !topic.isFloating ? 0 : wantedOffset(topic, side, changed);
+  const aligned = new Set<Topic>();
   // Two kinds of topics go to their default places anyway: those that several users have moved at once, as each kept only the
   // spacing they knew, and those from elsewhere on the map, as they were placed before the gap that they left was closed.
-  const aligned = new Set<Topic>();
   const spacingOf = (child: Topic) => {
     if (aligned.has(child)) return undefined;
     if (isByManyUsers) return DEFAULT_SPACING;
@@ -121,10 +123,7 @@ function keepColumn(topic: Topic, side: readonly Topic[], changed: ChangedMap): 
 
 /** The offset that the side should have, as measured by `sideOffset`; undefined where a user has arranged the side. */
 function wantedOffset(topic: Topic, side: readonly Topic[], changed: ChangedMap): number | undefined {
-  const { past, branches, former, changedByMany } = changed;
-  // A side that several users have changed was centred before, and becomes so again. But a floating topic may have hung on another
-  // one then, where subtopics are centred at another height.
-  if (!topic.isFloating && side.some((child) => changedByMany.has(child))) return 0;
+  const { past, branches, former } = changed;
   const wasHere = (child: Topic) => past.parentOf(child) === topic;
   const known = side.filter(wasHere).flatMap((child) => former.spacings.get(child) ?? [])[0];
   if (known) return known.isCentered ? 0 : undefined;
