@@ -22,11 +22,11 @@ import { applyListChange, ID_LIST } from './storedLists.ts';
 export type MethodOf<Item> = (item: Item, values: readonly string[], context: ApplyContext) => void;
 
 /** Hangs a topic where an action says, as the last child. It also becomes the last one if it hangs there already. */
-export function hang(topic: Topic, parent: Guid, topicType: number, context: ApplyContext): void {
-  const host = context.map.getItem(parent);
+export function hang(topic: Topic, parentId: Guid, topicType: number, context: ApplyContext): void {
+  const parent = context.map.getItem(parentId);
   // Somebody else may have hung the parent on the topic meanwhile.
-  if (host && !canHangOn(topic, host)) return;
-  setParent(topic, host, topicType);
+  if (parent && !canHangOn(topic, parent)) return;
+  setParent(topic, parent, topicType);
   refreshVisibility(topic);
 }
 

@@ -24,19 +24,19 @@ const NODES = [
 ];
 
 test.each([
-  { host: 'C', flat: false, x: 80, tops: [-61, -10, 34] },
-  { host: 'C', flat: true, x: 80, tops: [-80, -20, 40] },
-  { host: 'B', flat: true, x: -140, tops: [-80, -20, 40] },
-  { host: 'B', flat: true, gapX: -10, x: -110, tops: [-80, -20, 40] },
-])('a host builds on $host, flat: $flat, gap: $gapX', ({ host, x, tops, ...values }) => {
-  const check = openMap(host);
+  { parent: 'C', flat: false, x: 80, tops: [-61, -10, 34] },
+  { parent: 'C', flat: true, x: 80, tops: [-80, -20, 40] },
+  { parent: 'B', flat: true, x: -140, tops: [-80, -20, 40] },
+  { parent: 'B', flat: true, gapX: -10, x: -110, tops: [-80, -20, 40] },
+])('a host builds on $parent, flat: $flat, gap: $gapX', ({ parent, x, tops, ...values }) => {
+  const check = openMap(parent);
   const { map, topic } = check.mine;
   // Its line is clear of the new topics.
   for (const each of [check.mine, check.theirs]) each.topic('A').box.setPosition(new Point(200, 200));
   const before = map.topics.map(({ box }) => box.position);
   check.run('building', () => addRequestedTopics(map, JSON.stringify({ gapX: 30, nodes: NODES, ...values })));
-  const { rect, center } = topic(host).box;
-  const made = topic(host).children.filter(({ text }) => !'AB'.includes(text.getValue()));
+  const { rect, center } = topic(parent).box;
+  const made = topic(parent).children.filter(({ text }) => !'AB'.includes(text.getValue()));
   expect(made.map(({ text, children }) => [text.getValue(), children.length])).toEqual([
     ['x', values.flat ? 0 : 1],
     ['7', 0],

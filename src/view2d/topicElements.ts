@@ -62,7 +62,7 @@ export class TopicElements {
         for (const { owner } of cells.keys()) if (owner instanceof Topic) this.#changed.add(owner);
         // The former and the new parent too: with its first subtopic, a topic can be folded.
         for (const [topic, before] of notes.parents)
-          for (const host of [before, topic.parent]) if (host instanceof Topic) this.#changed.add(host);
+          for (const each of [before, topic.parent]) if (each instanceof Topic) this.#changed.add(each);
       });
     }
     if (this.#isWaiting) return;

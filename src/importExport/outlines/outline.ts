@@ -72,10 +72,10 @@ function numbered(ideas: OutlineItem[]): OutlineItem[] {
 
 /** Removes ideas without a text that have no children. Those with children come from topics without a text. */
 function withoutEmptyEnds(ideas: readonly OutlineItem[]): OutlineItem[] {
-  const hosts = new Set<OutlineItem | undefined>();
+  const parents = new Set<OutlineItem | undefined>();
   const stays = (idea: OutlineItem) => {
-    if (idea.text === '' && !hosts.has(idea)) return false;
-    hosts.add(idea.parent);
+    if (idea.text === '' && !parents.has(idea)) return false;
+    parents.add(idea.parent);
     return true;
   };
   // From last to first, so that the children of an idea are checked before it.

@@ -18,12 +18,12 @@ const ASPECT = 1.6;
  * are placed in rows to the right of the map.
  */
 export function placeNewTrees(context: ImportingContext, made: ReadonlySet<Topic>): void {
-  const hosts = new Set(
-    [...made].flatMap(({ parentTopic: host }) => (host && !made.has(host) ? [host] : [])),
+  const parents = new Set(
+    [...made].flatMap(({ parentTopic: parent }) => (parent && !made.has(parent) ? [parent] : [])),
   );
-  for (const host of hosts) {
-    const first = host.children.filter((topic) => made.has(topic));
-    context.positions(placeOutline(context.map, first, host));
+  for (const parent of parents) {
+    const first = parent.children.filter((topic) => made.has(topic));
+    context.positions(placeOutline(context.map, first, parent));
   }
   const roots = [...made].filter(({ isFloating }) => isFloating);
   for (const root of roots) if (root.children.length > 0) context.with(root).arrangeColumn();

@@ -19,10 +19,10 @@ const { centralElement, topicElement, calloutElement, floatingElement } = TopicT
 function topic(
   name: string,
   topicType: TopicType,
-  host?: string,
+  parent?: string,
   more: Partial<TopicRecord> = {},
 ): TopicRecord {
-  const refId = host === undefined ? undefined : idOf(host);
+  const refId = parent === undefined ? undefined : idOf(parent);
   return newRecord(topicSchema, { guid: idOf(name), message: name, topicType, refId, ...more });
 }
 
@@ -80,7 +80,7 @@ describe('load order', () => {
       'F',
     ],
     [
-      'a callout that shares its host’s identifier',
+      'a callout that shares its parent’s identifier',
       [topic('F', floatingElement), topic('F', calloutElement, 'F')],
       'F',
     ],

@@ -76,7 +76,7 @@ class MapIndex {
   }
 
   #addTopics({ topics, hasCentral }: MapRecord): void {
-    const hosts = new Set(topics.map(({ refId }) => refId));
+    const parents = new Set(topics.map(({ refId }) => refId));
     // A map without a central topic is stored with a hidden one, for programs that need it.
     let dropCentral = hasCentral === false;
     for (let topic of withIds('topic', topics)) {
@@ -84,7 +84,7 @@ class MapIndex {
       if (topic.topicType === TopicType.centralElement && dropCentral) {
         dropCentral = false;
         const isHidden = topic.visible === false || !topic.text;
-        if (isHidden && !hosts.has(topic.guid)) continue;
+        if (isHidden && !parents.has(topic.guid)) continue;
         topic = asShown(topic);
       }
       this.topics.set(topic.guid, topic);

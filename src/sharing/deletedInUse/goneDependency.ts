@@ -6,11 +6,11 @@ import type { Guid } from '../../foundation/guid.ts';
  */
 export function goneDependencyOf(
   item: Guid,
-  hostsOf: (id: Guid) => readonly Guid[],
+  parentsOf: (id: Guid) => readonly Guid[],
   isGone: (id: Guid) => boolean,
   linesBelow: ReadonlySet<Guid> = new Set(),
 ): Guid | undefined {
-  const [first, ...others] = hostsOf(item).filter(isGone);
+  const [first, ...others] = parentsOf(item).filter(isGone);
   if (!first || others.length === 0) return first;
   // People who did not know of each other may have hung an end of a line on the callout of that line.
   const lines = new Set([...linesBelow, item]);
@@ -19,7 +19,7 @@ export function goneDependencyOf(
     for (
       let next: Guid | undefined = id;
       next && !path.has(next) && !lines.has(next);
-      next = goneDependencyOf(next, hostsOf, isGone, lines)
+      next = goneDependencyOf(next, parentsOf, isGone, lines)
     )
       path.add(next);
     return path;

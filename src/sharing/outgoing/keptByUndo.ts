@@ -186,8 +186,8 @@ function isPastedByOthers(item: MapItem, { values, page, deletions }: UndoContex
       record?.text !== undefined && record.page !== page && !record.isBack && record.kind !== NOT_BY_USER
     );
   };
-  const isHostLeft = (parent: MapItem) => deletions.has(parent.id) && !isMadeAgain(parent);
-  if (!isMadeAgain(item) || dependenciesOf(item).some(isHostLeft)) return false;
+  const isParentLeft = (parent: MapItem) => deletions.has(parent.id) && !isMadeAgain(parent);
+  if (!isMadeAgain(item) || dependenciesOf(item).some(isParentLeft)) return false;
   return [...withDependencies([item])].some(
     (parent) => isTopic(parent) && isHungElsewhere(parent, deletions.get(parent.id)),
   );

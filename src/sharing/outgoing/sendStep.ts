@@ -77,11 +77,11 @@ function withGoneDependencies(
   drafts: readonly ValueDraft[],
   { updater, deletedHere }: SendingParts,
 ): ValueDraft[] {
-  const hostsOf = (id: Guid) => deletedHere.endsOfLine(id) ?? [updater.parentOf(id)];
+  const parentsOf = (id: Guid) => deletedHere.endsOfLine(id) ?? [updater.parentOf(id)];
   const isGone = (id: Guid) => updater.find(id) === null;
   return drafts.map((draft) =>
     isDeletion(draft)
-      ? { ...draft, content: { ...draft.content, goneWith: goneDependencyOf(draft.id, hostsOf, isGone) } }
+      ? { ...draft, content: { ...draft.content, goneWith: goneDependencyOf(draft.id, parentsOf, isGone) } }
       : draft,
   );
 }

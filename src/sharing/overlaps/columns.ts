@@ -32,8 +32,8 @@ export function isCentered(column: readonly Topic[]): boolean {
 }
 
 /** The centred columns beside these topics. */
-export const centeredBeside = (hosts: Iterable<Topic>): Topic[][] =>
-  columnsOf([...new Set(hosts)].flatMap(({ children }) => children)).filter(isCentered);
+export const centeredBeside = (parents: Iterable<Topic>): Topic[][] =>
+  columnsOf([...new Set(parents)].flatMap(({ children }) => children)).filter(isCentered);
 
 /** The first two topics of a column with a gap between them, where something stood that is gone. */
 export function gapIn(column: readonly Topic[]): [Topic, Topic][] {

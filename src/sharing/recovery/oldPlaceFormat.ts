@@ -18,7 +18,7 @@ import type { UnsentValue, UnsentValues } from './unsentInMemory.ts';
 export function withOffsets(left: UnsentValues, values: SharedValues, updater: MapUpdater): UnsentValues {
   const leftBehind = (id: Guid, aspect: string): SharedValue | undefined =>
     readValue(left.get(textOfKey({ id, aspect }))?.text);
-  const hostOf = (id: Guid) => {
+  const parentOf = (id: Guid) => {
     const [parent] = leftBehind(id, ASPECT.parent)?.text?.split(';') ?? [];
     return parent ? Guid.from(parent) : updater.parentOf(id);
   };
@@ -31,7 +31,7 @@ export function withOffsets(left: UnsentValues, values: SharedValues, updater: M
     const value = valueKey?.aspect === ASPECT.placeOnMap ? readValue(written.text) : undefined;
     // Others may have moved the topic since.
     if (!valueKey || !value || (values.get(valueKey)?.time ?? 0) >= value.time) return [key, written];
-    const parent = hostOf(valueKey.id);
+    const parent = parentOf(valueKey.id);
     const [from, to] = [spotOf(parent), readCorner(value.text)];
     if (!from || !to) return [key, written];
     const text = textOfValue({ ...value, text: textOfOffset(offsetBetween(from, to)) });

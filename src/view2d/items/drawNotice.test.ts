@@ -38,9 +38,9 @@ const FRAME = 6;
 test('the sign of who has changed a topic covers no text, on either side of the map, and no frame covers it', () => {
   vi.stubGlobal('orvella', { global_CollaborationOngoing: true });
   const { map, topic } = openTestMap(mapOf('C', { mapStyles: fakePorts().ports.styles.startStyle() }));
-  const add = (host: Topic) => {
-    select(map, host);
-    const added = createTopicForUser(map, NewTopicKind.child) ?? host;
+  const add = (parent: Topic) => {
+    select(map, parent);
+    const added = createTopicForUser(map, NewTopicKind.child) ?? parent;
     changeText(added, 'What to take along');
     return added;
   };

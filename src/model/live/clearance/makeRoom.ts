@@ -50,10 +50,10 @@ function movesOf({ roots, treeNow, branches }: ChangedMap, affected: readonly To
     const { parentTopic: parent } = topic;
     // Hidden subtopics are no part of their collapsed topic's footprint: they were arranged beside it before it moved.
     const isHidden = parent?.isVisible && !topic.isVisible;
-    const hostOffset = isHidden
+    const parentOffset = isHidden
       ? treeNow.boxOf(parent).topLeft.minus(parent.box.position)
       : parent && offsetOf(parent, branches);
-    const offset = offsetOf(topic, branches).minus(hostOffset ?? new Point());
+    const offset = offsetOf(topic, branches).minus(parentOffset ?? new Point());
     if (Math.abs(offset.x) + Math.abs(offset.y) > NOISE) moves.set(topic, offset);
   }
   return moves;

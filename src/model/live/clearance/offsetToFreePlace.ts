@@ -51,7 +51,7 @@ export function offsetClearOfTopics(topic: Topic): Point {
 }
 
 /** The footprint of a topic alone, with the line to its parent if `includesTieTo` holds for the parent. */
-export function footprintWithTie(topic: Topic, includesTieTo = (_host: Topic) => true): Footprint {
+export function footprintWithTie(topic: Topic, includesTieTo = (_parent: Topic) => true): Footprint {
   const { parentTopic: parent, isSubtopic } = topic;
   const box = boxOf(topic);
   const footprint = new Footprint(box, Change.none, marginOf(topic));

@@ -48,13 +48,13 @@ function filled<F extends FieldTable>(table: F, tag: string): ValuesOf<F> {
 
 const font = (tag: string) => ({ ...filled(fields.FONT_FIELDS, `${tag} font`), name: 'Georgia', size: 14 });
 
-function topic(name: string, topicType: TopicType, host: string | undefined, level = 0): TopicRecord {
+function topic(name: string, topicType: TopicType, parent: string | undefined, level = 0): TopicRecord {
   return {
     ...filled(fields.TOPIC_FIELDS, name),
     _level: level,
     text: `${name}\nsecond line`,
     topicType,
-    refId: host === undefined ? undefined : idOf(host),
+    refId: parent === undefined ? undefined : idOf(parent),
     collapsed: name === 'B',
     visible: name !== 'B1',
     layout: LayoutType.freeLayoutType,
