@@ -8,6 +8,7 @@ import {
   centersBefore,
   mirrorAfterMove,
   movingWith,
+  recordMove,
 } from '../../model/live/placement/moveBranch.ts';
 import { moveCalloutsAlong } from '../../model/live/placement/moveCalloutsAlong.ts';
 import { updateSiblingOrder } from '../../model/live/placement/siblingOrder.ts';
@@ -25,7 +26,7 @@ export abstract class TopicMoveState extends MovingState {
     const { root: topic, oldCenter, moveType, offsets } = branchMove;
     if (!isAlive(topic)) return;
     edit(this.map, EditKind.method_Switch_Topic_Position, (step) => {
-      step.addMethod(topic, [oldCenter, String(moveType), topic.box.center]);
+      recordMove(step, topic, oldCenter, moveType);
       mirrorAfterMove(step, branchMove);
       const before = centersBefore(branchMove);
       moveCalloutsAlong(step, this.map, before);

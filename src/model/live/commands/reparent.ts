@@ -11,11 +11,12 @@ import type { MindMap } from '../map.ts';
 import {
   type BranchMove,
   centersBefore,
+  moveWithOffsets,
   offsetsFromRoot,
-  placeUnderNewParent,
   recordOwnMove,
 } from '../placement/moveBranch.ts';
 import { moveCalloutsAlong } from '../placement/moveCalloutsAlong.ts';
+import { placeBranch } from '../placement/placement.ts';
 import type { OpenStep } from '../ports.ts';
 import { refreshVisibility } from '../visibility.ts';
 import { branchWithCallouts, withDependencies } from '../walks.ts';
@@ -60,7 +61,9 @@ export function reparentDragged(values: BranchMove, parent: Topic): void {
     topic.map.clearance.past.noteMoved(topic, centersBefore(values));
     const formerBoxes = new Map(branchWithCallouts(topic).map((each) => [each, each.box.rect.getCopy()]));
     setParent(topic, parent);
-    placeUnderNewParent(topic, offsets, formerBoxes);
+    // Parts of the branch may have stayed behind while the topic was dragged.
+    moveWithOffsets(topic, topic.box.center, MoveType.branchWithCallouts, offsets);
+    placeBranch(topic, formerBoxes);
     refreshVisibility(topic);
     step.addMethod(topic, [...before, oldCenter, topic.box.center, typeOf(topic), idOfParent(topic)]);
     // That record moves the branch in its former shape, so topics that were mirrored are recorded one by one.

@@ -1,14 +1,15 @@
-import type { MapPoint } from '../../../foundation/geometry/point.ts';
+import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Thickness } from '../../../foundation/geometry/thickness.ts';
 import { middleY } from '../clearance/column.ts';
 import { overlapInX } from '../clearance/footprint.ts';
 import { Past } from '../clearance/past.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
+import { growsLeft } from '../measures/growsLeft.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { moveAside } from './moveAside.ts';
-import { moveAndRecord, offsetToAlign } from './moveBranch.ts';
+import { moveAndRecord } from './moveBranch.ts';
 import { centersOf } from './offsetWithLine.ts';
 import { putBeside } from './putBeside.ts';
 import { sideOf } from './siblingOrder.ts';
@@ -72,6 +73,8 @@ function putBetween(step: OpenStep, dropped: Topic, here: readonly Topic[], othe
   const { top, bottom } = nearest.box.rect;
   const isOnText = top <= y && y <= bottom;
   const isAbove = y < middleY(isOnText ? nearest.box.branchArea(boxOf) : nearest.box.rect);
-  for (const topic of here) moveAndRecord(step, topic, offsetToAlign(topic, nearest));
+  const edge = growsLeft(nearest) ? 'right' : 'left';
+  for (const topic of here)
+    moveAndRecord(step, topic, new Point(nearest.box.rect[edge] - topic.box.rect[edge], 0));
   putBeside(step, here, nearest, isAbove);
 }

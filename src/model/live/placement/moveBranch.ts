@@ -4,11 +4,10 @@ import { MethodId } from '../../properties/edits.ts';
 import { MoveType } from '../../properties/viewEnums.ts';
 import { offsetToFreePlace } from '../clearance/offsetToFreePlace.ts';
 import type { Topic } from '../items/topic.ts';
-import { growsLeft } from '../measures/growsLeft.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchOf, branchWithCallouts, calloutsBelow } from '../walks.ts';
 import { centersOf } from './offsetWithLine.ts';
-import { type FormerBoxes, mirrorAwayFromParent, moveBy, placeBranch } from './placement.ts';
+import { mirrorAwayFromParent, moveBy } from './placement.ts';
 
 /** The offsets of a branch's topics from the centre of its root, taken before the branch is moved. */
 type BranchOffsets = ReadonlyMap<Topic, Point>;
@@ -58,13 +57,6 @@ export function moveWithOffsets(
 ): void {
   for (const topic of movingWith(root, moveType))
     topic.box.setCenter(point.plus(offsets.get(topic) ?? new Point()));
-}
-
-/** Brings a topic with everything below it to its place under the parent that it has just got. */
-export function placeUnderNewParent(topic: Topic, offsets: BranchOffsets, formerBoxes: FormerBoxes): void {
-  // Parts of the branch may have stayed behind while the topic was dragged.
-  moveWithOffsets(topic, topic.box.center, MoveType.branchWithCallouts, offsets);
-  placeBranch(topic, formerBoxes);
 }
 
 /** Moves a topic, with what the type of move covers, as far as brings its centre to the point. */
@@ -140,22 +132,9 @@ export function offsetFromDrop(branchMove: BranchMove): Point {
   return offset;
 }
 
-/** How far a topic has to move to the side to be aligned with a sibling: both have the same edge towards their parent. */
-export function offsetToAlign({ box: { rect } }: Topic, sibling: Topic): Point {
-  const { left, right } = sibling.box.rect;
-  return new Point(growsLeft(sibling) ? right - rect.right : left - rect.left, 0);
-}
-
 /** Moves subtopics off the side that faces the topic's parent (see `mirrorAwayFromParent`), and records that. */
 export function mirrorSubtopics(step: OpenStep, topic: Topic, moving = branchWithCallouts(topic)): void {
   const centers = centersOf(moving);
   mirrorAwayFromParent(topic);
   for (const [each, center] of centers) recordOwnMove(step, each, center);
-}
-
-/** Moves a topic as the arrow keys do, which also mirrors its branch when it changes sides, and records that. */
-export function shiftByKeyboard(step: OpenStep, topic: Topic, offset: Point, moveType: MoveType): void {
-  const oldCenter = topic.box.center;
-  moveAndRecord(step, topic, offset, moveType);
-  mirrorAfterMove(step, { root: topic, oldCenter, moveType });
 }

@@ -5,7 +5,7 @@ import { edit } from '../edit.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { ancestorsOf, branchWithCallouts } from '../walks.ts';
-import { moveTypeAmongOthers, shiftByKeyboard } from './moveBranch.ts';
+import { mirrorAfterMove, moveAndRecord, moveTypeAmongOthers } from './moveBranch.ts';
 import { moveCalloutsAlong } from './moveCalloutsAlong.ts';
 import { centersOf } from './offsetWithLine.ts';
 import { updateSiblingOrder } from './siblingOrder.ts';
@@ -21,8 +21,12 @@ export function shiftSelected(map: MindMap, offset: Point): void {
     ancestorsOf(topic).some((parent) => parent.isFolded && parent.isSelected);
   edit(map, isOne ? method_Switch_Topic_Position : method_Switch_Selected_Position, (step) => {
     const before = centersOf(topics.flatMap(branchWithCallouts));
-    for (const topic of topics.filter((each) => !isTakenAlong(each)))
-      shiftByKeyboard(step, topic, offset, isOne ? MoveType.branchWithCallouts : moveTypeAmongOthers(topic));
+    for (const topic of topics.filter((each) => !isTakenAlong(each))) {
+      const oldCenter = topic.box.center;
+      const moveType = isOne ? MoveType.branchWithCallouts : moveTypeAmongOthers(topic);
+      moveAndRecord(step, topic, offset, moveType);
+      mirrorAfterMove(step, { root: topic, oldCenter, moveType });
+    }
     moveCalloutsAlong(step, map, before);
     updateSiblingOrder(topics);
   });
