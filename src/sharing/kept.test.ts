@@ -10,7 +10,6 @@ import { paste } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
 import { toggleCollapsed } from '../model/live/commands/collapse.ts';
 import { createBoundary, createRelationship } from '../model/live/commands/createLines.ts';
-import { createTopicForUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
 import { reparentInPlace } from '../model/live/commands/reparent.ts';
@@ -22,11 +21,10 @@ import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { shiftSelected } from '../model/live/placement/shiftSelected.ts';
 import { mapRecord } from '../model/live/storage/saveMap.ts';
-import { select } from '../model/live/testing/commands.ts';
+import { itemOf, select, typeTopic } from '../model/live/testing/commands.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
 import { EditKind } from '../model/properties/edits.ts';
 import { pictureLibraries } from '../model/properties/library/libraries.ts';
-import { NewTopicKind } from '../model/properties/viewEnums.ts';
 import type { MapRecord } from '../model/records/mapDocument.ts';
 import { type Guest, Party } from './testing/party.ts';
 
@@ -45,12 +43,8 @@ function meet(stored: MapRecord = mapOf('C\n  A\n    A1\n  B')) {
   return { party, ada: party.join(), ben: party.join() };
 }
 
-function make({ map }: Pick<Guest, 'map'>, on: string | Topic, text: string): Guid {
-  select(map, on);
-  const made = defined(createTopicForUser(map, NewTopicKind.child));
-  changeText(made, text);
-  return made.id;
-}
+const make = ({ map }: Pick<Guest, 'map'>, on: string | Topic, text: string): Guid =>
+  typeTopic(typeof on === 'string' ? itemOf(map, on) : on, text).id;
 
 function topicOf({ map }: Guest, id: Guid): Topic {
   const topic = defined(map.getTopic(id));

@@ -4,12 +4,10 @@ import { Rect } from '../../foundation/geometry/rect.ts';
 import { defined } from '../../foundation/testing/defined.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { setPlaceMark } from '../../model/live/overlays.ts';
-import { select } from '../../model/live/testing/commands.ts';
+import { select, typeTopic } from '../../model/live/testing/commands.ts';
 import { coveredTopics, leaningSides } from '../../model/live/testing/tidiness.ts';
-import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { shownOf } from '../../view2d/testing/shownOf.ts';
 import { writeOutline } from './outline.ts';
 import { pasteText } from './pasteText.ts';
@@ -82,18 +80,12 @@ test('pasted lines and cells stand as if they had been typed', () => {
   const lines = ['one', 'two 2', 'three'];
   const places = [true, false].map((isPasted) => {
     ({ map, topic } = openWithHistory('C'));
-    const type = (parent: Topic, text: string) => {
-      select(map, parent);
-      const made = createTopicForUser(map, NewTopicKind.child) ?? parent;
-      changeText(made, text);
-      return made;
-    };
-    const mains = ['A', 'B', 'D'].map((text) => type(topic('C'), text));
-    for (const main of mains) for (const text of ['x', 'y', 'z']) type(main, text);
+    const mains = ['A', 'B', 'D'].map((text) => typeTopic(topic('C'), text));
+    for (const main of mains) for (const text of ['x', 'y', 'z']) typeTopic(main, text);
     const [first = topic('C')] = mains;
     select(map, first);
     if (isPasted) pasteText(map, lines.join('\n').replace(' ', '\t'));
-    else for (const text of lines) type(first, text);
+    else for (const text of lines) typeTopic(first, text);
     return map.topics.map(({ text, box: { center } }) => {
       return `${text.getValue()} ${Math.round(center.x)} ${Math.round(center.y / 3)}`;
     });

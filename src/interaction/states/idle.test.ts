@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
+import { defined } from '../../foundation/testing/defined.ts';
 import { removeItem } from '../../history/removeItem.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { moveBy } from '../../model/live/placement/placement.ts';
@@ -276,8 +277,7 @@ it('a tap on the empty map closes the menu that the mouse has opened', () => {
 
 it.each(['B', 'A1'])('the dot on a line goes with its tip when a key deletes the topic %s', (selected) => {
   const { click, hover, type, machine, map, topic } = open();
-  const { tie } = topic('B').box;
-  if (!tie) throw new Error('No tie');
+  const tie = defined(topic('B').box.tie);
   const { x, y } = tie.from.plus(tie.to).dividedBy(2);
   selectOnly(map, topic(selected));
   click(new Point(x, y));
@@ -343,9 +343,8 @@ it('a button of the quick menu that was pressed and hardly moved can be pressed 
 it('a label beside the corner of a topic can be clicked: the menu does not cover it', () => {
   const hands = open();
   const { hover, click, selected, map, topic, viewport } = hands;
-  const line = createRelationship(map, topic('A'), topic('B'));
+  const line = defined(createRelationship(map, topic('A'), topic('B')));
   const corner = topic('F').getQuickMenuPoint(true).minus(new Point(5, 5));
-  if (!line) throw new Error('No line');
   line.label.isHit = (point) => point.distanceTo(corner) < 1;
   const { x, y } = viewport.pageFromMap(corner);
   hover(x, y);

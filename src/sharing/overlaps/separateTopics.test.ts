@@ -14,13 +14,12 @@ import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { edit, group } from '../../model/live/edit.ts';
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
-import { isTopic } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { joinColumn } from '../../model/live/placement/joinColumn.ts';
 import { moveAndRecord } from '../../model/live/placement/moveBranch.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { sortedByHeight } from '../../model/live/placement/siblingOrder.ts';
-import { itemOf, select } from '../../model/live/testing/commands.ts';
+import { itemOf, select, typeTopic } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { coveredTopics, enclosedTexts } from '../../model/live/testing/tidiness.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
@@ -33,19 +32,13 @@ import { centeredBeside } from './columns.ts';
 const LONG = ', with the cherry trees and a view over the whole valley as far as the lake';
 
 /** Adds a main topic, as the Tab key does. */
-function add({ opened }: Guest, text: string): Topic {
-  select(opened.map, 'C');
-  const topic = defined(createTopicForUser(opened.map, NewTopicKind.child));
-  changeText(topic, text);
-  return topic;
-}
+const add = ({ opened }: Guest, text: string): Topic => typeTopic(opened.topic('C'), text);
 
 /** Adds a subtopic, as the Tab key does. The first one gets the distance that wider texts of a real page give it. */
 function addBelow({ opened: { map } }: Guest, { id }: Topic, text: string): void {
-  const parent = itemOf(map, id);
+  const parent = defined(map.getTopic(id));
   select(map, parent);
-  const topic = createTopicForUser(map, NewTopicKind.child);
-  if (!topic || !isTopic(parent)) throw new Error('No topic');
+  const topic = defined(createTopicForUser(map, NewTopicKind.child));
   const { right, top } = parent.box.rect;
   if (parent.children.length === 1) topic.box.setPosition(new Point(right + 36, top));
   changeText(topic, text);
@@ -256,8 +249,7 @@ test.each([
     party.settle();
     const addBelow = ({ opened: { map } }: Guest) => {
       select(map, itemOf(map, parent.id));
-      const topic = defined(createTopicForUser(map, NewTopicKind.child));
-      return topic;
+      return defined(createTopicForUser(map, NewTopicKind.child));
     };
     changeText(addBelow(ada), 'old');
     party.settle();

@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest';
 import { Guid } from '../../foundation/guid.ts';
-import { changeText } from '../../model/live/commands/changeText.ts';
 import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../../model/live/commands/icons.ts';
 import { detachSelectedTopics, reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { passSiblings } from '../../model/live/placement/passSiblings.ts';
-import { select } from '../../model/live/testing/commands.ts';
+import { select, typeTopic } from '../../model/live/testing/commands.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
@@ -16,13 +15,9 @@ import { type Guest, Party } from '../testing/party.ts';
 test('topics that two people add between the same siblings at once have the same order for everybody', () => {
   const party = new Party(mapOf('C\n  P\n    A\n    B\n    D'));
   const [ada, ben] = [party.join(), party.join()];
-  const writeBelow = ({ opened: { map, topic } }: Guest, name: string, texts: string) => {
-    select(map, name);
-    for (const text of texts) {
-      const made = createTopicForUser(map, NewTopicKind.sibling) ?? topic('C');
-      changeText(made, text);
-      select(map, made);
-    }
+  const writeBelow = ({ opened: { topic } }: Guest, name: string, texts: string) => {
+    let last = topic(name);
+    for (const text of texts) last = typeTopic(last, text, NewTopicKind.sibling);
   };
   const expectOrder = (order: string) => {
     party.settle();
@@ -116,9 +111,7 @@ test('siblings that were moved several times keep their order after undo, redo a
       .join('');
   const write = (guest: Guest, beside: string, text: string) => {
     const above = guest.opened.topic('P').children.find((each) => each.text.getValue() === beside);
-    select(guest.map, above ?? 'P');
-    const kind = above ? NewTopicKind.sibling : NewTopicKind.child;
-    changeText(createTopicForUser(guest.map, kind) ?? topic('P'), text);
+    typeTopic(above ?? guest.opened.topic('P'), text, above ? NewTopicKind.sibling : NewTopicKind.child);
   };
   for (const text of 'ABD') write(ada, '', text);
   party.settle();

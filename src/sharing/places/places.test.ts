@@ -21,7 +21,7 @@ import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
 import { moveAndRecord } from '../../model/live/placement/moveBranch.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { sortedByHeight } from '../../model/live/placement/siblingOrder.ts';
-import { select } from '../../model/live/testing/commands.ts';
+import { select, typeTopic } from '../../model/live/testing/commands.ts';
 import { lettersOf } from '../../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
@@ -356,12 +356,10 @@ test('subtopics have the same distance from a long text on a page with wider let
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   Object.assign(ben.opened.map.ports, { measurer: lettersOf(10) });
-  const add = ({ opened: { map } }: Guest, parent: Guid, text: string) => {
-    select(map, parent);
-    const topic = createTopicForUser(map, NewTopicKind.child) ?? expect.fail('no topic');
-    changeText(topic, text);
+  const add = ({ opened }: Guest, parent: Guid, text: string) => {
+    const { id } = typeTopic(opened.topic(parent), text);
     party.settle();
-    return topic.id;
+    return id;
   };
   // The fourth topic is placed on the left.
   const parents = [1, 2, 3, 4].map((row) => add(ada, ada.opened.topic('C').id, `A long text in row ${row}`));

@@ -7,6 +7,7 @@ import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import { typeTopic } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
@@ -92,15 +93,9 @@ test.each([true, false])(
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
     party.letWin(isAda ? ada : ben);
-    const type = (parent: Topic, text: string) => {
-      selectOnly(parent.map, parent);
-      const topic = createTopicForUser(parent.map, NewTopicKind.child) ?? parent;
-      changeText(topic, text);
-      return topic;
-    };
     for (const name of ['A', 'B', 'D']) {
-      const main = type(ada.opened.topic('C'), name);
-      for (const number of [1, 2, 3]) type(main, `${name}${number}`);
+      const main = typeTopic(ada.opened.topic('C'), name);
+      for (const number of [1, 2, 3]) typeTopic(main, `${name}${number}`);
     }
     party.settle();
     const heights = () => ['A', 'B', 'D'].map((name) => named(ben, name).box.center.y);

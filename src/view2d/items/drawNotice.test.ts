@@ -1,12 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { Rect } from '../../foundation/geometry/rect.ts';
-import { changeText } from '../../model/live/commands/changeText.ts';
-import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
-import { select } from '../../model/live/testing/commands.ts';
+import { select, typeTopic } from '../../model/live/testing/commands.ts';
 import { fakePorts, openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
-import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { drawNotice } from './drawNotice.ts';
@@ -38,12 +35,7 @@ const FRAME = 6;
 test('the sign of who has changed a topic covers no text, on either side of the map, and no frame covers it', () => {
   vi.stubGlobal('orvella', { global_CollaborationOngoing: true });
   const { map, topic } = openTestMap(mapOf('C', { mapStyles: fakePorts().ports.styles.startStyle() }));
-  const add = (parent: Topic) => {
-    select(map, parent);
-    const added = createTopicForUser(map, NewTopicKind.child) ?? parent;
-    changeText(added, 'What to take along');
-    return added;
-  };
+  const add = (parent: Topic) => typeTopic(parent, 'What to take along');
   for (let i = 0; i < 6; i++) {
     const main = add(topic('C'));
     for (let j = 0; j < 3; j++) add(main);

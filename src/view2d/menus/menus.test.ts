@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
+import { defined } from '../../foundation/testing/defined.ts';
 import { Relationship } from '../../model/live/items/relationship.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
@@ -115,8 +116,7 @@ it.each([
 it('puts the dot on a tie, but not on topics and collapse signs', () => {
   const { map, topic } = openTestMap('C\n  A');
   topic('A').box.setPosition(new Point(400, 0));
-  const { tie } = topic('A').box;
-  if (!tie) throw new Error('No tie');
+  const tie = defined(topic('A').box.tie);
   const middle = tie.from.plus(tie.to).dividedBy(2);
   openTieMenuAt(map, middle, false);
   expect(map.overlays.tieMenuTopic === topic('A')).toBe(true);

@@ -24,7 +24,7 @@ import { ImageResource } from '../pictures/resources.ts';
 import { shiftSelected } from '../placement/shiftSelected.ts';
 import { routeRelationships } from '../relationships/routeRelationships.ts';
 import { selectOnly } from '../selection.ts';
-import { select } from '../testing/commands.ts';
+import { select, typeTopic } from '../testing/commands.ts';
 import { mapOf } from '../testing/outline.ts';
 import { coveredTopics, crossedTexts, enclosedTexts } from '../testing/tidiness.ts';
 import { branchOf } from '../walks.ts';
@@ -135,8 +135,7 @@ test.each(['a floating tree', 'the callout of a relationship', 'the callout of a
     const line = what.includes('relationship') ? createRelationship(map, topic('A'), topic('D')) : null;
     const parent = what.includes('boundary') ? createBoundary(map, [topic('D')]) : line;
     select(map, parent ?? topic('F'));
-    const loose = parent ? createTopicForUser(map, callout) : topic('F');
-    if (!loose) throw new Error('No callout');
+    const loose = parent ? defined(createTopicForUser(map, callout)) : topic('F');
     const { right, top } = topic('B').box.rect;
     select(map, loose);
     shiftSelected(map, new Point(right + 30, top).minus(loose.box.position));
@@ -154,12 +153,9 @@ test.each(['a floating tree', 'the callout of a relationship', 'the callout of a
 test('a callout of a boundary on the left comes back when what is inside is as before', () => {
   const { map, topic } = openWithHistory('C');
   const main = Array.from({ length: 5 }, () => createSubtopic(topic('C')));
-  const [parent] = main.filter(({ box }) => box.center.x < 0);
-  if (!parent) throw new Error('No topic on the left');
+  const parent = defined(main.find(({ box }) => box.center.x < 0));
   const inside = createSubtopic(parent);
-  const boundary = createBoundary(map, [parent]);
-  if (!boundary) throw new Error('No boundary');
-  select(map, boundary);
+  select(map, defined(createBoundary(map, [parent])));
   createTopicForUser(map, callout);
   changeText(inside, 'A');
   const before = placesOf(map.topics);
@@ -188,9 +184,8 @@ test('without a central topic, a remark gives way to the list beside which it is
 
 test('what somebody has put among the lines of a tree stays there until a text grows over it', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    far\n  B\n    B1\nF');
-  const line = createRelationship(map, topic('A1'), topic('B1'));
-  const remark = line && new Topic(map, { topicType: TopicType.calloutElement }, line);
-  if (!remark) throw new Error('No callout');
+  const line = defined(createRelationship(map, topic('A1'), topic('B1')));
+  const remark = new Topic(map, { topicType: TopicType.calloutElement }, line);
   for (const [{ box }, x, y] of [
     [topic('C'), 0, 0],
     [topic('A'), 300, -200],
@@ -393,9 +388,8 @@ test('a floating topic whose text reaches the corner of a boundary stays there, 
 test('a callout that somebody has put into a boundary stays there when a text inside changes', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\n    a longer text\n    A4\n    A5');
   createBoundary(map, [topic('A')]);
-  const line = createRelationship(map, topic('A1'), topic('A5'));
-  const remark = line && new Topic(map, { topicType: TopicType.calloutElement }, line);
-  if (!remark) throw new Error('No callout');
+  const line = defined(createRelationship(map, topic('A1'), topic('A5')));
+  const remark = new Topic(map, { topicType: TopicType.calloutElement }, line);
   remark.box.setCenter(topic('A2').box.center.minus(new Point(60, 0)));
   const before = placesOf([remark]);
   changeText(topic('A2'), 'A2 b');
@@ -426,9 +420,7 @@ test.each([
 
 test('callouts of boundaries keep off the topics inside', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\n    A3');
-  const boundary = createBoundary(map, [topic('A')]);
-  if (!boundary) throw new Error('No boundary');
-  select(map, boundary);
+  select(map, defined(createBoundary(map, [topic('A')])));
   for (let i = 0; i < 3; i++) createTopicForUser(map, callout);
   expect(coveredTopics(map)).toEqual([]);
 });
@@ -437,11 +429,10 @@ test.each([1, 3])(
   'the outermost of %i boundaries grows with a text, and pushes its callout away, but not out of it',
   (count) => {
     const { map, topic } = openWithHistory('C\n  A');
-    const boundary = Array.from({ length: count }, () => createBoundary(map, [topic('A')])).at(-1);
-    if (!boundary) throw new Error('No boundary');
+    const boundary = defined(Array.from({ length: count }, () => createBoundary(map, [topic('A')])).at(-1));
     select(map, boundary);
-    const [beside, inside] = [createTopicForUser(map, callout), createTopicForUser(map, callout)];
-    if (!beside || !inside) throw new Error('No callouts');
+    const beside = defined(createTopicForUser(map, callout));
+    const inside = defined(createTopicForUser(map, callout));
     const { left, top, bottom } = topic('A').box.rect;
     const edge = () => {
       updateOutlines(map);
@@ -485,15 +476,8 @@ test('a boundary runs through no text beside it, also where its topic goes', () 
 
 test('the line around a branch runs through no text beside it when topics inside get boundaries, too', () => {
   const { map, topic } = openWithHistory('C');
-  const typeThree = (parent: Topic) => {
-    const type = () => {
-      select(map, parent);
-      const typed = createTopicForUser(map, child) ?? parent;
-      changeText(typed, 'some text');
-      return typed;
-    };
-    return [type(), type(), type()] as const;
-  };
+  const type = (parent: Topic) => typeTopic(parent, 'some text');
+  const typeThree = (parent: Topic) => [type(parent), type(parent), type(parent)] as const;
   const [above, enclosed, below] = typeThree(topic('C'));
   const [first, middle, last] = typeThree(enclosed);
   const [deepest] = typeThree(first);
@@ -557,13 +541,8 @@ function typedBranch(letters: string) {
   const opened = openWithHistory('C');
   const { map, topic, stack } = opened;
   select(map, topic('C'));
-  const main = createTopicForUser(map, child) ?? topic('C');
-  const subtopics = [...letters].map((letter) => {
-    select(map, main);
-    const made = createTopicForUser(map, child) ?? main;
-    changeText(made, letter);
-    return made;
-  });
+  const main = defined(createTopicForUser(map, child));
+  const subtopics = [...letters].map((letter) => typeTopic(main, letter));
   const heights = () => main.children.map(({ box }) => Math.round(box.center.y - main.box.center.y));
   return { map, stack, main, subtopics, heights };
 }
@@ -573,10 +552,10 @@ test('subtopics close up when one of them goes, and stand around their topic aga
   const [, b, , d] = subtopics;
   const before = placesOf(map.topics);
   expect(heights()).toEqual([-60, -20, 20, 60]);
-  select(map, b ?? main);
+  select(map, defined(b));
   deleteSelected(map);
   expect(heights()).toEqual([-40, 0, 40]);
-  if (d) reparentInPlace(d, main.children[0] ?? main);
+  reparentInPlace(defined(d), defined(main.children[0]));
   expect(heights()).toEqual([-24, 24]);
   stack.undo();
   stack.undo();
@@ -585,8 +564,7 @@ test('subtopics close up when one of them goes, and stand around their topic aga
 
 test('subtopics that somebody has arranged stay where they are', () => {
   const { map, main, subtopics, heights } = typedBranch('abcd');
-  const [a, b, c, d] = subtopics;
-  if (!a || !b || !c || !d) throw new Error('No subtopics');
+  const [a, b, c, d] = subtopics as [Topic, Topic, Topic, Topic];
   // Nearer to each other than typed ones, with a branch among them.
   select(map, b);
   createTopicForUser(map, child);
@@ -645,10 +623,11 @@ test('a main topic that went up for its picture comes down when that has gone', 
   pictures.picture = { naturalWidth: 100, naturalHeight: 100 };
   const typeOn = (parent: Topic, count: number) => {
     select(map, parent);
-    return Array.from({ length: count }, () => createTopicForUser(map, child));
+    return Array.from({ length: count }, () => defined(createTopicForUser(map, child)));
   };
-  const [first] = typeOn(topic('C'), 3).map((main) => main && [main, ...typeOn(main, 4)][0]);
-  if (!first) throw new Error('No main topic');
+  const mains = typeOn(topic('C'), 3);
+  for (const main of mains) typeOn(main, 4);
+  const first = defined(mains[0]);
   const before = first.box.rect.getCenter().y;
   select(map, first);
   changeTopicImage(map, new ImageResource(map, { guid: idOf('upload') }));

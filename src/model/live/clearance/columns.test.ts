@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
+import { defined } from '../../../foundation/testing/defined.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { cutSelected } from '../clipboard/copyTree.ts';
@@ -17,6 +18,7 @@ import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { shiftSelected } from '../placement/shiftSelected.ts';
 import { selectOnly } from '../selection.ts';
+import { typeTopic } from '../testing/commands.ts';
 import { coveredTopics, crossedTexts } from '../testing/tidiness.ts';
 
 const { child, callout } = NewTopicKind;
@@ -25,7 +27,7 @@ const NAMES = ['Templates', 'Search', 'Migration', 'Accessibility'];
 function typeBelow(map: MindMap, parent: Topic, names: readonly string[]): Topic[] {
   return names.map((name) => {
     selectOnly(map, parent);
-    const made = createTopicForUser(map, child) ?? parent;
+    const made = defined(createTopicForUser(map, child));
     // On a page the first subtopic ends up 36 from its topic. Texts have other widths in tests.
     if (parent.children.length === 1) {
       const { right, top } = parent.box.rect;
@@ -57,12 +59,12 @@ const placesOf = ({ topics }: MindMap) => topics.map(({ text, box }) => `${text.
 const EVEN = [40, 40, 40];
 
 test.each([0, 1, 2, 3])('a text that gets long and short again leaves no hole: topic %i', (place) => {
-  const { map, main, column, stack } = typed();
+  const { map, column, stack } = typed();
   const before = placesOf(map);
   expect([spacingsOf(column), gapsOf(column)]).toEqual([EVEN, [36, 36, 36, 36]]);
-  changeText(column[place] ?? main, 'three\nlines\nhere');
+  changeText(defined(column[place]), 'three\nlines\nhere');
   const long = placesOf(map);
-  changeText(column[place] ?? main, NAMES[place] ?? '');
+  changeText(defined(column[place]), NAMES[place] ?? '');
   expect([spacingsOf(column), gapsOf(column)]).toEqual([EVEN, [36, 36, 36, 36]]);
   stack.undo();
   expect(placesOf(map)).toEqual(long);
@@ -86,8 +88,8 @@ test('a text that gets long and short again moves nothing for good, also beside 
 });
 
 test.each([0, 1, 2, 3])('a topic that gets a little higher leaves its column even: topic %i', (place) => {
-  const { map, main, column } = typed();
-  selectOnly(map, column[place] ?? main);
+  const { map, column } = typed();
+  selectOnly(map, defined(column[place]));
   fontCommands.changeFontSize(map, 14);
   expect(spacingsOf(column)).toEqual(EVEN);
 });
@@ -148,11 +150,11 @@ const CASES = [2, 7, 27].flatMap((style) => Object.keys(MOVES).map((how) => ({ s
 test.each(CASES)('a branch that is $how is at its default place there: style $style', ({ style, how }) => {
   const { map, topic, main, column, stack } = typed();
   const [other = main] = typeBelow(map, topic('C'), ['Other']);
-  typeBelow(map, column[1] ?? main, ['a', 'a longer text', 'b']);
+  typeBelow(map, defined(column[1]), ['a', 'a longer text', 'b']);
   changeMapStyle(map, style);
   const [before, gaps] = [placesOf(map), gapsOf(column)];
   MOVES[how]?.(map, main, other);
-  const moved = other.children[0] ?? main;
+  const moved = defined(other.children[0]);
   expect(gapsOf(moved.children)).toEqual(gaps);
   const [, second = main] = moved.children;
   const below = gapsOf(second.children);
@@ -204,7 +206,7 @@ const COMING_AND_GOING: Readonly<Record<string, (map: MindMap, one: Topic, three
     deleteSelected(map);
   },
   'is added as a callout and deleted': (map, one) => {
-    selectOnly(map, one.children[1] ?? one);
+    selectOnly(map, defined(one.children[1]));
     selectOnly(map, createTopicForUser(map, callout));
     deleteSelected(map);
   },
@@ -235,9 +237,9 @@ test('a callout that gets long and short again comes back to its topic, and the 
   const mains = typeBelow(map, topic('C'), ['One', 'Two', 'Three']);
   for (const main of mains) typeBelow(map, main, ['a', 'b', 'c']);
   const { 1: two = topic('C') } = mains;
-  for (const parent of [two, two.children[1] ?? two]) {
+  for (const parent of [two, defined(two.children[1])]) {
     selectOnly(map, parent);
-    const made = createTopicForUser(map, callout) ?? two;
+    const made = defined(createTopicForUser(map, callout));
     changeText(made, 'short');
     const before = placesOf(map);
     for (const text of ['three\nlines\nwhich are as wide as all that stands beside them', 'short'])
@@ -309,16 +311,10 @@ test.each([
   { dragged: 2, down: 90, gone: 3 },
 ])('main branches close a gap, also with a subtopic dragged to the opposite side: %o', (step) => {
   const { map, topic } = openWithHistory('C');
-  const type = (parent: Topic, text: string) => {
-    selectOnly(map, parent);
-    const made = createTopicForUser(map, child) ?? parent;
-    changeText(made, text);
-    return made;
-  };
   // Three on each side.
-  const main = ['1', '2', '3', '4', '5', '6'].map((name) => type(topic('C'), name));
-  for (const each of main) for (const name of ['a', 'b']) type(each, name);
-  const held = main[step.dragged]?.children[0] ?? topic('C');
+  const main = ['1', '2', '3', '4', '5', '6'].map((name) => typeTopic(topic('C'), name));
+  for (const each of main) for (const name of ['a', 'b']) typeTopic(each, name);
+  const held = defined(main[step.dragged]?.children[0]);
   selectOnly(map, held);
   shiftSelected(map, new Point(2 * (topic('C').box.center.x - held.box.center.x), step.down));
   const before = new Map(map.topics.map((each) => [each, each.box.center]));
@@ -335,7 +331,7 @@ function typedMains(counts: readonly number[]) {
   const opened = openWithHistory('C');
   const { map, topic } = opened;
   const mains = counts.map((count, index) => {
-    const made = typeBelow(map, topic('C'), [`Main ${index}`])[0] ?? topic('C');
+    const made = defined(typeBelow(map, topic('C'), [`Main ${index}`])[0]);
     typeBelow(map, made, Array(count).fill('sub'));
     return made;
   });
@@ -345,8 +341,7 @@ function typedMains(counts: readonly number[]) {
 
 test('a short topic beside a large branch hardly moves when either grows', () => {
   const { map, mains, heights } = typedMains([9, 0, 2]);
-  const [large, short] = mains;
-  if (!large || !short) throw new Error('No main topics');
+  const [large, short] = mains as [Topic, Topic];
   for (const change of [
     () => typeBelow(map, large, ['one more']),
     () => changeText(short, 'a text that is longer than that of the large branch'),
@@ -362,9 +357,9 @@ test('a short topic beside a large branch hardly moves when either grows', () =>
 test.each([0, 1, 2])(
   'where topic %i leaves a column, the room that a user has left elsewhere stays',
   (gone) => {
-    const { map, mains } = typedMains([0, 0, 0]);
-    const [far = mains[0]] = typeBelow(map, mains[0]?.parentTopic ?? ({} as Topic), ['Far']).slice(-1);
-    const column = [...mains, far].flatMap((each) => each ?? []);
+    const { map, topic, mains } = typedMains([0, 0, 0]);
+    const far = typeTopic(topic('C'), 'Far');
+    const column = [...mains, far];
     for (const [index, each] of column.entries())
       each.box.setPosition(new Point(120, 60 * index + (each === far ? 300 : 0)));
     selectOnly(map, column[gone] ?? null);
@@ -376,21 +371,17 @@ test.each([0, 1, 2])(
 
 test('a topic that stands further out comes in line when its line would run through the text of a new sibling', () => {
   const { map, mains } = typedMains([0, 0, 0]);
-  const last = mains.at(-1);
-  const parent = last?.parentTopic;
-  if (!last || !parent) throw new Error('No main topics');
+  const last = defined(mains.at(-1));
   for (const [index, { box }] of mains.entries())
     box.setPosition(new Point(index === 2 ? 220 : 120, index === 2 ? 340 : 100 + 60 * index));
   expect(crossedTexts(map)).toEqual([]);
-  selectOnly(map, mains[1] ?? null);
-  changeText(createTopicForUser(map, NewTopicKind.sibling) ?? last, 'a longer text in the middle');
+  typeTopic(defined(mains[1]), 'a longer text in the middle', NewTopicKind.sibling);
   expect([last.box.position.x, crossedTexts(map)]).toEqual([120, []]);
 });
 
 test.each([0, 600])('subtopics close up also where one of them stands %i further out', (out) => {
   const { map, column } = typed();
-  const [, gone, far, last] = column;
-  if (!gone || !far || !last) throw new Error('No subtopics');
+  const [, gone, far] = column as [Topic, Topic, Topic];
   far.box.setPosition(far.box.position.plus(new Point(out, 0)));
   selectOnly(map, gone);
   deleteSelected(map);

@@ -7,7 +7,6 @@ import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { imageSchema } from '../../records/pictureRecords.ts';
 import { newRecord } from '../../records/schema.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
-import { changeText } from '../commands/changeText.ts';
 import { toggleCollapsed } from '../commands/collapse.ts';
 import { createBoundary, createRelationship } from '../commands/createLines.ts';
 import { createTopicForUser } from '../commands/createTopics.ts';
@@ -16,7 +15,7 @@ import type { MapObject } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { setPlaceMark } from '../overlays.ts';
-import { select } from '../testing/commands.ts';
+import { itemOf, select, typeTopic } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { clipboard, clipboardFromXml, clipboardToXml } from './clipboard.ts';
 import { copySelected, cutSelected } from './copyTree.ts';
@@ -83,10 +82,7 @@ test.each([
 ])('columns stay aligned in what was copied %s, also where it gets smaller and turns round', (_, isText) => {
   const { map } = openTestMap('C');
   changeMapStyle(map, 27);
-  for (const text of ['A', 'Long name', 'Abc', 'A', 'Long name', 'Abc']) {
-    select(map, 'C');
-    changeText(defined(createTopicForUser(map, NewTopicKind.child)), text);
-  }
+  for (const text of ['A', 'Long name', 'Abc', 'A', 'Long name', 'Abc']) typeTopic(itemOf(map, 'C'), text);
   select(map, 'C');
   copySelected(map);
   const copied = defined(clipboard.object);
@@ -153,9 +149,8 @@ test('lines between copied topics join the copies, lines to others keep their ot
 
 test('items that are cut together are pasted once each, with the lines and boundaries between them', () => {
   const { map, topic, frames } = openTestMap('C\n  A\n    A1\n  B\n  D\nF');
-  const line = createRelationship(map, topic('A1'), topic('B'));
-  const boundary = createBoundary(map, [topic('A'), topic('B')]);
-  if (!line || !boundary) throw new Error('No lines were made');
+  const line = defined(createRelationship(map, topic('A1'), topic('B')));
+  const boundary = defined(createBoundary(map, [topic('A'), topic('B')]));
   select(map, 'B', line, 'A1', 'A', boundary);
   cutSelected(map);
   frames.run(400);
@@ -183,11 +178,8 @@ test('links between copied topics lead to their copies, all others stay', () => 
 
 test('a boundary that is pasted onto another replaces it, and all that hung on that is deleted', () => {
   const { map, topic, stack } = openTestMap(MAP);
-  const [copied, replaced] = [
-    createBoundary(map, [topic('A')]),
-    createBoundary(map, [topic('B'), topic('A')]),
-  ];
-  if (!copied || !replaced) throw new Error('No boundary was made');
+  const copied = defined(createBoundary(map, [topic('A')]));
+  const replaced = defined(createBoundary(map, [topic('B'), topic('A')]));
   copied.lineColor.setValue('0x123456');
   select(map, replaced);
   createTopicForUser(map, 3);

@@ -4,27 +4,22 @@ import { defined } from '../../../foundation/testing/defined.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { changeText } from '../commands/changeText.ts';
 import { toggleCollapsed } from '../commands/collapse.ts';
-import { createTopicForUser } from '../commands/createTopics.ts';
-import type { Topic } from '../items/topic.ts';
 import { selectionAdd, selectOnly } from '../selection.ts';
+import { typeTopic } from '../testing/commands.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
 import { passSiblings } from './passSiblings.ts';
-
-function add(parent: Topic, text: string): Topic {
-  selectOnly(parent.map, parent);
-  const made = defined(createTopicForUser(parent.map, 2));
-  made.text.setValue(text);
-  return made;
-}
 
 /** A column that was typed. The second topic is a large branch, and the others too long to stand beside what is below it. */
 function open() {
   const opened = openWithHistory('C\n  T');
   const { map, topic } = opened;
   const topics = new Map(
-    ['a long one', 'b', 'c long one', 'd long one'].map((text) => [text.charAt(0), add(topic('T'), text)]),
+    ['a long one', 'b', 'c long one', 'd long one'].map((text) => [
+      text.charAt(0),
+      typeTopic(topic('T'), text),
+    ]),
   );
-  for (const name of ['1', '2', '3', '4', '5']) add(topics.get('b') ?? topic('T'), name);
+  for (const name of ['1', '2', '3', '4', '5']) typeTopic(defined(topics.get('b')), name);
   const order = () =>
     topic('T')
       .children.map(({ text }) => text.getValue().charAt(0))
@@ -72,9 +67,9 @@ it.each([
 it('short topics keep their distances when a branch passes them', () => {
   const { map, topic } = openWithHistory('C\n  T');
   const T = topic('T');
-  const [a = T, , , d = T] = ['a', 'b', 'c', 'd'].map((text) => add(T, text));
-  for (const text of ['1', '2', '3']) add(a, text);
-  for (const text of ['4', '5']) add(d, text);
+  const [a = T, , , d = T] = ['a', 'b', 'c', 'd'].map((text) => typeTopic(T, text));
+  for (const text of ['1', '2', '3']) typeTopic(a, text);
+  for (const text of ['4', '5']) typeTopic(d, text);
   selectOnly(map, d);
   for (let press = 0; press < 3; press++) {
     passSiblings(map, 'up');
@@ -87,7 +82,7 @@ it('short topics keep their distances when a branch passes them', () => {
 it('after a move up and down again, everything stands where it did', () => {
   const { map, topic, select, order } = open();
   // A neighbour of the whole branch, too, which makes room when the large one comes to its edge.
-  changeText(add(topic('C'), ''), 'next');
+  changeText(typeTopic(topic('C'), ''), 'next');
   const heights = () => map.topics.map(({ box }) => box.center.y);
   for (const name of ['b', 'c']) {
     select(name);
@@ -134,10 +129,10 @@ it('topics that lie on each other are separated when one passes the other, and h
 
 it('the sibling that was passed covers no topic of the next branch', () => {
   const { map, topic } = openWithHistory('C');
-  const [above, below] = [add(topic('C'), 'above'), add(topic('C'), 'below')];
-  add(above, 'a text that is far longer than the others');
-  const [one, other] = [add(below, 'one'), add(below, 'other')];
-  for (const text of ['1', '2', '3', '4', '5']) add(other, text);
+  const [above, below] = [typeTopic(topic('C'), 'above'), typeTopic(topic('C'), 'below')];
+  typeTopic(above, 'a text that is far longer than the others');
+  const [one, other] = [typeTopic(below, 'one'), typeTopic(below, 'other')];
+  for (const text of ['1', '2', '3', '4', '5']) typeTopic(other, text);
   selectOnly(map, one);
   passSiblings(map, 'down');
   expect(coveredTopics(map)).toEqual([]);
@@ -161,7 +156,7 @@ it.each([
   'of %s, the selected %s go %s together, past a tall sibling too',
   (names, selected, to, after) => {
     const { map, topic } = openWithHistory('C\n  T');
-    const topics = [...names].map((name) => add(topic('T'), name));
+    const topics = [...names].map((name) => typeTopic(topic('T'), name));
     for (const each of topics) if (each.text.getValue() === '3') changeText(each, '3\n\n\n\n\nlines');
     selectOnly(map, null);
     for (const each of topics) if (selected.includes(each.text.getValue().charAt(0))) selectionAdd(map, each);

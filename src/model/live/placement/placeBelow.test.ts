@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
+import { defined } from '../../../foundation/testing/defined.ts';
 import { openShared } from '../../../history/testing/openWithHistory.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
-import { changeText } from '../commands/changeText.ts';
-import { createTopicForUser } from '../commands/createTopics.ts';
 import type { Topic } from '../items/topic.ts';
 import { mapRecord } from '../storage/saveMap.ts';
-import { select } from '../testing/commands.ts';
+import { typeTopic } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
 import { branchOf } from '../walks.ts';
@@ -22,12 +21,8 @@ test.each([
 ])('among %s, Enter adds one right below, for all users, and undo removes it', (_, parent, spacing) => {
   const { mine, theirs } = openShared(parent === 'C' ? 'C' : 'C\n  T\n    (K)');
   const { map, topic, stack } = mine;
-  const add = (to: string, kind: NewTopicKind, text: string) => {
-    select(map, map.topics.find((each) => each.text.getValue() === to) ?? to);
-    const made = createTopicForUser(map, kind);
-    if (made) changeText(made, text);
-    return made;
-  };
+  const add = (to: string, kind: NewTopicKind, text: string) =>
+    typeTopic(map.topics.find((each) => each.text.getValue() === to) ?? topic(to), text, kind);
   for (const text of ['a', 'b', 'c', 'd']) add(parent, child, text);
   for (const text of ['1', '2', '3']) add('b', child, text);
   const orderIn = (of = map) =>
@@ -36,8 +31,7 @@ test.each([
       ?.children.map(({ text }) => text.getValue())
       .join('');
 
-  const made = add('b', sibling, 'new');
-  const column = made ? sideOf(made) : [];
+  const column = sideOf(add('b', sibling, 'new'));
   expect([orderIn(), orderIn(theirs.map), orderIn(openTestMap(mapRecord(map)).map)]).toEqual(
     Array(3).fill('abnewcd'),
   );
@@ -56,17 +50,11 @@ test.each([
 });
 
 test('Enter creates the next topic right below, also above a long text', () => {
-  const { map, topic } = openTestMap('C');
-  for (const text of ['a', 'b\n'.repeat(9), 'c']) {
-    select(map, 'C');
-    const made = createTopicForUser(map, child);
-    if (made) changeText(made, text);
-  }
-  const [first] = topic('C').children;
-  select(map, first ?? 'C');
-  const made = createTopicForUser(map, sibling);
-  const column = made ? sideOf(made) : [];
-  expect(column.indexOf(made ?? topic('C'))).toBe(1);
+  const { topic } = openTestMap('C');
+  const [first] = ['a', 'b\n'.repeat(9), 'c'].map((text) => typeTopic(topic('C'), text));
+  const made = typeTopic(defined(first), 'new', sibling);
+  const column = sideOf(made);
+  expect(column.indexOf(made)).toBe(1);
   expect(sortedByHeight(column)).toEqual(column);
 });
 
@@ -74,19 +62,11 @@ test.each([
   ['stays where it is, if there is room', 200, 0],
   ['goes up only as far as needed', 90, 60],
 ])('a large branch %s when Enter adds a topic below it', (_, up, most) => {
-  const { map, topic } = openTestMap('C\n  T');
-  const add = (parent: Topic, text: string) => {
-    select(map, parent);
-    const made = createTopicForUser(map, child);
-    if (made) changeText(made, text);
-    return made ?? parent;
-  };
-  const [large] = ['a', 'b', 'c'].map((text) => add(topic('T'), text)) as [Topic];
-  for (const text of ['1', '2', '3', '4', '5', '6']) add(large, text);
+  const { topic } = openTestMap('C\n  T');
+  const [large] = ['a', 'b', 'c'].map((text) => typeTopic(topic('T'), text)) as [Topic];
+  for (const text of ['1', '2', '3', '4', '5', '6']) typeTopic(large, text);
   for (const { box } of branchOf(large)) box.setCenter(box.center.minus(new Point(0, up)));
   const before = large.box.center.y;
-  select(map, large);
-  const made = createTopicForUser(map, sibling);
-  if (made) changeText(made, 'a text as long as the subtopics are far away');
+  typeTopic(large, 'a text as long as the subtopics are far away', sibling);
   expect(before - large.box.center.y).toBeLessThanOrEqual(most);
 });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
+import { defined } from '../../../foundation/testing/defined.ts';
 import { MoveType, NewTopicKind } from '../../properties/viewEnums.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createBoundary } from '../commands/createLines.ts';
@@ -7,6 +8,7 @@ import { createTopicForUser } from '../commands/createTopics.ts';
 import { fontCommands } from '../formats/formats.ts';
 import type { Topic } from '../items/topic.ts';
 import { selectOnly } from '../selection.ts';
+import { typeTopic } from '../testing/commands.ts';
 import { fakePorts, openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
 import { coveredTopics, crossedTexts } from '../testing/tidiness.ts';
@@ -102,11 +104,8 @@ test.each(['right', 'left'])('on the %s, a boundary low in a column has its call
   topic('A').box.setCenter(new Point(sign * 200, 0));
   selectOnly(map, topic('A'));
   const column = Array.from({ length: 6 }, () => createTopicForUser(map, child));
-  const last = column.at(-1) ?? topic('C');
-  const boundary = createBoundary(map, [last]);
-  if (boundary) selectOnly(map, boundary);
-  const remark = createTopicForUser(map, callout) ?? topic('C');
-  changeText(remark, 'borrow boxes');
+  const last = defined(column.at(-1));
+  const remark = typeTopic(defined(createBoundary(map, [last])), 'borrow boxes', callout);
   const { x, y } = remark.box.center.minus(last.box.center);
   expect([Math.sign(x), Math.abs(x) < 200, Math.abs(y) < 20]).toEqual([sign, true, true]);
 });

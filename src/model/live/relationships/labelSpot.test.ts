@@ -20,6 +20,7 @@ import { edit } from '../edit.ts';
 import { Relationship } from '../items/relationship.ts';
 import { ImageResource } from '../pictures/resources.ts';
 import { selectOnly } from '../selection.ts';
+import { typeTopic } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 
 const write = (line: Relationship, text: string) =>
@@ -171,12 +172,7 @@ test('a label stays beside its short line when a branch grows there', () => {
   changeText(topic('C'), 'Concert');
   const line = defined(createRelationship(map, topic('B'), topic('C')));
   write(line, 'park near it');
-  for (const text of ['Hotel A', 'Hotel B', 'Deposit']) {
-    selectOnly(map, topic('C'));
-    createTopicForUser(map, NewTopicKind.child);
-    const made = topic('C').children.at(-1);
-    if (made) changeText(made, text);
-  }
+  for (const text of ['Hotel A', 'Hotel B', 'Deposit']) typeTopic(topic('C'), text);
   const center = Rect.around(...line.label.area()).getCenter();
   expect(center.y).toBeGreaterThan(topic('B').box.center.y);
   expect(center.y).toBeLessThan(topic('C').box.center.y);

@@ -2,20 +2,17 @@ import { expect, test } from 'vitest';
 import { Guid } from '../../../foundation/guid.ts';
 import { TopicType } from '../../properties/enums.ts';
 import { pictureLibraries } from '../../properties/library/libraries.ts';
-import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { type MapRecord, mapSchema } from '../../records/mapDocument.ts';
 import { fromJsonText, toJsonText } from '../../records/schema.ts';
 import { fullMap } from '../../records/testing/fullMap.ts';
 import type { TopicRecord } from '../../records/topicRecord.ts';
-import { changeText } from '../commands/changeText.ts';
-import { createTopicForUser } from '../commands/createTopics.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import { Topic } from '../items/topic.ts';
 import { setParent } from '../items/topicTree.ts';
 import type { MindMap } from '../map.ts';
 import { putInOrder } from '../placement/siblingOrder.ts';
 import { selectionAdd } from '../selection.ts';
-import { select } from '../testing/commands.ts';
+import { select, typeTopic } from '../testing/commands.ts';
 import { lettersOf } from '../testing/fakePorts.ts';
 import { fakePorts, openTestMap } from '../testing/openTestMap.ts';
 import { openMap } from './loadMap.ts';
@@ -46,18 +43,12 @@ test('a map is saved as it was opened', () => {
 
 test('where letters are wider, columns are as even and as far from each other as they were stored', async () => {
   const { map, topic, pictures } = openTestMap('C');
-  const add = (parent: Topic, text: string) => {
-    select(map, parent);
-    const added = createTopicForUser(map, NewTopicKind.child);
-    if (added) changeText(added, text);
-    return added ?? expect.fail('no topic');
-  };
   // The fourth one comes to stand on the left.
   for (const parent of ['Food', 'Way', 'Friends of all', 'Friends and family'].map((text) =>
-    add(topic('C'), text),
+    typeTopic(topic('C'), text),
   ))
     for (const text of ['a', 'a longer one'])
-      for (const below of ['b', 'another']) add(add(parent, text), below);
+      for (const below of ['b', 'another']) typeTopic(typeTopic(parent, text), below);
   select(map, 'C');
   for (const child of topic('C').children) selectionAdd(map, child);
   changeTopicImage(map, Guid.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? ''));
