@@ -54,7 +54,7 @@ export function isOwnAddress(
   return own.check(ip, familyOf(ip));
 }
 
-export type AddressTest = (ip: string) => boolean;
+type AddressTest = (ip: string) => boolean;
 
 /** Resolves a name, and refuses it if any of its addresses is forbidden. The connection uses the addresses found here. */
 function safeLookup(isForbidden: AddressTest): LookupFunction {

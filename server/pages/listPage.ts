@@ -133,7 +133,7 @@ const FEW = 12;
 /** The script shows the field, and filters the maps while people type. */
 const FINDER = `<div id="finder" hidden><input type="search" aria-label="Find a map" placeholder="Find a map" autocomplete="off"><p role="status"></p></div>`;
 
-export interface ListParts {
+interface ListParts {
   maps: readonly ListedMap[];
   templates: readonly Template[];
   /** The name that others see. */

@@ -9,7 +9,7 @@ export const MAX_PICTURE_BYTES = 10 * 1024 * 1024;
 /** A gigabyte once it is unpacked, and as much as the largest canvas of any browser holds. */
 const MAX_PIXELS = 2 ** 28;
 
-export interface PictureFile extends PictureFormat {
+interface PictureFile extends PictureFormat {
   bytes: Buffer;
 }
 

@@ -1,5 +1,5 @@
 /** Where two lists differ: from `start` on, until both end or go on in the same way. */
-export interface Difference {
+interface Difference {
   readonly start: number;
   /** The first places after it, in the one list and in the other. */
   readonly ends: readonly [number, number];

@@ -33,7 +33,7 @@ export function areClose(d1: number, d2: number): boolean {
 /**
  * `heightRatio` is the height of the item's box divided by its width. Steeper lines leave at the top or bottom, others at a side.
  */
-export function exitOf(root: Point, control: Point, heightRatio: number): Exit {
+function exitOf(root: Point, control: Point, heightRatio: number): Exit {
   const dx = control.x - root.x;
   const dy = control.y - root.y;
   if (Math.abs(dy) / Math.abs(dx) < heightRatio) {

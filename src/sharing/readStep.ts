@@ -31,7 +31,7 @@ import { topicSchema } from '../model/records/topicRecord.ts';
 import { ASPECT, idsText, MAP_ID, type SharedValue, textOfKey, type ValueKey } from './values.ts';
 
 /** All that was done on this page since the last step was read, as the journal and the history have noted it. */
-export interface NotedStep {
+interface NotedStep {
   readonly changes: readonly MapChange[];
   readonly records: readonly EditRecord[];
 }

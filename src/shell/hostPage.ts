@@ -5,7 +5,7 @@ import type { Backdrop } from '../presentation/space/backdrop.ts';
 import type { FrontEnd } from '../ui/hooks.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
 
-export interface Orvella extends HoverHooks, Partial<PictureLibraries> {
+interface Orvella extends HoverHooks, Partial<PictureLibraries> {
   ovglobal_StyleLibrary?: unknown;
   /** Pictures of the map styles as data addresses, by identifier, where they cannot be fetched. */
   themePictures?: Readonly<Record<string, string>>;

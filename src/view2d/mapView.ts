@@ -22,7 +22,7 @@ const BLUR_RADIUS = 20;
 const BELOW_MAP = '1999';
 const ABOVE_MAP = '2001';
 
-export interface MapViewParts {
+interface MapViewParts {
   settings: Pick<Settings, 'useDevicePixelRatio'>;
   canvas: HTMLCanvasElement;
   /** Veils the map during the guided tour. A page may do without it, and without the 3D scene. */

@@ -13,7 +13,7 @@ import { toJson } from '../../src/model/records/schema.ts';
 import { buildAll } from '../build.ts';
 import { largeMap } from './largeMap.ts';
 
-export interface BenchProduct {
+interface BenchProduct {
   readonly address: string;
   /** Stores a map with that many topics, and answers its key. */
   store(topics: number): Promise<string>;

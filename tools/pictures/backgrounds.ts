@@ -25,7 +25,7 @@ const SURFACES: Record<string, Record<string, () => Texture>> = {
 const SOURCES = 'tools/pictures/surfaces';
 const THUMBNAIL = 84;
 
-export interface BackgroundRecipe {
+interface BackgroundRecipe {
   /** All that decides how the picture looks. */
   readonly recipe: string;
   readonly full: () => Buffer;

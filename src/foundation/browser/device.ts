@@ -1,5 +1,5 @@
 /** Words in the user agent of browsers on mobile devices. */
-export const MOBILE_DEVICES = {
+const MOBILE_DEVICES = {
   Android: /Android|Crosswalk/i,
   BlackBerry: /RIM\sTablet\sOS|BB10/i,
   iOS: /iPhone|iPad|iPod/i,

@@ -22,7 +22,7 @@ export const shapeOf = (boxStyle?: number): TopicShape =>
 export const penWidthOf = (width = Number.NaN): PenWidth => approximateLineWidth(width);
 
 /** Documents contain font sizes multiplied by ten. */
-export function fontSizeOf(tenths = 0): number | undefined {
+function fontSizeOf(tenths = 0): number | undefined {
   const size = Math.trunc(tenths / 10);
   return size > 0 && size <= 500 ? size : undefined;
 }

@@ -157,7 +157,7 @@ function areaAround(places: ReadonlyMap<Topic, MapPoint>): Rect {
 }
 
 /** How far an area has to move down so that it overlaps none of the others. */
-export function offsetToFreeRoom({ top: start, height, left, right }: Rect, others: readonly Rect[]): number {
+function offsetToFreeRoom({ top: start, height, left, right }: Rect, others: readonly Rect[]): number {
   let top = start;
   const near = others.filter((other) => other.left < right + MARGIN && other.right > left - MARGIN);
   for (const other of near.sort((a, b) => a.top - b.top)) {

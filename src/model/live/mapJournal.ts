@@ -5,7 +5,7 @@ import { ChangeNotes } from './changeNotes.ts';
 import { isMapItem, type MapItem, MapObject, type TopicParent } from './item.ts';
 import type { Topic } from './items/topic.ts';
 
-export interface CellBefore {
+interface CellBefore {
   readonly value: unknown;
   readonly isAutomatic: boolean;
 }

@@ -60,7 +60,7 @@ function hangingOn(values: SharedValues, id: Guid): Work[] {
 }
 
 /** All work on an item, the latest first. */
-export function workOn(values: SharedValues, id: Guid): Work[] {
+function workOn(values: SharedValues, id: Guid): Work[] {
   const own = values.aspectsOf(id).flatMap((valueKey) => {
     const value = values.get(valueKey);
     return value && isWork(valueKey, value) ? [{ ...valueKey, value }] : [];

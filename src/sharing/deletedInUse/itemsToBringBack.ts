@@ -36,7 +36,7 @@ export function itemsToBringBack(
 const NEW_TOPIC = JSON.stringify({ layout: LayoutType.freeLayoutType });
 
 /** What this page knows of the items that are gone. */
-export interface Memory {
+interface Memory {
   isKnown(item: Guid): boolean;
   /** What a topic belongs on. */
   parentOf(topic: Guid): Guid;

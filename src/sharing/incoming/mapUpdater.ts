@@ -72,7 +72,7 @@ class ChangedValues {
 }
 
 /** What else a step of this page has changed in the map, so that it may differ from what the values say. */
-export interface LocalChanges {
+interface LocalChanges {
   /** Topics that have another parent, or none because an undo has deleted it. */
   readonly reparented?: Iterable<Topic>;
   /** Lists of siblings in which the order may have changed: an undo restores the old one. */

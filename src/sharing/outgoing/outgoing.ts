@@ -86,7 +86,7 @@ const COUNTS_BY_TIME: ReadonlySet<string> = new Set([
 /** Items, pictures and recorded views stand in the order in which they were made. */
 const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.record, ASPECT.icon, ASPECT.image, ASPECT.view]);
 
-export const isSame = (value: SharedValue, { content }: ValueDraft): boolean =>
+const isSame = (value: SharedValue, { content }: ValueDraft): boolean =>
   value.text === content.text &&
   value.home === content.home &&
   (value.isAuto ?? false) === (content.isAuto ?? false) &&

@@ -27,7 +27,7 @@ import { VALUES_NAME } from './messages.ts';
 export type RivalsOf = (key: string) => unknown[];
 
 /** Identifies one written value: its writer, and its number among all that this client has written. */
-export interface ValueId {
+interface ValueId {
   readonly client: number;
   readonly clock: number;
 }

@@ -16,7 +16,7 @@ export interface ZipBeFile {
   readonly data: string;
 }
 
-export interface ZipWriter {
+interface ZipWriter {
   readonly files: Zippable;
 }
 

@@ -34,7 +34,7 @@ export function withAddress(row: LinkRow, address: string): LinkRow {
 }
 
 /** The whole address. The added scheme also makes an address harmless that would run a script. */
-export function addressOf({ text, isSecure }: LinkRow): string {
+function addressOf({ text, isSecure }: LinkRow): string {
   if (PERSON.test(text)) return `mailto:${text}`;
   return COMPLETE.test(text) || isForOtherProgram(text) ? text : `${isSecure ? 'https' : 'http'}://${text}`;
 }

@@ -1,6 +1,6 @@
 import { closeLayer, copyDialog, openLayer } from './modalLayer.ts';
 
-export type SaveAnswer = 'save' | 'discard' | 'cancel';
+type SaveAnswer = 'save' | 'discard' | 'cancel';
 
 const BUTTONS: Readonly<Record<string, SaveAnswer>> = {
   btnCancel: 'cancel',

@@ -1,7 +1,7 @@
 import { closeLayer, copyDialog, openLayer } from './modalLayer.ts';
 
 /** What the dialog offers. Each key is the id of a part of the dialog. */
-export interface ShareLinks {
+interface ShareLinks {
   /** The address of the map itself, where everybody writes. */
   readonly link_to_map?: string;
   /** The address of the page that shows the map as it was when it was shared. */

@@ -1,7 +1,7 @@
 import type { ConstraintWarning, LeavingAddresses } from '../hooks.ts';
 
 /** What is told about a failed save or a lost map, and where the page goes afterwards. */
-export interface Notice {
+interface Notice {
   readonly paragraphs: readonly string[];
   /** An error leaves the page for this place; a warning has none, and the user closes it. */
   readonly leaveFor?: keyof LeavingAddresses;

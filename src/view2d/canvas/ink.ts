@@ -1,7 +1,7 @@
 import { getAlpha, toWebColor } from '../../foundation/colours/colors.ts';
 
 /** A map colour as the drawing surface wants it. */
-export interface Ink {
+interface Ink {
   /** "#" and six digits. */
   readonly web: string;
   /** From 0 to 1: goes into the opacity of what is drawn, see `Pen.fade`. */

@@ -3,7 +3,7 @@ import type { Settings } from '../../foundation/settings.ts';
 import { parseAddress } from '../../foundation/texts/parseAddress.ts';
 import type { Picture, PictureLoader } from '../../model/live/ports.ts';
 
-export interface PictureSources {
+interface PictureSources {
   settings: Pick<Settings, 'imageResolver' | 'imagesOffline64'>;
   /** Asks the native host for a picture; it answers by `resourceIsReady`, or never. */
   askHost(address: string, type: PictureType): void;

@@ -6,7 +6,7 @@ import type { MindMap } from '../../model/live/map.ts';
 import { boundariesAround, updateOutlines } from '../../model/live/measures/boundaryOrder.ts';
 import { TieShape } from '../../model/properties/enums.ts';
 
-export interface Dependents {
+interface Dependents {
   /** Topics, relationships and boundaries themselves. */
   readonly items: ReadonlySet<MapItem>;
   /** Topics whose tie to the parent may look different. */

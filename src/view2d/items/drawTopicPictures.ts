@@ -70,7 +70,7 @@ export function drawIndicators(pen: Pen, { box, opacities }: Topic): void {
 }
 
 /** Called for each picture of a topic, with its place and the size in which it is shown. For the 3D scene. */
-export type ImageRunner = (picture: Picture, position: MapPoint, width: number, height: number) => void;
+type ImageRunner = (picture: Picture, position: MapPoint, width: number, height: number) => void;
 
 /** Calls `runImage` for each picture of a topic. */
 export function runImageRunner({ box, icons, image: resource }: Topic, runImage: ImageRunner): void {

@@ -33,7 +33,7 @@ export function drawText(pen: Pen, topic: Topic): void {
 }
 
 /** Called for each line of a topic's text. `offset` leads from the text's left top corner to the line's left bottom corner. */
-export type TextRunner = (offset: Point, text: string, width: number) => void;
+type TextRunner = (offset: Point, text: string, width: number) => void;
 
 /** For the 3D scene. Returns the left top corner of the text, and the width of its widest line. */
 export function runTextRunner(topic: Topic, runOne: TextRunner): { start: MapPoint; width: number } {

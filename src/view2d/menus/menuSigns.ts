@@ -2,7 +2,7 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { Pen } from '../canvas/pen.ts';
 
-export interface Sign {
+interface Sign {
   readonly lines?: readonly (readonly [x1: number, y1: number, x2: number, y2: number])[];
   readonly circles?: readonly (readonly [x: number, y: number, radius: number])[];
 }

@@ -105,7 +105,7 @@ export function openQuickMenuOf(map: MindMap, item: TopicParent): void {
   map.overlays.quickMenu = place.minus(new Point(right ? beyond / viewport.scale : 0, 0));
 }
 
-export interface MenuPlace {
+interface MenuPlace {
   item: TopicParent;
   /** At its right corner, else at the left one. */
   right: boolean;

@@ -1,7 +1,7 @@
 /** Heads and shoulders, alone and in groups. */
 import { palette } from './palette.ts';
 
-export interface Figure {
+interface Figure {
   readonly female?: boolean;
   readonly shirt: string;
   readonly skin?: string;

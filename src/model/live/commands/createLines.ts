@@ -55,7 +55,7 @@ export function leaveSharedBoundaries(step: OpenStep, topic: Topic): void {
 }
 
 /** The topic has to be one of several in the boundary. */
-export function leaveBoundary(step: OpenStep, boundary: Boundary, topic: Topic): void {
+function leaveBoundary(step: OpenStep, boundary: Boundary, topic: Topic): void {
   const { enclosed } = boundary;
   const others = enclosed.filter((parent) => parent !== topic);
   boundary.enclose(others);

@@ -66,7 +66,7 @@ export function addIcons(step: OpenStep, icons: readonly TopicIcon[]): void {
 }
 
 /** Removes icons in the same way. */
-export function removeIcons(step: OpenStep, icons: readonly TopicIcon[]): void {
+function removeIcons(step: OpenStep, icons: readonly TopicIcon[]): void {
   for (const [topic, icon] of icons) {
     topic.removeIcon(icon);
     step.addMethod(topic, [textOf(icon)], method_Remove_Topic_Icon);

@@ -45,7 +45,7 @@ export class Presentation extends storedItem(PRESENTATION_FIELDS) {
 }
 
 /** Some of the recorded views, as they are stored. */
-export type StoredSlides = Pick<PresentationRecord, 'matrices' | 'obj3DFrames'>;
+type StoredSlides = Pick<PresentationRecord, 'matrices' | 'obj3DFrames'>;
 
 type Merge = <T>(now: readonly T[], changed: readonly T[], schema: Schema<T>) => T[];
 

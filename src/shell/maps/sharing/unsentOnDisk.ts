@@ -110,7 +110,7 @@ export class UnsentOnDisk {
 }
 
 /** The unsent changes of a page that was closed. */
-export interface UnsentOfPage {
+interface UnsentOfPage {
   readonly work: UnsentValues;
   /** The names of its pieces in the database. */
   readonly pieces: readonly string[];
