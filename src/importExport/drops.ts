@@ -9,7 +9,7 @@ import type { MindMap } from '../model/live/map.ts';
 import { setPlaceMark } from '../model/live/overlays.ts';
 import type { ImageType } from '../model/properties/enums.ts';
 import { ImportingContext } from './importingContext.ts';
-import { MARGIN } from './outlines/outlinePlaces.ts';
+import { TOPIC_GAP } from './outlines/outlinePlaces.ts';
 import type { PictureUploads, StoredPicture } from './pictureUploads.ts';
 
 /** The most notices that one message shows. */
@@ -157,7 +157,7 @@ function addTopics(map: MindMap, contents: readonly Content[], place: MapPoint):
       fill(context);
       if (!topic) continue;
       context.freePosition(corner, corner === place ? undefined : ['down']);
-      corner = topic.box.rect.bottomLeft.plus(new Point(0, MARGIN));
+      corner = topic.box.rect.bottomLeft.plus(new Point(0, TOPIC_GAP));
     }
   });
 }

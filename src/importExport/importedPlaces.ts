@@ -32,7 +32,7 @@ interface Floats {
 /** Topics with a parent get new places. Floating ones keep those from the file if there is room. Makes no undo step. */
 export function placeTopics(context: ImportingContext, { spreadsFloats }: Floats): void {
   const { map } = context;
-  for (const root of rootsOf(map)) for (const side of sidesOf(root)) placeMainTopics(root, side);
+  for (const root of rootsOf(map)) for (const side of mainTopicsBySide(root)) placeMainTopics(root, side);
   const areMany = map.floats.length > MAX_SCATTERED;
   if (spreadsFloats && !areMany) context.arrangeAll(FLOAT_RANGE);
   else context.arrangeMainBranches();
@@ -63,7 +63,7 @@ interface TopicsOnSide {
   readonly topics: readonly Topic[];
 }
 
-function sidesOf({ children }: Topic): TopicsOnSide[] {
+function mainTopicsBySide({ children }: Topic): TopicsOnSide[] {
   return [true, false].map((isRight) => {
     const topics = children.filter((_, index) => isMainTopicOnRight(index) === isRight);
     return { isRight, topics };

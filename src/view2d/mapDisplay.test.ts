@@ -15,7 +15,7 @@ import { recordThrow } from '../model/live/edit.ts';
 import { selectAll } from '../model/live/selection.ts';
 import { mapRecord } from '../model/live/storage/saveMap.ts';
 import type { CanvasPen } from './canvas/canvasPen.ts';
-import { pictureOf } from './frame/painter.ts';
+import { mapPictureOf } from './frame/painter.ts';
 import { MapDisplay } from './mapDisplay.ts';
 
 /** A pen that draws nothing. */
@@ -45,7 +45,7 @@ test.each([0, 1, 2])(
           const time = draw.below(2) ? 1000 : draw.below(300);
           for (let t = 0; t < time; t += 40) {
             frames.run(40, 40);
-            display.draw(() => pictureOf(map).draw(noPen, EVERYWHERE));
+            display.draw(() => mapPictureOf(map).draw(noPen, EVERYWHERE));
             expect(differences(state, stateOf(map), 0.001)).toEqual([]);
             expect(mapRecord(map)).toEqual(saved);
           }

@@ -23,7 +23,7 @@ import { CanvasPen } from '../../src/view2d/canvas/canvasPen.ts';
 import { PictureStore } from '../../src/view2d/canvas/pictureStore.ts';
 import { type Pane, Surface } from '../../src/view2d/canvas/surface.ts';
 import { TextMeasurer } from '../../src/view2d/canvas/textMeasurer.ts';
-import { drawMap, type FrameView, pictureOf } from '../../src/view2d/frame/painter.ts';
+import { drawMap, type FrameView, mapPictureOf } from '../../src/view2d/frame/painter.ts';
 import { matrixToFit } from '../../src/view2d/frame/sight.ts';
 import { renderPng } from '../../src/view2d/renderPng.ts';
 import { Viewport } from '../../src/view2d/viewport.ts';
@@ -88,7 +88,7 @@ function viewOf(map: MindMap, zoom: number, x = 0): FrameView {
 /** A frame while the map is dragged, and the canvas calls of the same frame without the program around them. */
 async function panningFrame(map: MindMap, zoom: number): Promise<{ frame: number; bare: number }> {
   const { pen } = surface;
-  const picture = pictureOf(map);
+  const picture = mapPictureOf(map);
   const views = [0, 7, 14, 21, 28].map((x) => viewOf(map, zoom, x));
   // The second time shows how the picture is drawn from then on.
   for (const view of views) drawMap(pen, map, view, picture);

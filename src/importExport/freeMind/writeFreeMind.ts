@@ -80,7 +80,7 @@ function attributesOf(topic: Topic, now: string): FileElement['attributes'] & {}
     CREATED: now,
     MODIFIED: now,
     FOLDED: whenTrue(collapsed.getValue()),
-    POSITION: sideOf(topic),
+    POSITION: sideName(topic),
     TEXT: text.getValue(),
     ...colorsOf(topic),
     STYLE: styleOf(shape.getValue()),
@@ -109,7 +109,7 @@ const partsOf = (topic: Topic): FileElement[] => [
 const extraOf = (attributes: FileElement['attributes'] & {}): FileElement => ({ name: '_extra', attributes });
 
 /** On which side of the central topic a main or floating topic stands. */
-function sideOf(topic: Topic): string | undefined {
+function sideName(topic: Topic): string | undefined {
   const { central } = topic.map;
   const isBeside = central !== null && central !== topic && (topic.isFloating || topic.parent === central);
   if (!isBeside) return undefined;

@@ -16,7 +16,7 @@ import { getPastePoint } from '../../model/live/overlays.ts';
 import { branchOf } from '../../model/live/walks.ts';
 
 /** The smallest distance between topics above each other. */
-export const MARGIN = 10;
+export const TOPIC_GAP = 10;
 /**
  * For separate trees: `corner` leads from the wanted place to the left top corner of a topic, `spacing` is the least distance
  * between the middles of two trees, and `margin` that between two branches.
@@ -159,10 +159,10 @@ function areaAround(places: ReadonlyMap<Topic, MapPoint>): Rect {
 /** How far an area has to move down so that it overlaps none of the others. */
 function offsetToFreeRoom({ top: start, height, left, right }: Rect, others: readonly Rect[]): number {
   let top = start;
-  const near = others.filter((other) => other.left < right + MARGIN && other.right > left - MARGIN);
+  const near = others.filter((other) => other.left < right + TOPIC_GAP && other.right > left - TOPIC_GAP);
   for (const other of near.sort((a, b) => a.top - b.top)) {
-    const isApart = other.top >= top + height + MARGIN || other.bottom + MARGIN <= top;
-    if (!isApart) top = other.bottom + MARGIN;
+    const isApart = other.top >= top + height + TOPIC_GAP || other.bottom + TOPIC_GAP <= top;
+    if (!isApart) top = other.bottom + TOPIC_GAP;
   }
   return top - start;
 }

@@ -91,7 +91,7 @@ export function separateTopics(map: MindMap, changed: ChangedTopics, rules: Rule
 
   // Some pairs remain: `makeRoom` moves nothing for topics placed by hand, or between branches on two sides of a topic.
   const remaining = coveringPairs(map, changedOrMoved).filter((pair) => !leftToOthers.has(nameOf(pair)));
-  for (const topic of moveAside(remaining, rules)) moved.add(topic);
+  for (const topic of moveOneOfEach(remaining, rules)) moved.add(topic);
   return moved;
 }
 
@@ -139,7 +139,7 @@ function restoreOrders(
 }
 
 /** Moves one topic of each pair that still lies on the other. Returns all that have moved. */
-function moveAside(pairs: readonly Pair[], { isInHand, isPlacedByHand }: Rules): Topic[] {
+function moveOneOfEach(pairs: readonly Pair[], { isInHand, isPlacedByHand }: Rules): Topic[] {
   const moved: Topic[] = [];
   for (const pair of pairs) {
     if (!isCovering(...pair)) continue;

@@ -1,7 +1,7 @@
 import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { type MapPicture, mostRenewed } from './mapPicture.ts';
-import { pictureOf } from './painter.ts';
+import { mapPictureOf } from './painter.ts';
 import { Touched } from './touched.ts';
 
 export interface PictureUpdate {
@@ -42,13 +42,13 @@ export class CurrentPicture {
     touched.join(shown);
     this.#shownLastFrame = shown;
     const areas = picture?.renew(touched, MIN_VISIBLE / scale);
-    if (!picture || !areas) this.#picture = pictureOf(map);
+    if (!picture || !areas) this.#picture = mapPictureOf(map);
     this.#map = map;
     this.#hadShadows = hasShadows;
     this.#ground = ground;
     // Discards the changes that the update itself has made by recalculating lines and boundaries.
     map.journal.takeLatest();
-    return { picture: this.#picture ?? pictureOf(map), areas };
+    return { picture: this.#picture ?? mapPictureOf(map), areas };
   }
 
   /** For frames in which only the view has moved: returns the picture without reading the map. */

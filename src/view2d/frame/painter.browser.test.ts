@@ -11,7 +11,7 @@ import { BackgroundPlacement, BackgroundTransform } from '../../model/properties
 import { type Pane, Surface } from '../canvas/surface.ts';
 import { renderPng } from '../renderPng.ts';
 import { drawToolTip } from './drawPreviews.ts';
-import { drawMap, pictureOf } from './painter.ts';
+import { drawMap, mapPictureOf } from './painter.ts';
 
 const PANE: Pane = { width: 80, height: 60, ratio: 1 };
 
@@ -131,7 +131,7 @@ it('draws the same picture again without asking the items', () => {
   selectionAdd(map, topic('B'));
   selectionAdd(map, relationship);
   const pane = { width: 600, height: 400, ratio: 1 };
-  const picture = pictureOf(map);
+  const picture = mapPictureOf(map);
   const draw = () => {
     const surface = surfaceOf(pane);
     drawMap(surface.pen, map, { matrix: Matrix.identity.scale(0.8, 0.8), pane }, picture);

@@ -43,14 +43,14 @@ export interface FrameView {
 }
 
 /** Recalculates the boundaries and relationships, and creates a picture of the map. */
-export function pictureOf(map: MindMap): MapPicture {
+export function mapPictureOf(map: MindMap): MapPicture {
   updateOutlines(map);
   updateRelationships(map);
   return new MapPicture(map);
 }
 
 /** Draws the map without its menus and other overlays. */
-export function drawMap(pen: CanvasPen, map: MindMap, view: FrameView, picture = pictureOf(map)): void {
+export function drawMap(pen: CanvasPen, map: MindMap, view: FrameView, picture = mapPictureOf(map)): void {
   pen.begin(penViewOf(map, view));
   drawBackground(pen, backgroundOf(map), view);
   picture.draw(pen, visibleArea(view.matrix, view.pane));

@@ -93,10 +93,10 @@ function separateSubtopics(topic: Topic, own: Footprint, changed: ChangedMap): v
     if (isLeft ? branch.mainBox.right <= before.left : branch.mainBox.left >= before.right)
       branch.moveBy(offset);
   // Where a user has just put a topic, nothing moves unless others there have changed, too.
-  const isLeftAlone = (side: readonly Topic[]) =>
+  const staysAsPlaced = (side: readonly Topic[]) =>
     side.some(past.isPlacedByUser) &&
     side.every((child) => past.isPlacedByUser(child) || !changed.affected.has(child));
-  for (const side of sides) if (!isLeftAlone(side)) keepColumn(topic, side, changed);
+  for (const side of sides) if (!staysAsPlaced(side)) keepColumn(topic, side, changed);
 }
 
 /** Topics that were at their default places return there. */

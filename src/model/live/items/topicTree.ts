@@ -44,7 +44,7 @@ export function attach(topic: Topic, parent: TopicParent | null, type = 0): void
   topic.box.invalidateMeasures();
 }
 
-function siblingsOf({ map, parent, isCallout }: Topic): Topic[] {
+function listWith({ map, parent, isCallout }: Topic): Topic[] {
   if (!parent) return map.floats;
   return isTopic(parent) && !isCallout ? parent.children : parent.callouts;
 }
@@ -63,7 +63,7 @@ export function leaveParent(topic: Topic): void {
   const { map, parent } = topic;
   noteParent(topic);
   topic.box.invalidateMeasures();
-  const siblings = siblingsOf(topic);
+  const siblings = listWith(topic);
   topic.changeNotes?.list(siblings);
   removeFrom(siblings, topic);
   if (!parent && map.central === topic) map.central = null;

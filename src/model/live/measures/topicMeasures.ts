@@ -140,7 +140,7 @@ const SIDES: Readonly<Record<ImagePosition, readonly [GridCell, GridCell]>> = {
     [0, 1],
   ],
 };
-const sideOf = (position: ImagePosition) => SIDES[position] ?? SIDES[ImagePosition.imageLeft];
+const cellsAt = (position: ImagePosition) => SIDES[position] ?? SIDES[ImagePosition.imageLeft];
 
 /** Puts image and icons beside the text; on the same side, the icons are outside. Returns the size with the margin. */
 function arrange(areas: Areas, { imagePosition, iconPosition }: Topic, margin: Thickness): Size {
@@ -150,8 +150,8 @@ function arrange(areas: Areas, { imagePosition, iconPosition }: Topic, margin: T
     text.setPosition(new Point(margin.left, margin.top));
     return text.getSize().plus(margin.size);
   }
-  const [iconSide, acrossIcons] = sideOf(iconPosition.getValue());
-  const [imageSide] = sideOf(imagePosition.getValue());
+  const [iconSide, acrossIcons] = cellsAt(iconPosition.getValue());
+  const [imageSide] = cellsAt(imagePosition.getValue());
   const sameSide = imageSide === iconSide;
   const textCell = sameSide ? acrossIcons : MIDDLE;
   const cells: readonly (readonly [GridCell, Rect | undefined])[] = [
@@ -179,7 +179,7 @@ function arrange(areas: Areas, { imagePosition, iconPosition }: Topic, margin: T
 function innerMargin(topic: Topic, lineHeight: number): Thickness {
   const isMain = topic.isSubtopic && topic.parentTopic?.isCentral;
   const margin = lineHeight * (topic.isCentral ? 0.575 : topic.isFloating || isMain ? 0.335 : 0.25);
-  const [[, iconRow]] = sideOf(topic.iconPosition.getValue());
+  const [[, iconRow]] = cellsAt(topic.iconPosition.getValue());
   // Topics that can get icons beside their text are a little wider already without them.
   const side = margin + (iconRow === MIDDLE[1] || topic.icons.length > 0 ? 2 : 0);
   return new Thickness(side, margin, side, margin);
