@@ -35,7 +35,13 @@ import type { MindMap } from '../model/live/map.ts';
 import { isInColumn, passSiblings } from '../model/live/placement/passSiblings.ts';
 import { shiftSelected } from '../model/live/placement/shiftSelected.ts';
 import { extendSelection, MoveDirection, selectLine, selectNeighbour } from '../model/live/selectByKeys.ts';
-import { ensureTopicSelected, selectAll, selectionClear, selectOnly } from '../model/live/selection.ts';
+import {
+  ensureTopicSelected,
+  selectAll,
+  selectionClear,
+  selectOnly,
+  selectVisible,
+} from '../model/live/selection.ts';
 import { LookupMenuAction, NewTopicKind } from '../model/properties/viewEnums.ts';
 import { closeLookupMenu, topicToLookUp } from '../view2d/menus/lookupMenu.ts';
 import type { StateMachine } from './machine/stateMachine.ts';
@@ -252,9 +258,9 @@ export function createCommands(machine: StateMachine) {
     bendEndLeft: bendingEnd(-MOVE_DISTANCE, 0),
     bendEndRight: bendingEnd(MOVE_DISTANCE, 0),
     fold: toggleCollapsedSelected,
-    selectAll: (map: MindMap) => selectAll(map, true, true, true),
-    selectTopics: (map: MindMap) => selectAll(map, true, false, false),
-    selectLines: (map: MindMap) => selectAll(map, false, true, true),
+    selectAll,
+    selectTopics: (map: MindMap) => selectVisible(map, map.topics),
+    selectLines: (map: MindMap) => selectVisible(map, [...map.boundaries, ...map.relationships]),
     selectNothing: selectionClear,
 
     viewZoom: zoom,

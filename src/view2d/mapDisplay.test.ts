@@ -12,7 +12,7 @@ import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
 import { createRelationship } from '../model/live/commands/createLines.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { recordThrow } from '../model/live/edit.ts';
-import { selectAll } from '../model/live/selection.ts';
+import { selectVisible } from '../model/live/selection.ts';
 import { mapRecord } from '../model/live/storage/saveMap.ts';
 import type { CanvasPen } from './canvas/canvasPen.ts';
 import { mapPictureOf } from './frame/painter.ts';
@@ -58,7 +58,7 @@ test.each([0, 1, 2])(
 test('a value that is first read while a frame is drawn stays the same', () => {
   const { map, stack } = openWithHistory(styledMap(0));
   const display = new MapDisplay(map);
-  selectAll(map, true, false, false);
+  selectVisible(map, map.topics);
   deleteSelected(map);
   stack.undo();
   const saved = mapRecord(map);

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { selectAll } from '../../model/live/selection.ts';
+import { selectVisible } from '../../model/live/selection.ts';
 import type { STATES } from '../machine/statesByName.ts';
 import type { Hands } from '../machine/testing/hands.ts';
 import { openIdle } from './testing/idleHands.ts';
@@ -54,7 +54,7 @@ it.each<[Name, Name, Name, (hands: Hands, here: Point) => void]>([
   (name, drag, home, enter) => {
     const hands = openIdle('C\n  A\n  B');
     const { machine, gesture, map } = hands;
-    selectAll(map, true, false, false);
+    selectVisible(map, map.topics);
     const dragTo = (x: number) => gesture('drag', place(x).x, PRESS.y);
     enter(hands, place(2));
     dragTo(-1);

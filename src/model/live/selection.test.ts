@@ -33,7 +33,7 @@ test('selecting one item calls listeners twice, first with an empty selection', 
 
 test('many items are selected with one notice: visible ones, topics last', () => {
   const { map, page, first, second, relationship } = sample();
-  selection.selectAll(map, true, true, true);
+  selection.selectAll(map);
   expect(map.selectedItems).toEqual([relationship, first, second]);
   // The band touches the first topic's right edge.
   selection.setSelectionRectangle(map, new Rect(first.box.rect.right, 0, 10, 10));

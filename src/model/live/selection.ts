@@ -4,7 +4,7 @@
  */
 
 import type { Rect } from '../../foundation/geometry/rect.ts';
-import type { MapObject } from './item.ts';
+import type { MapItem, MapObject } from './item.ts';
 import { placeOf } from './lastPlace.ts';
 import type { MindMap } from './map.ts';
 import { closeQuickMenu, closeTieMenu } from './overlays.ts';
@@ -78,18 +78,17 @@ export function selectThese(map: MindMap, items: Iterable<MapObject>): void {
   notifySelection(map);
 }
 
-/** Selects all visible items of the given kinds; the last topic becomes the last selected item. */
-export function selectAll(map: MindMap, topics: boolean, relationships: boolean, boundaries: boolean): void {
-  const wanted = [
-    ...(boundaries ? map.boundaries : []),
-    ...(relationships ? map.relationships : []),
-    ...(topics ? map.topics : []),
-  ];
+/** Selects those of the items that are visible. */
+export function selectVisible(map: MindMap, items: readonly MapItem[]): void {
   selectThese(
     map,
-    wanted.filter(({ isVisible }) => isVisible),
+    items.filter(({ isVisible }) => isVisible),
   );
 }
+
+/** The topics come last, since some commands act only on the item that was selected last. */
+export const selectAll = (map: MindMap): void =>
+  selectVisible(map, [...map.boundaries, ...map.relationships, ...map.topics]);
 
 /** Shows the rubber band and selects the topics that it touches. Without one the selection stays. */
 export function setSelectionRectangle(map: MindMap, rectangle: Rect | null): void {

@@ -17,7 +17,7 @@ import { group } from '../../model/live/edit.ts';
 import { isAlive, isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { closeQuickMenu } from '../../model/live/overlays.ts';
-import { selectAll, selectionClear, selectOnly } from '../../model/live/selection.ts';
+import { selectionClear, selectOnly, selectVisible } from '../../model/live/selection.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 
 /** Returns what the answer contains besides `ok`, or null when the map has no answer. Places are in page pixels. */
@@ -118,10 +118,9 @@ const NAMED_CALLS = {
   },
   /** `kinds` has a flag each for topics, relationships and boundaries, as in "1,0,0". */
   selectAll(map, kinds) {
-    const [topics = false, relationships = false, boundaries = false] = kinds
-      .split(',')
-      .map((flag) => flag === '1');
-    selectAll(map, topics, relationships, boundaries);
+    const flags = kinds.split(',');
+    const wanted = [map.topics, map.relationships, map.boundaries].filter((_, index) => flags[index] === '1');
+    selectVisible(map, wanted.reverse().flat());
     return {};
   },
   /** Tells which item is at a point; the map itself where there is none. */

@@ -41,7 +41,7 @@ test('a text that is no map leaves the open one in place, but a map without topi
   }
   expect([controller.activeMap, heard]).toEqual([map, ['onMapLoaded']]);
   if (!map) return;
-  selectAll(map, true, true, true);
+  selectAll(map);
   deleteSelected(map);
   maps.clientLoadMap(idOf('other'), controller.jsonOf(map));
   expect(controller.activeMap?.topics).toHaveLength(0);

@@ -133,7 +133,7 @@ test('as plain text it has all that was selected, also labels and what hangs on 
   const copiedLines = () => clipboardToText(copyOf(map)).split('\r\n');
   select(map, 'A');
   expect(copiedLines()).toEqual(['A']);
-  selectAll(map, true, true, true);
+  selectAll(map);
   expect(copiedLines()).toEqual([
     ...['C', '\tA', '\tB', '\t\tB1', '\tcallout', 'callout of the boundary'],
     ...['F', '\tF1', 'line 0', 'line 1', 'callout of the relationship', 'line 2'],

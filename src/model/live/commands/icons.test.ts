@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { Guid } from '../../../foundation/guid.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import type { MindMap } from '../map.ts';
-import { selectAll, selectOnly } from '../selection.ts';
+import { selectOnly, selectVisible } from '../selection.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { addIcon, removeAllIcons, removeOneIcon } from './icons.ts';
 
@@ -23,7 +23,7 @@ test('icons of a marker replace each other, and others come and go', () => {
   };
   selectOnly(map, topic('A'));
   expect(add('1')).toEqual([221]);
-  selectAll(map, true, false, false);
+  selectVisible(map, map.topics);
   expect(add('2')).toEqual([222, 221, 221, 221]);
   expect(add('2')).toEqual([]);
   expect(names()).toEqual([['2'], ['2'], ['2']]);

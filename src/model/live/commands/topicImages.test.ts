@@ -5,7 +5,7 @@ import { idOf } from '../../records/testing/fullMap.ts';
 import { fontCommands } from '../formats/formats.ts';
 import type { MindMap } from '../map.ts';
 import { ImageResource } from '../pictures/resources.ts';
-import { selectAll, selectOnly } from '../selection.ts';
+import { selectOnly, selectVisible } from '../selection.ts';
 import { openTestMap, type TestMap } from '../testing/openTestMap.ts';
 import { changeTopicImage } from './topicImages.ts';
 
@@ -22,7 +22,7 @@ const recorded = ({ stack }: TestMap) =>
 test('the old image fades out while the new one loads, then that one fades in', async () => {
   const opened = openTestMap('C\n  A\n  B');
   const { map, topic, frames, pictures } = opened;
-  selectAll(map, true, false, false);
+  selectVisible(map, map.topics);
   const shown = shownOf(map);
   const seen = () => shown(() => [topic('A').image?.id, Number(topic('A').opacities[5])]);
   changeTopicImage(map, upload(map, 'first'));
@@ -48,7 +48,7 @@ test('neither the step nor the next change waits for a slow picture, which fades
   const opened = openTestMap('C\n  A');
   const { map, topic, frames, pictures } = opened;
   pictures.onDemand = true;
-  selectAll(map, true, false, false);
+  selectVisible(map, map.topics);
   const shown = shownOf(map);
   const opacities = () => shown(() => map.topics.map((each) => each.opacities[5]));
   changeTopicImage(map, upload(map));
@@ -76,7 +76,7 @@ test('a picture that never comes leaves the topic without one', async () => {
 test('a late picture that is no longer wanted does not show', async () => {
   const { map, topic, frames, pictures } = openTestMap('C\n  A');
   pictures.onDemand = true;
-  selectAll(map, true, false, false);
+  selectVisible(map, map.topics);
   changeTopicImage(map, upload(map, 'first'));
   frames.run(700);
   selectOnly(map, topic('A'));

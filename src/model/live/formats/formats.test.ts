@@ -15,10 +15,10 @@ import {
 } from '../../properties/enums.ts';
 import { FONT_FORMAT_NAMES } from '../../properties/fontFormats.ts';
 import type { MindMap } from '../map.ts';
-import { selectionAdd, selectionClear, selectOnly } from '../selection.ts';
+import { selectAll, selectionAdd, selectionClear, selectOnly } from '../selection.ts';
 import { NextRelationshipStyle } from '../styles/nextRelationshipStyle.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { selectEverything, styledMap } from '../testing/styledMap.ts';
+import { styledMap } from '../testing/styledMap.ts';
 import { clearSelectedFormats, clearTextFormating } from './clearFormats.ts';
 import * as formats from './formats.ts';
 
@@ -68,7 +68,7 @@ const COMMANDS: readonly [name: string, command: Command, kind: number, properti
 
 test('each command leaves one step with the changes of all selected items', () => {
   const { map, stack, frames } = openTestMap(styledMap());
-  selectEverything(map);
+  selectAll(map);
   for (const [name, command, kind, properties] of COMMANDS) {
     command(map);
     const recorded = stack.last?.actions.flatMap((a) => ('property' in a ? [a.property.kind] : []));
@@ -81,7 +81,7 @@ test('each command leaves one step with the changes of all selected items', () =
 test('each command can be undone and redone, and reaches others, wherever it is used', () => {
   for (const [name, command] of COMMANDS) {
     const check = new EditCheck(styledMap());
-    selectEverything(check.mine.map);
+    selectAll(check.mine.map);
     expect(check.run(name, ({ map }) => command(map))).not.toEqual([]);
     check.run(`${name} again`, ({ map }) => command(map));
     check.run(`cleared ${name}`, ({ map }) => clearSelectedFormats(map));
@@ -123,7 +123,7 @@ test('colours blend, and the branches below follow on the way', () => {
 
 test('commands in quick succession leave clean steps', () => {
   const { map, topic, stack, frames, comeToRest } = openWithHistory(styledMap());
-  selectEverything(map);
+  selectAll(map);
   const { lineColor, shape } = topic('A1');
   const look = () => [lineColor.getValue(), shape.getValue()];
   const looks = [look()];

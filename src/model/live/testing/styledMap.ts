@@ -1,7 +1,5 @@
 import type { MapRecord } from '../../records/mapDocument.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
-import type { MindMap } from '../map.ts';
-import { selectAll } from '../selection.ts';
 import { fakePorts } from './openTestMap.ts';
 import { mapOf } from './outline.ts';
 
@@ -24,5 +22,3 @@ export function styledMap(): MapRecord {
   }
   return map;
 }
-
-export const selectEverything = (map: MindMap) => selectAll(map, true, true, true);
