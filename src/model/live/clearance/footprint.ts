@@ -224,8 +224,11 @@ export class Footprint {
     return isHorizontal ? new Point(to, 0) : new Point(0, to);
   }
 
-  /** The shortest `offsetToClear` in any of the directions. */
-  shortestOffsetToClear(others: readonly Footprint[], directions: readonly Direction[]): Point {
+  /** The shortest `offsetToClear` in any of the directions; of equal ones, the first. */
+  shortestOffsetToClear(
+    others: readonly Footprint[],
+    directions: readonly Direction[] = ['down', 'up', 'right', 'left'],
+  ): Point {
     const offsets = directions.map((to) => this.offsetToClear(others, to));
     return offsets.reduce((nearest, offset) => (offset.length < nearest.length ? offset : nearest));
   }

@@ -20,10 +20,7 @@ export function coversOthers(topic: Topic, offset = new Point()): boolean {
 }
 
 /** How far topics that cover others have to move as one piece to the nearest free place. In `moving`, the root comes first. */
-export function offsetToFreePlace(
-  moving: readonly Topic[],
-  directions: readonly Direction[] = ['down', 'up', 'right', 'left'],
-): Point {
+export function offsetToFreePlace(moving: readonly Topic[], directions?: readonly Direction[]): Point {
   const shown = moving.filter(({ isVisible }) => isVisible);
   const [first] = shown;
   if (!first) return new Point();
@@ -44,10 +41,7 @@ export function offsetToFreePlace(
 export function offsetClearOfTopics(topic: Topic): Point {
   const others = topic.map.topics.filter((other) => other.isVisible && other !== topic);
   const piece = new Footprint(boxOf(topic), Change.none, MARGIN.topic);
-  return piece.shortestOffsetToClear(
-    others.map((other) => new Footprint(boxOf(other))),
-    ['down', 'up', 'right', 'left'],
-  );
+  return piece.shortestOffsetToClear(others.map((other) => new Footprint(boxOf(other))));
 }
 
 /** The footprint of a topic alone, with the line to its parent if `includesTieTo` holds for the parent. */

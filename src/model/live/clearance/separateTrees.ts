@@ -91,10 +91,7 @@ class Trees {
     this.#searches++;
     if (this.#searches > MAX_SEARCHES)
       return new Point(0, this.#placed.bottom + MARGIN.branch - tree.bounds.top);
-    return tree.shortestOffsetToClear(
-      others,
-      tree.mayStandOnLines ? ['down', 'up', 'right', 'left'] : ['down', 'up'],
-    );
+    return tree.shortestOffsetToClear(others, tree.mayStandOnLines ? undefined : ['down', 'up']);
   }
 }
 

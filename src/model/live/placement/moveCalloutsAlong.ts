@@ -118,7 +118,7 @@ class Follower {
     const isUndisturbed =
       home.equals(callout.box.position) && !branchWithCallouts(callout).some((each) => changed.has(each));
     if (isUndisturbed && ![...edge, ...[...changed].flatMap(footprintsOf)].some(isOn)) return;
-    const shortest = piece.shortestOffsetToClear(others, ['down', 'up', 'right', 'left']);
+    const shortest = piece.shortestOffsetToClear(others);
     const toOtherSide = isRelationship(line)
       ? line.getPoint50().minus(piece.mainBox.getCenter()).times(2)
       : shortest;
