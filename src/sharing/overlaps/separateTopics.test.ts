@@ -4,6 +4,7 @@ import { defined } from '../../foundation/testing/defined.ts';
 import { SeededRandom } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { styledMap } from '../../history/testing/maps.ts';
+import { SPACING } from '../../model/live/clearance/column.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { paste } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
@@ -235,9 +236,11 @@ test('a topic that comes back for a new text covers nothing, although others hav
   expectTidy(party, 12);
 });
 
+const EVEN = [-2, -1, 0, 1, 2].map((row) => row * SPACING.sub);
+
 test.each([
-  { isTyping: false, more: '', heights: [-80, -40, 0, 40, 80] },
-  { isTyping: true, more: '', heights: [-80, -40, 0, 40, 80] },
+  { isTyping: false, more: '', heights: EVEN },
+  { isTyping: true, more: '', heights: EVEN },
   { isTyping: true, more: LONG, heights: [-150, -89, -9, 70, 150] },
 ])(
   'subtopics that two people add at the same time stay in order, and level with their topic: %o',
@@ -288,7 +291,7 @@ test.each([true, false])(
     expect(route.parentTopic).toBe(budget);
     const heights = route.children.map(({ box }) => box.center.y);
     for (const [index, y] of heights.entries())
-      if (index > 0) expect(y - (heights[index - 1] ?? 0)).toBeLessThan(45);
+      if (index > 0) expect(y - (heights[index - 1] ?? 0)).toBeLessThan(SPACING.sub + 5);
     const edges = route.children.map(({ box }) => box.rect.left);
     expect(Math.max(...edges) - Math.min(...edges)).toBeLessThan(1);
   },
@@ -312,7 +315,8 @@ test.each([true, false])(
     for (let i = 0; i < 3; i++) write(ben);
     party.settle();
     const heights = ben.opened.topic('A').children.map(({ box }) => Math.round(box.center.y));
-    expect(heights.map((height) => height - (heights[0] ?? 0))).toEqual([0, 40, 80, 120, 160, 200]);
+    expect(heights).toEqual(heights.map((_, row) => (heights[0] ?? 0) + row * SPACING.sub));
+    expect(heights).toHaveLength(6);
   },
 );
 

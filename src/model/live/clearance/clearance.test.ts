@@ -28,6 +28,7 @@ import { select, typeTopic } from '../testing/commands.ts';
 import { mapOf } from '../testing/outline.ts';
 import { coveredTopics, crossedTexts, enclosedTexts } from '../testing/tidiness.ts';
 import { branchOf } from '../walks.ts';
+import { SPACING } from './column.ts';
 
 const LONG = 'a text that needs far more room than there is beside it';
 const { callout, child } = NewTopicKind;
@@ -551,10 +552,10 @@ test('subtopics close up when one of them goes, and stand around their topic aga
   const { map, stack, main, subtopics, heights } = typedBranch('abcd');
   const [, b, , d] = subtopics;
   const before = placesOf(map.topics);
-  expect(heights()).toEqual([-60, -20, 20, 60]);
+  expect(heights()).toEqual([-1.5, -0.5, 0.5, 1.5].map((row) => row * SPACING.sub));
   select(map, defined(b));
   deleteSelected(map);
-  expect(heights()).toEqual([-40, 0, 40]);
+  expect(heights()).toEqual([-SPACING.sub, 0, SPACING.sub]);
   reparentInPlace(defined(d), defined(main.children[0]));
   expect(heights()).toEqual([-24, 24]);
   stack.undo();

@@ -20,6 +20,7 @@ import { shiftSelected } from '../placement/shiftSelected.ts';
 import { selectOnly } from '../selection.ts';
 import { typeTopic } from '../testing/commands.ts';
 import { coveredTopics, crossedTexts } from '../testing/tidiness.ts';
+import { SPACING } from './column.ts';
 
 const { child, callout } = NewTopicKind;
 const NAMES = ['Templates', 'Search', 'Migration', 'Accessibility'];
@@ -56,7 +57,7 @@ const gapsOf = (column: readonly Topic[]) =>
   });
 const placesOf = ({ topics }: MindMap) => topics.map(({ text, box }) => `${text.getValue()} ${box.position}`);
 
-const EVEN = [40, 40, 40];
+const EVEN = Array(3).fill(SPACING.sub);
 
 test.each([0, 1, 2, 3])('a text that gets long and short again leaves no hole: topic %i', (place) => {
   const { map, column, stack } = typed();
@@ -172,7 +173,7 @@ test('a subtopic that becomes a sibling of its parent stands at the usual spacin
   const [first = main, wider = main] = typeBelow(map, main, ['a', 'wider']);
   const [, , last = main] = typeBelow(map, first, ['b', 'c', 'd']);
   reparentInPlace(last, main);
-  expect(spacingsOf([wider, last])).toEqual([40]);
+  expect(spacingsOf([wider, last])).toEqual([SPACING.sub]);
 });
 
 test('a subtopic that is hung on its own parent again comes last there, and leaves no hole', () => {
@@ -190,7 +191,7 @@ test('a text that gets long and is hung elsewhere in one go leaves no hole', () 
     changeText(second, 'three\nlines\nhere');
     reparentInPlace(second, other);
   });
-  expect(spacingsOf(main.children)).toEqual([40, 40]);
+  expect(spacingsOf(main.children)).toEqual(EVEN.slice(1));
 });
 
 const COMING_AND_GOING: Readonly<Record<string, (map: MindMap, one: Topic, three: Topic) => void>> = {
@@ -385,7 +386,7 @@ test.each([0, 600])('subtopics close up also where one of them stands %i further
   far.box.setPosition(far.box.position.plus(new Point(out, 0)));
   selectOnly(map, gone);
   deleteSelected(map);
-  expect(spacingsOf(column.filter((each) => each !== gone))).toEqual([40, 40]);
+  expect(spacingsOf(column.filter((each) => each !== gone))).toEqual(EVEN.slice(1));
 });
 
 /** A topic with a column of others, at these places. */
