@@ -7,23 +7,10 @@ import { MARGIN } from '../../model/live/clearance/branches.ts';
 import { isSideCentered } from '../../model/live/clearance/column.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { boxOf } from '../../model/live/measures/boxOf.ts';
-import { sideOf } from '../../model/live/placement/siblingOrder.ts';
+import { sidesWith } from '../../model/live/placement/siblingOrder.ts';
 
 /** The largest distance between two branches that is no gap, with some allowance for texts that are larger on other pages. */
 const MAX_GAP = MARGIN.branch + 8;
-
-/** The columns in which these topics stand, each once: all subtopics on one side of their topic. */
-export function columnsOf(topics: Iterable<Topic>): Topic[][] {
-  const columns: Topic[][] = [];
-  const seen = new Set<Topic>();
-  for (const topic of topics) {
-    if (seen.has(topic)) continue;
-    const column = sideOf(topic);
-    for (const each of column) seen.add(each);
-    columns.push(column);
-  }
-  return columns;
-}
 
 /** Whether the middle of a column is as high as that of its topic. */
 export function isCentered(column: readonly Topic[]): boolean {
@@ -33,7 +20,7 @@ export function isCentered(column: readonly Topic[]): boolean {
 
 /** The centred columns beside these topics. */
 export const centeredBeside = (parents: Iterable<Topic>): Topic[][] =>
-  columnsOf([...new Set(parents)].flatMap(({ children }) => children)).filter(isCentered);
+  [...sidesWith([...new Set(parents)].flatMap(({ children }) => children))].filter(isCentered);
 
 /** The first two topics of a column with a gap between them, where something stood that is gone. */
 export function gapIn(column: readonly Topic[]): [Topic, Topic][] {

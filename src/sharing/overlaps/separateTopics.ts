@@ -15,9 +15,10 @@ import type { MindMap } from '../../model/live/map.ts';
 import { boundaryCorners } from '../../model/live/measures/boundaryCorners.ts';
 import { boxOf } from '../../model/live/measures/boxOf.ts';
 import { moveBy } from '../../model/live/placement/placement.ts';
+import { sidesWith } from '../../model/live/placement/siblingOrder.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import type { IsInHand } from '../sharingPorts.ts';
-import { columnsOf, gapIn, isCentered } from './columns.ts';
+import { gapIn, isCentered } from './columns.ts';
 import { idsOf } from './placed.ts';
 
 /** What was changed here, and what others have changed, neither knowing of the other. */
@@ -71,7 +72,7 @@ interface FoundPairs {
 export function separateTopics(map: MindMap, changed: ChangedTopics, rules: Rules): Set<Topic> {
   const { centered = [], isPlacedByHand } = rules;
   const isUnarranged = (column: readonly Topic[]) => !column.some(isPlacedByHand);
-  const columns = columnsOf(centered.filter(isUnarranged).flat()).filter(isUnarranged);
+  const columns = [...sidesWith(centered.filter(isUnarranged).flat())].filter(isUnarranged);
   const pairs = findPairs(map, changed, columns, rules);
   const yielding = topicsToYield(pairs, isPlacedByHand);
   const ordered = restoreOrders(yielding, pairs, rules);
@@ -133,7 +134,7 @@ function restoreOrders(
   { isPlacedByHand, inSharedOrder }: Rules,
 ): Topic[] {
   const concerned = new Set([...covering, ...enclosed, ...torn].flat());
-  return columnsOf(topics)
+  return [...sidesWith(topics)]
     .filter((column) => column.some((topic) => concerned.has(topic)))
     .flatMap((column) => restoreOrder(inSharedOrder(column.filter((each) => !isPlacedByHand(each)))));
 }

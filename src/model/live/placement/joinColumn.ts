@@ -12,7 +12,7 @@ import { moveAside } from './moveAside.ts';
 import { moveAndRecord } from './moveBranch.ts';
 import { centersOf } from './offsetWithLine.ts';
 import { putBeside } from './putBeside.ts';
-import { sideOf } from './siblingOrder.ts';
+import { sidesWith } from './siblingOrder.ts';
 
 /**
  * Called after a drag. Topics that were dropped on their siblings get a place between them: the siblings make room, and close
@@ -24,11 +24,12 @@ export function joinColumn(
   topics: readonly Topic[],
   before: ReadonlyMap<Topic, MapPoint>,
 ): void {
-  const waiting = new Set(topics);
-  for (const dropped of waiting) {
-    const side = sideOf(dropped);
-    const here = side.filter((topic) => waiting.delete(topic));
-    const others = side.filter((topic) => !here.includes(topic));
+  const areDropped = new Set(topics);
+  for (const side of sidesWith(topics)) {
+    const here = side.filter((topic) => areDropped.has(topic));
+    const others = side.filter((topic) => !areDropped.has(topic));
+    const dropped = topics.find((topic) => here.includes(topic));
+    if (!dropped) continue;
     const isJoining = coversAny(here, others);
     const moved = isJoining ? here : here.filter((topic) => hasChangedSides(topic, before.get(topic)));
     const dropCenters = centersOf(here);

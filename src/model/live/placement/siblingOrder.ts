@@ -20,6 +20,17 @@ export function sideOf(topic: Topic, counts = ({ isVisible }: Topic) => isVisibl
   return parentTopic.children.filter((other) => counts(other) && isLeftOf(boxOf(other), parent) === isLeft);
 }
 
+/** The sides on which these topics stand, each once. Callers may move topics between them. */
+export function* sidesWith(topics: Iterable<Topic>): Iterable<Topic[]> {
+  const seen = new Set<Topic>();
+  for (const topic of topics) {
+    if (seen.has(topic)) continue;
+    const side = sideOf(topic);
+    for (const each of side) seen.add(each);
+    yield side;
+  }
+}
+
 /** All subtopics of a topic as they stand, also the hidden ones: on each side from top to bottom. */
 export function inVisualOrder(siblings: readonly Topic[]): readonly Topic[] {
   const parent = siblings[0]?.parentTopic;
@@ -75,12 +86,9 @@ function setOrder({ children, changeNotes }: Topic, order: readonly Topic[]): vo
 /** Updates the order after these topics have moved, on the sides where they are now. */
 export function updateSiblingOrder(moved: readonly Topic[]): void {
   const hasMoved = new Set(moved);
-  const done = new Set<Topic>();
-  for (const topic of moved) {
-    if (done.has(topic)) continue;
-    const side = sideOf(topic);
-    for (const each of side) done.add(each);
-    if (topic.parentTopic) insertMoved(topic.parentTopic, side, hasMoved);
+  for (const side of sidesWith(moved)) {
+    const parent = side[0]?.parentTopic;
+    if (parent) insertMoved(parent, side, hasMoved);
   }
 }
 
