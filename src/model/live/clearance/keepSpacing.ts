@@ -14,8 +14,10 @@ export const NOISE = 0.001;
 
 /** How a branch stood in its column. */
 export interface ColumnSpacing {
-  /** By how many map units it was nearer to the middle branch than its default place; negative if further out, -∞ for that branch. */
+  /** How much nearer to the middle branch than its default place, in map units; negative if further out. The middle one has -∞. */
   readonly nearer: number;
+  /** It has come from elsewhere on the map, or leaves its column. */
+  readonly hasMoved?: boolean;
   /** A branch has left the column between this one and the middle. */
   readonly closesUp?: boolean;
   /** It stood beside the rows of another branch. */
@@ -25,9 +27,7 @@ export interface ColumnSpacing {
 }
 
 export const DEFAULT_SPACING: ColumnSpacing = { nearer: 0 };
-
-/** For a branch that has come from elsewhere on the map, or leaves its column. It is told apart by identity. */
-export const MOVED: ColumnSpacing = { nearer: 0 };
+export const MOVED: ColumnSpacing = { nearer: 0, hasMoved: true };
 
 /** A branch on one side of its parent. */
 interface ColumnEntry {
@@ -38,12 +38,12 @@ interface ColumnEntry {
 }
 
 /** It is there before and after the change. */
-const hasStayed = ({ spacing }: ColumnEntry) => spacing !== undefined && spacing !== MOVED;
+const hasStayed = ({ spacing }: ColumnEntry) => spacing !== undefined && !spacing.hasMoved;
 
 const isSingle = ({ branch }: ColumnEntry) => branch.bounds === branch.mainBox;
 
 /** What comes here without visible subtopics stays near, also beside the rows of a large branch. */
-const staysNear = (entry: ColumnEntry) => entry.spacing === MOVED && isSingle(entry);
+const staysNear = (entry: ColumnEntry) => entry.spacing?.hasMoved && isSingle(entry);
 
 /** One side of a topic. The branches on both halves go from the middle outwards. */
 interface Column {
@@ -119,7 +119,7 @@ class HalfColumn {
     const entries = this.column[this.direction];
     for (const [index, entry] of entries.entries()) {
       const { spacing } = entry;
-      const isBeside = spacing === MOVED || (this.last && staysNear(this.last));
+      const isBeside = spacing?.hasMoved || (this.last && staysNear(this.last));
       const toInner = this.#distanceToDefault(entry, isBeside);
       let distance = spacing?.isBeside ? pushed : Math.max(0, toInner);
       if (!hasStayed(entry)) {

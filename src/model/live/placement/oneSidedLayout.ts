@@ -19,7 +19,7 @@ const GAP_Y = 20;
 /** Hidden callouts wait above this line. */
 const PARKING_BOTTOM = -1000;
 
-const columnOf = ({ callouts, children }: Topic): readonly Topic[] => [...callouts, ...children];
+const attachedTo = ({ callouts, children }: Topic): readonly Topic[] => [...callouts, ...children];
 
 /** The side to which a tree grows. Callers decide that, since the start itself may be anywhere. */
 interface Growth {
@@ -49,11 +49,11 @@ class ColumnLayout {
     const below = column.flatMap(branchWithCallouts);
     for (const topic of below.toReversed()) {
       // Collapsed branches take no room. Otherwise a map that is stored folded would be nearly empty.
-      const beside = topic.collapsed.getValue() ? topic.callouts : columnOf(topic);
+      const beside = topic.collapsed.getValue() ? topic.callouts : attachedTo(topic);
       this.#bands.set(topic, Math.max(this.#heightOf(beside), topic.box.rect.height));
     }
     this.#placeColumn(this.start, column, this.#bottomOfOthers(column));
-    for (const topic of below) this.#placeColumn(topic, columnOf(topic));
+    for (const topic of below) this.#placeColumn(topic, attachedTo(topic));
   }
 
   #bandOf(topic: Topic): number {
@@ -91,7 +91,7 @@ class ColumnLayout {
   }
 }
 
-function arrangeBelow(start: Topic, growth: Growth, column = columnOf(start)): void {
+function arrangeBelow(start: Topic, growth: Growth, column = attachedTo(start)): void {
   new ColumnLayout(start, growth).place(column);
 }
 
@@ -119,13 +119,13 @@ function arrangeHidden(topics: readonly Topic[]): void {
   for (let topic = waiting.pop(); topic; topic = waiting.pop()) {
     const isCollapsed = topic.collapsed.getValue();
     if (isCollapsed) arrangeBelow(topic, awayFromOrigin(topic), topic.children);
-    waiting.push(...(isCollapsed ? topic.callouts : columnOf(topic)).toReversed());
+    waiting.push(...(isCollapsed ? topic.callouts : attachedTo(topic)).toReversed());
   }
 }
 
 /** For a map with stored places: arranges the hidden parts of these trees, or of the whole map. */
 export function arrangeHiddenParts(map: MindMap, roots?: readonly Topic[]): void {
-  for (const root of roots ?? rootsOf(map)) arrangeHidden(root.isCentral ? columnOf(root) : [root]);
+  for (const root of roots ?? rootsOf(map)) arrangeHidden(root.isCentral ? attachedTo(root) : [root]);
   if (!roots || roots.some(({ isCentral }) => isCentral)) arrangeCalloutsOfLines(map);
 }
 
