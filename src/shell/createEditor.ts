@@ -65,7 +65,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   };
 
   const ofHost = { ...pageGlobals.core };
-  const quit = () => void interaction().machine.quit();
+  const quit = () => interaction().machine.quit();
   const drags = { searchEngineHost: settings.searchEngineHost, frontEnd, quit };
   // Changes the host's object rather than replacing it, since scripts of the host may hold a reference to it.
   const services = Object.assign(pageGlobals.core ?? {}, createPageServices(settings, drags, ofHost));

@@ -161,6 +161,7 @@ export abstract class InteractionState {
     this.machine.parts.ui.kbEnter();
   }
 
+  /** Other code is about to change the map, by an undo for example. */
   quit(): void {}
 
   /** Whether other users' changes to this item have to wait while this state lasts. Without an item: whether all have to. */

@@ -187,9 +187,9 @@ export class StateMachine {
     } else if (!this.lateTexts.take(text)) this.invoke('doChangeTopicText', text);
   }
 
-  /** Asks the current state to give up what it is doing. */
-  quit(): boolean {
-    return this.invoke('quit');
+  /** Asks the current state to end what the user is doing: a drag or a text is recorded, and what has only begun is given up. */
+  quit(): void {
+    this.invoke('quit');
   }
 
   /** Whether other users' changes to this item have to wait, as the user is working on it. Without an item: whether all have. */

@@ -72,7 +72,7 @@ export abstract class MovingState extends InteractionState {
     this.goBack();
   }
 
-  /** Called before other code changes the map, by an undo for example. Records the move; a drag can go on from there. */
+  /** A drag can go on from there. */
   override quit(): void {
     this.commitMove();
   }

@@ -30,9 +30,10 @@ export abstract class MapObject implements CellOwner {
   /** What `lastUser` did, in a word. */
   lastUserAction: string | undefined;
 
-  // An accessor, since text parts override it.
-
-  /** The item under whose name changes are recorded: the topic of its font, the relationship of its label. */
+  /**
+   * The item under whose name changes are recorded: the topic of its font, the relationship of its label. An accessor, since text
+   * parts override it.
+   */
   get recordOwner(): MapObject | null {
     return this.#owner;
   }

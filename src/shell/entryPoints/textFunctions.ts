@@ -57,6 +57,6 @@ export const textFunctions = ({ interaction }: Editor) => {
     },
     enterBlockedState: () => interaction().machine.block(),
     leaveBlockedState: () => interaction().machine.unblock(),
-    machinaQuit: () => void interaction().machine.quit(),
+    machinaQuit: () => interaction().machine.quit(),
   } satisfies Partial<EntryPointFunctions>;
 };
