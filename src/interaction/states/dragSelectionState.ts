@@ -2,15 +2,13 @@ import type { Point, SurfacePoint } from '../../foundation/geometry/point.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
-import { joinColumn } from '../../model/live/placement/joinColumn.ts';
 import {
   mirrorAfterMove,
   moveTypeAmongOthers,
   movingWith,
   recordMove,
 } from '../../model/live/placement/moveBranch.ts';
-import { moveCalloutsAlong } from '../../model/live/placement/moveCalloutsAlong.ts';
-import { updateSiblingOrder } from '../../model/live/placement/siblingOrder.ts';
+import { settleMoved } from '../../model/live/placement/settleMoved.ts';
 import { selectionAdd } from '../../model/live/selection.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { EditKind } from '../../model/properties/edits.ts';
@@ -48,7 +46,7 @@ export class DragSelectionState extends MovingState {
   protected begin(): void {
     const { center } = this.topic.box;
     this.#grabOffset ??= center.minus(this.onMap(this.press));
-    // The pressed topic comes first: `joinColumn` gathers the others around it.
+    // The pressed topic comes first: `settleMoved` gathers the others around it.
     const moving = new Set(
       [this.topic, ...this.map.selectedTopics].flatMap((topic) =>
         movingWith(topic, moveTypeAmongOthers(topic)),
@@ -88,9 +86,7 @@ export class DragSelectionState extends MovingState {
         if (oldCenter && !isInside)
           mirrorAfterMove(step, { root, oldCenter, moveType: MoveType.branchWithCallouts });
       }
-      moveCalloutsAlong(step, this.map, before);
-      updateSiblingOrder([...before.keys()]);
-      joinColumn(step, whole, before);
+      settleMoved(step, this.map, [...before.keys()], before, whole);
     });
   }
 }

@@ -2,7 +2,6 @@ import { reparentDragged } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
-import { joinColumn } from '../../model/live/placement/joinColumn.ts';
 import {
   type BranchMove,
   centersBefore,
@@ -10,8 +9,7 @@ import {
   movingWith,
   recordMove,
 } from '../../model/live/placement/moveBranch.ts';
-import { moveCalloutsAlong } from '../../model/live/placement/moveCalloutsAlong.ts';
-import { updateSiblingOrder } from '../../model/live/placement/siblingOrder.ts';
+import { settleMoved } from '../../model/live/placement/settleMoved.ts';
 import { EditKind } from '../../model/properties/edits.ts';
 import { MovingState } from './movingState.ts';
 
@@ -28,11 +26,9 @@ export abstract class TopicMoveState extends MovingState {
     edit(this.map, EditKind.method_Switch_Topic_Position, (step) => {
       recordMove(step, topic, oldCenter, moveType);
       mirrorAfterMove(step, branchMove);
-      const before = centersBefore(branchMove);
-      moveCalloutsAlong(step, this.map, before);
-      updateSiblingOrder([topic]);
-      // Only if the whole branch has moved. Children left behind would claim all the space up to the topic, and be moved too.
-      if (movingWith(topic, moveType).length === offsets.size) joinColumn(step, [topic], before);
+      // Children left behind would claim all the space up to the topic, and be moved too.
+      const isWhole = movingWith(topic, moveType).length === offsets.size;
+      settleMoved(step, this.map, [topic], centersBefore(branchMove), isWhole ? [topic] : []);
     });
   }
 

@@ -16,8 +16,8 @@ import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { edit, group } from '../../model/live/edit.ts';
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
-import { joinColumn } from '../../model/live/placement/joinColumn.ts';
 import { moveAndRecord } from '../../model/live/placement/moveBranch.ts';
+import { settleMoved } from '../../model/live/placement/settleMoved.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { sortedByHeight } from '../../model/live/placement/siblingOrder.ts';
 import { itemOf, select, typeTopic } from '../../model/live/testing/commands.ts';
@@ -438,7 +438,7 @@ function drop(topic: Topic, center: Point): void {
   overlays.draggedTopics = new Set(branchWithCallouts(topic));
   edit(topic.map, EditKind.method_Switch_Topic_Position, (step) => {
     moveAndRecord(step, topic, center.minus(oldPoint));
-    joinColumn(step, [topic], new Map([[topic, oldPoint]]));
+    settleMoved(step, topic.map, [topic], new Map([[topic, oldPoint]]), [topic]);
   });
   overlays.draggedTopics = new Set();
 }

@@ -6,9 +6,8 @@ import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { ancestorsOf, branchWithCallouts } from '../walks.ts';
 import { mirrorAfterMove, moveAndRecord, moveTypeAmongOthers } from './moveBranch.ts';
-import { moveCalloutsAlong } from './moveCalloutsAlong.ts';
 import { centersOf } from './offsetWithLine.ts';
-import { updateSiblingOrder } from './siblingOrder.ts';
+import { settleMoved } from './settleMoved.ts';
 
 /** Moves the selected topics by keyboard. A single one takes its branch along, as when it is dragged. */
 export function shiftSelected(map: MindMap, offset: Point): void {
@@ -27,7 +26,6 @@ export function shiftSelected(map: MindMap, offset: Point): void {
       moveAndRecord(step, topic, offset, moveType);
       mirrorAfterMove(step, { root: topic, oldCenter, moveType });
     }
-    moveCalloutsAlong(step, map, before);
-    updateSiblingOrder(topics);
+    settleMoved(step, map, topics, before);
   });
 }

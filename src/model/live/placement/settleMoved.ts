@@ -4,26 +4,40 @@ import { middleY } from '../clearance/column.ts';
 import { overlapInX } from '../clearance/footprint.ts';
 import { Past } from '../clearance/past.ts';
 import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { growsLeft } from '../measures/growsLeft.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { moveAside } from './moveAside.ts';
 import { moveAndRecord } from './moveBranch.ts';
+import { moveCalloutsAlong } from './moveCalloutsAlong.ts';
 import { centersOf } from './offsetWithLine.ts';
 import { putBeside } from './putBeside.ts';
-import { sidesWith } from './siblingOrder.ts';
+import { sidesWith, updateSiblingOrder } from './siblingOrder.ts';
 
 /**
- * Called after a drag. Topics that were dropped on their siblings get a place between them: the siblings make room, and close
- * the gap that was left. Several such topics come together where the first of them is. All others stay where they were dropped, but
- * leave no gap on the other side of their parent.
+ * Called when a user has moved topics, and `before` tells from where: their callouts and the order of their siblings follow. Those that
+ * were dropped with their whole branches also join the topics around them.
  */
-export function joinColumn(
+export function settleMoved(
   step: OpenStep,
+  map: MindMap,
   topics: readonly Topic[],
   before: ReadonlyMap<Topic, MapPoint>,
+  dropped: readonly Topic[] = [],
 ): void {
+  moveCalloutsAlong(step, map, before);
+  updateSiblingOrder(topics);
+  joinColumn(step, dropped, before);
+}
+
+/**
+ * Topics that were dropped on their siblings get a place between them: the siblings make room, and close the gap that was left.
+ * Several such topics come together where the first of them is. All others stay where they were dropped, but leave no gap on the other
+ * side of their parent.
+ */
+function joinColumn(step: OpenStep, topics: readonly Topic[], before: ReadonlyMap<Topic, MapPoint>): void {
   const areDropped = new Set(topics);
   for (const side of sidesWith(topics)) {
     const here = side.filter((topic) => areDropped.has(topic));
