@@ -28,23 +28,17 @@ import {
   isTopic,
   type MapObject,
 } from '../model/live/item.ts';
-import { clearSlides, recordSlide } from '../model/live/items/presentations.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import { lastTopic } from '../model/live/lastPlace.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { isInColumn, passSiblings } from '../model/live/placement/passSiblings.ts';
 import { shiftSelected } from '../model/live/placement/shiftSelected.ts';
 import { extendSelection, MoveDirection, selectLine, selectNeighbour } from '../model/live/selectByKeys.ts';
-import {
-  ensureTopicSelected,
-  selectAll,
-  selectionClear,
-  selectOnly,
-  selectVisible,
-} from '../model/live/selection.ts';
+import { selectAll, selectionClear, selectOnly, selectVisible } from '../model/live/selection.ts';
 import { LookupMenuAction, NewTopicKind } from '../model/properties/viewEnums.ts';
 import { closeLookupMenu, topicToLookUp } from '../view2d/menus/lookupMenu.ts';
 import type { StateMachine } from './machine/stateMachine.ts';
+import { createPresentingCommands } from './presentingCommands.ts';
 
 /** Passed to a command that is called by keys. */
 export interface KeyPress {
@@ -96,7 +90,7 @@ export type Commands = ReturnType<typeof createCommands>;
 
 /** Each command takes the open map. `press` is only passed by keys, other arguments only by entry points. */
 export function createCommands(machine: StateMachine) {
-  const { keys, replays, webCloud } = machine.parts;
+  const { keys, webCloud } = machine.parts;
   /** The topic that keys created last, and when they were pressed. */
   let lastMade: { readonly topic: Topic | null; readonly time: number } | undefined;
 
@@ -179,21 +173,6 @@ export function createCommands(machine: StateMachine) {
     closeLookupMenu(map);
     search();
   };
-
-  /** The page isn't told that the presentation has ended, since it has asked for that. */
-  const stopPresenting = ({ overlays }: MindMap) => {
-    replays.stop();
-    machine.presentation = undefined;
-    overlays.isPresented = overlays.focusLens = false;
-    // If a replay ends during a pan, the pan itself will enter the idle state.
-    if (!machine.isInState('PanMapState')) machine.goIdle();
-  };
-  /** Ends the current presentation first, since there can be only one. */
-  const present: StateMachine['go'] = (...state) => {
-    stopPresenting(machine.map);
-    return machine.go(...state);
-  };
-  const leavePresentations = quitting(stopPresenting);
 
   return {
     addTopic: adding(NewTopicKind.child),
@@ -284,27 +263,6 @@ export function createCommands(machine: StateMachine) {
       frames.skipShadow = !frames.skipShadow;
     },
 
-    globalPresentationEnter: leavePresentations,
-    globalPresentationLeave: leavePresentations,
-    /** The bar for slides shows its own state: the map only has to end what is running. */
-    presentationEnter: stopPresenting,
-    presentationLeave: stopPresenting,
-    presentationPlay: (map: MindMap) => void present('AnimatePresentation2DState', map),
-    presentationStop: stopPresenting,
-    presentationCapture: recordSlide,
-    presentationClear: clearSlides,
-    focusLensEnter(map: MindMap) {
-      ensureTopicSelected(map);
-      present('FocusLensState');
-      showSelected(map);
-    },
-    focusLensLeave: stopPresenting,
-    /** Starts or ends the replay. Readers have two buttons for it, and each of them ends what the other one has started. */
-    creationEnter(map: MindMap) {
-      if (machine.presentation === 'AnimateCreationState') machine.goIdle();
-      else present('AnimateCreationState', map);
-    },
-    creationLeave: stopPresenting,
-    sway: () => void present('OscillateState'),
+    ...createPresentingCommands(machine),
   };
 }
