@@ -7,6 +7,8 @@ import {
   imageSchema,
 } from '../../records/pictureRecords.ts';
 import { newRecord } from '../../records/schema.ts';
+import { toggleCollapsed } from '../commands/collapse.ts';
+import { createRelationship } from '../commands/createLines.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
 import { mergeAdditions } from './merge.ts';
@@ -60,6 +62,15 @@ test('what comes to a collapsed topic is hidden', () => {
   mine.topic('A').collapsed.setValue(true);
   mergeAdditions(mine.map, mapOf('C\n  A\n    A1\n    (K)'));
   expect([mine.topic('A1').isVisible, mine.topic('K').isVisible]).toEqual([false, true]);
+});
+
+test('a line that was hidden in the other map is shown when both of its ends are', () => {
+  const mine = openTestMap('C\n  A\n    A1\n  B');
+  const other = openTestMap('C\n  A\n    A1\n  B');
+  createRelationship(other.map, other.topic('A1'), other.topic('B'));
+  toggleCollapsed(other.topic('A'));
+  mergeAdditions(mine.map, mapRecord(other.map));
+  expect(mine.map.relationships.map(({ isVisible }) => isVisible)).toEqual([true]);
 });
 
 test('a topic whose parent neither map has is left out, with all below it', () => {

@@ -10,7 +10,7 @@ import { edit } from '../edit.ts';
 import { isTopic, type MapItem } from '../item.ts';
 import type { MindMap } from '../map.ts';
 import { pictureImporter, picturesOf } from '../pictures/pastedPictures.ts';
-import { initVisibility } from '../visibility.ts';
+import { refreshVisibility } from '../visibility.ts';
 import { createItemFromData, createTopicFromData } from './itemsFromData.ts';
 
 /**
@@ -41,7 +41,7 @@ export function mergeAdditions(map: MindMap, other: MapRecord): void {
             })
           : createItemFromData(map, item);
       if (!made) continue;
-      initVisibility(made);
+      refreshVisibility(made);
       added.push(made);
     }
     for (const item of added) recordArrival(step, item, isTopic(item) ? picturesOf(map, [item]) : undefined);
