@@ -5,6 +5,7 @@ import { deleteSelected } from '../commands/deleteSelected.ts';
 import { select } from '../testing/commands.ts';
 import type { RecordingStack } from '../testing/fakePorts.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
+import { mapOf } from '../testing/outline.ts';
 import type { CustomProperty, CustomPropertyList } from './customProperties.ts';
 
 function sample(...names: string[]) {
@@ -62,6 +63,18 @@ test('values are stored in Base64, and reach the page as text', () => {
   expect(editor.changeValue(id, null)).toBe(true);
   expect(editor.forUi()[0]?.data).toBe('');
   expect(editor.changeType(Guid.create(), 1)).toBe(false);
+});
+
+test('properties that other programs stored under one identifier, or without one, get their own: the same on all pages', () => {
+  const stored = mapOf('C\n  A\n  B');
+  const [guid, name] = [Guid.create(), 'P'];
+  for (const topic of stored.topics) topic.customProperties = [{ guid, name }, { name }];
+  const [first = [], second] = [1, 2].map(() =>
+    openTestMap(stored).map.topics.flatMap(({ customProperties }) => customProperties.map(({ id }) => id)),
+  );
+  expect(first).toEqual(second);
+  expect(first[0]).toBe(guid);
+  expect(new Set(first).size).toBe(6);
 });
 
 test('a deleted property comes back to its place, whatever the others are called by now', () => {

@@ -55,9 +55,18 @@ export class CustomPropertyList {
 
   constructor(readonly topic: Topic) {}
 
-  /** From the topic's record, in its order. */
+  /**
+   * From the topic's record, in its order. Other programs may store properties without an identifier, or several under one: undo
+   * would change the wrong one. The new identifiers depend on the place only, so everybody who has the map open gets the same.
+   */
   load(records: readonly CustomPropertyRecord[]): void {
-    for (const record of records) this.items.push(new CustomProperty(this.topic.map, this, record));
+    const { map, id } = this.topic;
+    for (const [row, record] of records.entries()) {
+      const { guid = Guid.empty } = record;
+      const isOwn = !Guid.isEmpty(guid) && !map.customPropertiesById.has(guid);
+      const ownId = isOwn ? guid : Guid.from(`property ${row} of ${id}`);
+      this.items.push(new CustomProperty(map, this, { ...record, guid: ownId }));
+    }
   }
 
   /** In the form that the page receives. */
