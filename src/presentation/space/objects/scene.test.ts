@@ -1,5 +1,5 @@
 import { Box3, InstancedMesh, PerspectiveCamera } from 'three';
-import { expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { Boundary } from '../../../model/live/items/boundary.ts';
 import { openTestMap } from '../../../model/live/testing/openTestMap.ts';
@@ -8,6 +8,8 @@ import type { SceneDescription } from '../scene/description.ts';
 import { describeTestMap } from '../testing/describeTestMap.ts';
 import { showLetters } from './letters.ts';
 import { buildScene } from './scene.ts';
+
+afterEach(() => vi.restoreAllMocks());
 
 /** Looks at the middle of the map from the front, or from behind. */
 function cameraAt(z: number): PerspectiveCamera {
@@ -44,6 +46,13 @@ it.each(SHAPES)('builds a topic of shape %i as large as on the map', async (shap
   expect(max.y).toBeLessThan(-top);
   expect(max.x - min.x).toBeGreaterThan(box.rect.width - 4);
   expect([min.z, max.z]).toEqual([-7, 17]);
+});
+
+it('builds a map without items without a complaint in the console', async () => {
+  const error = vi.spyOn(console, 'error').mockReturnValue();
+  const { map } = openTestMap('');
+  expect(buildScene(await describeTestMap(map)).children).toEqual([]);
+  expect(error).not.toHaveBeenCalled();
 });
 
 const BOUNDARIES = Object.values(BoundaryShape).filter((shape) => typeof shape === 'number');

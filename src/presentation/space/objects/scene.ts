@@ -22,12 +22,14 @@ export function buildScene(description: SceneDescription): Scene {
   const triangles = new TriangleCollector();
   for (const solid of description.solids) addSolid(triangles, solid);
   for (const strand of description.strands) triangles.add(trianglesOf(strand), strand.paint);
-  return scene.add(
+  const objects = [
     ...triangles.meshes(),
     ...lettersOf(description.letters),
     ...cardsOf(description.cards),
     ...labelsOf(description.labels),
-  );
+  ];
+  // Without an argument, "add" reports an error.
+  return objects.length > 0 ? scene.add(...objects) : scene;
 }
 
 /** Together they show a surface that faces the camera in its own colour. */
