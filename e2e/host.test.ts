@@ -294,17 +294,14 @@ test.each([
       })
       .toMatchObject({ text });
   const tools = await page.locator('button.tool:visible').evaluateAll((all) => all.map(({ id }) => id));
-  expect(tools).toContain('icon_notes');
+  // An iOS host has tools of its own for the selection.
+  expect(tools.includes('icon_notes')).toBe(!('iOS' in flags));
   for (const tool of tools) {
     await type(tool);
     await page.tap(`#${tool}`);
     await arrives(tool);
     // Its panel may still load.
     await waitUntilReady(page);
-    // On iOS, the page's tools hear of the selection only with the change, in the next frame. Escape must come after that.
-    await page.evaluate(
-      () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
-    );
     await page.keyboard.press('Escape');
   }
   // Hosts with toolbars of their own call these commands, which open the next input at once.

@@ -40,7 +40,8 @@ export function eventAnswers(
     onChangedHistory({ canUndo, canRedo }) {
       find('undo')?.setAttribute('aria-disabled', String(!canUndo));
       find('redo')?.setAttribute('aria-disabled', String(!canRedo));
-      showSelection(parts, backend.getSelectionStates());
+      // An iOS host has tools of its own for the selection.
+      if (!page.settings.iOS) showSelection(parts, backend.getSelectionStates());
       panels.refresh();
       warnAtFirstChange(canUndo);
     },
