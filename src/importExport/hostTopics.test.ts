@@ -80,6 +80,13 @@ test('a host changes the look of the selected topic, and what it does not say st
   expect(values()).toEqual(['', 5, '0x102030ff', 'Arial', 14, true]);
 });
 
+test('a topic without a picture takes no room for one when a host sends a size for it', () => {
+  const { map, topic } = openMap('A').mine;
+  const before = String(topic('A').box.size);
+  applyRequestedFormats(map, '{"text": "A", "imageSize": "400,200"}');
+  expect(String(topic('A').box.size)).toBe(before);
+});
+
 test.each(['', 'no JSON', '[]', '7', '{"nodes": {}}', '{"nodes": [null, {"text": ""}]}', '{"nodes": []}'])(
   'a host that sends %j builds nothing',
   (json) => {

@@ -1,4 +1,5 @@
 import { type MapPoint, Point, Size } from '../foundation/geometry/point.ts';
+import { Guid } from '../foundation/guid.ts';
 import { random } from '../foundation/random.ts';
 import type { Direction } from '../model/live/clearance/footprint.ts';
 import { coversOthers, offsetToFreePlace } from '../model/live/clearance/offsetToFreePlace.ts';
@@ -206,7 +207,7 @@ export class ImportingContext {
     const size = Size.parseOptional(text);
     if (!this.topic || !size || !(size.width > 0 && size.height > 0)) return this;
     this.imageSize(fitTopicImage(size));
-    this.topic.box.measureWithImage(size);
+    if (!Guid.isEmpty(this.topic.imageId.getValue())) this.topic.box.measureWithImage(size);
     return this;
   }
 
