@@ -87,6 +87,15 @@ test('a topic without a picture takes no room for one when a host sends a size f
   expect(String(topic('A').box.size)).toBe(before);
 });
 
+test('undo also takes back a look that the topic had by its style before a host asked for it', () => {
+  const { topic, map, stack } = openMap('A').mine;
+  const { bold } = topic('A').font;
+  applyRequestedFormats(map, '{"text": "A", "fontBold": "false"}');
+  expect(bold.isAutomatic()).toBe(false);
+  stack.undo();
+  expect(bold.isAutomatic()).toBe(true);
+});
+
 test.each(['', 'no JSON', '[]', '7', '{"nodes": {}}', '{"nodes": [null, {"text": ""}]}', '{"nodes": []}'])(
   'a host that sends %j builds nothing',
   (json) => {

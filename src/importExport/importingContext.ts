@@ -14,6 +14,7 @@ import { addIcons } from '../model/live/commands/icons.ts';
 import { changeBgImage, changeFgImage } from '../model/live/commands/mapPictures.ts';
 import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
+import { chooseValue } from '../model/live/formats/chooseValue.ts';
 import { updateDependentValues } from '../model/live/formats/dependentValues.ts';
 import { changeHasRainbowStyle } from '../model/live/formats/mapFormats.ts';
 import { setMapStyle } from '../model/live/formats/mapStyle.ts';
@@ -247,7 +248,7 @@ export class ImportingContext {
     const { map, topic, currentRelationship } = this;
     const item = [map, topic, currentRelationship].find((each) => each === cell.owner);
     edit(map, kind, () => {
-      cell.editValue(value);
+      chooseValue(cell, value);
       if (item) updateDependentValues(item, cell.field.id);
     });
     return this;
