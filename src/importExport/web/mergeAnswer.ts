@@ -55,13 +55,14 @@ class Merge {
       return isTie && isNamed(source) && isNamed(target) && !this.#known.isEdgeUsed(hash);
     });
     this.#makeTopics(fresh, parentsOf(fresh, ties));
+    for (const tie of ties) this.#tie(tie);
+    for (const edge of edges) if (!edge.isTie) this.#relate(edge);
+    this.#enclose();
+    // After the ties: undo puts topics back by their middles, so their sizes must be those from when they were moved.
     for (const [ssid, topic] of this.#topics) {
       const node = nodes.get(ssid);
       if (node) this.#fill(topic, node);
     }
-    for (const tie of ties) this.#tie(tie);
-    for (const edge of edges) if (!edge.isTie) this.#relate(edge);
-    this.#enclose();
     placeNewTrees(this.#context, this.#made);
   }
 

@@ -185,6 +185,21 @@ test('a second look-up adds nothing twice, nor what the user has deleted, and ke
   expect(topic('C').link.getValue()).toBe('http://c.org;http://own.org;');
 });
 
+test('undo puts a topic back in its place that got another parent and a picture, which is still loading', async () => {
+  const nodes = [
+    { ssid: 'x', label: 'X' },
+    { id: idOf('F'), ssid: 'f', ...image(5) },
+  ];
+  const reply = { result: { nodes, edges: [tie('x', 'f')] } };
+  const { topic, pictures, run, undo } = open({ construct: reply, layout: { result: {} } });
+  pictures.onDemand = true;
+  const before = String(topic('F').box.center);
+  await run();
+  expect(topic('F').parentTopic?.text.getValue()).toBe('X');
+  undo();
+  expect(String(topic('F').box.center)).toBe(before);
+});
+
 test('a topic that several nodes stand for is enclosed once', async () => {
   const nodes = ['a', 'b'].map((ssid) => ({ id: idOf('A'), ssid, group: 'g' }));
   const { map, topic, run } = open({ construct: { result: { nodes, edges: [] } } });
