@@ -41,6 +41,16 @@ test('a stored map opens under the key of the page, with the user who opened it'
   expect(shell.asksBeforeLeaving()).toBe(true);
 });
 
+test('readers have the toolbar on the map, also when it is opened again because its room has ended', async () => {
+  const reply = stored('Plan');
+  const shell = openShell(EDIT.replace('/Edit/', '/Read/'), { Load: reply });
+  const hasToolbar = () => shell.controller.activeMap?.overlays.readerMenu;
+  await shell.web.beginFromQuery();
+  expect(hasToolbar()).toBe(true);
+  await shell.web.openShared({ kind: 'done', record: { ...reply }, text: JSON.stringify(reply) });
+  expect(hasToolbar()).toBe(true);
+});
+
 test.each([
   [1, LANDING],
   [2, LIST],

@@ -146,7 +146,7 @@ export class WebMaps {
   }
 
   async #load(): Promise<void> {
-    const { controller, frontEnd, handover, page, mapSaver, settings } = this.parts;
+    const { controller, frontEnd, handover, page, mapSaver } = this.parts;
     frontEnd.onProgressStarting('loading', true);
     const left = takeFromLastPage(controller.identity.mapKey);
     let reply = await this.requestMap(false);
@@ -164,8 +164,6 @@ export class WebMaps {
     await this.recoverUnsent();
     page.name = controller.identity.mapInstanceId;
     frontEnd.onProgressFinishing('loading', true);
-    if (settings.pageMode === PageMode.readOnly && controller.activeMap)
-      offerReaderMenu(controller.activeMap);
     handover.resume(left?.inHand);
     if (controller.activeMap) controller.activeMap.mayHaveLostKeys = left?.mayLackKeys ?? false;
     if (left?.isSaveWaiting) await mapSaver.webSaveMap(false);
@@ -194,10 +192,12 @@ export class WebMaps {
 
   /** Opens a stored map, with all changes that others have made since it was saved, before it is drawn. */
   async openShared({ record, text }: Done, before?: SharingSession): Promise<boolean> {
-    const { answers, controller, sharing } = this.parts;
-    const map = answers.mapIn(record, 'loading');
-    if (!map) return false;
-    const session = await sharing.begin(controller.loadMap(map));
+    const { answers, controller, settings, sharing } = this.parts;
+    const stored = answers.mapIn(record, 'loading');
+    if (!stored) return false;
+    const map = controller.loadMap(stored);
+    if (settings.pageMode === PageMode.readOnly) offerReaderMenu(map);
+    const session = await sharing.begin(map);
     session.enter(record._room_, text);
     if (before?.recovery) session.recovery?.repeatFrom(before.recovery);
     // Most of the topics may have come with those changes.
