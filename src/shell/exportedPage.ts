@@ -1,9 +1,8 @@
 /** Entry script of exported pages: starts the editor and opens the map that the page contains. */
-import { isForReading } from '../foundation/settings.ts';
 import { boot } from './boot.ts';
 import { frontEnd } from './frontEnd.ts';
 
-const { controller, hostMaps, settings, view } = boot();
+const { controller, hostMaps, view } = boot();
 try {
   hostMaps.clientLoadFileToLoad();
 } catch (error) {
@@ -15,5 +14,5 @@ frontEnd.onProgressFinishing('preparing', false);
 void Promise.allSettled([...document.images].map((picture) => picture.decode())).then(() => view.redraw());
 
 window.addEventListener('beforeunload', (event) => {
-  if (!isForReading(settings) && controller.hasChanges) event.preventDefault();
+  if (controller.hasChanges) event.preventDefault();
 });

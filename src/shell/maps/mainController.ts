@@ -1,3 +1,4 @@
+import { isForReading } from '../../foundation/settings.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { ensureTopicSelected } from '../../model/live/selection.ts';
@@ -48,10 +49,11 @@ export class MainController {
     return this.#map;
   }
 
-  /** There is something to save. */
+  /** There is something to save. Readers never have that: they can fold branches, but only for themselves. */
   get hasChanges(): boolean {
     const map = this.#map;
-    return map !== null && (this.#cameUnsaved || map.stack.lastStep !== this.#storedStep);
+    if (!map || isForReading(this.parts.ports.settings)) return false;
+    return this.#cameUnsaved || map.stack.lastStep !== this.#storedStep;
   }
 
   /** To call before a save reads the map. Returns a function to call when that is stored: later changes stay unsaved. */

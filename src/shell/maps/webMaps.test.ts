@@ -2,6 +2,7 @@ import { toBase64 } from 'lib0/buffer';
 import { expect, test, vi } from 'vitest';
 import { NETWORK_LIMIT_MESSAGE } from '../../foundation/browser/networkLimit.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
+import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { mapSchema } from '../../model/records/mapDocument.ts';
@@ -388,6 +389,18 @@ test.each([
     shell.sharing.leave();
   },
 );
+
+test('readers who fold a branch discard nothing when they leave, as they may have unsaved work from another page', async () => {
+  const Load = { ...stored('Plan\n  Garden\n    Soil'), _room_: ROOM };
+  const user = { person: 'ada', browser: NO_BROWSER };
+  const shell = openShell(EDIT.replace('/Edit/', '/Read/'), { Load }, undefined, user);
+  await shell.web.beginFromQuery();
+  const [garden] = shell.controller.activeMap?.central?.children ?? [];
+  if (garden) toggleCollapsed(garden);
+  expect(garden?.isFolded).toBe(true);
+  await shell.saved.closeWithoutSaving();
+  expect(shell.requests.at(-1)).toMatchObject({ call: 'Discard', query: { room: '' } });
+});
 
 test('work that the service refuses can be kept in a new map', async () => {
   const Load = { ...stored('Plan'), _room_: ROOM };
