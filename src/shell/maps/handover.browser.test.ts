@@ -1,4 +1,5 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import { PageMode } from '../../foundation/pageMode.ts';
 import { createSettings } from '../../foundation/settings.ts';
 import { ensureTopicSelected } from '../../model/live/selection.ts';
 import { select } from '../../model/live/testing/commands.ts';
@@ -6,19 +7,25 @@ import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { MindMapView } from '../../view2d/mapView.ts';
 import { createHandover } from './handover.ts';
 
+function openPage(state?: string) {
+  const settings = createSettings();
+  const canvas = document.createElement('canvas');
+  const view = new MindMapView({ settings, canvas, ui: { resized() {} } });
+  const go = vi.fn(() => true);
+  const machine = { isInState: (name: string) => name === state, seenText: () => undefined, go };
+  const frontEnd = {
+    closeAllPanelsColorpickers() {},
+    cursorInNote: () => undefined,
+    onBackendEvent: () => true,
+  };
+  const handover = createHandover({ settings, view, frontEnd, interaction: () => ({ machine }) });
+  return { settings, view, handover, go };
+}
+
 it.each([[[]], [['A']], [['A', 'B']]])(
   'selects %j again on the map that takes the place of the open one',
   (names) => {
-    const settings = createSettings();
-    const canvas = document.createElement('canvas');
-    const view = new MindMapView({ settings, canvas, ui: { resized() {} } });
-    const machine = { isInState: () => false, seenText: () => undefined, go: () => false };
-    const frontEnd = {
-      closeAllPanelsColorpickers() {},
-      cursorInNote: () => undefined,
-      onBackendEvent: () => true,
-    };
-    const handover = createHandover({ settings, view, frontEnd, interaction: () => ({ machine }) });
+    const { view, handover } = openPage();
     const [before, after] = [openTestMap('C\n  A\n  B').map, openTestMap('C\n  A\n  B').map];
     view.activate(before);
     select(before, ...names);
@@ -31,3 +38,16 @@ it.each([[[]], [['A']], [['A', 'B']]])(
     expect(after.selectedTopics.map(({ text }) => text.getValue())).toEqual(names);
   },
 );
+
+it('a text that was being typed goes on where the map is edited, but not where it is opened for reading', () => {
+  const { settings, view, handover, go } = openPage('TypingState');
+  const { map } = openTestMap('C\n  A');
+  view.activate(map);
+  select(map, 'A');
+  const editing = handover.suspend();
+  handover.resume(editing);
+  expect(go).toHaveBeenCalledOnce();
+  settings.pageMode = PageMode.readOnly;
+  handover.resume(editing);
+  expect(go).toHaveBeenCalledOnce();
+});

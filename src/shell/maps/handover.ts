@@ -18,6 +18,8 @@ import type { MindMapView } from '../../view2d/mapView.ts';
 export interface EditingState {
   readonly matrix: Matrix;
   readonly selected: readonly { readonly guID: Guid }[];
+  /** The map was open for reading, not for editing. Pages of earlier versions don't tell. */
+  readonly isReading?: boolean;
   /** The controls whose panels were open, by `nameOfOpener`. */
   readonly openers: readonly string[];
   /** Where the cursor was in an open note. */
@@ -99,12 +101,14 @@ export function createHandover({ settings, view, frontEnd, interaction }: Handov
   const resume = (editing: EditingState | undefined) => {
     const { map } = view;
     if (!map || !editing) return;
-    const { matrix, selected, openers, inNote, typing } = editing;
+    const { matrix, selected, isReading, openers, inNote, typing } = editing;
     view.viewportOf(map).setMatrix(Object.assign(Matrix.identity, matrix));
     const items = sameItems(map, selected);
     // Also for an empty selection: a map opens with a topic selected, whose text the next letters would replace.
     selectThese(map, items);
     unfoldAroundSelection(map);
+    // What was open for editing would let readers change the map.
+    if (isForReading(settings) && isReading === false) return;
     if (inNote) frontEnd.onBackendEvent('doGoOnInNote', inNote);
     for (const name of openers) openerOf(name)?.click();
     const last = items.at(-1);
@@ -124,6 +128,7 @@ export function createHandover({ settings, view, frontEnd, interaction }: Handov
     return {
       matrix: view.viewportOf(map).getCurrentMatrix(),
       selected: map.selectedItems.filter((item) => item !== map).map(({ id }) => ({ guID: id })),
+      isReading: isForReading(settings),
       openers: Array.from(document.querySelectorAll(OPENERS), nameOfOpener),
       inNote: frontEnd.cursorInNote(),
       ...(isTyping() && { typing }),
