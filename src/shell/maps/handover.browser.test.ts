@@ -12,14 +12,19 @@ function openPage(state?: string) {
   const canvas = document.createElement('canvas');
   const view = new MindMapView({ settings, canvas, ui: { resized() {} } });
   const go = vi.fn(() => true);
-  const machine = { isInState: (name: string) => name === state, seenText: () => undefined, go };
+  const machine: ReturnType<Parameters<typeof createHandover>[0]['interaction']>['machine'] = {
+    isInState: (name) => name === state,
+    seenText: () => undefined,
+    go,
+    presentation: undefined,
+  };
   const frontEnd = {
     closeAllPanelsColorpickers() {},
     cursorInNote: () => undefined,
     onBackendEvent: () => true,
   };
   const handover = createHandover({ settings, view, frontEnd, interaction: () => ({ machine }) });
-  return { settings, view, handover, go };
+  return { settings, view, handover, machine, go };
 }
 
 it.each([[[]], [['A']], [['A', 'B']]])(
@@ -50,4 +55,12 @@ it('a text that was being typed goes on where the map is edited, but not where i
   settings.pageMode = PageMode.readOnly;
   handover.resume(editing);
   expect(go).toHaveBeenCalledOnce();
+});
+
+it('the map of readers is not reloaded while they watch how it was created', () => {
+  const { settings, handover, machine } = openPage();
+  settings.pageMode = PageMode.readOnly;
+  expect(handover.canReload(false)).toBe(true);
+  machine.presentation = 'AnimateCreationState';
+  expect([handover.canReload(false), handover.canReload(true)]).toEqual([false, false]);
 });

@@ -54,7 +54,7 @@ interface HandoverParts {
   readonly settings: Settings;
   readonly view: MindMapView;
   readonly frontEnd: Pick<UiHooks, 'closeAllPanelsColorpickers' | 'cursorInNote' | 'onBackendEvent'>;
-  interaction(): { readonly machine: Pick<StateMachine, 'isInState' | 'seenText' | 'go'> };
+  interaction(): { readonly machine: Pick<StateMachine, 'isInState' | 'seenText' | 'go' | 'presentation'> };
 }
 
 /** The controls that have opened a panel, and perhaps a list beside it. */
@@ -158,7 +158,9 @@ export function createHandover({ settings, view, frontEnd, interaction }: Handov
       const isWriting = isUrgent && machine.isInState('BlockedState');
       const isResting =
         isWriting || machine.isInState('IdleState') || machine.isInState('MultiSelectionState');
-      return isTyping() || ((isResting || isForReading(settings)) && !settings.actionDown);
+      // Readers may be watching how the map was created.
+      const isReading = isForReading(settings) && !machine.presentation;
+      return isTyping() || ((isResting || isReading) && !settings.actionDown);
     },
     suspend,
     resume,
