@@ -17,6 +17,7 @@ function openPage(state?: string) {
     seenText: () => undefined,
     go,
     presentation: undefined,
+    isGuided: false,
   };
   const frontEnd = {
     closeAllPanelsColorpickers() {},
@@ -62,5 +63,12 @@ it('the map of readers is not reloaded while they watch how it was created', () 
   settings.pageMode = PageMode.readOnly;
   expect(handover.canReload(false)).toBe(true);
   machine.presentation = 'AnimateCreationState';
+  expect([handover.canReload(false), handover.canReload(true)]).toEqual([false, false]);
+});
+
+it('the map is not reloaded during the guided tour, which would not go on', () => {
+  const { handover, machine } = openPage('IdleState');
+  expect(handover.canReload(false)).toBe(true);
+  Object.assign(machine, { isGuided: true });
   expect([handover.canReload(false), handover.canReload(true)]).toEqual([false, false]);
 });

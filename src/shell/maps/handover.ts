@@ -34,8 +34,8 @@ export interface Handover {
   /** That text and its item, if the user has changed it and it is not on the map yet. */
   readonly typed: { readonly item: MapObject; readonly text: string } | undefined;
   /**
-   * Whether the map can be reloaded now: nothing is dragged or presented and, unless it is urgent, nobody writes in a panel.
-   * Typing the text of an item is no obstacle.
+   * Whether the map can be reloaded now: nothing is dragged or presented, the guided tour is off and, unless it is urgent, nobody
+   * writes in a panel. Typing the text of an item is no obstacle.
    */
   canReload(isUrgent: boolean): boolean;
   /** Milliseconds since the user's last input anywhere on the page. */
@@ -54,7 +54,9 @@ interface HandoverParts {
   readonly settings: Settings;
   readonly view: MindMapView;
   readonly frontEnd: Pick<UiHooks, 'closeAllPanelsColorpickers' | 'cursorInNote' | 'onBackendEvent'>;
-  interaction(): { readonly machine: Pick<StateMachine, 'isInState' | 'seenText' | 'go' | 'presentation'> };
+  interaction(): {
+    readonly machine: Pick<StateMachine, 'isInState' | 'seenText' | 'go' | 'presentation' | 'isGuided'>;
+  };
 }
 
 /** The controls that have opened a panel, and perhaps a list beside it. */
@@ -155,6 +157,8 @@ export function createHandover({ settings, view, frontEnd, interaction }: Handov
     },
     canReload(isUrgent) {
       const { machine } = interaction();
+      // The tour would not go on after it.
+      if (machine.isGuided) return false;
       const isWriting = isUrgent && machine.isInState('BlockedState');
       const isResting =
         isWriting || machine.isInState('IdleState') || machine.isInState('MultiSelectionState');
