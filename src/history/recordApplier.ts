@@ -125,7 +125,8 @@ export class RecordApplier {
       const values = exactValues.map(exactText);
       if (item === this.map) applyMapMethod(this.map, kind, values);
       else if (item) applyMethod(item, kind, values, context);
-      else {
+      // Other programs may name an existing item by a wrong type. Made anew, it would be on the map twice.
+      else if (!this.map.getItem(id)) {
         const made = CREATIONS[kind]?.(context, values, id);
         if (exactPlace && isTopic(made)) made.box.setPosition(exactPlace);
         return made;

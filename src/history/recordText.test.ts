@@ -126,12 +126,15 @@ test('what cannot be read in an edit from elsewhere leaves the map whole', () =>
   const before = stateOf(map);
   const ofTopic = { itemGuid: topic('A').id, itemType: 1 };
   const ofLine = { itemGuid: line?.id, itemType: 2 };
-  const actions = ['x', ',', '99999999999999999999,5'].flatMap((place) => [
+  const actions: object[] = ['x', ',', '99999999999999999999,5'].flatMap((place) => [
     { trType: 5, ...ofTopic, alias: 195, values: ['0,0', '0', place] },
     { trType: 5, ...ofTopic, alias: 191, values: ['', '2', place, '0,0', '4', ''] },
     { trType: 4, ...ofTopic, value: { trType: 6, propertyName: 1004, oldValue: '0,0', value: place } },
     { trType: 4, ...ofLine, value: { trType: 6, propertyName: 3001, value: place, isAuto: true } },
   ]);
+  // Both items exist, but not under these types.
+  const wrong = [...[2, 3, 4, 103].map((itemType) => ({ ...ofTopic, itemType })), { ...ofLine, itemType: 1 }];
+  for (const item of wrong) actions.push({ trType: 5, ...item, alias: 101, values: ['', '4', '0', '0,0'] });
   for (const action of actions)
     stack.replay(recordParser.fromJsonObject({ trType: 2, dateCreated: 1, mainName: 0, actions: [action] }));
   expect(differences(before, stateOf(map))).toEqual([]);
