@@ -10,6 +10,7 @@ import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import { toggleCollapsed } from '../commands/collapse.ts';
 import { createBoundary, createRelationship } from '../commands/createLines.ts';
 import { createTopicForUser } from '../commands/createTopics.ts';
+import { changeTopicImage } from '../commands/topicImages.ts';
 import { changeMapStyle } from '../formats/mapStyle.ts';
 import type { MapObject } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
@@ -286,6 +287,35 @@ test('pictures and custom properties come along into another map', () => {
   const [property, other] = [pasted, again].map((topic) => topic?.customProperties[0]);
   expect(property?.name.getValue()).toBe(other?.name.getValue());
   expect(property?.id).not.toBe(other?.id);
+});
+
+test.each([
+  { from: 'right', to: 'left' },
+  { from: 'left', to: 'left' },
+  { from: 'left', to: 'right' },
+])('a pasted picture comes where its topic has room for it: from $from to $to', async ({ from, to }) => {
+  const { map, topic, pictures } = openTestMap('C\n  A\n    A1\n      A2\n  B\n    B1');
+  const places = { A: from, A1: from, A2: from, B: to, B1: to };
+  for (const [name, side] of Object.entries(places)) {
+    const { parentTopic, box } = topic(name);
+    const parent = parentTopic?.box.rect ?? box.rect;
+    const x = side === 'left' ? parent.left - 36 - box.size.width : parent.right + 36;
+    box.setPosition(new Point(x, name.startsWith('A') ? 0 : 300));
+  }
+  pictures.picture = { naturalWidth: 100, naturalHeight: 100 };
+  select(map, 'A1', 'A2');
+  changeTopicImage(map, defined(map.ports.library.randomImage(map), 'a picture'));
+  await pictures.arrive();
+  select(map, 'A1');
+  copySelected(map);
+  select(map, 'B');
+  const { topics } = added(map, () => paste(map));
+  await pictures.arrive();
+  const gaps = topics.map(({ parentTopic, box: { rect } }) => {
+    const parent = parentTopic?.box.rect ?? rect;
+    return Math.round(to === 'left' ? parent.left - rect.right : rect.left - parent.right);
+  });
+  expect(gaps).toEqual([36, 36]);
 });
 
 test('pictures that only a note shows come along where the map carries them', () => {

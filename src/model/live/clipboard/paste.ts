@@ -1,3 +1,4 @@
+import { Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { Guid } from '../../../foundation/guid.ts';
 import { EditKind } from '../../properties/edits.ts';
@@ -10,6 +11,7 @@ import { updateRainbowColor } from '../formats/rainbow.ts';
 import { isMapItem, isTopic, type MapItem } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
+import { boxOf } from '../measures/boxOf.ts';
 import { countPictures, pictureImporter, picturesOf } from '../pictures/pastedPictures.ts';
 import { type PastedGroup, placePasted } from '../placement/placement.ts';
 import { createItemFromData } from '../storage/itemsFromData.ts';
@@ -61,7 +63,10 @@ export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): 
     const pasteGroup = (items: readonly MapItemRecord[], group: PastedGroup) => {
       const formerBoxes = new Map<Topic, Rect>();
       const made = items.flatMap((item) => make(item, formerBoxes));
-      for (const [topic, box] of formerBoxes) topic.box.setCenter(box.getCenter());
+      for (const [topic, box] of formerBoxes) {
+        const { width, height } = boxOf(topic);
+        topic.box.setPosition(box.getCenter().minus(new Point(width / 2, height / 2)));
+      }
       placePasted(map, made.map(({ item }) => item).filter(isTopic), group, formerBoxes);
       for (const { item, hasNewPictures } of made) {
         initVisibility(item);

@@ -10,6 +10,7 @@ import type { Relationship } from '../items/relationship.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { updateOutlines } from '../measures/boundaryOrder.ts';
+import { boxOf } from '../measures/boxOf.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { tieBox } from '../measures/tieBox.ts';
 import { getPastePoint } from '../overlays.ts';
@@ -69,7 +70,7 @@ export function placeBranch(root: Topic, formerBoxes: FormerBoxes): void {
   if (isSubtopic && parentTopic) {
     const { rect } = parentTopic.box;
     const isLeft = isLeftOf(box.rect, rect);
-    const x = isLeft ? rect.left - FROM_PARENT - box.size.width : rect.right + FROM_PARENT;
+    const x = isLeft ? rect.left - FROM_PARENT - boxOf(root).width : rect.right + FROM_PARENT;
     box.setPosition(new Point(x, box.position.y));
     placeBelowSiblings(root);
   }
@@ -85,7 +86,7 @@ export type FormerBoxes = ReadonlyMap<Topic, Rect>;
 /** Topics may have another size at another depth. Each keeps the edge that faces its parent, so that columns stay aligned. */
 function keepEdges(root: Topic, formerBoxes: FormerBoxes): void {
   const shiftToKeepEdge = (each: Topic) => {
-    const { width } = each.box.size;
+    const { width } = boxOf(each);
     const grown = width - (formerBoxes.get(each)?.width ?? width);
     return (growsLeft(each) ? -grown : grown) / 2;
   };
@@ -104,16 +105,18 @@ export function moveBy(topics: readonly Topic[], offset: Point): void {
  * callouts on that side count. Returns whether there are other subtopics, between which the mirrored ones may stand now.
  */
 export function mirrorAwayFromParent(root: Topic): boolean {
-  const middle = root.box.center.x;
+  // Pictures may still be on their way.
+  const middleX = (topic: Topic) => boxOf(topic).getCenter().x;
+  const middle = middleX(root);
   const isLeft = growsLeft(root);
-  const isWrong = ({ box }: Topic) => box.center.x < middle !== isLeft;
+  const isWrong = (topic: Topic) => middleX(topic) < middle !== isLeft;
   const wrong = root.children.filter(isWrong);
   const isLong = ({ box }: Topic) => box.rect.width > root.box.rect.width;
   const mirrors =
     root.children.length > 0 ? wrong.length > 0 : root.callouts.some((each) => isWrong(each) && isLong(each));
   if (!mirrors || !root.parentTopic) return false;
   for (const topic of [...wrong, ...root.callouts].flatMap(branchWithCallouts))
-    moveBy([topic], new Point(2 * (middle - topic.box.center.x), 0));
+    moveBy([topic], new Point(2 * (middle - middleX(topic)), 0));
   return wrong.length < root.children.length;
 }
 
@@ -166,11 +169,11 @@ function placeBelowSiblings(topic: Topic): void {
   const before = siblings.at(-1);
   if (!parent) return;
   if (!before) {
-    const down = isRoot(parent) ? 0 : -sideOffset(parent, [topic], (each) => each.box.rect);
+    const down = isRoot(parent) ? 0 : -sideOffset(parent, [topic], boxOf);
     moveBy([topic], new Point(0, down));
     return;
   }
-  const { width, height } = box.rect;
+  const { width, height } = boxOf(topic);
   const x = isLeftOf(box.rect, parent.box.rect) ? before.right - width : before.left;
   const lowest = Math.max(...siblings.map((rect) => middleYBelow(parent, rect, height)));
   // Main topics are never above their row beside the parent.
