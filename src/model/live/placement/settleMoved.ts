@@ -1,6 +1,6 @@
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Thickness } from '../../../foundation/geometry/thickness.ts';
-import { middleY } from '../clearance/column.ts';
+import { middleY, SPACING } from '../clearance/column.ts';
 import { overlapInX } from '../clearance/footprint.ts';
 import { Past } from '../clearance/past.ts';
 import type { Topic } from '../items/topic.ts';
@@ -34,8 +34,8 @@ export function settleMoved(
 
 /**
  * Topics that were dropped on their siblings get a place between them: the siblings make room, and close the gap that was left.
- * Several such topics come together where the first of them is. All others stay where they were dropped, but leave no gap on the other
- * side of their parent.
+ * So do topics at the end of their column that cover the branches beyond it. Several topics come together where the first of them is.
+ * All others stay where they were dropped, but leave no gap on the other side of their parent.
  */
 function joinColumn(step: OpenStep, topics: readonly Topic[], before: ReadonlyMap<Topic, MapPoint>): void {
   const areDropped = new Set(topics);
@@ -44,7 +44,9 @@ function joinColumn(step: OpenStep, topics: readonly Topic[], before: ReadonlyMa
     const others = side.filter((topic) => !areDropped.has(topic));
     const dropped = topics.find((topic) => here.includes(topic));
     if (!dropped) continue;
-    const isJoining = coversAny(here, others);
+    const isJoining =
+      coversAny(here, others.flatMap(branchWithCallouts)) ||
+      (isAtColumn(dropped, others) && coversAny(here, dropped.map.topics));
     const moved = isJoining ? here : here.filter((topic) => hasChangedSides(topic, before.get(topic)));
     const dropCenters = centersOf(here);
     if (isJoining) putBetween(step, dropped, here, others);
@@ -60,14 +62,27 @@ function joinColumn(step: OpenStep, topics: readonly Topic[], before: ReadonlyMa
 /** What comes nearer than this from above or below is in the way, in map units. */
 const MIN_GAP = new Thickness(0, 4, 0, 4);
 
-/** Lines don't count: they may lead far across the map. */
-function coversAny(topics: readonly Topic[], others: readonly Topic[]): boolean {
-  const shownIn = (branches: readonly Topic[]) =>
-    branches.flatMap(branchWithCallouts).filter(({ isVisible }) => isVisible);
-  const boxes = shownIn(others).map(boxOf);
-  return shownIn(topics)
+/** Whether the branches cover any of the topics, but for their own. Lines don't count: they may lead far across the map. */
+function coversAny(branches: readonly Topic[], topics: readonly Topic[]): boolean {
+  const moved = new Set(branches.flatMap(branchWithCallouts));
+  const boxes = topics.filter((topic) => topic.isVisible && !moved.has(topic)).map(boxOf);
+  return [...moved]
+    .filter(({ isVisible }) => isVisible)
     .map((topic) => boxOf(topic).grownBy(MIN_GAP))
     .some((area) => boxes.some((box) => box.isIntersecting(area)));
+}
+
+const nearestTo = ({ box: { center } }: Topic, others: readonly Topic[]): Topic | undefined => {
+  const distanceTo = ({ box }: Topic) => Math.abs(box.center.y - center.y);
+  return others.toSorted((a, b) => distanceTo(a) - distanceTo(b))[0];
+};
+
+/** Whether a topic was dropped right above or below its siblings, and in line with them. */
+function isAtColumn(dropped: Topic, others: readonly Topic[]): boolean {
+  const nearest = nearestTo(dropped, others);
+  if (!nearest || !overlapInX(dropped.box.rect, nearest.box.rect)) return false;
+  const [own, beside] = [dropped.box.branchArea(boxOf), nearest.box.branchArea(boxOf)];
+  return Math.max(own.top - beside.bottom, beside.top - own.bottom) < SPACING.main;
 }
 
 /** A main topic that was dragged to the other side of the map. Further down, the branch would have to move with its subtopic. */
@@ -82,9 +97,8 @@ function hasChangedSides({ parentTopic, box }: Topic, before = box.center): bool
  */
 function putBetween(step: OpenStep, dropped: Topic, here: readonly Topic[], others: readonly Topic[]): void {
   const { y } = dropped.box.center;
-  const distanceTo = ({ box }: Topic) => Math.abs(box.center.y - y);
-  const [nearest = dropped] = others.toSorted((a, b) => distanceTo(a) - distanceTo(b));
-  if (!overlapInX(dropped.box.rect, nearest.box.rect)) return;
+  const nearest = nearestTo(dropped, others);
+  if (!nearest || !overlapInX(dropped.box.rect, nearest.box.rect)) return;
   const { top, bottom } = nearest.box.rect;
   const isOnText = top <= y && y <= bottom;
   const isAbove = y < middleY(isOnText ? nearest.box.branchArea(boxOf) : nearest.box.rect);
