@@ -12,6 +12,9 @@ const TOLERANCE = 4;
 /** So many siblings between a branch and its parent are looked at. Further in, its line is beside the column. */
 const NEARBY = 30;
 
+/** A branch that stands further out than this, in map units, was put there to stand on its own. */
+const MAX_INWARDS = 250;
+
 /** Returns a test for topics through which the line to a subtopic runs now, but did not before. */
 export function newlyCrossedBy(
   child: Topic,
@@ -28,15 +31,20 @@ export function newlyCrossedBy(
     !(past.hadSameParent(other) && passesThrough(before, past.boxOf(other), -tolerance));
 }
 
-/** When the line of a branch begins to cross texts of siblings further in, it comes in line with these. Returns all that have moved. */
+/**
+ * When the line of a branch begins to cross texts of siblings a little further in, it comes in line with these. Returns all that have
+ * moved.
+ */
 export function alignCrossing(topic: Topic, side: readonly Topic[], changed: ChangedMap): Topic[] {
   const { boxOf, footprintOf } = changed.branches;
   const parent = boxOf(topic);
   const edge = side.some((each) => isLeftOf(boxOf(each), parent)) ? 'right' : 'left';
   /** How far it has to move to be in line with another one. */
   const offsetTo = (child: Topic, other: Topic) => boxOf(other)[edge] - boxOf(child)[edge];
-  const isFurtherOut = (child: Topic, other: Topic) =>
-    offsetTo(child, other) * (edge === 'left' ? -1 : 1) > 0;
+  const isFurtherOut = (child: Topic, other: Topic) => {
+    const distance = offsetTo(child, other) * (edge === 'left' ? -1 : 1);
+    return distance > 0 && distance <= MAX_INWARDS;
+  };
   const distanceInY = (each: Topic) => Math.abs(middleY(boxOf(each)) - middleY(parent));
   const fromParent = side.toSorted((a, b) => distanceInY(a) - distanceInY(b));
   return fromParent.filter((child, index) => {

@@ -408,9 +408,16 @@ test('the room that a user has left beside a topic stays when that is deleted', 
 });
 
 test('a topic whose line would cross texts comes in line with those, not with others further in', () => {
-  const { topic } = columnAt({ u: [230, -80], a: [400, 0], b: [400, 40], c: [700, 50] });
+  const { topic } = columnAt({ u: [230, -80], a: [400, 0], b: [400, 40], c: [580, 50] });
   changeText(topic('a'), 'three\nlines\nhere');
   expect(topic('c').box.rect.left).toBeCloseTo(topic('b').box.rect.left);
+});
+
+test('a topic that a user has put far out stays there, whatever its line crosses', () => {
+  const { topic } = columnAt({ a: [400, 0], b: [400, 40], c: [800, 40] });
+  const { left } = topic('c').box.rect;
+  changeText(topic('a'), 'three\nlines\nhere');
+  expect(topic('c').box.rect.left).toBe(left);
 });
 
 test('each further boundary around a branch moves its neighbour by the room for one line', () => {
