@@ -8,6 +8,7 @@ import { Rect } from '../../../foundation/geometry/rect.ts';
 import { isAlive } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
+import { boxOf } from '../measures/boxOf.ts';
 import { growsLeft } from '../measures/growsLeft.ts';
 import { branchesWithCallouts, concat, directlyBelow } from '../walks.ts';
 import { alignCrossing } from './alignCrossing.ts';
@@ -119,6 +120,23 @@ function keepColumn(topic: Topic, side: readonly Topic[], changed: ChangedMap): 
   if (aligned.size > 0) keepSpacing(columnOf(topic, side, branches, spacingOf));
   if (wanted !== undefined)
     recenter(topic, side, branches, wanted - sideOffset(topic, side, branches.boxOf, branches.boundsOf));
+  // Where a user has arranged the side, it stays as a whole when a branch moves past others.
+  else if (side.some((child) => past.hasMovedHere(child)))
+    recenter(topic, side, branches, wayBack(side, changed));
+}
+
+/** How far a side has to move so that most branches are back where they stood before others moved among them. */
+function wayBack(side: readonly Topic[], { past, branches }: ChangedMap): number {
+  const wayOf = (child: Topic) => boxOf(child).top - branches.boxOf(child).top;
+  const ways = side
+    .filter(past.hasStayed)
+    .map(wayOf)
+    .sort((a, b) => a - b);
+  const middle = (ways.length - 1) / 2;
+  const [one = 0, other = one] = [ways[Math.floor(middle)], ways[Math.ceil(middle)]];
+  // Of two that are as good, the one that leaves the moved branch nearer to where it was put.
+  const [moved = 0] = side.filter((child) => past.hasMovedHere(child)).map(wayOf);
+  return Math.abs(one - moved) < Math.abs(other - moved) ? one : other;
 }
 
 /** The offset that the side should have, as measured by `sideOffset`; undefined where a user has arranged the side. */
@@ -132,7 +150,7 @@ function wantedOffset(topic: Topic, side: readonly Topic[], changed: ChangedMap)
   return isRoot(topic) || Math.abs(placed) <= OFF_CENTER_ALLOWED ? placed : 0;
 }
 
-/** Moves a side as a whole until it is centred on the topic again, unless it would then cover the topic. */
+/** Moves a side as a whole, mostly until it is centred on the topic again, unless it would then cover the topic. */
 function recenter(topic: Topic, side: readonly Topic[], branches: Branches, offset: number): void {
   const shift = new Point(0, Math.round(offset / GRID) * GRID);
   // Moving a footprint marks it as changed. So the move is tried out by moving a copy of the topic in the other direction.

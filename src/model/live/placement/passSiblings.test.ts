@@ -4,9 +4,11 @@ import { defined } from '../../../foundation/testing/defined.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { changeText } from '../commands/changeText.ts';
 import { toggleCollapsed } from '../commands/collapse.ts';
+import { deleteSelected } from '../commands/deleteSelected.ts';
 import { selectionAdd, selectOnly } from '../selection.ts';
 import { typeTopic } from '../testing/commands.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
+import { branchWithCallouts } from '../walks.ts';
 import { passSiblings } from './passSiblings.ts';
 
 /** A column that was typed. The second topic is a large branch, and the others too long to stand beside what is below it. */
@@ -62,6 +64,24 @@ it.each([
   stack.redo();
   comeToRest();
   expect(order()).toBe(after);
+});
+
+it.each([
+  { to: 'down', others: 'ad' },
+  { to: 'up', others: 'c', gone: 'd' },
+] as const)('the others stay, also in a column that a user has moved: %o', ({ to, others, ...more }) => {
+  const { map, topic, select, named } = open();
+  if (more.gone) {
+    select(more.gone);
+    deleteSelected(map);
+  }
+  for (const { box } of topic('T').children.flatMap(branchWithCallouts))
+    box.setPosition(box.position.plus(new Point(0, 100)));
+  const heights = () => [...others].map((name) => named(name).box.center.y);
+  const before = heights();
+  select('b');
+  passSiblings(map, to);
+  for (const [index, y] of heights().entries()) expect(Math.abs(y - (before[index] ?? 0))).toBeLessThan(30);
 });
 
 it('short topics keep their distances when a branch passes them', () => {
