@@ -8,6 +8,7 @@ import {
   movingWith,
   offsetFromDrop,
 } from '../../model/live/placement/moveBranch.ts';
+import { isAtColumn } from '../../model/live/placement/settleMoved.ts';
 import { sideOf } from '../../model/live/placement/siblingOrder.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { hitTestReParentMenu } from '../../view2d/menus/reParentMenu.ts';
@@ -79,14 +80,15 @@ export class ReParentMenuState extends TopicMoveState {
   }
 
   /**
-   * A branch that was dropped on a sibling, or on something below that, takes its place in their column. All others first move to the
-   * nearest free place, so that they don't cover the other topic.
+   * A branch that was dropped on a sibling, on something below that, or at the end of their column takes its place there. All others
+   * first move to the nearest free place, so that they don't cover the other topic.
    */
   #offsetBeside(): Point {
     const { root, moveType, offsets } = this.branchMove;
     const isWhole = movingWith(root, moveType).length === offsets.size;
     const side = isWhole ? sideOf(root) : [];
-    const joinsColumn = side.some((sibling) => branchWithCallouts(sibling).includes(this.target));
+    const joinsColumn =
+      side.some((sibling) => branchWithCallouts(sibling).includes(this.target)) || isAtColumn(root, side);
     return joinsColumn ? new Point() : offsetFromDrop(this.branchMove);
   }
 

@@ -463,6 +463,20 @@ describe('a topic that leaves its place in a column', () => {
     expect(map.topics.map(({ box }) => String(box.center))).toEqual(before);
   });
 
+  it('finds room at the end also where it is dropped on a text there, and put beside that', () => {
+    const rows = ['A1', 'A2', 'B1', 'B2', 'B3', 'B4', 'B5'];
+    const [own, next] = [rows.slice(0, 2), rows.slice(2)].map((names) => names.join('\n    '));
+    const { press, drop, tap, map, topic, centerOf } = open(`C\n  A\n    ${own}\n  B\n    ${next}`);
+    for (const [row, name] of rows.entries()) topic(name).box.setCenter(new Point(300, 28 * row));
+    topic('A').box.setCenter(new Point(200, 14));
+    topic('B').box.setCenter(new Point(200, 112));
+    press('A1');
+    drop(centerOf('B1'));
+    tap(FREE);
+    expect(coveredTopics(map)).toEqual([]);
+    expect(topic('A1').box.rect.left).toBeCloseTo(topic('A2').box.rect.left);
+  });
+
   it('stays where it is dropped when it was moved without its branch', () => {
     const { press, drop, centerOf, moved } = open('C\n  A\n    a\n    b\n  B');
     press('A', 1251);

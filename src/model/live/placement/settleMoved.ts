@@ -78,8 +78,11 @@ const nearestTo = ({ box: { center } }: Topic, others: readonly Topic[]): Topic 
 };
 
 /** Whether a topic was dropped right above or below its siblings, and in line with them. */
-function isAtColumn(dropped: Topic, others: readonly Topic[]): boolean {
-  const nearest = nearestTo(dropped, others);
+export function isAtColumn(dropped: Topic, side: readonly Topic[]): boolean {
+  const nearest = nearestTo(
+    dropped,
+    side.filter((other) => other !== dropped),
+  );
   if (!nearest || !overlapInX(dropped.box.rect, nearest.box.rect)) return false;
   const [own, beside] = [dropped.box.branchArea(boxOf), nearest.box.branchArea(boxOf)];
   return Math.max(own.top - beside.bottom, beside.top - own.bottom) < SPACING.main;
