@@ -9,7 +9,9 @@ async function install(...packages: string[]): Promise<void> {
   if (process.getuid?.() !== 0) return;
   const env = { DEBIAN_FRONTEND: 'noninteractive' };
   await run('apt-get', ['update', '-qq'], env);
-  await run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], env);
+  // A new machine often installs updates of its own at first.
+  const waits = ['-o', 'DPkg::Lock::Timeout=300'];
+  await run('apt-get', [...waits, 'install', '-y', '-qq', '--no-install-recommends', ...packages], env);
 }
 
 async function ensureBrowser(): Promise<boolean> {
