@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { EXPORTED } from '../src/importExport/formatTable.ts';
 import { CHOICE_PICTURES } from '../src/ui/pictures/choicePictures.ts';
 import { PANEL_OUTLINES } from '../src/ui/pictures/panelOutlines.ts';
 import { TOOL_OUTLINES } from '../src/ui/pictures/toolOutlines.ts';
@@ -15,11 +16,11 @@ const OF_HOSTS = /^(research|imageProviders|span_researchWord|btn_researchImage|
 
 type Elements = ReadonlyMap<string, string>;
 
-/** Each row of the table needs an element, unless it is one of the formats of files, and nearly each an icon. */
+/** Each row of the table needs an element, and nearly each an icon. */
 function* checkRows(elements: Elements): Iterable<string> {
-  for (const [id, { icon = id, imports, exports }] of Object.entries<Control>(CONTROLS)) {
+  for (const [id, { icon = id }] of Object.entries<Control>(CONTROLS)) {
     const element = elements.get(id);
-    if (!element && !imports && !exports) yield `The control "${id}" has no element in editor.html`;
+    if (!element) yield `The control "${id}" has no element in editor.html`;
     if (!(icon in ICONS || NEEDS_NO_ICON.test(element ?? '')))
       yield `The control "${id}" has no icon in toolOutlines.ts or panelOutlines.ts, nor names another one's`;
   }
@@ -44,8 +45,9 @@ function* checkOtherButtons(markup: string, code: string): Iterable<string> {
 /** Finds elements that the code names but the page lacks. The code ignores them, as hosts may leave some elements out. */
 function* checkLookUps(elements: Elements, code: string): Iterable<string> {
   const absent = readFileSync('src/ui/toolbar/absent.ts', 'utf8').matchAll(/'([\w-]+)'/g);
+  const exports = EXPORTED.map((format) => `export${format.id}`);
   for (const [, id = ''] of [...absent, ...code.matchAll(/\b(?:find|show|onClick)\('([\w-]+)'/g)]) {
-    if (!(elements.has(id) || id in CONTROLS || OF_HOSTS.test(id)))
+    if (!(elements.has(id) || exports.includes(id) || OF_HOSTS.test(id)))
       yield `The page's code asks for "${id}", which editor.html lacks`;
   }
 }

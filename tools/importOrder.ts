@@ -35,6 +35,8 @@ const FOR_PAGE = [
   // Which keys the map answers: the page has to leave them to it, and names them in its tips.
   'interaction/keyTable.ts',
   'interaction/input/keyNames.ts',
+  // The files that menus offer to read and write. The code for it loads later, in the core.
+  'importExport/formatTable.ts',
   // What the page's address says about the map to open.
   'shell/maps/route.ts',
 ];

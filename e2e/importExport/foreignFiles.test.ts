@@ -54,7 +54,7 @@ test('a file that was cut off is refused, and the open map stays', async () => {
 
 test('a page that has rested knows all formats, also when its network is gone', async () => {
   const page = await product.context.newPage();
-  const asked = [/foreignFormats/, /laterPictures/].map((name) => page.waitForRequest(name));
+  const asked = [/freeMind-/, /opml-/, /laterPictures/].map((name) => page.waitForRequest(name));
   await openNewMap(page);
   const urls = (await Promise.all(asked)).map((request) => request.url());
   // Waits until these modules have loaded, with all that they import.

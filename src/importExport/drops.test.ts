@@ -7,8 +7,8 @@ import type { MindMap } from '../model/live/map.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { coveredTopics } from '../model/live/testing/tidiness.ts';
 import { ImageType } from '../model/properties/enums.ts';
-import { CONTROLS, type Control } from '../ui/toolbar/controls.ts';
 import { type DropEvent, type Dropped, dropHandlers } from './drops.ts';
+import { IMPORTED } from './formatTable.ts';
 
 let opened = openWithHistory();
 let activeMap: MindMap | null = null;
@@ -140,12 +140,10 @@ test('files that cannot be shown become a name or an address, and never replace 
   expect([told.length, told.at(-1)]).toEqual([6, expect.stringContaining('85 other files')]);
 });
 
-const IMPORTS = Object.values<Control>(CONTROLS).filter(({ imports }) => imports);
-
-test.each(['Page (.html)', 'Damaged map (.jsonl)', ...IMPORTS.map(({ name }) => name)])(
-  'a dropped file of the kind %s makes a hint that it can be opened',
-  async (name) => {
-    const fileName = `Trip${/\.\w+/.exec(name)}`;
+test.each(['.ovmx', '.html', '.jsonl', ...IMPORTED.map(({ ending }) => ending)])(
+  'a dropped file that ends with %s makes a hint that it can be opened',
+  async (ending) => {
+    const fileName = `Trip${ending}`;
     await drop(FREE, { ...text(fileName), fileName });
     expect(told).toEqual([expect.stringContaining('"Open" in the menu')]);
   },

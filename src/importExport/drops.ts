@@ -8,6 +8,7 @@ import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { setPlaceMark } from '../model/live/overlays.ts';
 import type { ImageType } from '../model/properties/enums.ts';
+import { hasEnding, IMPORTED } from './formatTable.ts';
 import { ImportingContext } from './importingContext.ts';
 import { TOPIC_GAP } from './outlines/outlinePlaces.ts';
 import type { PictureUploads, StoredPicture } from './pictureUploads.ts';
@@ -45,11 +46,13 @@ interface DropParts {
   tell(paragraphs: readonly string[]): void;
 }
 
-/** Hints for files that "Open" can read, by their names. */
-const OPENED: readonly (readonly [RegExp, string])[] = [
-  [/\.(ovmx|jsonl|mm|opml|txt)$/i, '"Open" in the menu makes a map of it.'],
-  [/\.(html?|json)$/i, '"Open" in the menu makes a map of it if it was exported from one.'],
-];
+/** Why only the name of this file was taken. */
+function hintFor(name: string): string {
+  const isOpened = /\.(ovmx|jsonl|html?)$/i.test(name) || IMPORTED.some((format) => hasEnding(name, format));
+  if (!isOpened) return 'It is no PNG or JPEG picture.';
+  const isRarelyMap = /\.(html?|json)$/i.test(name);
+  return `"Open" in the menu makes a map of it${isRarelyMap ? ' if it was exported from one' : ''}.`;
+}
 
 /** What one dropped thing puts on a topic. */
 interface Content {
@@ -129,9 +132,8 @@ async function contentOf(
 
   const asName = { fill: (context: ImportingContext) => void context.text(fileName), isNewTopic: true };
   if (kind === 'text' || imageType === '') {
-    const [, hint = 'It is no PNG or JPEG picture.'] =
-      OPENED.find(([names]) => names.test(fileName ?? '')) ?? [];
-    return { ...asName, notice: `Only the name of "${fileName}" was added. ${reason ?? hint}` };
+    const why = reason ?? hintFor(fileName ?? '');
+    return { ...asName, notice: `Only the name of "${fileName}" was added. ${why}` };
   }
   const stored = await (kind === 'image'
     ? uploads.postUrl('images', value)

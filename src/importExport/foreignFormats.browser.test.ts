@@ -5,8 +5,11 @@ import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { branchOf, rootsOf } from '../model/live/walks.ts';
-import { exporters, importers } from './foreignFormats.ts';
 import { type ForeignTopic, fillMap } from './foreignMap.ts';
+import type { Importer, TextExporter } from './formatTable.ts';
+import { freeMind } from './freeMind/freeMind.ts';
+import { mindMaster } from './mindMaster/mindMaster.ts';
+import { opml } from './opml/opml.ts';
 
 const NOTE = '<p>a &amp; b&nbsp;<b></b>c<br>d 😀</p><ul><li>e</li></ul>';
 
@@ -103,16 +106,16 @@ const CARRIED: Record<string, [value: (map: MindMap) => unknown, free: boolean, 
 
 test('what goes out and comes back', () => {
   const before = fullMap();
-  const back = (type: 'free' | 'opml') => {
+  const back = ({ read, write }: Importer & TextExporter) => {
     const { map } = openNew();
-    importers[type].read(exporters[type].write(before))(map);
+    read(write(before))(map);
     return map;
   };
-  const [free, opml] = [back('free'), back('opml')];
+  const [byFreeMind, byOpml] = [back(freeMind), back(opml)];
   for (const [name, [value, inFree, inOpml]] of Object.entries(CARRIED)) {
-    if (inFree) expect(value(free), `${name} by FreeMind`).toEqual(value(before));
-    if (inOpml) expect(value(opml), `${name} by OPML`).toEqual(value(before));
-    else expect(value(opml), `${name} by OPML`).not.toEqual(value(before));
+    if (inFree) expect(value(byFreeMind), `${name} by FreeMind`).toEqual(value(before));
+    if (inOpml) expect(value(byOpml), `${name} by OPML`).toEqual(value(before));
+    else expect(value(byOpml), `${name} by OPML`).not.toEqual(value(before));
   }
 });
 
@@ -132,15 +135,15 @@ test.each([
     topic.note.html.setValue(`<html><body>${content}</body></html>`);
     topic.link.setValue(`http://a.example/${content}`);
   }
-  for (const [type, name] of [
-    ['free', 'node'],
-    ['opml', 'outline'],
+  for (const [{ write }, name] of [
+    [freeMind, 'node'],
+    [opml, 'outline'],
   ] as const) {
-    const file = exporters[type].write(map);
+    const file = write(map);
     const read = new DOMParser().parseFromString(file, 'application/xml');
     expect(read.querySelector('parsererror')?.textContent).toBeUndefined();
     expect(read.querySelectorAll(name)).toHaveLength(2);
-    expect(type === 'free' && file.includes('hit()</script>')).toBe(false);
+    expect(name === 'node' && file.includes('hit()</script>')).toBe(false);
   }
 });
 
@@ -153,16 +156,16 @@ test.each([
   const node = document.createElementNS(null, 'node');
   node.setAttribute('TEXT', text);
   const { map } = openTestMap();
-  importers.free.read(`<map>${new XMLSerializer().serializeToString(node)}</map>`)(map);
+  freeMind.read(`<map>${new XMLSerializer().serializeToString(node)}</map>`)(map);
   expect(map.central?.text.getValue()).toBe(plain);
 });
 
 test('very deep files are read or refused, and nothing else happens', () => {
   const depth = 100_000;
   const node = '<node TEXT="x">';
-  expect(() => importers.free.read(`<map>${node.repeat(depth)}${'</node>'.repeat(depth)}</map>`)).toThrow();
+  expect(() => freeMind.read(`<map>${node.repeat(depth)}${'</node>'.repeat(depth)}</map>`)).toThrow();
   const { map } = openTestMap();
   const idea = '{"title":"x","children":[';
-  importers.mind.read(`{"root":${idea.repeat(3000)}${']}'.repeat(3000)}}`)(map);
+  mindMaster.read(`{"root":${idea.repeat(3000)}${']}'.repeat(3000)}}`)(map);
   expect(map.topics).toHaveLength(3000);
 });

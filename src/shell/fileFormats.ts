@@ -1,57 +1,45 @@
 /** Finds the importer or exporter of a file type. All but plain text load when the page is idle, or earlier when needed. */
-import type { Importer, TextExporter } from '../importExport/foreignFormats.ts';
+import { FORMATS, IMPORTED, type Importer, type TextExporter } from '../importExport/formatTable.ts';
 import { textFiles } from '../importExport/outlines/textFiles.ts';
-import type { MindMap } from '../model/live/map.ts';
 import type { GlobalLibrary } from '../model/live/pictures/pictureLibrary.ts';
-import type { UiHooks } from '../ui/hooks.ts';
-
-type Foreign = typeof import('../importExport/foreignFormats.ts');
 
 /** Tells the user that a part of the editor, such as a file format, cannot be loaded. */
 export const NOT_LOADED =
   'What is needed for this could not be loaded. Please try again, or reload the page.';
 
-/** Tells the user what is missing in an exported file, since its format has no place for it. */
-export async function tellLeftOut(
-  frontEnd: Pick<UiHooks, 'onBackendEvent'>,
-  map: MindMap,
-  type: string,
-): Promise<void> {
-  const { leftOut } = await import('../importExport/leftOut.ts');
-  const words = leftOut(map, type);
-  if (words) frontEnd.onBackendEvent('onStepNews', words);
-}
+type Loaded = { readonly ending: string } & (Importer | (Importer & TextExporter));
 
-const rowOf = <T>(table: Readonly<Record<string, T>> | undefined, type: string): T | undefined =>
-  table && Object.hasOwn(table, type) ? table[type] : undefined;
+const TEXT = { ...FORMATS.txt, ...textFiles };
 
 export class FileFormats {
-  #foreign: Foreign | undefined;
+  readonly #formats = new Map<string, Loaded>([['txt', TEXT]]);
+  #isLoaded = false;
 
   constructor(private readonly library: Pick<GlobalLibrary, 'complete'>) {}
 
   /** Rejects when the formats cannot be loaded. */
   async load(): Promise<void> {
-    if (this.#foreign) return;
+    if (this.#isLoaded) return;
+    const loading = IMPORTED.map(async ({ type, ending, load }) => {
+      this.#formats.set(type, { ending, ...(await load()) });
+    });
     // The formats look icons up by name, in the complete library.
-    const [foreign] = await Promise.all([
-      import('../importExport/foreignFormats.ts'),
-      this.library.complete(),
-    ]);
-    this.#foreign = foreign;
+    await Promise.all([...loading, this.library.complete()]);
+    this.#isLoaded = true;
   }
 
   isLoaded(type: string): boolean {
-    return this.#foreign !== undefined || type === 'txt';
+    return this.#isLoaded || type === 'txt';
   }
 
   /** Returns undefined for an unknown type. */
   importer(type: string): Importer | undefined {
-    return type === 'txt' ? textFiles : rowOf<Importer>(this.#foreign?.importers, type);
+    return this.#formats.get(type);
   }
 
   /** Maps are exported as a plain-text outline when the type is unknown. */
-  exporter(type: string): TextExporter {
-    return rowOf<TextExporter>(this.#foreign?.exporters, type) ?? textFiles;
+  exporter(type: string): TextExporter & { readonly ending: string } {
+    const format = this.#formats.get(type);
+    return format && 'write' in format ? format : TEXT;
   }
 }

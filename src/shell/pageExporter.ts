@@ -7,10 +7,11 @@ import { parseAddress } from '../foundation/texts/parseAddress.ts';
 import { delay } from '../foundation/timers.ts';
 import type { DrawThumbnail } from '../importExport/exportedPages/embeddedMap.ts';
 import type { CopyAddresses } from '../importExport/exportedPages/htmlExporter.ts';
+import { leftOutOfPage } from '../importExport/leftOut.ts';
 import type { StateMachine } from '../interaction/machine/stateMachine.ts';
 import type { MindMap } from '../model/live/map.ts';
 import type { UiHooks } from '../ui/hooks.ts';
-import { NOT_LOADED, tellLeftOut } from './fileFormats.ts';
+import { NOT_LOADED } from './fileFormats.ts';
 import type { HostNotifier } from './hostNotifier.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import { titleOf } from './maps/mainController.ts';
@@ -86,7 +87,12 @@ export class PageExporter {
   #download(map: MindMap, mode: PageMode, page: string): void {
     const ending = mode < PageMode.free ? '.html' : ' (editable).html';
     saveAs(fileName(titleOf(map), ending), 'text/html', page);
-    void tellLeftOut(this.parts.frontEnd, map, 'page');
+    this.#tellLeftOut(map);
+  }
+
+  #tellLeftOut(map: MindMap): void {
+    const missing = leftOutOfPage(map);
+    if (missing) this.parts.frontEnd.onBackendEvent('onStepNews', missing);
   }
 
   /** Saves a copy of the running page. Does nothing unless that is an exported page that can be edited. */
@@ -134,7 +140,7 @@ export class PageExporter {
     });
     if (!link) return;
     frontEnd.onBackendEvent('onShared', link);
-    void tellLeftOut(frontEnd, map, 'page');
+    this.#tellLeftOut(map);
   }
 
   /** Publishes the changed map of a page that was itself shared. The page gets an empty link when the service cannot be reached. */

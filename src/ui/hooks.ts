@@ -138,7 +138,7 @@ export interface MapInputHooks {
 
 /** How the next chosen file is imported. */
 export interface ImportSettings {
-  /** The name of the importer: "opml", "free", "mind" or "txt". */
+  /** A type in `formatTable.ts`, such as "opml". */
   importFileType: string;
   /** If false, the file is read as a data URL. */
   importFileReadAsText: boolean;

@@ -1,6 +1,6 @@
 import { BackgroundPlacement, ImageType } from '../../model/properties/enums.ts';
-import type { FillMap, Importer } from '../foreignFormats.ts';
 import { fillMap } from '../foreignMap.ts';
+import type { FillMap, Importer } from '../formatTable.ts';
 import type { ImportingContext } from '../importingContext.ts';
 import { colorOf } from './mindMasterValues.ts';
 import { type MMTheme, readMap } from './model.ts';

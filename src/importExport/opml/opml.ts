@@ -1,5 +1,7 @@
-import type { Importer, TextExporter } from '../foreignFormats.ts';
+import { LinkTarget } from '../../model/records/links.ts';
 import { fillMap } from '../foreignMap.ts';
+import type { Importer, TextExporter } from '../formatTable.ts';
+import { leftOut, linksBesides, NOT_IN_OUTLINES } from '../leftOut.ts';
 import { readOpml } from './readOpml.ts';
 import { writeOpml } from './writeOpml.ts';
 
@@ -8,7 +10,7 @@ export const opml: Importer & TextExporter = {
     const foreign = readOpml(text);
     return (map) => fillMap(map, foreign);
   },
-  ending: '.opml',
   mediaType: 'text/xml',
   write: writeOpml,
+  leftOut: leftOut({ ...NOT_IN_OUTLINES, 'some links': linksBesides(LinkTarget.oneWithoutDescription) }),
 };

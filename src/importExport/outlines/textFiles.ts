@@ -1,4 +1,5 @@
-import type { Importer, TextExporter } from '../foreignFormats.ts';
+import type { Importer, TextExporter } from '../formatTable.ts';
+import { leftOut, NOT_IN_OUTLINES, someLinks } from '../leftOut.ts';
 import { readOutline, writeOutline } from './outline.ts';
 import { addOutline } from './pasteText.ts';
 
@@ -9,7 +10,11 @@ export const textFiles: Importer & TextExporter = {
     const ideas = readOutline(text, true);
     return (map) => void addOutline(map, ideas, null);
   },
-  ending: '.txt',
   mediaType: 'text/plain',
   write: writeOutline,
+  leftOut: leftOut({
+    ...NOT_IN_OUTLINES,
+    notes: ({ topics }) => topics.some(({ hasNote }) => hasNote),
+    links: someLinks(Boolean),
+  }),
 };

@@ -7,7 +7,7 @@ import { speechOfMap, speechOfSelected } from '../../importExport/speechText.ts'
 import type { MindMap } from '../../model/live/map.ts';
 import type { Area } from '../../view2d/canvas/surface.ts';
 import type { Editor } from '../editor.ts';
-import { NOT_LOADED, tellLeftOut } from '../fileFormats.ts';
+import { NOT_LOADED } from '../fileFormats.ts';
 import { titleOf } from '../maps/mainController.ts';
 import type { EntryPointFunctions } from './bind.ts';
 
@@ -34,9 +34,10 @@ export const exportFunctions = (editor: Editor) => {
       frontEnd.showConstraintWarning({ message: [NOT_LOADED] });
       return;
     }
-    const { ending, mediaType, write } = formats.exporter(type);
+    const { ending, mediaType, write, leftOut } = formats.exporter(type);
     saveAs(fileName(titleOf(map), ending), mediaType, write(map));
-    void tellLeftOut(frontEnd, map, type);
+    const missing = leftOut(map);
+    if (missing) frontEnd.onBackendEvent('onStepNews', missing);
   };
   const savePicture = (map: MindMap, picture: string) => {
     const bytes = base64.decodeToBytes(picture);

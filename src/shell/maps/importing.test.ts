@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Importer } from '../../importExport/foreignFormats.ts';
+import type { Importer } from '../../importExport/formatTable.ts';
 import { Topic } from '../../model/live/items/topic.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { TopicType } from '../../model/properties/enums.ts';

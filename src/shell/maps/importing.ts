@@ -2,7 +2,7 @@
 
 import { TooMuch } from '../../importExport/amounts.ts';
 import { mapInPage } from '../../importExport/exportedPages/mapInPage.ts';
-import type { FillMap } from '../../importExport/foreignFormats.ts';
+import { type FillMap, IMPORTED } from '../../importExport/formatTable.ts';
 import { makeRoomOnce } from '../../model/live/edit.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
@@ -20,37 +20,20 @@ import type { Sharing } from './sharing/sharing.ts';
 const UNCHANGED = 'Your map is unchanged.';
 const NOT_READ = ['Sorry, but this file cannot be read.', UNCHANGED];
 
-/** The numbers by which the service names the format of a stored file. */
-export enum ImportType {
-  /** A map of this editor. */
-  none = 0,
-  mindMaster = 1,
-  OPML = 2,
-  freeMind = 3,
-  // Nothing reads these three: the service converts them itself.
-  mindJet = 4,
-  xMind = 5,
-  xMindJet = 6,
-  txt = 7,
-}
-
 /** The service's reply for a file of another program. For a MindMaster file, the reply is the content of the file itself. */
 export interface ImportReply {
   /** FreeMind, OPML, or an outline in plain text. */
   readonly xml: string | null;
   /** What the service tells of the user and of the map, as JSON text. */
   readonly _metadata_: string | null;
-  readonly _import_: ImportType;
+  /** The number of the file's format, or 0 for a map of this editor. */
+  readonly _import_: number;
 }
 
-const STORED_TYPES: Readonly<Record<number, string>> = {
-  [ImportType.mindMaster]: 'mind',
-  [ImportType.OPML]: 'opml',
-  [ImportType.freeMind]: 'free',
-  [ImportType.txt]: 'txt',
-};
+const formatOf = (number: number) => IMPORTED.find(({ stored }) => stored === number);
 
-export const isForeign = (type: unknown): type is number => typeof type === 'number' && type in STORED_TYPES;
+export const isForeign = (type: unknown): type is number =>
+  typeof type === 'number' && formatOf(type) !== undefined;
 
 interface ImportingParts {
   readonly controller: MainController;
@@ -103,7 +86,7 @@ export class Importing {
     reply: { readonly [Name in keyof ImportReply]?: unknown },
   ): Promise<boolean> {
     if (!(await this.#load())) return false;
-    const importer = this.parts.formats.importer(STORED_TYPES[type] ?? 'txt');
+    const importer = this.parts.formats.importer(formatOf(type)?.type ?? 'txt');
     const read = () => importer?.readReply?.(reply) ?? importer?.read(String(reply.xml ?? ''));
     const { map, problem } = this.#read(name, read);
     if (map) this.parts.controller.open(() => map);

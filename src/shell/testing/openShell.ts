@@ -3,7 +3,7 @@
 import { ChangeSignal } from '../../foundation/changeSignal.ts';
 import { createSettings } from '../../foundation/settings.ts';
 import { createHistory } from '../../history/history.ts';
-import type { Importer } from '../../importExport/foreignFormats.ts';
+import type { Importer } from '../../importExport/formatTable.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import type { UserActivity } from '../../sharing/sharingPorts.ts';
 import type { ConstraintWarning } from '../../ui/hooks.ts';

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { importers } from '../../importExport/foreignFormats.ts';
+import { IMPORTED, type TextExporter } from '../../importExport/formatTable.ts';
+import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { kindOf } from './fileKinds.ts';
 
 const FILES = [
@@ -20,7 +21,10 @@ test.each(FILES)('%s that begins with %j', (name, start, kind) => {
   expect(kindOf(name, start)).toBe(kind);
 });
 
-test('"Open" knows the files of every format that can be imported', () => {
-  const known = FILES.map(([, , kind]) => kind);
-  expect(known).toEqual(expect.arrayContaining(Object.keys(importers)));
-});
+test.each(IMPORTED.filter(({ isOnlyRead }) => !isOnlyRead))(
+  '"Open" knows what was exported as $name',
+  async ({ type, ending, load }) => {
+    const { write } = (await load()) as TextExporter;
+    expect(kindOf(`Trip${ending}`, write(openTestMap('C\n  A').map))).toBe(type);
+  },
+);

@@ -1,5 +1,5 @@
 /** What a chosen file is, by its name and its first letters. */
-import type { importers } from '../../importExport/foreignFormats.ts';
+import { hasEnding, IMPORTED } from '../../importExport/formatTable.ts';
 import { isNativeFile } from './fileNames.ts';
 
 /** Native files are zip files, which all begin like this, whatever their names. */
@@ -12,22 +12,17 @@ const NO_TEXT = /[\0-\x08\x0E-\x1A\x1C-\x1F]/;
 const EXPORTED = /^\s*<!doctype html>\s*<html [^>]*data-mode=/i;
 
 /**
- * Returns "map" for a native file or the file of a stored map, "page" for an exported page, and otherwise the name of the
- * importer; undefined if no map can be made of the file.
+ * Returns "map" for a native file or the file of a stored map, "page" for an exported page, and otherwise the type of the
+ * format; undefined if no map can be made of the file.
  */
-export function kindOf(
-  name: string,
-  start: string,
-): 'map' | 'page' | 'txt' | keyof typeof importers | undefined {
+export function kindOf(name: string, start: string): string | undefined {
   if (isNativeFile(name) || /\.jsonl$/i.test(name) || start.startsWith(ZIP)) return 'map';
   if (EXPORTED.test(start)) return 'page';
   if (NO_TEXT.test(start)) return undefined;
-  if (/\.txt$/i.test(name)) return 'txt';
   const text = start.trimStart();
-  if (text.startsWith('{')) return 'mind';
-  if (!text.startsWith('<')) return 'txt';
-  // Web pages may have `map` elements, too.
-  const [, element] = /<(map|opml|html)[\s/>]/i.exec(text) ?? [];
-  if (element === 'map') return 'free';
-  return element === 'opml' ? 'opml' : undefined;
+  const isXml = text.startsWith('<');
+  // Comments and declarations may stand before the first element.
+  const content = isXml ? text.replace(/<!--.*?-->/gs, '').replace(/^.*?(?=<\w)/s, '') : text;
+  const format = IMPORTED.find((each) => each.begins?.test(content) ?? hasEnding(name, each));
+  return format?.type ?? (isXml ? undefined : 'txt');
 }

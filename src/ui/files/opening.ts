@@ -19,12 +19,10 @@ const START = 10_000;
 
 export const chooseFile = (): void => byId('emOpenFile').click();
 
-export const chooseImport =
-  (type: string) =>
-  (page: PageActions): void => {
-    Object.assign(page.frontEnd, { importFileType: type, importFileReadAsText: true });
-    byId('emImportFile').click();
-  };
+export function chooseImport(type: string, page: PageActions): void {
+  Object.assign(page.frontEnd, { importFileType: type, importFileReadAsText: true });
+  byId('emImportFile').click();
+}
 
 export async function openFile(page: PageActions, file: File | undefined): Promise<void> {
   if (!file) return;

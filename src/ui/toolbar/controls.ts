@@ -3,7 +3,6 @@
  * element with its id where it stands in `editor.html`. Which pages go without it stands in `absent.ts`.
  */
 
-import type { exporters, importers } from '../../importExport/foreignFormats.ts';
 import type { KeyCommand, PageCommand } from '../../interaction/keyTable.ts';
 import { type Backend, backend } from '../backend.ts';
 import { byId } from '../dom.ts';
@@ -49,9 +48,6 @@ export interface Control {
 
   /** What a click does; not set where a panel handles the control. Tips and menus show the keys of a command named here. */
   readonly does?: PlainCommand | ((page: PageActions) => void);
-  /** A click imports a file of this format as a new map, or exports the map to it. `toolbar.ts` creates these rows. */
-  readonly imports?: 'txt' | keyof typeof importers;
-  readonly exports?: 'map' | 'txt' | keyof typeof exporters | 'image' | 'html_minimal' | 'html_free';
   /** A command with the same effect, whose keys tips and menus show. */
   readonly keysOf?: KeyCommand | PageCommand;
   /** A key with the same effect that is in no key table, since only one state of the map handles it. */
@@ -198,34 +194,13 @@ export const CONTROLS = {
   zoom_plus: { name: 'Zoom in', does: () => backend.viewZoom('1'), keysOf: 'zoomIn' },
   fit_center: { name: 'Fit the map', does: 'viewReset' },
 
-  // The menu
+  // The menu. What it imports and exports stands in `importExport/formatTable.ts`
   hamb_open: { name: 'Open', icon: 'open_file', does: chooseFile, closes: 'panel' },
   hamb_import: { name: 'Import', icon: 'import_file', opens: 'hamb_imports_panel', inside: true },
   hamb_export: { name: 'Export To', opens: 'hamb_exports_panel', inside: true },
   hamb_save_and_back: { name: 'Save and Close', does: saveAndClose, closes: 'panel' },
   hamb_keys: { name: 'Keys', opens: 'keys_panel', inside: true },
   hamb_tour: { name: 'Guided tour', does: openTour, closes: 'panel' },
-  importTxt: { name: 'Text (.txt)', icon: 'exportTxt', imports: 'txt', closes: 'panel' },
-  importOPML: { name: 'Outline (.opml)', icon: 'exportOPML', imports: 'opml', closes: 'panel' },
-  importFree: { name: 'FreeMind (.mm)', icon: 'exportFree', imports: 'free', closes: 'panel' },
-  importMind: {
-    name: 'MindMaster (.json)',
-    icon: 'exportFree',
-    imports: 'mind',
-    closes: 'panel',
-  },
-  exportMap: { name: 'Whole map (.ovmx)', icon: 'icon_save', exports: 'map', closes: 'panel' },
-  exportHtml: { name: 'Interactive (.html)', exports: 'html_minimal', closes: 'panel' },
-  exportFreeHtml: {
-    name: 'Editable page (.html)',
-    icon: 'exportHtml',
-    exports: 'html_free',
-    closes: 'panel',
-  },
-  exportFree: { name: 'FreeMind (.mm)', exports: 'free', closes: 'panel' },
-  exportOPML: { name: 'Outline (.opml)', exports: 'opml', closes: 'panel' },
-  exportImage: { name: 'Image (.png)', exports: 'image', closes: 'panel' },
-  exportTxt: { name: 'Text (.txt)', exports: 'txt', closes: 'panel' },
   filesave_button: {
     name: 'Save',
     does: () => downloadJson((byId('filesave_text') as HTMLInputElement).value),

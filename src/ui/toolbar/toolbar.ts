@@ -1,5 +1,6 @@
 import { PageMode } from '../../foundation/pageMode.ts';
 import { isForReading } from '../../foundation/settings.ts';
+import { EXPORTED, type FileFormat, IMPORTED } from '../../importExport/formatTable.ts';
 import { backend } from '../backend.ts';
 import { byId, find, make, onClick, show } from '../dom.ts';
 import { fileChooser } from '../files/localFiles.ts';
@@ -33,40 +34,44 @@ function setNameAndIcon(id: string, { name, icon, does, keysOf, key }: Control):
   else button.append(name, ...(keys ? [make('kbd', '', `(${keys})`)] : []));
 }
 
-/** Returns undefined where a panel handles the control. */
-function actionOf({ does, imports, exports }: Control): ((page: PageActions) => void) | undefined {
-  if (imports) return chooseImport(imports);
-  if (exports === 'map') return (page) => void exportMap(page);
-  if (exports === 'image') return () => backend.webExport(exports, '3840', '2160');
-  if (exports) return () => backend.webExport(exports);
-  return typeof does === 'string' ? () => backend[does]() : does;
+function exportAs(type: string, page: PageActions): void {
+  // It may tell what an earlier copy lacks.
+  removeBriefMessage();
+  if (type === 'map') void exportMap(page);
+  else if (type === 'image') backend.webExport(type, '3840', '2160');
+  else backend.webExport(type);
 }
 
-/** Adds a row for each format to the import and export menus, in the order of the table. */
-function listFormats(): void {
-  for (const [id, { imports, exports }] of rows) {
-    if (!imports && !exports) continue;
-    const row = make('button', 'row');
+/** Fills the menus "Import" and "Export To". */
+function listFormats(page: PageActions, panels: Panels): void {
+  const addRow = (way: 'import' | 'export', { name, ending, id, icon }: FileFormat, act: () => void) => {
+    const row = make('button', 'row', `${name} (${ending})`);
     row.type = 'button';
-    row.id = id;
-    byId(imports ? 'hamb_imports_panel' : 'hamb_exports_panel').append(row);
-  }
+    row.id = way + id;
+    row.dataset.icon = icon ?? 'exportFree';
+    byId(`hamb_${way}s_panel`).append(row);
+    onClick(row.id, () => {
+      panels.closeAll();
+      act();
+    });
+  };
+  for (const format of IMPORTED) addRow('import', format, () => chooseImport(format.type, page));
+  for (const format of EXPORTED) addRow('export', format, () => exportAs(format.type, page));
 }
 
 export function bindToolbar(page: PageActions, panels: Panels, returnFocusToMap: () => void): void {
-  listFormats();
+  listFormats(page, panels);
   for (const [id, control] of rows) {
     setNameAndIcon(id, control);
-    const { quits, closes, steers } = control;
-    const act = actionOf(control);
-    if (!act) continue;
+    const { does, quits, closes, steers } = control;
+    // A panel handles the others.
+    if (!does) continue;
     onClick(id, ({ pointerType }) => {
       if (closes === 'panel' || (closes && pointerType !== 'mouse')) panels.closeAll();
       else panels.submitOrClose();
       if (quits) backend.machinaQuit();
-      // It may tell what an earlier copy lacks.
-      if (control.exports) removeBriefMessage();
-      act(page);
+      if (typeof does === 'string') backend[does]();
+      else does(page);
       if (steers && find(id)?.ariaPressed !== 'false') returnFocusToMap();
     });
   }
