@@ -142,7 +142,7 @@ export class ImportingContext {
     );
   }
 
-  /** Replaces all links of the topic. */
+  /** For other programs: replaces all links of the topic. */
   link(address?: string): this {
     return this.#replace(EditKind.property_Change_Topic_link, this.topic?.link, address && onlyLink(address));
   }

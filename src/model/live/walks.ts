@@ -172,7 +172,7 @@ function topmostFirst(item: MapItem): readonly MapItem[] {
 const seenIn = (branches: readonly Topic[]): Topic[] =>
   postOrder<MapItem>(branches, topmostFirst, visibleOnce(new Set())).filter(isTopic);
 
-/** The visible topics of a branch from the topmost one down, as a pointer meets them. */
+/** For hosts and other programs: the visible topics of a branch, from the topmost one down, as a pointer meets them. */
 export const branchFromTop = (topic: Topic): Topic[] => seenIn([topic]);
 
 /** The visible topics of the map from the topmost one down; with `among`, only those of them. */
