@@ -44,16 +44,7 @@ export function createSpace({
       return shared.dimension3;
     },
     watch: (surface) => interaction().input.watch(surface),
-    ui: {
-      onProgressStarting: (...progress) => frontEnd.onProgressStarting(...progress),
-      onProgressFinishing: (...progress) => frontEnd.onProgressFinishing(...progress),
-      show3Dmenus: (goIn3D) => frontEnd.show3Dmenus(goIn3D),
-      onSteered3D: () => void frontEnd.onBackendEvent('onSteered3D', null),
-      onStartedPresentation3D: () => void frontEnd.onBackendEvent('onStartedPresentation3D', null),
-      onChangedPlaces3D: (change) => void frontEnd.onBackendEvent('onChangedPlaces3D', change),
-      onEndedPresentation3D: () => frontEnd.onEndedPresentation3D(),
-      warn: (message) => frontEnd.showConstraintWarning({ message: [message] }),
-    },
+    ui: frontEnd,
     report: (error) => errors.report(error),
   });
 }

@@ -51,31 +51,16 @@ export function createInteraction(parts: InteractionParts): Interaction {
   settings.actionWasFinger = matchMedia('(pointer: coarse)').matches;
   const replays = new Replays({
     view,
-    ui: {
-      onStartedCreation: () => void frontEnd.onBackendEvent('onStartedCreation', null),
-      onEndedCreation: () => frontEnd.onEndedCreation(),
-      onEndedPresentation: () => frontEnd.onEndedPresentation(),
-    },
+    ui: frontEnd,
     wantsLessMotion,
   });
-  const touchDown = (wasFinger: boolean) => frontEnd.touchDown(wasFinger);
   const machine = new StateMachine({
     view,
     keys,
     replays,
     settings,
     activitySignal,
-    ui: {
-      touchDown,
-      kbEnter: () => frontEnd.kBEnter(),
-      triggerStartNotes: () => frontEnd.triggerStartNotes(),
-      triggerStartLinks: () => void frontEnd.onBackendEvent('doStartLinks', null),
-      triggerUserInputMenu: (...text) => frontEnd.triggerUserInputMenu(...text),
-      writesLetters: () => frontEnd.writesLetters(),
-      moveTextBox: (middle) => void frontEnd.onBackendEvent('onTextMoved', middle),
-      tellNextStep: (step) => void frontEnd.onBackendEvent('onNextStep', step),
-      triggerStartCustomProperties: (list) => void frontEnd.onBackendEvent('doStartCustomProperties', list),
-    },
+    ui: frontEnd,
     host: {
       openLink: (address) => host.openLink(address),
       onTapOnMap: () => host.send('onTapOnMap'),
@@ -101,7 +86,7 @@ export function createInteraction(parts: InteractionParts): Interaction {
     keys,
     hooks,
     ratio: () => view.ratio,
-    ui: { touchDown, wheel: (event) => Boolean(frontEnd.wheelMe(event)) },
+    ui: frontEnd,
   });
   input.watch(view.canvas);
   let tour: QuickTour | undefined;

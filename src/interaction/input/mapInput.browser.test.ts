@@ -18,7 +18,7 @@ const heard: { name: EventName; args: ArgsOfEvent }[] = [];
 const names = (): string[] =>
   heard.splice(0).map(({ name, args }) => (args instanceof ShortcutArgs ? args.shortcut.does : name));
 const hooks: HoverHooks = {};
-const ui = { touchDown: vi.fn(), wheel: vi.fn(() => true) };
+const ui = { touchDown: vi.fn(), wheelMe: vi.fn(() => true) };
 const keys = new Keys();
 const typist = new RealKeys();
 const mouse = new RealMouse();
@@ -283,13 +283,13 @@ describe('pointer and wheel', () => {
     await mouse.wheel(100, 50, -100, 3);
     await expect.poll(() => log.join()).toContain('zoom 1 at');
     heard.length = 0;
-    ui.wheel.mockReturnValueOnce(false);
+    ui.wheelMe.mockReturnValueOnce(false);
     await mouse.wheel(100, 50, -100);
-    await expect.poll(() => ui.wheel).toHaveBeenCalledTimes(2);
+    await expect.poll(() => ui.wheelMe).toHaveBeenCalledTimes(2);
     expect(names()).not.toContain('wheel');
     // With Ctrl, the browser would enlarge the page.
     const pinch = new WheelEvent('wheel', { ctrlKey: true, bubbles: true, cancelable: true });
-    ui.wheel.mockReturnValueOnce(false);
+    ui.wheelMe.mockReturnValueOnce(false);
     surface.dispatchEvent(pinch);
     expect(pinch.defaultPrevented).toBe(true);
   });

@@ -1,4 +1,5 @@
 import { MAP_INPUTS } from '../../foundation/browser/mapInputs.ts';
+import type { UiHooks } from '../../ui/hooks.ts';
 import { GestureArgs, HoverArgs, WheelArgs } from '../machine/events.ts';
 import type { StateMachine } from '../machine/stateMachine.ts';
 import { Gestures, isUsed } from './gestures.ts';
@@ -16,11 +17,7 @@ interface MapInputParts {
   hooks: HoverHooks;
   /** Surface pixels for each page pixel, now. */
   ratio(): number;
-  ui: {
-    touchDown(wasFinger: boolean): void;
-    /** False while the pointer is over a part of the page that scrolls itself. */
-    wheel(event: WheelEvent): boolean;
-  };
+  ui: Pick<UiHooks, 'touchDown' | 'wheelMe'>;
 }
 
 const MOVE_EVENTS: ReadonlySet<string> = new Set(['mousemove', 'pointermove', 'mspointermove']);
@@ -81,7 +78,7 @@ export class MapInput {
     const { machine, ratio, ui } = this.#parts;
     // Prevented in every state of the map: the browser would zoom the page with all its controls.
     if (event.ctrlKey && event.target instanceof HTMLCanvasElement) event.preventDefault();
-    if (!ui.wheel(event)) return;
+    if (!ui.wheelMe(event)) return;
     const { x, y } = notchesOf(event);
     machine.process('wheel', new WheelArgs(event, ratio(), x, y));
   }

@@ -158,7 +158,7 @@ export abstract class InteractionState {
 
   /** Enter was released. */
   kb_enter(_args: KeyArgs): void {
-    this.machine.parts.ui.kbEnter();
+    this.machine.parts.ui.kBEnter();
   }
 
   /** Other code is about to change the map, by an undo for example. */

@@ -1,10 +1,10 @@
 /** What the interaction states use of the rest of the program. */
 import type { ChangeSignal } from '../../foundation/changeSignal.ts';
-import type { PagePoint } from '../../foundation/geometry/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { Replays } from '../../presentation/replays/replays.ts';
+import type { UiHooks } from '../../ui/hooks.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 import type { KeyName } from '../input/keyNames.ts';
 import type { InteractionState } from './state.ts';
@@ -31,25 +31,15 @@ export interface StateMachineParts {
   settings: Settings;
   /** Notified when the user begins or ends an action. Other code waits here until no action is under way. */
   activitySignal: ChangeSignal;
-  ui: {
-    /** A press on the map: the page closes its text box and panels. Answers whether one was open. */
-    touchDown(wasFinger: boolean): boolean;
-    /** Enter was pressed on the map; a field of the page may be waiting for it. */
-    kbEnter(): void;
-    /** Opens the notes of what is selected. */
-    triggerStartNotes(): void;
-    /** Lists the links of what is selected. */
-    triggerStartLinks(): void;
-    /** Opens the text box with its middle at (x, y). `matrix` is the view's transform around that point. */
-    triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll: boolean): void;
-    /** Whether the browser itself types the letter that opens the text box. Otherwise the box gets it as its text. */
-    writesLetters(): boolean;
-    /** Moves the open text box, because the item has moved. */
-    moveTextBox(middle: PagePoint): void;
-    /** Tells the user how to go on with what was begun; null once that is done or cancelled. */
-    tellNextStep(step: NextStep | null): void;
-    triggerStartCustomProperties(properties: readonly object[]): void;
-  };
+  ui: Pick<
+    UiHooks,
+    | 'kBEnter'
+    | 'onBackendEvent'
+    | 'touchDown'
+    | 'triggerStartNotes'
+    | 'triggerUserInputMenu'
+    | 'writesLetters'
+  >;
   /** A native app around the page. */
   host: {
     /** Without a native app, opens a new window. */

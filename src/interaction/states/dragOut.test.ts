@@ -123,15 +123,15 @@ describe('a relationship that waits for its second end', () => {
     const { topic, machine, map, hover, gesture, steps, log } = hands;
     selectOnly(map, topic('A'));
     machine.go('HoverCreateRelationshipState');
-    expect(log).toContain('next step: otherEnd');
-    expect(log).not.toContain('next step: null');
+    expect(log).toContain('onNextStep: otherEnd');
+    expect(log).not.toContain('onNextStep: null');
     const { x, y } = topic('B').box.center;
     hover(x, y);
     expect(map.overlays.relationshipPreview?.p2.equals(new Point(x, y))).toBe(true);
     machine.cancelPress();
     gesture('tap', x, y);
     expect(links(hands)).toEqual(['A-B']);
-    expect(log).toContain('next step: null');
+    expect(log).toContain('onNextStep: null');
     expect(steps).toEqual([[EditKind.method_Create_Relation]]);
     expect(map.overlays.relationshipPreview).toBeNull();
     expect(machine.isInState('HoverCreateRelationshipState')).toBe(false);
@@ -152,7 +152,7 @@ describe('a relationship that waits for its second end', () => {
     type('Character');
     type('Enter');
     expect(isWaiting()).toBe(true);
-    expect(log.at(-1)).toBe('next step: anotherEnd');
+    expect(log.at(-1)).toBe('onNextStep: anotherEnd');
     type('Down');
     const end = map.lastSelectedTopic;
     expect(map.overlays.relationshipPreview).not.toBeNull();
@@ -173,7 +173,7 @@ describe('a relationship that waits for its second end', () => {
       else machine.go(state);
       map.journal.record(0, 'sync', () => removeItem(topic('A')));
       expect(machine.isInState(state)).toBe(false);
-      if (state === 'HoverCreateRelationshipState') expect(log.at(-1)).toBe('next step: null');
+      if (state === 'HoverCreateRelationshipState') expect(log.at(-1)).toBe('onNextStep: null');
     },
   );
 

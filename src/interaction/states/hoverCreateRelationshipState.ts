@@ -16,13 +16,13 @@ export class HoverCreateRelationshipState extends InteractionState {
   override onEntry(): void {
     this.#start = this.map.lastSelectedItem;
     if (this.#start) {
-      this.machine.parts.ui.tellNextStep('otherEnd');
+      this.machine.parts.ui.onBackendEvent('onNextStep', 'otherEnd');
       this.whenDeleted(this.#start, () => this.goBack());
     } else this.goBack();
   }
 
   override onExit(): void {
-    this.machine.parts.ui.tellNextStep(null);
+    this.machine.parts.ui.onBackendEvent('onNextStep', null);
     setRelationshipPreview(this.map, null, null);
   }
 
@@ -48,7 +48,7 @@ export class HoverCreateRelationshipState extends InteractionState {
     const { lastSelectedTopic: end } = this.map;
     if (does === 'addSibling') {
       args.preventOriginal();
-      if (end === this.#start) this.machine.parts.ui.tellNextStep('anotherEnd');
+      if (end === this.#start) this.machine.parts.ui.onBackendEvent('onNextStep', 'anotherEnd');
       else this.#finish(end);
     } else if (ARROWS.has(does)) {
       this.runShortcut(args);

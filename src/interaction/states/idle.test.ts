@@ -432,7 +432,10 @@ describe('a map that was opened for reading', () => {
       return log;
     };
     expect(openedBy('file:///a.txt;a.example\tAbout;')).toEqual(['open http://a.example']);
-    expect(openedBy('a.example;mailto:b@c.example;')).toEqual(['open http://a.example', 'links']);
+    expect(openedBy('a.example;mailto:b@c.example;')).toEqual([
+      'open http://a.example',
+      'doStartLinks: null',
+    ]);
     vi.useRealTimers();
   });
 
@@ -441,7 +444,10 @@ describe('a map that was opened for reading', () => {
     const { click, press, gesture, key, type, held, topic, selected, steps, log, machine, placeOf, map } =
       openReader();
     click('A');
-    expect([selected(), log.includes('properties')]).toEqual([['A'], true]);
+    expect([selected(), log.some((entry) => entry.startsWith('doStartCustomProperties'))]).toEqual([
+      ['A'],
+      true,
+    ]);
     press(['touch', 'doubletap', 'release'], 'A');
     const before = placeOf('F');
     press(['touch'], 'F');

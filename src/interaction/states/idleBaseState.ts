@@ -153,7 +153,7 @@ export abstract class IdleBaseState extends InteractionState {
 
   protected showProperties(topic: Topic): void {
     selectOnly(this.map, topic);
-    this.machine.parts.ui.triggerStartCustomProperties(topic.propertyList.forUi());
+    this.machine.parts.ui.onBackendEvent('doStartCustomProperties', topic.propertyList.forUi());
   }
 
   /** Opens the topic's first link to a web page or mail address, and returns how many such links it has. */

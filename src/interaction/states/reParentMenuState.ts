@@ -37,7 +37,7 @@ export class ReParentMenuState extends TopicMoveState {
   override onEntry(): void {
     this.beforeMove();
     this.map.overlays.reParentMenu = this.onMap(this.place);
-    this.machine.parts.ui.tellNextStep('hangOrLay');
+    this.machine.parts.ui.onBackendEvent('onNextStep', 'hangOrLay');
     const { root, moveType } = this.branchMove;
     const moving = new Set(movingWith(root, moveType));
     this.#moving = moving;
@@ -47,7 +47,7 @@ export class ReParentMenuState extends TopicMoveState {
 
   override onExit(): void {
     super.onExit();
-    this.machine.parts.ui.tellNextStep(null);
+    this.machine.parts.ui.onBackendEvent('onNextStep', null);
     this.map.overlays.reParentMenu = null;
     this.toolTip.hide();
   }

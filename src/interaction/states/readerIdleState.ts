@@ -38,7 +38,7 @@ export class ReaderIdleState extends IdleBaseState {
     const count = super.openLink(topic);
     if (count > 1) {
       selectOnly(this.map, topic);
-      afterThisEvent(() => this.machine.parts.ui.triggerStartLinks());
+      afterThisEvent(() => this.machine.parts.ui.onBackendEvent('doStartLinks', null));
     }
     return count;
   }

@@ -48,13 +48,13 @@ export class ResizeImageState extends InteractionState {
     if (this.#image) {
       this.map.overlays.resizeImageMenu = this.#image;
       this.viewport.centerMapAt(this.#image.getCenter());
-      this.machine.parts.ui.tellNextStep('pictureSize');
+      this.machine.parts.ui.onBackendEvent('onNextStep', 'pictureSize');
     } else this.goIdle();
   }
 
   override onExit(): void {
     this.map.overlays.resizeImageMenu = null;
-    this.machine.parts.ui.tellNextStep(null);
+    this.machine.parts.ui.onBackendEvent('onNextStep', null);
   }
 
   override isBusyWith(item?: MapObject): boolean {

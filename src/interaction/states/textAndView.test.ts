@@ -54,7 +54,7 @@ describe('text input', () => {
     map.journal.record(0, 'sync', () => rect.setPosition(new Point(5000, 100)));
     comeToRest();
     const middle = machine.viewport.pageFromMap(rect.getCenter());
-    expect([log.at(-1), middle.x < 1000]).toEqual([`text box goes to ${middle}`, true]);
+    expect([log.at(-1), middle.x < 1000]).toEqual([`onTextMoved: ${middle}`, true]);
   });
 
   it('labels a relationship', () => {

@@ -71,7 +71,8 @@ export class TypingState extends InteractionState {
       const center = item.getAnchor();
       if (!isAlive(item) || center.equals(seen)) return;
       seen = center;
-      this.machine.parts.ui.moveTextBox(viewport.makeRoomForText(center, settings.actionWasFinger));
+      const middle = viewport.makeRoomForText(center, settings.actionWasFinger);
+      this.machine.parts.ui.onBackendEvent('onTextMoved', middle);
     });
   }
 

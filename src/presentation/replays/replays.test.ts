@@ -34,7 +34,7 @@ function present(outline: string, wantsLessMotion = false) {
   const replays: Replays = new Replays({
     view,
     ui: {
-      onStartedCreation() {},
+      onBackendEvent: () => true,
       onEndedCreation: () => tell('creation'),
       onEndedPresentation: () => tell('slides'),
     },

@@ -1,6 +1,7 @@
 import { recordedSlides } from '../../model/live/items/presentations.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
+import type { UiHooks } from '../../ui/hooks.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 import type { Chain, ChainEnd } from './chain.ts';
 import { replayCreation } from './creation.ts';
@@ -10,11 +11,7 @@ import { sway } from './sway.ts';
 
 interface ReplayParts {
   readonly view: Pick<MindMapView, 'displayOf' | 'viewportOf' | 'blurCanvas'>;
-  readonly ui: {
-    onStartedCreation(): void;
-    onEndedCreation(): void;
-    onEndedPresentation(): void;
-  };
+  readonly ui: Pick<UiHooks, 'onBackendEvent' | 'onEndedCreation' | 'onEndedPresentation'>;
   /** Whether the user's system asks for less motion. That may change at any time. */
   wantsLessMotion(): boolean;
 }
@@ -48,7 +45,7 @@ export class Replays {
   creation(map: MindMap): void {
     const { view, ui } = this.#parts;
     // Told first, since the replay of an empty map ends at once.
-    ui.onStartedCreation();
+    ui.onBackendEvent('onStartedCreation', null);
     this.#play(map, (isCalm) =>
       replayCreation(
         map,

@@ -25,7 +25,7 @@ function openSpace(steering: string) {
     show: () => log.push('shown'),
     hide: () => log.push('hidden'),
   };
-  const ui = { show3Dmenus: () => log.push('menus'), onSteered3D: () => log.push('steered') };
+  const ui = { show3Dmenus: () => log.push('menus'), onBackendEvent: (name: string) => log.push(name) };
   const space = { parts: { ui }, play: () => log.push('play') };
   const hands = createHands();
   // The state uses no more of `space` and `stage` than this.
@@ -89,7 +89,7 @@ it('turns by the angle that a finger crosses, and tells the page once that one s
   gesture('drag', 100, height);
   frames3D.run(2000);
   expect((-camera.rotation.x * 180) / Math.PI).toBeCloseTo(camera.fov, 0);
-  expect(log.filter((entry) => entry === 'steered')).toHaveLength(1);
+  expect(log.filter((entry) => entry === 'onSteered3D')).toHaveLength(1);
 });
 
 it('turns from where each drag begins', () => {

@@ -197,7 +197,7 @@ export abstract class ControlsState3D extends InteractionState {
   protected readonly wake = (): void => this.stage.loop.registerUpdateCallback(this.#update);
 
   #reportSteered(): void {
-    if (!this.#wasSteered) this.space.parts.ui.onSteered3D();
+    if (!this.#wasSteered) this.space.parts.ui.onBackendEvent('onSteered3D', null);
     this.#wasSteered = true;
     this.wake();
   }

@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { createHands, RestingState } from '../../interaction/machine/testing/hands.ts';
+import type { ConstraintWarning } from '../../ui/hooks.ts';
 import { LoadingState3D } from './loadingState3D.ts';
 import { Space, type SpaceParts } from './space.ts';
 
@@ -17,7 +18,7 @@ function openSpace({ hasWebGL = true, isOnline = true } = {}) {
       onProgressStarting: () => log.push('loading'),
       onProgressFinishing: () => log.push('loaded'),
       show3Dmenus: (goIn3D: boolean) => log.push(`menus ${goIn3D}`),
-      warn: (message: string) => log.push(message),
+      showConstraintWarning: ({ message = [] }: ConstraintWarning) => log.push(...message),
     },
   } as unknown as SpaceParts);
   vi.spyOn(space, 'load').mockImplementation(async () => {

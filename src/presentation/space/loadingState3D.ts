@@ -47,7 +47,7 @@ export class LoadingState3D extends InteractionState {
 
   #giveUp(message: string): void {
     this.goIdle();
-    this.space.parts.ui.warn(message);
+    this.space.parts.ui.showConstraintWarning({ message: [message] });
   }
 
   override onExit(): void {

@@ -5,6 +5,7 @@ import type { SpaceStates } from '../../interaction/machine/laterStates.ts';
 import type { InteractionState } from '../../interaction/machine/state.ts';
 import { clearCameraFrames, recordCameraFrame } from '../../model/live/items/presentations.ts';
 import type { MindMap } from '../../model/live/map.ts';
+import type { UiHooks } from '../../ui/hooks.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 import type { Backdrop } from './backdrop.ts';
 import { LoadingState3D } from './loadingState3D.ts';
@@ -32,20 +33,15 @@ export interface SpaceParts {
   backdropOr(own: Backdrop): Backdrop;
   /** From now on, sends gestures on this element to the current state of the interaction. */
   watch(surface: HTMLElement): void;
-  readonly ui: {
-    onProgressStarting(kind: 'loading3D', isLoading: boolean): void;
-    onProgressFinishing(kind: 'loading3D', wasLoading: boolean): void;
-    /** Shows or hides the page's controls for 3D. */
-    show3Dmenus(goIn3D: boolean): void;
-    /** The user steers the camera for the first time since the scene is shown. */
-    onSteered3D(): void;
-    /** A flight has begun, by a key or a button. */
-    onStartedPresentation3D(): void;
-    /** A place was recorded, or all were removed, by a key or a button. */
-    onChangedPlaces3D(change: 'recorded' | 'cleared'): void;
-    onEndedPresentation3D(): void;
-    warn(message: string): void;
-  };
+  readonly ui: Pick<
+    UiHooks,
+    | 'onBackendEvent'
+    | 'onEndedPresentation3D'
+    | 'onProgressFinishing'
+    | 'onProgressStarting'
+    | 'show3Dmenus'
+    | 'showConstraintWarning'
+  >;
   report(error: unknown): void;
 }
 
@@ -85,12 +81,12 @@ export class Space {
   record(map: MindMap): void {
     if (!this.#stage?.isShown) return;
     recordCameraFrame(map, this.#stage.place);
-    this.parts.ui.onChangedPlaces3D('recorded');
+    this.parts.ui.onBackendEvent('onChangedPlaces3D', 'recorded');
   }
 
   clear(map: MindMap): void {
     clearCameraFrames(map);
-    this.parts.ui.onChangedPlaces3D('cleared');
+    this.parts.ui.onBackendEvent('onChangedPlaces3D', 'cleared');
   }
 
   /** Flies through all places that were remembered, and back. */

@@ -81,7 +81,8 @@ export class Stage {
       report: parts.report,
       watcher: parts.settings,
     });
-    this.#ownBackdrop = new CameraBackdrop({ isMobile: parts.isMobile, warn: parts.ui.warn });
+    const warn = (message: string) => parts.ui.showConstraintWarning({ message: [message] });
+    this.#ownBackdrop = new CameraBackdrop({ isMobile: parts.isMobile, warn });
     parts.backdropOr(this.#ownBackdrop);
     // A graphics card may lose everything, and get it back from the renderer with the next frame.
     canvas.addEventListener('webglcontextrestored', () => this.loop.needsRender());
@@ -202,7 +203,7 @@ export class Stage {
       onFinished: () => ui.onEndedPresentation3D(),
     });
     this.#onTakeOff();
-    ui.onStartedPresentation3D();
+    ui.onBackendEvent('onStartedPresentation3D', null);
   }
 
   stopFlight(): void {

@@ -88,14 +88,14 @@ export function createHands(
         log.push(wasFinger ? 'finger down' : 'mouse down');
         return false;
       },
-      kbEnter: () => log.push('enter'),
+      kBEnter: () => log.push('enter'),
       triggerStartNotes: () => log.push('notes'),
-      triggerStartLinks: () => log.push('links'),
       triggerUserInputMenu: (_x, _y, _matrix, text) => log.push(`text box: ${text}`),
       writesLetters: () => true,
-      moveTextBox: (middle) => log.push(`text box goes to ${middle}`),
-      tellNextStep: (step) => log.push(`next step: ${step}`),
-      triggerStartCustomProperties: () => log.push('properties'),
+      onBackendEvent(name, value) {
+        log.push(`${name}: ${value}`);
+        return true;
+      },
     },
     host: {
       openLink: (address) => log.push(`open ${address}`),
