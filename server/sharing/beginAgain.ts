@@ -39,8 +39,7 @@ export async function beginAgain(call: Call): Promise<unknown> {
     const room = await rooms.findOrResume(key);
     if (room?.id === id) return { ...DONE, saved, kept: textOfState(room.state), isOlder: false };
     if (!room && (await windows.isHeld(key))) return HELD_ELSEWHERE;
-    // Pages from before an update send the last saved room that they know (`last`) instead of `opened`.
-    const knowsAll = includesRoom(readRooms([...opened, said, said.last]), storedRooms.at(-1));
+    const knowsAll = includesRoom(readRooms([...opened, said]), storedRooms.at(-1));
     // A map remembers only its latest rooms. Once it has forgotten some, a missing one doesn't mean that the map is older.
     const isOlder = !includesRoom(storedRooms, opened.at(-1)) && (knowsAll || storedRooms.length < MAX_ROOMS);
     const isFree = isOlder || !room?.pages.length;

@@ -53,7 +53,7 @@ export interface PageConnectionParts {
   readonly socket: WebSocket;
   /** The connection below the WebSocket. */
   readonly wire: Socket;
-  /** How the page takes long messages: in pieces, 'packed' or 'plain'. Null for earlier versions, which take only whole ones. */
+  /** How the page takes long messages: in pieces, 'packed' or 'plain'. Null for programs that take only whole ones. */
   readonly pieces: string | null;
   /** Handles a message; undefined stands for an invalid one. The next message waits until this resolves. */
   hear(message: Uint8Array | undefined): Promise<void>;
@@ -79,7 +79,6 @@ export class PageConnection {
       pack: pieces === 'packed' ? packed : async (message) => message,
       allowedPieces: pieces ? MAX_PIECES : undefined,
     });
-    // Pages of earlier versions ignore it.
     socket.send(ready(MAX_PIECES));
     connections.add(this);
     const pings = setInterval(() => this.#ping(), PING_INTERVAL).unref();

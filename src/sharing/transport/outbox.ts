@@ -15,7 +15,7 @@ export const MAX_PIECES = 4;
 interface OutboxParts {
   send(bytes: Uint8Array): void;
   pack(message: Uint8Array): Promise<Uint8Array>;
-  /** How many pieces the other side takes by now; undefined when it only takes whole messages, as earlier versions do. */
+  /** How many pieces the other side takes by now; undefined as long as it only takes whole messages. */
   readonly allowedPieces: number | undefined;
 }
 
