@@ -1,11 +1,11 @@
 /** Applies changes of values that a cell holds. */
 import { updateDependentValues } from '../model/live/formats/dependentValues.ts';
 import { isRelationship, type MapObject } from '../model/live/item.ts';
+import { cellByNumber } from '../model/live/propertyCells.ts';
 import { cellOf } from '../model/properties/cell.ts';
 import { readCellValue } from '../model/properties/valueText.ts';
 import type { ApplyContext } from './applyContext.ts';
 import type { ValueChange } from './changeRecords.ts';
-import { cellByNumber } from './propertyCells.ts';
 
 /** An unknown number or an unreadable value changes nothing. */
 export function changeCell(item: MapObject, change: ValueChange, context: ApplyContext): void {

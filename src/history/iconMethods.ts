@@ -3,8 +3,8 @@ import { IconResource } from '../model/live/pictures/resources.ts';
 import { loadTopicIcon } from '../model/live/pictures/topicPictures.ts';
 import { MethodId } from '../model/properties/edits.ts';
 import { iconSchema } from '../model/records/pictureRecords.ts';
+import { readStored } from '../model/records/schema.ts';
 import type { MethodOf } from './itemMethods.ts';
-import { readStored } from './readStored.ts';
 
 const remove: MethodOf<Topic> = (topic, [text]) => {
   const record = readStored(iconSchema, text);

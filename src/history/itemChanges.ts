@@ -10,18 +10,18 @@ import type { Relationship } from '../model/live/items/relationship.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import { ImageResource } from '../model/live/pictures/resources.ts';
 import { moveTo } from '../model/live/placement/moveBranch.ts';
+import { cellByNumber } from '../model/live/propertyCells.ts';
 import { setIsCollapsed } from '../model/live/visibility.ts';
 import { PropertyId } from '../model/properties/edits.ts';
 import { imageSchema } from '../model/records/pictureRecords.ts';
 import { isOnMap, readHandle } from '../model/records/positions.ts';
+import { readStored } from '../model/records/schema.ts';
+import { applyListChange, LIST_PROPERTIES, type ListForm } from '../model/records/storedLists.ts';
 import type { ApplyContext } from './applyContext.ts';
 import { changeCell } from './cellChanges.ts';
 import type { ValueChange } from './changeRecords.ts';
 import { splitIdAndType, splitPositionAndMoveType } from './compositeValues.ts';
 import { hang } from './itemMethods.ts';
-import { cellByNumber } from './propertyCells.ts';
-import { readStored } from './readStored.ts';
-import { applyListChange, LIST_PROPERTIES, type ListForm } from './storedLists.ts';
 
 type Change<Item> = (item: Item, change: ValueChange, context: ApplyContext) => void;
 

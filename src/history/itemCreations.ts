@@ -1,4 +1,5 @@
 /** Makes the items that structural actions create or bring back. */
+
 import { readWhole } from '../foundation/geometry/coordinates.ts';
 import { Point } from '../foundation/geometry/point.ts';
 import { Guid } from '../foundation/guid.ts';
@@ -14,11 +15,11 @@ import { NextRelationshipStyle } from '../model/live/styles/nextRelationshipStyl
 import { refreshVisibility } from '../model/live/visibility.ts';
 import { MethodId } from '../model/properties/edits.ts';
 import { boundarySchema, relationshipSchema } from '../model/records/lineRecords.ts';
+import { readStored } from '../model/records/schema.ts';
 import { customPropertySchema } from '../model/records/smallRecords.ts';
 import { topicSchema } from '../model/records/topicRecord.ts';
 import type { ApplyContext } from './applyContext.ts';
 import { readPlace } from './exactPlaces.ts';
-import { readStored } from './readStored.ts';
 
 /** Makes the item that an action names, when it can be made. */
 type Creation = (context: ApplyContext, values: readonly string[], id: Guid) => MapObject | null | undefined;

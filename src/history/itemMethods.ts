@@ -1,4 +1,5 @@
 /** Applies structural actions to items that are there: deletes them, moves them or hangs them elsewhere. */
+
 import { readWhole } from '../foundation/geometry/coordinates.ts';
 import { Guid } from '../foundation/guid.ts';
 import { canHangOn } from '../model/live/commands/reparent.ts';
@@ -11,13 +12,13 @@ import { moveTo, moveWithOffsets, offsetsFromRoot } from '../model/live/placemen
 import { refreshVisibility } from '../model/live/visibility.ts';
 import { MethodId } from '../model/properties/edits.ts';
 import { MoveType } from '../model/properties/viewEnums.ts';
+import { readStored } from '../model/records/schema.ts';
+import { applyListChange, ID_LIST } from '../model/records/storedLists.ts';
 import { topicSchema } from '../model/records/topicRecord.ts';
 import type { ApplyContext } from './applyContext.ts';
 import { readPlace } from './exactPlaces.ts';
 import { ICON_METHODS } from './iconMethods.ts';
-import { readStored } from './readStored.ts';
 import { removeItem } from './removeItem.ts';
-import { applyListChange, ID_LIST } from './storedLists.ts';
 
 export type MethodOf<Item> = (item: Item, values: readonly string[], context: ApplyContext) => void;
 

@@ -5,10 +5,9 @@
 import { Guid } from '../foundation/guid.ts';
 import { RecordType } from '../model/properties/editEnums.ts';
 import { flag, guid, text, wholeNumber, withDefault } from '../model/records/members.ts';
-import { schemaOf } from '../model/records/schema.ts';
+import { readStored, schemaOf } from '../model/records/schema.ts';
 import { type EditRecord, isMethod, isProperty, type PropertyAction } from './changeRecords.ts';
 import { tryConvert } from './compositeValues.ts';
-import { readStored } from './readStored.ts';
 
 /** Removes all changes of properties from a record, including moves, and returns them. The other actions need their order. */
 export function singleChangesOf(record: EditRecord): PropertyAction[] {

@@ -11,12 +11,11 @@ import {
 import { MethodId, PropertyId } from '../model/properties/edits.ts';
 import { backgroundImageSchema, imageSchema } from '../model/records/pictureRecords.ts';
 import { viewPresentationSchema } from '../model/records/presentationRecords.ts';
-import { toJsonText } from '../model/records/schema.ts';
+import { readStored, toJsonText } from '../model/records/schema.ts';
 import { mapStyleSchema } from '../model/records/styleRecords.ts';
 import type { ApplyContext } from './applyContext.ts';
 import { changeCell } from './cellChanges.ts';
 import type { ValueChange } from './changeRecords.ts';
-import { readStored } from './readStored.ts';
 
 /** A part of the map that is replaced whole; the text is its stored record. */
 interface WholePart {

@@ -5,10 +5,12 @@ import { setParent } from '../model/live/items/topicTree.ts';
 import type { MindMap } from '../model/live/map.ts';
 import type { MapChange } from '../model/live/mapJournal.ts';
 import { updateSiblingOrder } from '../model/live/placement/siblingOrder.ts';
+import { cellByNumber } from '../model/live/propertyCells.ts';
 import { ItemType } from '../model/properties/editEnums.ts';
 import { invertKind, PropertyId } from '../model/properties/edits.ts';
 import { TopicType } from '../model/properties/enums.ts';
 import { NO_PROPERTY_ID } from '../model/properties/fieldKinds.ts';
+import { LIST_PROPERTIES } from '../model/records/storedLists.ts';
 import { ApplyContext } from './applyContext.ts';
 import {
   type EditAction,
@@ -25,9 +27,7 @@ import { changeProperty } from './itemChanges.ts';
 import { CREATIONS } from './itemCreations.ts';
 import { applyMethod, DELETING_METHODS } from './itemMethods.ts';
 import { applyMapMethod, changeMap } from './mapChanges.ts';
-import { cellByNumber } from './propertyCells.ts';
 import type { RememberedOrder } from './rememberedOrder.ts';
-import { LIST_PROPERTIES } from './storedLists.ts';
 import { HistoryMode, noteLastUser } from './undoRedoStack.ts';
 
 const CAUSES: Readonly<Record<HistoryMode, MapChange['cause']>> = {

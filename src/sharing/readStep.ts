@@ -9,8 +9,6 @@ import {
   type MethodAction,
 } from '../history/changeRecords.ts';
 import { WHOLE_PARTS } from '../history/mapChanges.ts';
-import { cellByNumber } from '../history/propertyCells.ts';
-import { readStored } from '../history/readStored.ts';
 import { jsonOf, recordOf } from '../model/live/commands/itemRecords.ts';
 import { isAlive, isBoundary, isMapItem, isTopic, type MapItem, MapObject } from '../model/live/item.ts';
 import type { Boundary } from '../model/live/items/boundary.ts';
@@ -19,13 +17,14 @@ import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
 import type { MapChange } from '../model/live/mapJournal.ts';
 import { movingWith } from '../model/live/placement/moveBranch.ts';
+import { cellByNumber } from '../model/live/propertyCells.ts';
 import type { Cell } from '../model/properties/cell.ts';
 import { ItemType, MethodType } from '../model/properties/editEnums.ts';
 import { MethodId, PropertyId } from '../model/properties/edits.ts';
 import { NO_PROPERTY_ID } from '../model/properties/fieldKinds.ts';
 import { MoveType } from '../model/properties/viewEnums.ts';
 import { iconSchema, imageSchema } from '../model/records/pictureRecords.ts';
-import { toJsonText } from '../model/records/schema.ts';
+import { readStored, toJsonText } from '../model/records/schema.ts';
 import { customPropertySchema } from '../model/records/smallRecords.ts';
 import { topicSchema } from '../model/records/topicRecord.ts';
 import { ASPECT, idsText, MAP_ID, type SharedValue, textOfKey, type ValueKey } from './values.ts';

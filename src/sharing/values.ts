@@ -3,13 +3,12 @@
  * together exchange nothing else, and whoever has the same values has the same map.
  */
 import { Guid } from '../foundation/guid.ts';
-import { readStored } from '../history/readStored.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import { ItemType } from '../model/properties/editEnums.ts';
 import { PropertyId } from '../model/properties/edits.ts';
 import { relationshipSchema } from '../model/records/lineRecords.ts';
 import { flag, guid, text, wholeNumber, withDefault } from '../model/records/members.ts';
-import { schemaOf } from '../model/records/schema.ts';
+import { readStored, schemaOf } from '../model/records/schema.ts';
 
 /** Rooms and browsers store values as JSON, so these members keep their names, also where a plainer one is known by now. */
 export interface SharedValue {

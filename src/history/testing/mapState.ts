@@ -2,10 +2,10 @@
 import { isBoundary, isRelationship, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
 import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { MindMap } from '../../model/live/map.ts';
+import { partsOf } from '../../model/live/propertyCells.ts';
 import { asOthersSeeIt } from '../../model/live/visibility.ts';
 import { cellOf } from '../../model/properties/cell.ts';
 import { ValueType } from '../../model/properties/fieldKinds.ts';
-import { partsOf } from '../propertyCells.ts';
 
 /** By item and property. Places are numbers, all else is text. */
 export type MapState = ReadonlyMap<string, string | number>;

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { partsOf } from '../../history/propertyCells.ts';
 import { COMMANDS } from '../../history/testing/commands.ts';
 import { SeededRandom } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
@@ -10,6 +9,7 @@ import { cellOf } from '../properties/cell.ts';
 import { clipboard } from './clipboard/clipboard.ts';
 import { toggleCollapsed } from './commands/collapse.ts';
 import type { MindMap } from './map.ts';
+import { partsOf } from './propertyCells.ts';
 import { mapRecord } from './storage/saveMap.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 import { allItems } from './walks.ts';

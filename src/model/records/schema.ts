@@ -133,6 +133,17 @@ export function fromJsonText<T>(schema: Schema<T>, text: string): T {
   return fromJson(schema, JSON.parse(text));
 }
 
+/** Reads a record from a text that may come from elsewhere. Returns undefined when it holds none. */
+export function readStored<T>(schema: Schema<T>, text: string | undefined): T | undefined {
+  if (!text) return undefined;
+  try {
+    return fromJsonText(schema, text);
+  } catch (error) {
+    if (error instanceof RecordError || error instanceof SyntaxError) return undefined;
+    throw error;
+  }
+}
+
 /** A deep copy of what JSON carries. */
 export function copyOf<T>(schema: Schema<T>, record: T): T {
   return fromJson(schema, toJson(schema, record));

@@ -10,7 +10,7 @@ import {
   LIST_PROPERTIES,
   type ListForm,
   withEntriesOf,
-} from '../../history/storedLists.ts';
+} from '../../model/records/storedLists.ts';
 import type { ValueDraft } from '../readStep.ts';
 import { ASPECT, type SharedValue, type ValueKey } from '../values.ts';
 import { applyStepToNote, NOTE } from './notes.ts';

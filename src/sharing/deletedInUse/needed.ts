@@ -1,6 +1,6 @@
 /** Finds what has to stay, or to come back, when somebody works on an item. */
+
 import type { Guid } from '../../foundation/guid.ts';
-import { readStored } from '../../history/readStored.ts';
 import { isMapItem, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
 import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
@@ -8,6 +8,7 @@ import type { MindMap } from '../../model/live/map.ts';
 import { dependenciesOf } from '../../model/live/walks.ts';
 import { ItemType } from '../../model/properties/editEnums.ts';
 import { boundarySchema } from '../../model/records/lineRecords.ts';
+import { readStored } from '../../model/records/schema.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';
 import { lastWordsOn } from '../conflicts/words.ts';
 import type { ValueDraft } from '../readStep.ts';

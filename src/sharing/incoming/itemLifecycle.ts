@@ -2,8 +2,8 @@
  * Makes and removes items as their values say. A line exists while both its ends do, and a boundary encloses those of its
  * topics that exist; either comes back with them.
  */
+
 import { Guid } from '../../foundation/guid.ts';
-import { readStored } from '../../history/readStored.ts';
 import { type Connectable, isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
 import { Boundary, topicsToEnclose } from '../../model/live/items/boundary.ts';
 import { Relationship } from '../../model/live/items/relationship.ts';
@@ -17,6 +17,7 @@ import {
   type RelationshipRecord,
   relationshipSchema,
 } from '../../model/records/lineRecords.ts';
+import { readStored } from '../../model/records/schema.ts';
 import { type TopicRecord, topicSchema } from '../../model/records/topicRecord.ts';
 import type { Beginning } from '../beginning.ts';
 import type { ParentLinks } from '../parents/parentLinks.ts';

@@ -3,9 +3,9 @@
  * arrive, and looks only at what has changed. It never makes room for topics: such moves are values, too, from a step or
  * `separateTopics`.
  */
+
 import { Point } from '../../foundation/geometry/point.ts';
 import type { Guid } from '../../foundation/guid.ts';
-import { readStored } from '../../history/readStored.ts';
 import { isBoundary, isMapItem, isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
 import type { Boundary } from '../../model/live/items/boundary.ts';
 import { CustomProperty } from '../../model/live/items/customProperties.ts';
@@ -18,6 +18,7 @@ import { loadOrder } from '../../model/records/loadOrder.ts';
 import type { MapRecord } from '../../model/records/mapDocument.ts';
 import { determineMapLayout } from '../../model/records/mapRules.ts';
 import { iconSchema, imageSchema } from '../../model/records/pictureRecords.ts';
+import { readStored } from '../../model/records/schema.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { Beginning } from '../beginning.ts';
 import { unknownWorkOn } from '../conflicts/workOnItems.ts';

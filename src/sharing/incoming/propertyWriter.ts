@@ -2,7 +2,6 @@
 import { parseBool } from '../../foundation/geometry/numbers.ts';
 import { Guid } from '../../foundation/guid.ts';
 import { WHOLE_PARTS } from '../../history/mapChanges.ts';
-import { cellByNumber } from '../../history/propertyCells.ts';
 import { showTopicImage } from '../../model/live/commands/topicImages.ts';
 import { updateDependentValues } from '../../model/live/formats/dependentValues.ts';
 import { isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
@@ -10,6 +9,7 @@ import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
+import { cellByNumber } from '../../model/live/propertyCells.ts';
 import { setIsCollapsed } from '../../model/live/visibility.ts';
 import { type Cell, cellOf } from '../../model/properties/cell.ts';
 import { PropertyId } from '../../model/properties/edits.ts';

@@ -4,12 +4,11 @@
  */
 import { Guid } from '../../foundation/guid.ts';
 import { type EditRecord, isMethod } from '../../history/changeRecords.ts';
-import { readStored } from '../../history/readStored.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { ItemType, MethodType } from '../../model/properties/editEnums.ts';
 import { MethodId } from '../../model/properties/edits.ts';
 import { type PresentationRecord, viewPresentationSchema } from '../../model/records/presentationRecords.ts';
-import { newRecord, toJsonText } from '../../model/records/schema.ts';
+import { newRecord, readStored, toJsonText } from '../../model/records/schema.ts';
 import type { ValueDraft } from '../readStep.ts';
 import { ASPECT, MAP_ID, type SharedValues } from '../values.ts';
 

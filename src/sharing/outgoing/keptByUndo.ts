@@ -4,6 +4,7 @@
  * that this hangs on, and the user is told. A topic's parent and place are restored all the same, but what others have taken out
  * of a branch does not return with it.
  */
+
 import { Guid } from '../../foundation/guid.ts';
 import { linesOf } from '../../foundation/texts/noteLines.ts';
 import {
@@ -15,14 +16,13 @@ import {
 } from '../../history/changeRecords.ts';
 import type { Deletions } from '../../history/channel.ts';
 import { DELETING_METHODS } from '../../history/itemMethods.ts';
-import { cellByNumber } from '../../history/propertyCells.ts';
-import { readStored } from '../../history/readStored.ts';
 import { recordOf } from '../../model/live/commands/itemRecords.ts';
 import { idOfParent } from '../../model/live/commands/reparent.ts';
 import { isMapItem, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
 import type { Boundary } from '../../model/live/items/boundary.ts';
 import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
+import { cellByNumber } from '../../model/live/propertyCells.ts';
 import { dependenciesOf, withDependencies } from '../../model/live/walks.ts';
 import { ItemType, MethodType } from '../../model/properties/editEnums.ts';
 import { MethodId, PropertyId } from '../../model/properties/edits.ts';
@@ -38,6 +38,7 @@ import {
 } from '../../model/properties/fields.ts';
 import { boundarySchema, relationshipSchema } from '../../model/records/lineRecords.ts';
 import { imageSchema } from '../../model/records/pictureRecords.ts';
+import { readStored } from '../../model/records/schema.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { type TopicRecord, topicSchema } from '../../model/records/topicRecord.ts';
 import { isList } from '../conflicts/lists.ts';

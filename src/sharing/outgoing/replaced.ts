@@ -1,10 +1,10 @@
 /** Reads what a written value has replaced: if it reaches others late, it must not replace anything newer there. */
 import { Guid } from '../../foundation/guid.ts';
-import { cellByNumber } from '../../history/propertyCells.ts';
 import { isBoundary, isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
+import { cellByNumber } from '../../model/live/propertyCells.ts';
 import { isList } from '../conflicts/lists.ts';
 import { ASPECT, idsText, MAP_ID, textOfKey, type ValueKey } from '../values.ts';
 

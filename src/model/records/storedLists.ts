@@ -2,8 +2,8 @@
  * Lists that are stored as one text. Several people may change a list at the same time, so a change is applied by what it adds
  * and removes, whatever else the list holds by then.
  */
-import { PropertyId } from '../model/properties/edits.ts';
-import { joinLinkParts, linkParts } from '../model/records/links.ts';
+import { PropertyId } from '../properties/edits.ts';
+import { joinLinkParts, linkParts } from './links.ts';
 
 export interface ListForm {
   read(text: string): string[];

@@ -1,7 +1,6 @@
-import { isBoundary, isRelationship, isTopic, type MapObject } from '../model/live/item.ts';
-import { type Cell, type CellOwner, cellOf } from '../model/properties/cell.ts';
-import { ItemType } from '../model/properties/editEnums.ts';
-import { type FieldTable, NO_PROPERTY_ID } from '../model/properties/fieldKinds.ts';
+import { type Cell, type CellOwner, cellOf } from '../properties/cell.ts';
+import { ItemType } from '../properties/editEnums.ts';
+import { type FieldTable, NO_PROPERTY_ID } from '../properties/fieldKinds.ts';
 import {
   BOUNDARY_FIELDS,
   CUSTOM_PROPERTY_FIELDS,
@@ -11,7 +10,8 @@ import {
   RELATIONSHIP_FIELDS,
   TEXT_NODE_FIELDS,
   TOPIC_FIELDS,
-} from '../model/properties/fields.ts';
+} from '../properties/fields.ts';
+import { isBoundary, isRelationship, isTopic, type MapObject } from './item.ts';
 
 /** The cell of an item, or of a part of it, whose changes are recorded under this number. */
 export function cellByNumber(item: MapObject, id: number): Cell<unknown> | undefined {
