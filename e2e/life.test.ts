@@ -22,11 +22,13 @@ const openFromList = async (page: Page, name: string) => {
   await waitUntilReady(page);
 };
 
-test('a new map takes a topic, gives it back on undo, and opens from the list as it was saved', async () => {
+test('a new map takes a topic, gives it back on undo, and opens from the list and by its address as it was saved', async () => {
   const { page } = product;
   await page.goto('/');
   await page.getByLabel('Name of the new map').fill('Autumn launch');
   await page.getByRole('button', { name: 'New map' }).click();
+  await page.waitForURL('**/Editor/Edit/*/*/QXV0dW1uIGxhdW5jaA__');
+  const address = page.url();
   await waitUntilReady(page);
   expect(await topicCount(page)).toBe(1);
 
@@ -48,6 +50,10 @@ test('a new map takes a topic, gives it back on undo, and opens from the list as
   expect(await topicCount(page)).toBe(2);
   // Without changes nothing is asked.
   await close(page);
+
+  await page.goto(address);
+  await waitUntilReady(page);
+  expect(await topicCount(page)).toBe(2);
 });
 
 test('Safari 16 shows pictures, and leaves a map that is closed', async () => {
