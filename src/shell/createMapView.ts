@@ -77,10 +77,14 @@ export function createMapView({
     toldUndoState = undoState;
     frontEnd.onBackendEvent('onChangedHistory', undoState);
   };
+  /** The next frame sends `onChangedHistory` again, by which the page refreshes an open panel and places it. */
+  const refreshPanel = () => {
+    toldUndoState = undefined;
+  };
   const bringPictures = async () => {
     const { laterPictures } = await import('../model/properties/library/laterPictures.ts');
-    // An open panel may show them. `onChangedHistory` refreshes it, and the reset makes the next frame send that again.
-    toldUndoState = undefined;
+    // It may show them.
+    refreshPanel();
     view.redraw();
     return laterPictures();
   };
@@ -107,17 +111,17 @@ export function createMapView({
     activeMapKey: () => identity.mapKey,
     user: () => identity.user,
     partsFor(map) {
-      // Sends `onChangedHistory` again, which refreshes an open panel: changes by others add no undo step here.
       map.journal.onChange((changes) => {
-        if (changes.cause === 'sync') toldUndoState = undefined;
+        // Changes by others add no undo step here, which would refresh it.
+        if (changes.cause === 'sync') refreshPanel();
         const words = slideWords(changes, map);
         if (words) frontEnd.onBackendEvent('onStepNews', words);
       });
       const viewport = view.viewportOf(map);
       map.pictureListeners.add(() => {
         viewport.followPicture();
-        // The topic may have grown under an open panel: `onChangedHistory` makes the page place the panel again.
-        toldUndoState = undefined;
+        // Its topic may have grown.
+        refreshPanel();
       });
       // `onChangeLast` calls after all `onChange` listeners, when the topics already have their new sizes.
       map.journal.onChangeLast((changes) => {
