@@ -69,28 +69,17 @@ export class SharedMap implements SharingChannel {
   ) {
     const values = this.#values;
     const isInHand = (item: MapObject) => this.activity.holds(item);
-    this.#updater = new MapUpdater(map, values, isInHand);
-    this.#outgoing = new Outgoing(map, values, session);
-    this.#ownSteps = new OwnSteps(map, values, this.#updater, session, this.#placeHistory);
-    this.#overlapResolver = new OverlapResolver({
-      map,
-      values,
-      updater: this.#updater,
-      outgoing: this.#outgoing,
-      session,
-      isInHand,
-    });
-    this.#deletedHere = new DeletedHere(values, session);
-    const shared = {
-      session,
-      values,
-      updater: this.#updater,
-      outgoing: this.#outgoing,
-      overlapResolver: this.#overlapResolver,
-      deletedHere: this.#deletedHere,
-    };
-    this.#sending = { ...shared, activity };
-    this.resender = new Resender({ ...shared, map, former: this.#former });
+    const updater = new MapUpdater(map, values, isInHand);
+    const outgoing = new Outgoing(map, values, session);
+    const overlapResolver = new OverlapResolver({ map, values, updater, outgoing, session, isInHand });
+    const deletedHere = new DeletedHere(values, session);
+    this.#updater = updater;
+    this.#outgoing = outgoing;
+    this.#overlapResolver = overlapResolver;
+    this.#deletedHere = deletedHere;
+    this.#ownSteps = new OwnSteps(map, values, updater, session, this.#placeHistory);
+    this.#sending = { session, values, updater, outgoing, overlapResolver, deletedHere, activity };
+    this.resender = new Resender({ ...this.#sending, map, former: this.#former });
     this.#stopListening = map.journal.onChangeLast((changes) => this.#follow(changes));
     map.growthListeners.add(this.#onGrown);
   }
