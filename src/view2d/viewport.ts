@@ -112,6 +112,11 @@ export class Viewport implements MapViewport {
     return this.#goal;
   }
 
+  /** The matrix when a running animation has ended. */
+  get #finalMatrix(): Matrix {
+    return this.#goal ?? this.#matrix;
+  }
+
   getCurrentMatrix(): Matrix {
     return this.#matrix.getCopy();
   }
@@ -252,7 +257,7 @@ export class Viewport implements MapViewport {
   /** Moves a text to where native hosts expect it. Returns where the middle of its item will be on the page. */
   panToText(textPoint: MapPoint, middle: MapPoint): PagePoint {
     this.#glideForText(textPoint, this.windowSize.toPoint().dividedBy(2).minus(HALF_TEXT_BOX));
-    return (this.#goal ?? this.#matrix).transform(middle);
+    return this.#finalMatrix.transform(middle);
   }
 
   /**
@@ -260,7 +265,7 @@ export class Viewport implements MapViewport {
    * keyboard on the screen covers the lower half.
    */
   makeRoomForText(text: MapPoint, hasScreenKeyboard: boolean): PagePoint {
-    const place = (this.#goal ?? this.#matrix).transform(text);
+    const place = this.#finalMatrix.transform(text);
     const { width, height } = this.windowSize;
     const free = new Rect(0, 0, width, hasScreenKeyboard ? height / 2 : height).shrunkBy(TEXT_MARGIN);
     const offset = offsetInto(new Rect(place.x, place.y, 0, 0), free);
@@ -274,10 +279,10 @@ export class Viewport implements MapViewport {
 
   /** Remembers the view before an animation for `panMapBack`; after several in a row, the view before the first one. */
   #remembering(glide: () => void): void {
-    const before = this.#goal ?? this.#matrix;
+    const before = this.#finalMatrix;
     const from = this.#moveForPanel?.to.equals(before) ? this.#moveForPanel.from : before;
     glide();
-    this.#moveForPanel = { from, to: this.#goal ?? this.#matrix };
+    this.#moveForPanel = { from, to: this.#finalMatrix };
   }
 
   /**
@@ -287,7 +292,7 @@ export class Viewport implements MapViewport {
   panMapBack(seen: MapPoint): boolean {
     const away = this.#moveForPanel;
     this.#moveForPanel = undefined;
-    if (!away?.to.equals(this.#goal ?? this.#matrix) || away.from.equals(away.to)) return false;
+    if (!away?.to.equals(this.#finalMatrix) || away.from.equals(away.to)) return false;
     if (!Rect.at(new Point(), this.windowSize).contains(away.from.transform(seen))) return false;
     this.#glideTo(() => away.from, GLIDE.short);
     return true;
@@ -300,7 +305,7 @@ export class Viewport implements MapViewport {
   bringIntoSight(area: Rect, owner?: Rect): void {
     const offset = offsetInto(this.#areaOnPage(area), this.#sight);
     if (offset.length === 0) return;
-    const view = this.#goal ?? this.#matrix;
+    const view = this.#finalMatrix;
     const both = owner && this.freeArea() && matrixToBoth(view, area, owner, this.#sight);
     if (both) this.#glideTo(() => both, GLIDE.short);
     else this.#glideBy(area.topLeft, offset);
@@ -321,7 +326,7 @@ export class Viewport implements MapViewport {
       if (cause !== 'sync') this.#moveForStyles = undefined;
       return;
     }
-    const view = this.#goal ?? this.#matrix;
+    const view = this.#finalMatrix;
     const tried = this.#moveForStyles?.to.equals(view) ? this.#moveForStyles : undefined;
     const { from, topics, sight } = tried ?? { from: view, ...this.#seenBefore(boxes) };
     const [first, ...others] = topics;
@@ -347,7 +352,7 @@ export class Viewport implements MapViewport {
 
   /** How far something on the map would have to move to be in view. */
   offsetIntoSight(area: Rect): MapPoint {
-    const view = this.#goal ?? this.#matrix;
+    const view = this.#finalMatrix;
     const place = view.transform(area.topLeft).plus(offsetInto(this.#areaOnPage(area), this.#sight));
     return this.#mapFromPage(place, view).minus(area.topLeft);
   }
@@ -362,7 +367,7 @@ export class Viewport implements MapViewport {
 
   /** Where an area of the map will be on the page when a running animation has ended. */
   #areaOnPage(area: Rect): Rect {
-    return boxOnPage(this.#goal ?? this.#matrix, area);
+    return boxOnPage(this.#finalMatrix, area);
   }
 
   #glideBy(point: MapPoint, offset: PagePoint): void {
