@@ -20,27 +20,11 @@ import { idsOf } from '../overlaps/placed.ts';
 import type { PlaceChange, PlaceHistory, PlaceToRestore } from '../places/placeHistory.ts';
 import { placesAfterUndo } from '../places/placesAfterUndo.ts';
 import type { PlaceDraft } from '../places/topicPlaces.ts';
-import {
-  changesParent,
-  isDeletion,
-  readItems,
-  readPictures,
-  readProperties,
-  readStep,
-  type ValueDraft,
-} from '../readStep.ts';
+import { readItems, readPictures, readProperties, readStep, type ValueDraft } from '../readStep.ts';
 import type { Session } from '../sharingPorts.ts';
-import {
-  ASPECT,
-  deletionKnew,
-  MAP_ID,
-  NOT_BY_USER,
-  type SharedValue,
-  type SharedValues,
-  textOfKey,
-  type ValueKey,
-} from '../values.ts';
+import { ASPECT, deletionKnew, NOT_BY_USER, type SharedValues, textOfKey, type ValueKey } from '../values.ts';
 import { isOthersWork } from './keptByUndo.ts';
+import { othersValuesIn } from './othersValues.ts';
 import { listOfReplaced, readReplaced } from './replaced.ts';
 
 /** A step as the journal and the history have reported it. What of it is sent is not decided yet. */
@@ -111,7 +95,9 @@ export class OwnSteps {
     const step = this.#takeCollected();
     const { isUndoOrRedo } = step;
     const { changed, missingParents, moved, reparented, revived } = this.#readChanged(step, toRevive);
-    const othersValues = isUndoOrRedo ? this.#othersValuesIn(changed, step) : new Set<ValueDraft>();
+    const othersValues = isUndoOrRedo
+      ? othersValuesIn(changed, step, { map: this.map, values: this.values, page: this.session.page })
+      : new Set<ValueDraft>();
     const isBack = isUndoOrRedo || undefined;
     const own = changed
       .filter((draft) => !othersValues.has(draft))
@@ -172,21 +158,6 @@ export class OwnSteps {
       ...readItems(this.map, revived),
     ].filter(isToBeSent);
     return { changed, missingParents: drafts.filter(isMissingParent), moved, reparented, revived };
-  }
-
-  /** The values that an undo or redo must not write, since others have changed the same things. */
-  #othersValuesIn(drafts: readonly ValueDraft[], { records, made }: CollectedStep): ReadonlySet<ValueDraft> {
-    const before = valuesBefore(records);
-    const theirs = drafts.filter(
-      (draft) =>
-        this.#needsNoRecord(draft, made) ||
-        this.#isDeletedByOthers(draft, made) ||
-        this.#isOthersValue(draft, before, made),
-    );
-    // The undo has made these from its own record, but the value that holds is another one.
-    for (const { id, aspect } of theirs)
-      if (aspect === ASPECT.record && made.has(id)) this.values.itemsToRemake.add(id);
-    return new Set(theirs);
   }
 
   #readPlaces(step: CollectedStep, moved: ReadonlySet<Topic>): Pick<OwnStep, 'toSend' | 'leftToOthers'> {
@@ -274,40 +245,6 @@ export class OwnSteps {
     return [...neededFor(items, this.values)].map(({ id }) => id).filter((id) => this.values.isDeleted(id));
   }
 
-  /**
-   * Whether an undo or redo must not write this value, as somebody else has changed it since. It may if they have undone their
-   * change, so that the value is as it was `before`. Recorded views and lists are always written, as they keep what others have
-   * added; but a list that comes back with its item lacks that.
-   */
-  #isOthersValue(
-    draft: ValueDraft,
-    before: ReadonlyMap<string, string | undefined>,
-    made: ReadonlySet<Guid>,
-  ): boolean {
-    const isMerged = draft.aspect === ASPECT.view || (isList(draft) && !made.has(draft.id));
-    // `leavesToOthers` has decided before whether an item may be deleted.
-    const value = !isMerged && !isDeletion(draft) && this.values.get(draft);
-    if (!value) return false;
-    if (value.isBack && value.text !== undefined && value.text === before.get(textOfKey(draft))) return false;
-    return this.#isOthers(value);
-  }
-
-  #isOthers({ page, kind }: SharedValue): boolean {
-    return page !== this.session.page || kind === NOT_BY_USER;
-  }
-
-  /** Others have deleted an item that the undo has made again, so it goes at once. Its record must not replace newer words. */
-  #isDeletedByOthers({ id }: ValueDraft, made: ReadonlySet<Guid>): boolean {
-    const shared = this.values.get({ id, aspect: ASPECT.record });
-    return shared !== undefined && shared.text === undefined && made.has(id) && this.#isOthers(shared);
-  }
-
-  /** An item that an undo or redo was to bring back, but that is still there: it needs no new record. */
-  #needsNoRecord({ id, aspect, content }: ValueDraft, made: ReadonlySet<Guid>): boolean {
-    const isRecord = aspect === ASPECT.record && content.text !== undefined;
-    return isRecord && !made.has(id) && !this.values.isDeleted(id) && this.map.getItem(id) !== null;
-  }
-
   /** The places before and after a step, for its undo. */
   #placeChanges(places: readonly PlaceDraft[], made: ReadonlySet<Guid>): PlaceChange[] {
     return places.map(({ id, parent, aspect, content }) => {
@@ -328,20 +265,4 @@ export class OwnSteps {
       !(topic.parentTopic && draggedTopics.has(topic.parentTopic))
     );
   }
-}
-
-/** The values that an undo or redo has replaced on this map, by the records of the step. */
-function valuesBefore(records: readonly EditRecord[]): ReadonlyMap<string, string | undefined> {
-  const before = new Map<string, string | undefined>();
-  const note = (id: Guid, aspect: string, text: string | undefined) => {
-    const key = textOfKey({ id, aspect });
-    if (!before.has(key)) before.set(key, text);
-  };
-  for (const action of records.flatMap(({ actions }) => actions)) {
-    const { itemGuid: id = MAP_ID } = action;
-    if (isProperty(action)) note(id, String(action.value?.kind), action.value?.oldValue);
-    else if (isMethod(action) && changesParent(action))
-      note(id, ASPECT.parent, action.values.slice(0, 2).join(';'));
-  }
-  return before;
 }
