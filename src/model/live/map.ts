@@ -8,8 +8,8 @@ import type { Field } from '../properties/fieldKinds.ts';
 import { MAP_FIELDS } from '../properties/fields.ts';
 import type { Surroundings } from '../properties/styleRules.ts';
 import type { MapRecord } from '../records/mapDocument.ts';
-import { Clearance } from './clearance/clearance.ts';
 import { Homes } from './clearance/homes.ts';
+import { Clearance } from './clearance.ts';
 import {
   type Connectable,
   isBoundary,

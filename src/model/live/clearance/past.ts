@@ -6,10 +6,12 @@ import type { Boundary } from '../items/boundary.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
-import type { FormerBoxes } from '../placement/placement.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { NOW, type TreeState } from './branches.ts';
 import { Change } from './footprint.ts';
+
+/** The boxes that topics had where they come from. Their centres are still arranged as they were there. */
+export type FormerBoxes = ReadonlyMap<Topic, Rect>;
 
 /** The map as it was before an edit, or before several that belong together. Only the first note of each box or list counts. */
 export class Past implements TreeState {

@@ -1,9 +1,11 @@
 /** Gives topics their places where the editor has to choose. */
+
 import { randomUpTo } from '../../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { FROM_PARENT, isRoot, middleYBelow, SPACING, sideOffset } from '../clearance/column.ts';
 import { coversOthers } from '../clearance/offsetToFreePlace.ts';
+import type { FormerBoxes } from '../clearance/past.ts';
 import { isBoundary, isMapItem, isRelationship, isTopic, type TopicParent } from '../item.ts';
 import type { Boundary } from '../items/boundary.ts';
 import type { Relationship } from '../items/relationship.ts';
@@ -79,9 +81,6 @@ export function placeBranch(root: Topic, formerBoxes: FormerBoxes): void {
   if (mirrorAwayFromParent(root)) stackSubtopics(root);
   keepEdges(root, formerBoxes);
 }
-
-/** The boxes that topics had where they come from. Their centres are still arranged as they were there. */
-export type FormerBoxes = ReadonlyMap<Topic, Rect>;
 
 /** Topics may have another size at another depth. Each keeps the edge that faces its parent, so that columns stay aligned. */
 function keepEdges(root: Topic, formerBoxes: FormerBoxes): void {

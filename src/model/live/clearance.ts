@@ -1,15 +1,15 @@
-import { Guid } from '../../../foundation/guid.ts';
-import { isAlive, isBoundary, isTopic, MapObject } from '../item.ts';
-import type { MindMap } from '../map.ts';
-import type { MapChange } from '../mapJournal.ts';
-import { boxOf, haveSameSize, sizeWithImage, withComingImage } from '../measures/boxOf.ts';
-import { moveAllAndRecord } from '../placement/moveBranch.ts';
-import { moveCalloutsAlong } from '../placement/moveCalloutsAlong.ts';
-import type { OpenStep } from '../ports.ts';
-import { branchWithCallouts } from '../walks.ts';
-import { Change } from './footprint.ts';
-import { makeRoom } from './makeRoom.ts';
-import { Past } from './past.ts';
+import { Guid } from '../../foundation/guid.ts';
+import { Change } from './clearance/footprint.ts';
+import { makeRoom } from './clearance/makeRoom.ts';
+import { Past } from './clearance/past.ts';
+import { isAlive, isBoundary, isTopic, MapObject } from './item.ts';
+import type { MindMap } from './map.ts';
+import type { MapChange } from './mapJournal.ts';
+import { boxOf, haveSameSize, sizeWithImage, withComingImage } from './measures/boxOf.ts';
+import { moveAllAndRecord } from './placement/moveBranch.ts';
+import { moveCalloutsAlong } from './placement/moveCalloutsAlong.ts';
+import type { OpenStep } from './ports.ts';
+import { branchWithCallouts } from './walks.ts';
 
 /**
  * Makes room at the end of each edit, or once for many that belong together. Topics that users have only moved stay where they
