@@ -172,12 +172,9 @@ export class OwnSteps {
   }
 
   /** The new places of a step's topics. Those before and after an edit are noted for its undo. */
-  #readNewPlaces(
-    { kind, records, made, isUndoOrRedo }: CollectedStep,
-    moved: ReadonlySet<Topic>,
-  ): ValueDraft[] {
+  #readNewPlaces({ kind, records, isUndoOrRedo }: CollectedStep, moved: ReadonlySet<Topic>): ValueDraft[] {
     const places = this.updater.places.readUnsent(moved);
-    if (!isUndoOrRedo) this.placeHistory.note(records, this.#placeChanges(places, made));
+    if (!isUndoOrRedo) this.placeHistory.note(records, this.#placeChanges(places));
     return places.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: NOT_BY_USER }));
   }
 
@@ -246,10 +243,10 @@ export class OwnSteps {
   }
 
   /** The places before and after a step, for its undo. */
-  #placeChanges(places: readonly PlaceDraft[], made: ReadonlySet<Guid>): PlaceChange[] {
+  #placeChanges(places: readonly PlaceDraft[]): PlaceChange[] {
     return places.map(({ id, parent, aspect, content }) => {
-      // A topic that was deleted may have been shown last in a place from a paste that was undone.
-      const known = made.has(id) ? this.values.get({ id, aspect })?.text : undefined;
+      // The map may show an older place: others have moved the topic during the drag, or it was deleted and is back.
+      const known = this.values.get({ id, aspect })?.text;
       const before = known ?? this.updater.places.textBeside(id, parent);
       return { place: { id, aspect }, before, after: content.text };
     });

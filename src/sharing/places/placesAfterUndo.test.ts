@@ -5,9 +5,10 @@ import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
+import { passSiblings } from '../../model/live/placement/passSiblings.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import { typeTopic } from '../../model/live/testing/commands.ts';
+import { select, typeTopic } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
@@ -128,5 +129,38 @@ test('topics that make room for a long text return when it is short again', () =
   changeText(between, 'a text that needs\nfar more room\nthan there is beside it and below it');
   expect(placesOn(ada)).not.toEqual(before);
   changeText(between, 'B');
+  expect(placesOn(ada)).toEqual(before);
+});
+
+/** Two people on a map with a column of five topics. */
+function openColumn(): readonly [Party, Guest, Guest] {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const main = typeTopic(ada.opened.topic('C'), 'A');
+  for (const number of [1, 2, 3, 4, 5]) typeTopic(main, `A${number}`);
+  party.settle();
+  return [party, ada, ben];
+}
+
+function moveDown(guest: Guest, name: string, times: number): void {
+  select(guest.map, named(guest, name));
+  for (let i = 0; i < times; i++) passSiblings(guest.map, 'down');
+}
+
+function moveAway(guest: Guest, name: string): void {
+  select(guest.map, named(guest, name));
+  shiftSelected(guest.map, new Point(300, -200));
+}
+
+test('a dropped topic returns between its siblings after undo when others have moved these during the drag', () => {
+  const [party, ada, ben] = openColumn();
+  ben.isDragging = true;
+  moveDown(ada, 'A1', 3);
+  for (const guest of [ada, ben]) guest.comeBack();
+  const before = placesOn(ada);
+  moveAway(ben, 'A3');
+  party.settle();
+  ben.opened.stack.undo();
+  party.settle();
   expect(placesOn(ada)).toEqual(before);
 });
