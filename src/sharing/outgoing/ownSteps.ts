@@ -11,7 +11,7 @@ import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
 import { dependentsOf, preOrder } from '../../model/live/walks.ts';
-import { EditKind, movesOrReparents } from '../../model/properties/edits.ts';
+import { EditKind, movesOrReparents, movesTopics } from '../../model/properties/edits.ts';
 import { applyStepToList, isList } from '../conflicts/lists.ts';
 import { TEXTS } from '../conflicts/words.ts';
 import { neededFor, needsItem } from '../deletedInUse/needed.ts';
@@ -175,7 +175,8 @@ export class OwnSteps {
   #readNewPlaces({ kind, records, isUndoOrRedo }: CollectedStep, moved: ReadonlySet<Topic>): ValueDraft[] {
     const places = this.updater.places.readUnsent(moved);
     if (!isUndoOrRedo) this.placeHistory.note(records, this.#placeChanges(places));
-    return places.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: NOT_BY_USER }));
+    const isChosen = this.#chosenAmong(moved, kind);
+    return places.map((draft) => (isChosen(draft) ? draft : { ...draft, kind: NOT_BY_USER }));
   }
 
   /** The places that an undo or redo restores, and apart from them those of topics that others have moved since. */
@@ -252,14 +253,16 @@ export class OwnSteps {
     });
   }
 
-  /** Whether the user has put the topic there. Other topics may only have made room, or have moved with their parent. */
-  #isChosen({ id }: ValueDraft, kind: number): boolean {
+  /** The topics that the user has put somewhere. Others may only have made room, or have moved with their parent. */
+  #chosenAmong(moved: ReadonlySet<Topic>, kind: number): (draft: ValueDraft) => boolean {
     const { draggedTopics } = this.map.overlays;
-    const topic = this.map.getTopic(id);
-    if (!movesOrReparents(kind) || !topic) return true;
-    return (
-      (draggedTopics.size === 0 || draggedTopics.has(topic)) &&
-      !(topic.parentTopic && draggedTopics.has(topic.parentTopic))
-    );
+    // Without a drag, the selected topics have moved by keys.
+    const byKeys = movesTopics(kind) ? [...moved].filter(({ isSelected }) => isSelected) : [];
+    const taken = draggedTopics.size > 0 ? draggedTopics : new Set(byKeys);
+    return ({ id }) => {
+      const topic = this.map.getTopic(id);
+      if (!movesOrReparents(kind) || !topic || taken.size === 0) return true;
+      return taken.has(topic) && !(topic.parentTopic && taken.has(topic.parentTopic));
+    };
   }
 }

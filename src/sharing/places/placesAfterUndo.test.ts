@@ -164,3 +164,18 @@ test('a dropped topic returns between its siblings after undo when others have m
   party.settle();
   expect(placesOn(ada)).toEqual(before);
 });
+
+test.each([0, 1])(
+  'a topic stays where somebody has moved it while somebody else moves a sibling past it by keys: the places of %i hold',
+  (winner) => {
+    const [party, ada, ben] = openColumn();
+    party.letWin(winner ? ada : ben);
+    for (const guest of party.guests) guest.breakLine();
+    moveDown(ada, 'A1', 3);
+    moveAway(ben, 'A3');
+    const { x, y } = named(ben, 'A3').box.center;
+    party.settle();
+    const { center } = named(ada, 'A3').box;
+    expect([center.x, center.y]).toEqual([x, y]);
+  },
+);
