@@ -227,6 +227,9 @@ export class SharedMap implements SharingChannel {
     const back = [...this.#deletedHere.recordsToBringBack(isUrgent), ...this.#recordsForLostTopics(isUrgent)];
     this.#outgoing.write(back, NOT_BY_USER);
     const arrived = [...this.#arrived, ...back];
+    // Others have placed these topics, too, but a step here has replaced their places before they could be shown.
+    const isReplaced = (key: ValueKey) => isPlace(key) && this.#values.get(key)?.page === this.session.page;
+    const replaced = this.#arrived.filter(isReplaced).map(({ id }) => id);
     this.#arrived = [];
     // Another page was to bring these items back, but it may have left since.
     const late = this.#updater.pendingDeletions.map((id) => ({ id, aspect: ASPECT.record }));
@@ -244,7 +247,7 @@ export class SharedMap implements SharingChannel {
     );
     noteLastUsers(userChanges, this.#values, (id) => this.#updater.find(id), this.session);
     // Making room comes last, when all topics stand where the other pages show them.
-    this.#overlapResolver.afterArrival(placed, before);
+    this.#overlapResolver.afterArrival(new Set([...placed, ...replaced]), before);
     const items = [...returned].map((id) => this.map.getItem(id)).filter(isMapItem);
     if (items.length > 0) this.session.news.onReturned(items);
     this.#reportDeleted(present.filter((id) => !this.#updater.find(id)));

@@ -28,7 +28,7 @@ import { EditKind } from '../../model/properties/edits.ts';
 import { MoveType, NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
 import { idsText } from '../values.ts';
-import { centeredBeside } from './columns.ts';
+import { centeredBeside, gapIn } from './columns.ts';
 
 const LONG = ', with the cherry trees and a view over the whole valley as far as the lake';
 
@@ -728,6 +728,31 @@ test.each([0, 4])(
     expect(packing.box.center.distanceTo(center)).toBeLessThan(30);
   },
 );
+
+test('a column from which others delete a branch during a drag is centred after the drop, and has no gap after their undo', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const [first, second] = [add(ada, 'Monday'), add(ada, 'Tuesday')];
+  for (const text of ['Walk', 'Museum', 'Concert']) typeTopic(second, text);
+  const lunch = typeTopic(second, 'Lunch');
+  const [soup] = ['Soup', 'Fish', 'Bread', 'Cheese', 'Cake'].map((text) => typeTopic(lunch, text).id);
+  party.settle();
+  const isTidy = () => {
+    const columns = centeredBeside([defined(ben.map.getTopic(second.id))]);
+    return columns.length === 1 && columns.flatMap(gapIn).length === 0;
+  };
+  expect(isTidy()).toBe(true);
+  ben.isDragging = true;
+  select(ada.map, lunch);
+  deleteSelected(ada.map);
+  for (const guest of [ada, ben]) guest.comeBack();
+  reparentInPlace(defined(ben.map.getTopic(defined(soup))), defined(ben.map.getTopic(first.id)));
+  party.settle();
+  expect(isTidy()).toBe(true);
+  ada.opened.stack.undo();
+  party.settle();
+  expect(isTidy()).toBe(true);
+});
 
 test('a callout that somebody else adds during a drag goes back with the branch after undo', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n    A2\n    A3\n    A4\n  B\n    B1\n    B2\n    B3'));
