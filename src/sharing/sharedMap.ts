@@ -37,6 +37,7 @@ import {
   isPlace,
   NOT_BY_USER,
   readValue,
+  type SharedValue,
   SharedValues,
   textOfKey,
   textOfValue,
@@ -134,19 +135,24 @@ export class SharedMap implements SharingChannel {
   /** Applies values of others, as texts by key. Unreadable ones are skipped. */
   receive(values: Iterable<readonly [string, unknown]>, rivalsOf: RivalsOf = () => []): void {
     const conflicts: ConflictOutcome[] = [];
+    const reordered = new Set<Guid>();
     for (const [key, text] of values) {
       const valueKey = this.#values.receive(key, text);
       if (!valueKey) continue;
+      if (valueKey.aspect === ASPECT.subtopics) reordered.add(valueKey.id);
       this.#arrived.push(valueKey);
       this.#overlapResolver.noteTouched(valueKey.id);
       this.#deletedHere.noteOthersValue(valueKey);
       if (isPlace(valueKey)) this.#placeHistory.noteMovedByOthers(valueKey, () => rivalsOf(key).length > 0);
-      conflicts.push(
-        resolveConflict(this.#values, this.session, valueKey, () => rivalsOf(key).map(readValue)),
-      );
+      const rivals = () => rivalsOf(key).map(readValue);
+      const isArranged = (place: SharedValue) => this.#placeHistory.isArranged(valueKey, place.text);
+      conflicts.push(resolveConflict(this.#values, this.session, valueKey, rivals, isArranged));
     }
     if (!this.session.readOnly) {
-      this.#resendChosen(conflicts.flatMap(({ chosen = [] }) => chosen));
+      this.#resendChosen(
+        conflicts.flatMap(({ chosen = [] }) => chosen),
+        reordered,
+      );
       // This page signs the joined words, so it also brings their topic back if others have deleted it without knowing them.
       const joined = conflicts.flatMap((conflict) => conflict.joined ?? []);
       this.#outgoing.write(joined, NOT_BY_USER);
@@ -165,11 +171,15 @@ export class SharedMap implements SharingChannel {
     this.#overlapResolver.forgetTouched();
   }
 
-  #resendChosen(all: readonly ValueDraft[]): void {
+  /** `reordered` are topics whose subtopics others have given another order. */
+  #resendChosen(all: readonly ValueDraft[], reordered: ReadonlySet<Guid>): void {
     // A new value on an item that was deleted here meanwhile would bring the item back.
     const isGone = (draft: ValueDraft) =>
       this.#values.concernedBy(draft, draft.content).some((id) => this.#deletedHere.has(id));
-    const chosen = all.filter((draft) => !isGone(draft));
+    // The topic has only made room here for an order that does not hold.
+    const isOutdated = (draft: ValueDraft) =>
+      isPlace(draft) && draft.kind === NOT_BY_USER && reordered.has(this.#updater.parentOf(draft.id));
+    const chosen = all.filter((draft) => !isGone(draft) && !isOutdated(draft));
     this.#outgoing.write(chosen, NOT_BY_USER);
     const placed = chosen.filter(isPlace).map(({ id }) => this.map.getTopic(id));
     this.#overlapResolver.notePlaced(idsOf(placed.filter(isTopic).flatMap(branchWithCallouts)));

@@ -27,12 +27,16 @@ const isChosen = (valueKey: ValueKey, { kind, isBack = false }: SharedValue): bo
     ? movesOrReparents(kind)
     : !isBack && (valueKey.aspect !== LINE_COLOR || isPropertyEdit(kind));
 
-/** What was chosen on this page, if somebody else has replaced it without knowing of it, and with a value that nobody chose. */
+/**
+ * What was chosen on this page, if somebody else has replaced it without knowing of it, and with a value that nobody chose.
+ * `isArranged` tells of a place here whether it belongs to an order that the user has given to a column.
+ */
 export function chosenHere(
   values: SharedValues,
   page: string,
   valueKey: ArrivedValue,
   rivals: () => readonly (SharedValue | undefined)[],
+  isArranged: (place: SharedValue) => boolean = () => false,
 ): ValueDraft | undefined {
   // Only the value that held until now can have been replaced just now.
   if (valueKey.before?.page !== page) return undefined;
@@ -40,8 +44,9 @@ export function chosenHere(
   if (!now || now.page === page || !canBeChosen(valueKey) || isChosen(valueKey, now)) return undefined;
   const mine = rivals()
     .filter((value) => value !== undefined)
-    .filter((value) => value.page === page && isChosen(valueKey, value));
+    .filter((value) => value.page === page && (isChosen(valueKey, value) || isArranged(value)));
   const last = mine.sort((a, b) => b.time - a.time)[0];
   const { id, aspect } = valueKey;
-  return last && { id, aspect, content: { text: last.text, isAuto: last.isAuto }, kind: last.kind };
+  const content = last && { text: last.text, isAuto: last.isAuto, home: last.home };
+  return content && { id, aspect, content, kind: last.kind };
 }

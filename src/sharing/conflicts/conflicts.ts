@@ -21,17 +21,18 @@ export interface ConflictOutcome {
   readonly lineConflicts?: readonly LineConflict[];
 }
 
-/** `rivals` are the values that this one has replaced although neither writer had seen the other's. */
+/** `rivals` are the values that this one has replaced although neither writer had seen the other's. For `isArranged`, see `chosenHere`. */
 export function resolveConflict(
   values: SharedValues,
   participants: Participants,
   valueKey: ArrivedValue,
   rivals: () => readonly (SharedValue | undefined)[],
+  isArranged?: (place: SharedValue) => boolean,
 ): ConflictOutcome {
   const agreed =
     broughtBack(values, valueKey, rivals) ?? mergedDeletion(values, participants.page, valueKey, rivals);
   if (agreed) return { joined: [agreed] };
-  const mine = chosenHere(values, participants.page, valueKey, rivals);
+  const mine = chosenHere(values, participants.page, valueKey, rivals, isArranged);
   if (mine) return { chosen: [mine] };
   return isWordsOrList(valueKey) ? mergeArrivedWords(values, participants, valueKey, rivals()) : {};
 }

@@ -20,6 +20,8 @@ export interface PlaceChange {
   /** The place before the step, as a text; undefined if there was none yet, or if it follows from other places. */
   before: string | undefined;
   after: string | undefined;
+  /** The user has moved topics in this step, so that this place belongs to the order of its column. */
+  readonly isArranged?: boolean;
   /** Somebody else has changed it at the same time, and only one of the two changes holds. */
   isContested?: boolean;
 }
@@ -74,6 +76,14 @@ export class PlaceHistory {
       if (!placeChange.isContested)
         Object.assign(placeChange, { before: shift(placeChange.before), after: shift(placeChange.after) });
     }
+  }
+
+  /** Whether the topic has got this place when the user moved it or its siblings. */
+  isArranged({ id, aspect }: ValueKey, text: string | undefined): boolean {
+    const placeChanges = this.#byTopic.get(id) ?? [];
+    return placeChanges.some(
+      ({ place, after, isArranged }) => isArranged && place.aspect === aspect && after === text,
+    );
   }
 
   /** The places that undoing or redoing these steps restores; undefined when one was made before the map was shared. */

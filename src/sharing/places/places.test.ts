@@ -19,6 +19,7 @@ import { edit } from '../../model/live/edit.ts';
 import { changeImagePosition, fontCommands } from '../../model/live/formats/formats.ts';
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
 import { moveAndRecord } from '../../model/live/placement/moveBranch.ts';
+import { passSiblings } from '../../model/live/placement/passSiblings.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { sortedByHeight } from '../../model/live/placement/siblingOrder.ts';
 import { select, typeTopic } from '../../model/live/testing/commands.ts';
@@ -516,3 +517,23 @@ test('topics with the same picture have the same places on a page that opens the
   const [there, here] = [late, ada].map(({ map }) => map.topics.map(({ box }) => String(box.position)));
   expect(there).toEqual(here);
 });
+
+test.each([0, 1])(
+  'subtopics keep the order that somebody gives them while somebody else adds to one of them: the places of %i hold',
+  (winner) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    party.letWin(winner ? ada : ben);
+    const team = typeTopic(ada.opened.topic('C'), 'Team');
+    const [, helpers] = ['Rooms', 'Helpers', 'Budget'].map((text) => typeTopic(team, text));
+    for (const text of ['Sofia', 'Jonas', 'Lucie']) typeTopic(defined(helpers), text);
+    party.settle();
+    for (const guest of party.guests) guest.breakLine();
+    select(ada.map, defined(helpers));
+    passSiblings(ada.map, 'down');
+    for (const text of ['Ines', 'Pavel']) typeTopic(defined(ben.map.getTopic(defined(helpers).id)), text);
+    party.settle();
+    const order = sortedByHeight(team.children).map(({ text }) => text.getValue());
+    expect(order).toEqual(['Rooms', 'Budget', 'Helpers']);
+  },
+);
