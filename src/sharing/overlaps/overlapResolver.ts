@@ -161,6 +161,9 @@ export class OverlapResolver {
     this.parts.outgoing.write(this.parts.updater.places.readShown(this.parts.updater.orphans), NOT_BY_USER);
     this.parts.outgoing.write(places, NOT_BY_USER);
     this.parts.updater.update(NOT_BY_USER, places, { moved });
+    // The column may be in another order now than either of them has given it.
+    const columns = new Set(Array.from(moved, ({ parentTopic }) => parentTopic?.children));
+    this.parts.outgoing.write(this.parts.updater.unsentOrders(columns), NOT_BY_USER);
   }
 
   /** Somebody has put the topic there by hand. One that was only hung on another topic got its place there from the program. */

@@ -15,7 +15,7 @@ import type { MindMap } from '../../model/live/map.ts';
 import { boundaryCorners } from '../../model/live/measures/boundaryCorners.ts';
 import { boxOf } from '../../model/live/measures/boxOf.ts';
 import { moveBy } from '../../model/live/placement/placement.ts';
-import { sidesWith } from '../../model/live/placement/siblingOrder.ts';
+import { sideOf, sidesWith } from '../../model/live/placement/siblingOrder.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import type { IsInHand } from '../sharingPorts.ts';
 import { gapIn, isCentered } from './columns.ts';
@@ -75,7 +75,9 @@ export function separateTopics(map: MindMap, changed: ChangedTopics, rules: Rule
   const columns = [...sidesWith(centered.filter(isUnarranged).flat())].filter(isUnarranged);
   const pairs = findPairs(map, changed, columns, rules);
   const yielding = topicsToYield(pairs, isPlacedByHand);
-  const ordered = restoreOrders(yielding, pairs, rules);
+  // After an undo here, `isMine` is missing. What that brings back goes to the next free place, which mostly is its own.
+  const besides = rules.isMine ? putBesideSiblings(pairs.covering, rules) : [];
+  const ordered = [...restoreOrders(yielding, pairs, rules), ...besides];
   // Room is made for them as if they were new there, whatever their places were before.
   const moves = makeRoom(map, new Past([...yielding, ...ordered]), new Set(columns.flat()));
   const moved = new Set([...ordered, ...moves.keys()].flatMap(branchWithCallouts));
@@ -137,6 +139,21 @@ function restoreOrders(
   return [...sidesWith(topics)]
     .filter((column) => column.some((topic) => concerned.has(topic)))
     .flatMap((column) => restoreOrder(inSharedOrder(column.filter((each) => !isPlacedByHand(each)))));
+}
+
+/**
+ * When somebody has put a topic on its sibling, the sibling gets a place beside it, in their order. The nearest free place might be at
+ * the end of the column. Returns these siblings.
+ */
+function putBesideSiblings(pairs: readonly Pair[], { isPlacedByHand, inSharedOrder }: Rules): Topic[] {
+  return pairs.flatMap((pair) => {
+    const [placed, topic] = [pair.find(isPlacedByHand), pair.find((each) => !isPlacedByHand(each))];
+    if (!placed || !topic || !sideOf(placed).includes(topic)) return [];
+    const direction = inSharedOrder(pair)[0] === topic ? -1 : 1;
+    const way = placed.box.rect.top + direction - topic.box.rect.top;
+    if (way * direction > 0) moveBy(branchWithCallouts(topic), new Point(0, way));
+    return [topic];
+  });
 }
 
 /** Moves one topic of each pair that still lies on the other. Returns all that have moved. */

@@ -40,13 +40,13 @@ test('topics that two people add between the same siblings at once have the same
   writeBelow(ada, 'B', 'k');
   select(ben.opened.map, 'D');
   passSiblings(ben.opened.map, 'up');
-  expectOrder('AxyzBkuDwv');
+  expectOrder('AxyzBkuvDw');
 
   select(ada.opened.map, 'B');
   deleteSelected(ada.opened.map);
-  expectOrder('AxyzkuDwv');
+  expectOrder('AxyzkuvDw');
   ada.opened.stack.undo();
-  expectOrder('AxyzBkuDwv');
+  expectOrder('AxyzBkuvDw');
 });
 
 const ICON = Guid.from(pictureLibraries().ovglobal_IconsLibrary.icons.at(-1)?.guid ?? '');

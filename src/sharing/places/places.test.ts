@@ -537,3 +537,25 @@ test.each([0, 1])(
     expect(order).toEqual(['Rooms', 'Budget', 'Helpers']);
   },
 );
+
+test.each([0, 1])(
+  'no other topic leaves its place among its siblings when two people move some of them at once: the places of %i hold',
+  (winner) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    party.letWin(winner ? ada : ben);
+    const parent = typeTopic(ada.opened.topic('C'), 'P');
+    const topics = [...'1234567'].map((text) => typeTopic(parent, text));
+    party.settle();
+    for (const guest of party.guests) guest.breakLine();
+    const pass = ({ map }: Guest, index: number, direction: 'up' | 'down', times: number) => {
+      select(map, defined(map.getTopic(defined(topics[index]).id)));
+      for (let i = 0; i < times; i++) passSiblings(map, direction);
+    };
+    pass(ada, 1, 'down', 4);
+    pass(ben, 5, 'up', 3);
+    party.settle();
+    const order = sortedByHeight(parent.children).map(({ text }) => text.getValue());
+    expect(order.join('').replace(/[26]/g, '')).toBe('13457');
+  },
+);
