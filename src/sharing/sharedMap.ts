@@ -69,6 +69,7 @@ export class SharedMap implements SharingChannel {
     private readonly activity: UserActivity = NO_ACTIVITY,
   ) {
     const values = this.#values;
+    const placeHistory = this.#placeHistory;
     const isInHand = (item: MapObject) => this.activity.holds(item);
     const updater = new MapUpdater(map, values, isInHand);
     const outgoing = new Outgoing(map, values, session);
@@ -78,9 +79,10 @@ export class SharedMap implements SharingChannel {
     this.#outgoing = outgoing;
     this.#overlapResolver = overlapResolver;
     this.#deletedHere = deletedHere;
-    this.#ownSteps = new OwnSteps(map, values, updater, session, this.#placeHistory);
-    this.#sending = { session, values, updater, outgoing, overlapResolver, deletedHere, activity };
-    this.resender = new Resender({ ...this.#sending, map, former: this.#former });
+    this.#ownSteps = new OwnSteps(map, values, updater, session, placeHistory);
+    const shared = { session, values, updater, outgoing, overlapResolver, deletedHere, placeHistory };
+    this.#sending = { ...shared, activity };
+    this.resender = new Resender({ ...shared, map, former: this.#former });
     this.#stopListening = map.journal.onChangeLast((changes) => this.#follow(changes));
     map.growthListeners.add(this.#onGrown);
   }

@@ -9,6 +9,7 @@ import { goneDependencyOf } from '../deletedInUse/goneDependency.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import type { OverlapResolver } from '../overlaps/overlapResolver.ts';
 import { idsOf, placedBy } from '../overlaps/placed.ts';
+import type { PlaceHistory } from '../places/placeHistory.ts';
 import { isDeletion, type ValueDraft } from '../readStep.ts';
 import type { Session, UserActivity } from '../sharingPorts.ts';
 import { ASPECT, isHandle, NOT_BY_USER, type SharedValues, type ValueKey } from '../values.ts';
@@ -23,6 +24,7 @@ export interface SendingParts {
   readonly outgoing: Outgoing;
   readonly overlapResolver: OverlapResolver;
   readonly deletedHere: DeletedHere;
+  readonly placeHistory: PlaceHistory;
 }
 
 /**
@@ -59,7 +61,9 @@ export function sendStep(step: OwnStep, parts: SendingParts): void {
 
   // What comes back may lie on topics that others have put there meanwhile.
   const placed = step.isUndoOrRedo ? [...changes.flatMap((each) => [...placedBy(each)]), ...shown] : [];
-  overlapResolver.afterUndoOrRedo(new Set([...placed, ...revived]));
+  const kept = idsOf(step.keptItems.filter(isTopic));
+  const aside = overlapResolver.afterUndoOrRedo(new Set([...placed, ...revived]), kept);
+  if (kept.size > 0) parts.placeHistory.noteAside(step.records, step.isUndo, aside);
   tellUser(step, drafts, parts);
 }
 

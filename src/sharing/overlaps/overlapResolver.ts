@@ -10,6 +10,7 @@ import { ancestorsOf, branchWithCallouts } from '../../model/live/walks.ts';
 import { movesTopics } from '../../model/properties/edits.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import type { Outgoing } from '../outgoing/outgoing.ts';
+import type { ValueDraft } from '../readStep.ts';
 import type { IsInHand, Session } from '../sharingPorts.ts';
 import {
   ASPECT,
@@ -104,9 +105,12 @@ export class OverlapResolver {
     this.separate({ mine: new Set([...ids, ...this.#movedAside]), theirs: placed }, isMine, before);
   }
 
-  /** Makes room for topics that have come back, by an undo or redo or after a deletion: others may have put theirs there. */
-  afterUndoOrRedo(placed: Ids): void {
-    if (placed.size === 0) return;
+  /**
+   * Makes room for topics that have come back, by an undo or redo or after a deletion: others may have put theirs there. `kept` are
+   * topics that it would have taken away, so that its places leave no room for them. Returns the places of all that has moved aside.
+   */
+  afterUndoOrRedo(placed: Ids, kept: Ids): readonly ValueDraft[] {
+    if (placed.size === 0) return [];
     const touched = Array.from(this.#touched, (id) => this.parts.map.getTopic(id)).filter(isTopic);
     // Others may have unfolded a topic, which has placed its whole branch.
     const unfolded = touched.filter(({ id, collapsed }) => {
@@ -114,12 +118,12 @@ export class OverlapResolver {
       return !collapsed.getValue() && value && value.page !== this.parts.session.page;
     });
     const shown = idsOf(unfolded.flatMap(branchWithCallouts));
-    const theirs = new Set([...this.#touched, ...this.#movedAside, ...shown]);
-    this.separate({ mine: placed, theirs });
+    const theirs = new Set([...this.#touched, ...this.#movedAside, ...shown, ...kept]);
+    return this.separate({ mine: placed, theirs });
   }
 
   /** Moves topics apart that lie on each other, and sends the new places. This is no step that can be undone. */
-  separate(changed: ChangedTopics, isMine?: IsMine, before?: ColumnsBefore): void {
+  separate(changed: ChangedTopics, isMine?: IsMine, before?: ColumnsBefore): readonly ValueDraft[] {
     const { map, session, isInHand } = this.parts;
     // A dropped branch lies where the rings ask about it. Room is made for it when they are answered.
     const dropped = idsOf(map.overlays.draggedTopics);
@@ -127,7 +131,7 @@ export class OverlapResolver {
     const [mine, theirs] = [withoutDropped(changed.mine), withoutDropped(changed.theirs)];
     // Deletions of others place no topics, but may leave a gap in a column.
     const isAlone = theirs.size === 0 && !before?.closed?.size;
-    if (session.readOnly || mine.size === 0 || isAlone) return;
+    if (session.readOnly || mine.size === 0 || isAlone) return [];
     const isPlacedByHand = (topic: Topic) => dropped.has(topic.id) || this.isPlacedByHand(topic.id);
     const inSharedOrder = (column: readonly Topic[]) => this.parts.updater.inSharedOrder(column);
     const moved = map.journal.record(NOT_BY_USER, 'sync', () =>
@@ -143,7 +147,7 @@ export class OverlapResolver {
         },
       ),
     );
-    if (moved.size === 0) return;
+    if (moved.size === 0) return [];
     const [ids, unconfirmedTopics] = [idsOf(moved), this.#unconfirmed.ids];
     for (const id of ids) {
       if (!unconfirmedTopics.has(id)) this.#movedByProgramOnly.add(id);
@@ -164,6 +168,7 @@ export class OverlapResolver {
     // The column may be in another order now than either of them has given it.
     const columns = new Set(Array.from(moved, ({ parentTopic }) => parentTopic?.children));
     this.parts.outgoing.write(this.parts.updater.unsentOrders(columns), NOT_BY_USER);
+    return places;
   }
 
   /** Somebody has put the topic there by hand. One that was only hung on another topic got its place there from the program. */

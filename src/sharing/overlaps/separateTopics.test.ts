@@ -754,6 +754,33 @@ test('a column from which others delete a branch during a drag is centred after 
   expect(isTidy()).toBe(true);
 });
 
+test('a branch that stays after a redo, as somebody else has written there, covers nothing, and undo restores all places', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const [, tuesday] = ['Monday', 'Tuesday', 'Wednesday'].map((text) => {
+    const day = add(ada, text);
+    for (const part of ['Walk', 'Museum', 'Concert']) typeTopic(day, part);
+    return day;
+  });
+  const talks = typeTopic(defined(tuesday), 'Talks');
+  const [rivers] = ['Rivers', 'Bridges', 'Stations', 'Trains'].map((text) => typeTopic(talks, text).id);
+  select(ada.map, talks);
+  deleteSelected(ada.map);
+  ada.opened.stack.undo();
+  party.settle();
+  changeText(defined(ben.map.getTopic(defined(rivers))), 'Rivers and floods');
+  party.settle();
+  const placesNow = () => ada.map.topics.map(({ text, box }) => `${text.getValue()} ${box.position}`).sort();
+  const before = placesNow();
+  ada.opened.stack.redo();
+  party.settle();
+  expect(ada.kept).toContain('Talks');
+  expectTidy(party, 15);
+  ada.opened.stack.undo();
+  party.settle();
+  expect(placesNow()).toEqual(before);
+});
+
 test('a callout that somebody else adds during a drag goes back with the branch after undo', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n    A2\n    A3\n    A4\n  B\n    B1\n    B2\n    B3'));
   const [ada, ben] = [party.join(), party.join()];

@@ -86,6 +86,23 @@ export class PlaceHistory {
     );
   }
 
+  /**
+   * Called when the undo or redo of these steps has also moved topics aside, as it left some to others: the next redo or undo takes
+   * that back.
+   */
+  noteAside(records: readonly EditRecord[], isUndo: boolean, aside: readonly ValueDraft[]): void {
+    const steps = records.map(({ guid }) => this.#steps.get(guid) ?? []);
+    const known = new Set(steps.flat().map(({ place }) => textOfKey(place)));
+    const more = aside
+      .filter((place) => !known.has(textOfKey(place)))
+      .map(({ id, aspect, content: { home, text } }): PlaceChange => {
+        const [before, after] = isUndo ? [text, home] : [home, text];
+        return { place: { id, aspect }, before, after };
+      });
+    const [first] = records;
+    if (first && more.length > 0) this.#steps.set(first.guid, [...(steps[0] ?? []), ...more]);
+  }
+
   /** The places that undoing or redoing these steps restores; undefined when one was made before the map was shared. */
   placesToRestore(records: readonly EditRecord[], isUndo: boolean): readonly PlaceToRestore[] | undefined {
     const back = new Map<string, PlaceToRestore>();
