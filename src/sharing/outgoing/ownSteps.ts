@@ -174,8 +174,9 @@ export class OwnSteps {
   /** The new places of a step's topics. Those before and after an edit are noted for its undo. */
   #readNewPlaces({ kind, records, isUndoOrRedo }: CollectedStep, moved: ReadonlySet<Topic>): ValueDraft[] {
     const places = this.updater.places.readUnsent(moved);
-    if (!isUndoOrRedo) this.placeHistory.note(records, this.#placeChanges(places, movesTopics(kind)));
     const isChosen = this.#chosenAmong(moved, kind);
+    if (!isUndoOrRedo)
+      this.placeHistory.note(records, this.#placeChanges(places, movesTopics(kind), isChosen));
     return places.map((draft) => (isChosen(draft) ? draft : { ...draft, kind: NOT_BY_USER }));
   }
 
@@ -244,12 +245,17 @@ export class OwnSteps {
   }
 
   /** The places before and after a step, for its undo. */
-  #placeChanges(places: readonly PlaceDraft[], isArranged: boolean): PlaceChange[] {
-    return places.map(({ id, parent, aspect, content }) => {
+  #placeChanges(
+    places: readonly PlaceDraft[],
+    isArranged: boolean,
+    isChosen: (draft: ValueDraft) => boolean,
+  ): PlaceChange[] {
+    return places.map((draft) => {
+      const { id, parent, aspect, content } = draft;
       // The map may show an older place: others have moved the topic during the drag, or it was deleted and is back.
       const known = this.values.get({ id, aspect })?.text;
       const before = known ?? this.updater.places.textBeside(id, parent);
-      return { place: { id, aspect }, before, after: content.text, isArranged };
+      return { place: { id, aspect }, before, after: content.text, isArranged, isChosen: isChosen(draft) };
     });
   }
 

@@ -22,6 +22,8 @@ export interface PlaceChange {
   after: string | undefined;
   /** The user has moved topics in this step, so that this place belongs to the order of its column. */
   readonly isArranged?: boolean;
+  /** The user has put the topic there. Others have only made room for it, or moved with their parent. */
+  readonly isChosen?: boolean;
   /** Somebody else has changed it at the same time, and only one of the two changes holds. */
   isContested?: boolean;
 }
@@ -31,6 +33,8 @@ export interface PlaceToRestore {
   readonly to: ValueDraft;
   /** Where the step had left it, as a text, if that is known. */
   readonly from: string | undefined;
+  /** The user had moved this topic in the step, not only others beside it. */
+  readonly isChosen: boolean;
 }
 
 /** Where a topic would stand if no page had moved it aside. */
@@ -109,11 +113,16 @@ export class PlaceHistory {
     for (const { guid } of records) {
       const placeChanges = this.#steps.get(guid);
       if (!placeChanges) return undefined;
-      for (const { place, before, after } of placeChanges) {
+      for (const { place, before, after, isChosen = false } of placeChanges) {
         const [text, from] = isUndo ? [before, after] : [after, before];
         const key = textOfKey(place);
+        const known = back.get(key);
         if (text !== undefined)
-          back.set(key, { to: { ...place, content: { text } }, from: back.get(key)?.from ?? from });
+          back.set(key, {
+            to: { ...place, content: { text } },
+            from: known?.from ?? from,
+            isChosen: known?.isChosen || isChosen,
+          });
       }
     }
     return [...back.values()];

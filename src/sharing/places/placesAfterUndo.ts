@@ -49,5 +49,9 @@ export function placesAfterUndo(
       });
     else toSend.push(to);
   }
+  // What has only made room for topics that stay with others stays, too.
+  const chosen = places.filter(({ isChosen }) => isChosen).map(({ to }) => to);
+  if (chosen.length > 0 && chosen.every((to) => leftToOthers.includes(to)))
+    return { toSend: [], leftToOthers: places.map(({ to }) => to) };
   return { toSend: toSend.map((draft) => ({ ...draft, kind: NOT_BY_USER })), leftToOthers };
 }
