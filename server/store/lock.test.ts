@@ -1,6 +1,5 @@
 import { readFileSync, writeFileSync } from 'node:fs';
-import { mkdtemp, readdir, rename, rm, writeFile } from 'node:fs/promises';
-import { createServer } from 'node:net';
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -46,16 +45,4 @@ test('a service hears when another one got the folder while it stood still', asy
   await unlock?.();
   // It takes nothing from the one that has the folder now.
   expect(readFileSync(place, 'utf8')).toBe(later);
-});
-
-test('a service of an earlier version keeps its folder, and one that was killed has lost it', async () => {
-  const earlier = createServer();
-  await new Promise<void>((done) => earlier.listen(join(folder, 'socket'), done));
-  // Under another name, the socket stays when its server closes, as after a crash.
-  await rename(join(folder, 'socket'), place);
-  expect(await lock()).toBeUndefined();
-  await new Promise((done) => earlier.close(done));
-  const unlock = await lock();
-  expect(unlock).toBeDefined();
-  await unlock?.();
 });

@@ -11,7 +11,6 @@ import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { diskFault } from '../refusal.ts';
-import { hasEarlierLock } from './earlierLock.ts';
 
 /** Milliseconds between two looks. */
 const DELAY = 500;
@@ -54,8 +53,7 @@ export async function lockFolder(
       const found = await read();
       if (found === name || !isLocked) continue;
       // A service that only asks writes its name once. When the same name is there again, that service has the folder.
-      const isLost = found ? found === other && found > name : await hasEarlierLock(folder);
-      if (isLost) return onLost();
+      if (found === other && found > name) return onLost();
       other = found;
       // Where this fails, nobody else can write either.
       await write().catch(() => {});
@@ -63,7 +61,6 @@ export async function lockFolder(
   };
 
   try {
-    if (await hasEarlierLock(folder)) return undefined;
     if (!(await isFirst(path, name)) && !(await ask())) return undefined;
   } catch (error) {
     // A folder that can't be written needs no lock.
