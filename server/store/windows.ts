@@ -1,6 +1,6 @@
 /**
- * Pages that don't share maps, such as those from before an update, have a map to themselves while it is open. Such a window is
- * known by the instance id under which it opened the map.
+ * Pages that don't share maps have a map to themselves while it is open. Such a window is known by the instance id under which it
+ * opened the map.
  */
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';

@@ -89,7 +89,7 @@ export const htmlOfPlainText = (text: string): string =>
 /** If a text contains one of these tags, its line breaks are tags as well. */
 const LINE_TAG = /<(?:br|p|div|ul|ol|li|table|pre|h[1-6]|html|body)\b/i;
 
-/** Maps store notes as whole documents, and this editor writes them as such. Earlier files may hold one within another. */
+/** Maps store notes as whole documents, and this editor writes them as such. Other programs put one within another. */
 const AROUND_BODY = /^(<html><body>)+|(<\/body><\/html>)+$/g;
 
 /** HTML for a note that may be plain text, or HTML that uses plain line breaks. */

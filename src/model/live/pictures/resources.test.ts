@@ -67,14 +67,14 @@ test('a library holds a picture once, also when it is chosen again after the map
   expect(reopened.getImage(idOf('unknown')).id).toBe(Guid.empty);
 });
 
-test('taking a picture away leaves no entry without identifier, and such an entry of an earlier version is dropped', () => {
+test('taking a picture away leaves no entry without identifier, and such an entry of another program is dropped', () => {
   const { map } = openTestMap();
   const image = defined(map.ports.library.randomImage(map));
   for (const chosen of [image, noImage(map)]) map.mapImages.addImage(chosen);
   const stored = map.mapImages.toRecord();
   expect(stored.images.map(({ guid }) => guid)).toEqual([image.id]);
-  const older = { ...stored, images: [...stored.images, noImage(map).toRecord()] };
-  expect(new MapImages(map, older).toRecord()).toEqual(stored);
+  const others = { ...stored, images: [...stored.images, noImage(map).toRecord()] };
+  expect(new MapImages(map, others).toRecord()).toEqual(stored);
 });
 
 test('stored libraries keep their folders, and their icons learn their markers', () => {

@@ -220,7 +220,7 @@ export class MapImages extends storedItem(LIBRARY_FIELDS) {
     super(map, record);
     const { images, imageGroups } = linkImages(record ?? { images: [], imageGroups: [] });
     this.#none = noImage(map);
-    // Maps of earlier versions hold an entry for it.
+    // Other programs store an entry for it.
     this.images = images.map((image) => new ImageResource(map, image)).filter(isSome);
     this.imagesById = new Map(this.images.map((image) => [image.id, image]));
     this.imageGroups = imageGroups;

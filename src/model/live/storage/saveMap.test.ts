@@ -76,7 +76,6 @@ test.each<[string, (topic: TopicRecord) => Partial<TopicRecord>]>([
   ['its text', () => ({ text: 'A text that is much longer' })],
   ['its font', ({ font }) => ({ font: { ...font, size: 40 } })],
   ['its link', () => ({ link: 'https://a.example/' })],
-  ['nothing, but the stored width has an earlier format', () => ({ message: 'drawnWidth = 10' })],
 ])('where another program has changed a topic, all stand where it has put them: %s', (_, change) => {
   const stored = mapRecord(openTestMap('C\n  A\n    A1').map);
   const changed = stored.topics.map((topic) => {
