@@ -202,6 +202,8 @@ test.concurrent.for(seeds)(
   play,
 );
 
+const textsOn = ({ map }: Person) => map?.topics.map(({ text }) => text.getValue()).sort();
+
 /** Writes a new topic. */
 function write({ map }: Person, text: string): void {
   if (map?.central) changeText(createSubtopic(map.central), text);
@@ -218,9 +220,17 @@ test('what was written in a window that closed offline is sent by another one th
   write(closing, 'first 0');
   closing.leave();
   staying.line('open');
-  await expect.poll(() => staying.map?.topics.map(({ text }) => text.getValue())).toContain('first 0');
+  await expect.poll(() => textsOn(staying)).toContain('first 0');
   staying.leave();
 });
+
+/** Somebody else joins and waits for this text, so the room has it then. */
+async function readerOf(text: string, mapKey: string): Promise<Person> {
+  const reader = new Person(`reader of ${text}`, mapKey);
+  await reader.join();
+  await expect.poll(() => textsOn(reader)).toContain(text);
+  return reader;
+}
 
 test('words of a closed window arrive on their topic, although the remaining window did not know that topic yet', async () => {
   const mapKey = await storePlan();
@@ -229,17 +239,16 @@ test('words of a closed window arrive on their topic, although the remaining win
   for (const writer of [closing, staying]) await writer.join();
   staying.line('broken');
   write(closing, 'one 0');
-  // The room has the topic by then.
-  await pause(1000);
+  (await readerOf('one 0', mapKey)).leave();
   closing.line('broken');
   const topic = closing.map?.topics.at(-1);
   if (topic) changeText(topic, 'written alone');
   closing.leave();
   staying.line('open');
-  const texts = () => staying.map?.topics.map(({ text }) => text.getValue()).sort();
-  await expect.poll(texts).toContain('written alone');
-  // Time for the topic itself, which may come later than its text.
-  await pause(1000);
-  expect(texts()).toEqual(['A', 'A1', 'B', 'B1', 'C', 'written alone']);
-  staying.leave();
+  // The topic itself may come later than its text, but not later than what is written after both.
+  const reader = await readerOf('written alone', mapKey);
+  write(reader, 'last');
+  await expect.poll(() => textsOn(staying)).toContain('last');
+  expect(textsOn(staying)).toEqual(['A', 'A1', 'B', 'B1', 'C', 'last', 'written alone']);
+  for (const person of [reader, staying]) person.leave();
 });

@@ -1,25 +1,25 @@
 /** The editor for people who use a screen reader, or have no pointer. */
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from './testing/accessibility.ts';
-import { call, openNewMap, topicTexts, waitUntilReady } from './testing/editor.ts';
+import { call, openNewMap, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
 
-/** Clicks that open a panel or dialog, each of which is checked. */
+/** Clicks that open a panel or dialog, which is checked when its last part is there. */
 const STATES = [
-  ['#icon_hamburger', '#hamb_export'],
-  ['#icon_hamburger', '#hamb_keys'],
-  ['#icon_submenu_topic'],
-  ['#icon_topic_shapes', '#topic_fill_color button'],
-  ['#icon_library', '#topic_li2'],
-  ['#icon_notes'],
-  ['#icon_link'],
-  ['#icon_font'],
-  ['#social_share'],
-  ['#icon_presentation', '#icon_speaker'],
-  ['#icon_presentation', '#icon_2d_presentation'],
-];
+  [['#icon_hamburger', '#hamb_export'], '#hamb_exports_panel'],
+  [['#icon_hamburger', '#hamb_keys'], '#keys_panel'],
+  [['#icon_submenu_topic'], '#topic_panel'],
+  [['#icon_topic_shapes', '#topic_fill_color button'], '.colour-area > *'],
+  [['#icon_library', '#topic_li2'], '#topic_icon_library_container [title]'],
+  [['#icon_notes'], '.jodit-wysiwyg'],
+  [['#icon_link'], '#link_panel'],
+  [['#icon_font'], '#font_panel'],
+  [['#social_share'], '#overlay-shareFrame'],
+  [['#icon_presentation', '#icon_speaker'], '#speech_panel'],
+  [['#icon_presentation', '#icon_2d_presentation'], '#menu_presentation_2d'],
+] as const;
 
 test('the pages have no faults of accessibility in their main states', async () => {
   const { page } = product;
@@ -28,13 +28,9 @@ test('the pages have no faults of accessibility in their main states', async () 
     expect.poll(() => accessibilityFaults(page), { message: state }).toEqual([]);
   await openNewMap(page, 'Garden');
   await expectNone('map');
-  for (const presses of STATES) {
+  for (const [presses, lastPart] of STATES) {
     for (const press of presses) await page.click(press);
-    // What such a click loads comes a little later.
-    await page.waitForTimeout(300);
-    // A map takes a moment to be shared, and Escape must not come before the links.
-    if (presses.includes('#social_share')) await page.waitForSelector('#overlay-shareFrame');
-    await waitUntilReady(page);
+    await page.waitForSelector(lastPart);
     await expectNone(presses.join());
     for (const _ of presses) await page.keyboard.press('Escape');
     // Escape may also have deselected the topic.

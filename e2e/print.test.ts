@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { call, openNewMap, stopTime, topicTexts } from './testing/editor.ts';
+import { call, openNewMap, stopTime, topicTexts, waitOnPage } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -25,7 +25,7 @@ test('all of the map is printed, whatever the window shows of it and whatever is
   /** The canvas when nothing moves there any more. */
   const canvasAtRest = async () => {
     for (let before = await canvas(); ; ) {
-      await page.waitForTimeout(100);
+      await waitOnPage(page, 100);
       const now = await canvas();
       if (now.equals(before)) return now;
       before = now;

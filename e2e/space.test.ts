@@ -80,16 +80,19 @@ test('every visit gives back what it took on the graphics card', async () => {
   });
   await openNewMap(page);
   await page.click('#icon_presentation');
-  const kept: unknown[] = [];
-  for (let visit = 0; visit < 3; visit++) {
+  const kept = () => page.evaluate((): { Texture: number } => ({ ...Reflect.get(globalThis, 'keptOnCard') }));
+  const visit = async () => {
+    const before = (await kept()).Texture;
     await enter(page);
-    // The sky loads a little later.
-    await page.waitForTimeout(500);
+    // The sky loads a little later, and each of its six sides is a texture.
+    await expect.poll(async () => (await kept()).Texture - before).toBeGreaterThanOrEqual(6);
     await page.keyboard.press('End');
     await page.waitForSelector('#menu_presentation');
-    kept.push(await page.evaluate(() => ({ ...Reflect.get(globalThis, 'keptOnCard') })));
-  }
-  expect(kept[2]).toEqual(kept[1]);
+    return kept();
+  };
+  // The first visit also makes what stays for the next ones.
+  await visit();
+  expect(await visit()).toEqual(await visit());
 });
 
 test('without a connection one stays on the map, and the next click tries again', async () => {

@@ -79,6 +79,19 @@ async function write(page: Page, name: string, text: string): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
+/**
+ * Waits until a change by others has reached a page that doesn't show it yet: a guest who sees the change leaves, and the page
+ * is told of that after the change.
+ */
+async function letArrive(page: Page, key: string, texts: readonly string[]): Promise<void> {
+  const guest = await join(key, 'Guest');
+  const names = () => call(page, 'getCollaborators');
+  await expect.poll(names).toContain('Guest');
+  await expect.poll(() => textsOn(guest)).toEqual(texts);
+  await guest.close();
+  await expect.poll(names).not.toContain('Guest');
+}
+
 test('people see what the others do and who does it, and take back only their own steps', async () => {
   const key = await store('C\n  A\n  B');
   const [ada, ben, cara] = [await join(key, 'Ada'), await join(key, 'Ben'), await join(key, 'Cara')];
@@ -309,7 +322,7 @@ test('a drag goes on whatever others change, and typing on a topic that somebody
   await ada.mouse.down();
   await ada.mouse.move(400, 200, { steps: 5 });
   await write(ben, 'B', 'meanwhile');
-  await ada.waitForTimeout(300);
+  await letArrive(ada, key, ['A', 'C', 'meanwhile']);
   expect(await textsOn(ada)).toEqual(['A', 'B', 'C']);
   await ada.mouse.up();
   await expectAll([ada, ben], ['A', 'C', 'meanwhile']);
@@ -317,8 +330,7 @@ test('a drag goes on whatever others change, and typing on a topic that somebody
   await select(ada, 'B');
   await ada.keyboard.type('still here');
   await ben.keyboard.press('Delete');
-  await expect.poll(() => textsOn(ben)).toEqual(['A', 'C']);
-  await ada.waitForTimeout(300);
+  await letArrive(ada, key, ['A', 'C']);
   await ada.keyboard.press('Enter');
   await expectAll([ada, ben], ['A', 'C', 'still here']);
 

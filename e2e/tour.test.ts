@@ -5,7 +5,7 @@ import { isTextStep, isTimer, type TourStep } from '../src/interaction/tour/step
 import { ItemType } from '../src/model/properties/editEnums.ts';
 import { TOUR_STEPS } from '../src/ui/tour/steps.ts';
 import { Finger } from './hands/finger.ts';
-import { call, closeWindow, openNewMap, waitUntilReady } from './testing/editor.ts';
+import { call, closeWindow, openNewMap, waitOnPage, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -67,7 +67,7 @@ async function holeOn(page: Page): Promise<readonly [number, number, number, num
     });
   // Pauses between two measures, so that they are not from the same frame.
   for (let before = await measure(); ; ) {
-    await page.waitForTimeout(120);
+    await waitOnPage(page, 120);
     const now = await measure();
     if (String(before) === String(now)) return now;
     before = now;
@@ -78,7 +78,7 @@ async function holeOn(page: Page): Promise<readonly [number, number, number, num
 async function follow(page: Page, hand: Hand, step: TourStep): Promise<void> {
   const { commandName, commandSelector = '', commandHitAnywhere, zoneType } = step;
   if (isTimer(step)) return;
-  await page.waitForTimeout(60);
+  await waitOnPage(page, 60);
   const [left, top, right, bottom] = await holeOn(page);
   const middle = new Point((left + right) / 2, (top + bottom) / 2);
   if (isTextStep(step)) {

@@ -1,6 +1,14 @@
 import type { Frame, Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { call, letTimeGoOn, openNewMap, stopTime, topicTexts, waitUntilReady } from './testing/editor.ts';
+import {
+  call,
+  letTimeGoOn,
+  openNewMap,
+  stopTime,
+  topicTexts,
+  waitOnPage,
+  waitUntilReady,
+} from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -46,6 +54,15 @@ async function opened(next: Frame): Promise<Frame> {
   return next;
 }
 
+/** The updated page as soon as it waits, in a frame over the old one, for the user to pause. */
+async function waitingPage(page: Page): Promise<Frame> {
+  const last = () => page.frames().at(-1) as Frame;
+  await expect
+    .poll(() => last() !== page.mainFrame() && last().locator('body').getAttribute('data-ready'))
+    .toBe('true');
+  return last();
+}
+
 /** The updated page. As a rule, it has come up in a frame over the old one. */
 async function updated(page: Page, address: string): Promise<Frame> {
   await expect.poll(() => page.url()).not.toBe(address);
@@ -55,9 +72,10 @@ async function updated(page: Page, address: string): Promise<Frame> {
 test('a page from before an update reloads when the user pauses, and goes on with the same topic', async () => {
   const { page } = product;
   const address = await updateUnderWriter(page);
+  await waitingPage(page);
   // Longer than a pause in typing between two topics.
   await stopTime(page, 3500);
-  await page.waitForTimeout(1000);
+  await waitOnPage(page, 1000);
   await page.keyboard.type(' and half');
   expect(page.url()).toBe(address);
 
@@ -117,10 +135,7 @@ test('no letter is lost when the service is updated again before the updated pag
   const { page } = product;
   await updateUnderWriter(page);
   const last = () => page.frames().at(-1) as Frame;
-  await expect
-    .poll(() => last() !== page.mainFrame() && last().locator('body').getAttribute('data-ready'))
-    .toBe('true');
-  const waiting = last();
+  const waiting = await waitingPage(page);
   await waiting.evaluate(() => Object.assign(window, { isOutdated: true }));
   const isOver = expect.poll(() => last() === waiting).toBe(false);
   const [next, typed] = await typeUntil(

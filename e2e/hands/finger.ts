@@ -1,5 +1,6 @@
 import type { CDPSession, Page } from 'playwright-core';
 import type { Point } from '../../src/foundation/geometry/point.ts';
+import { waitOnPage } from '../testing/editor.ts';
 
 /** Milliseconds after which a touch is no tap any more, but a long press. */
 const HOLD = 600;
@@ -24,8 +25,7 @@ export class Finger {
 
   async hold(at: Point): Promise<void> {
     await this.press(at);
-    // Waits by the page's own clock, since a busy page notices the time later than the test does.
-    await this.page.evaluate((time) => new Promise((resolve) => setTimeout(resolve, time)), HOLD);
+    await waitOnPage(this.page, HOLD);
   }
 
   /** Presses and moves at once: a finger that rests first would select what it passes. */

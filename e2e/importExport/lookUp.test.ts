@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { call, letTimeGoOn, stopTime, topicTexts, waitUntilReady } from '../testing/editor.ts';
+import { call, letTimeGoOn, stopTime, topicTexts, waitOnPage, waitUntilReady } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 
 const product = useProduct();
@@ -28,11 +28,14 @@ test('a text is looked up when the keys have rested, and what is found is one un
   await waitUntilReady(page);
   // With time stopped, no pause in the typing triggers the look-up before the second topic has its text.
   await stopTime(page);
+  const isLoaded = page.waitForResponse('**/webCloud-*.js');
   await page.keyboard.type('Coffee');
   await page.keyboard.press('Tab');
   await page.keyboard.type('Mine');
   await letTimeGoOn(page);
-  await page.waitForTimeout(1500);
+  await isLoaded;
+  // More than two of the pauses that trigger it.
+  await waitOnPage(page, 2500);
   expect(asked).toEqual([]);
   await page.keyboard.press('Enter');
   await expect.poll(() => topicTexts(page)).toEqual(['Coffee', 'Mine', 'Beans', 'Milk']);

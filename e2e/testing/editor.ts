@@ -49,6 +49,16 @@ export const keptTexts = (page: Page): Promise<string[]> =>
     return texts.map(String);
   }, DATABASE);
 
+/**
+ * Waits by the page's own clock, and for the next frame: a busy page notices the time later than the test does. Whatever the page
+ * has begun before, and was to do sooner, is done then.
+ */
+export const waitOnPage = (page: Page | Frame, milliseconds: number) =>
+  page.evaluate(
+    (time) => new Promise((resolve) => setTimeout(() => requestAnimationFrame(resolve), time)),
+    milliseconds,
+  );
+
 /** Closes the window as a user does, and waits until the page has done all that it does at its end. */
 export async function closeWindow(page: Page): Promise<void> {
   const closed = page.waitForEvent('close');
