@@ -13,19 +13,22 @@ test('`npm run dev` opens a map with the scripts from their sources', async () =
   const address = `http://127.0.0.1:${port}`;
   const env = { ...process.env, PORT: String(port), DATA_DIR: `${service.dataFolder}/dev` };
   const dev = spawn(process.execPath, ['tools/run.mjs', 'tools/dev.ts'], { env });
+  // Its output stays open until its service has ended, too. Both may end by themselves, and tell why.
+  const hasEnded = once(dev, 'close');
+  dev.stderr.pipe(process.stderr, { end: false });
+  // As long as the service has not started, a request waits: for good, if it can't.
   const answers = () =>
-    fetch(address).then(
+    fetch(address, { signal: AbortSignal.timeout(5000) }).then(
       ({ ok }) => ok,
       () => false,
     );
   try {
-    await expect.poll(answers).toBe(true);
+    await expect.poll(answers, { timeout: 90_000 }).toBe(true);
     await page.goto(`${address}/UserSpace/New?title=Plan`);
     await waitUntilReady(page);
     expect(await page.locator('script[src="/src/ui/main.ts"]').count()).toBe(1);
   } finally {
     dev.kill();
-    // Its output stays open until its service has ended, too.
-    await once(dev, 'close');
+    await hasEnded;
   }
 });
