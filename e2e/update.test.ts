@@ -1,14 +1,6 @@
 import type { Frame, Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
-import {
-  call,
-  letTimeGoOn,
-  openNewMap,
-  stopTime,
-  topicTexts,
-  waitOnPage,
-  waitUntilReady,
-} from './testing/editor.ts';
+import { call, openNewMap, stopTime, topicTexts, waitOnPage, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -33,10 +25,17 @@ function speakAsBefore(): void {
 async function updateUnder(page: Page | Frame): Promise<void> {
   await stopTime(page);
   await page.evaluate(() => Object.assign(window, { isOutdated: true }));
-  await product.service.kill();
+  // Ended as by an administrator, it unlocks its folder: after a crash, the next one has to wait for that.
+  await product.service.kill('SIGTERM');
   await product.service.run();
   await expect.poll(() => page.locator('#working_alone').textContent()).toContain('has been updated');
 }
+
+/** Lets the time of a pause pass at once: longer than between two topics, so the page reloads. */
+const pause = (page: Page | Frame) => stopTime(page, 3500);
+
+/** The same with a pause so long that the page reloads even in the middle of a text. */
+const pauseInText = (page: Page | Frame) => stopTime(page, 11_000);
 
 /** Updates the service while somebody is writing the text of a new topic. Returns the address of the page. */
 async function updateUnderWriter(page: Page): Promise<string> {
@@ -73,14 +72,13 @@ test('a page from before an update reloads when the user pauses, and goes on wit
   const { page } = product;
   const address = await updateUnderWriter(page);
   await waitingPage(page);
-  // Longer than a pause in typing between two topics.
-  await stopTime(page, 3500);
+  await pause(page);
   await waitOnPage(page, 1000);
   await page.keyboard.type(' and half');
   expect(page.url()).toBe(address);
 
   await page.keyboard.press('Enter');
-  await letTimeGoOn(page);
+  await pause(page);
   const next = await updated(page, address);
   expect(await topicTexts(next)).toEqual(['Plan', 'half and half']);
   await page.keyboard.press('Enter');
@@ -157,8 +155,7 @@ test('where no page may stand in a frame, whoever goes on before the updated one
   const refuseFrame = (route: Route) => route.fulfill({ headers, contentType: 'text/html', body: '' });
   await page.route(isPage, refuseFrame, { times: 1 });
   const address = await updateUnderWriter(page);
-  // A pause so long that the page reloads even in the middle of a text.
-  await stopTime(page, 11_000);
+  await pauseInText(page);
   await going;
   await page.keyboard.type('way');
   await page.keyboard.press('Enter');
@@ -166,7 +163,7 @@ test('where no page may stand in a frame, whoever goes on before the updated one
   await page.keyboard.type('next');
   await page.keyboard.press('Enter');
   expect([page.url(), await topicTexts(page)]).toEqual([address, ['Plan', 'halfway', 'next']]);
-  await letTimeGoOn(page);
+  await pause(page);
   const next = await updated(page, address);
   expect([next, await topicTexts(next)]).toEqual([page.mainFrame(), ['Plan', 'halfway', 'next']]);
 });
@@ -183,7 +180,7 @@ test.each(DEVICES)('on a %s, a save and writing in a note go on after an update'
   await updateUnder(page);
   const address = page.url();
   await page.keyboard.press('Control+S');
-  await letTimeGoOn(page);
+  await pause(page);
   const next = await updated(page, address);
   await expect.poll(() => next.locator('.jodit-wysiwyg').textContent()).toBe('fist');
   await expect.poll(() => call(next, 'stackIsOnZero')).toBe(true);
@@ -201,7 +198,7 @@ test('a page on which somebody only reads a map reloads after an update, too', a
   await waitUntilReady(page);
   await updateUnder(page);
   const address = page.url();
-  await letTimeGoOn(page);
+  await pause(page);
   expect(await topicTexts(await updated(page, address))).toEqual(['Plan']);
 });
 
@@ -209,14 +206,14 @@ test('a second update takes the place of the first one, and a window that nobody
   const { page } = product;
   const address = await updateUnderWriter(page);
   await page.keyboard.press('Enter');
-  await letTimeGoOn(page);
+  await pause(page);
   const next = await updated(page, address);
   const nextAddress = page.url();
   const held = await page.evaluateHandle(() => new WeakRef(frames[0]?.document ?? document));
   await page.keyboard.press('Enter');
   await page.keyboard.type('ne');
   await updateUnder(next);
-  await letTimeGoOn(next);
+  await pauseInText(next);
   const last = await updated(page, nextAddress);
   expect(page.frames()).toEqual([page.mainFrame(), last]);
   const isHeld = async () => {
