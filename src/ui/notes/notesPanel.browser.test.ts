@@ -68,7 +68,8 @@ test('reading a note writes nothing, also when the panel closes before the edito
   await click('notes_close');
   await click('icon_notes');
   frontEnd.touchDown(false);
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  // The panel has asked for the editor before, so it gets it before.
+  await import('./richText.ts');
   expect(text()).toBeNull();
   expect(core.calls.filter((call) => !/machinaQuit/.test(call))).toEqual([
     'leaveBlockedState',

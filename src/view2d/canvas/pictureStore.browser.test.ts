@@ -62,22 +62,23 @@ it('takes pictures from the native host, also again after they are shown', async
   expect(picture?.naturalWidth).toBe(60);
 });
 
-it.each([
-  ['before', 100],
-  ['after', 0],
-])('asks again for a picture that was given up %s the connection was back', async (_, pause) => {
-  const { store, asked } = storeWith({ imageResolver: false });
-  const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
-  const waiting = store.load('key');
-  store.resourceIsReady('key', 'data:image/png;base64,AAAA');
-  if (pause > 0) await new Promise((resolve) => setTimeout(resolve, pause));
-  expect(asked).toHaveLength(1);
-  isOnline.mockRestore();
-  window.dispatchEvent(new Event('online'));
-  await expect.poll(() => asked).toHaveLength(2);
-  store.resourceIsReady('key', svg(40));
-  expect((await waiting)?.naturalWidth).toBe(40);
-});
+it.each(['before', 'after'])(
+  'asks again for a picture that was given up %s the connection was back',
+  async (moment) => {
+    const { store, asked } = storeWith({ imageResolver: false });
+    const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+    const listens = vi.spyOn(window, 'addEventListener');
+    const waiting = store.load('key');
+    store.resourceIsReady('key', 'data:image/png;base64,AAAA');
+    if (moment === 'before') await expect.poll(() => listens.mock.calls.flat()).toContain('online');
+    expect(asked).toHaveLength(1);
+    for (const spy of [isOnline, listens]) spy.mockRestore();
+    window.dispatchEvent(new Event('online'));
+    await expect.poll(() => asked).toHaveLength(2);
+    store.resourceIsReady('key', svg(40));
+    expect((await waiting)?.naturalWidth).toBe(40);
+  },
+);
 
 it('knows the pictures that would make an export fail', () => {
   const picture = new Image();
