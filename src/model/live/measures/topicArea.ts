@@ -82,10 +82,10 @@ export class TopicArea {
   }
 
   get measures(): TopicMeasures {
-    return this.#currentMeasures();
+    return this.#measureIfStale();
   }
 
-  #currentMeasures(): TopicMeasures {
+  #measureIfStale(): TopicMeasures {
     if (!this.#measured || (this.#isStale && !this.#isFrozen)) return this.#measure();
     return this.#measured;
   }
@@ -105,7 +105,7 @@ export class TopicArea {
   }
 
   set isSizeFrozen(isFrozen: boolean) {
-    if (isFrozen) this.#currentMeasures();
+    if (isFrozen) this.#measureIfStale();
     else this.markMoved();
     this.#isFrozen = isFrozen;
   }
@@ -121,7 +121,7 @@ export class TopicArea {
 
   /** To be read only: `setPosition` and `setCenter` move the topic. */
   get rect(): Rect {
-    this.#currentMeasures();
+    this.#measureIfStale();
     return this.#area;
   }
 
