@@ -117,6 +117,7 @@ export interface UiHooks {
   onCollaborators(names: readonly string[] | null, me?: string): void;
   onBackendEvent<N extends keyof UiEvents>(name: N, value: UiEvents[N]): boolean;
 
+  // Hosts know these by name, so they are no events, unlike the beginnings, such as `onStartedCreation`.
   onEndedPresentation(): void;
   onEndedPresentation3D(): void;
   onEndedCreation(): void;
