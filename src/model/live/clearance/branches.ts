@@ -5,7 +5,7 @@ import type { MapItem } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { tieBox } from '../measures/tieBox.ts';
-import { branchWithCallouts, directlyBelow, withDependencies } from '../walks.ts';
+import { branchesWithCallouts, directlyBelow, withDependencies } from '../walks.ts';
 import { type Change, Footprint, footprintWithoutText, TIE_SIDES } from './footprint.ts';
 
 /** Branches keep more room to others than single topics, so that there can be a boundary between them. */
@@ -54,8 +54,8 @@ export class Branches {
     if (isAffected || directlyBelow(topic).length === 0) return this.#create(topic);
     this.#aroundBoundaries ??= withDependencies(topic.map.boundaries);
     if (this.#aroundBoundaries.has(topic)) {
-      // How much room the boundaries inside take is known only when all is there. The leaves come first.
-      for (const each of branchWithCallouts(topic).reverse())
+      // How much room the boundaries inside take is known only when all of them are there. The leaves come first.
+      for (const each of this.#topicsAtBoundaries(topic, this.#aroundBoundaries).reverse())
         if (!this.#footprints.has(each)) this.assemble(each, this.#create(each));
       return this.footprintOf(topic);
     }
@@ -69,6 +69,16 @@ export class Branches {
     };
     return branch;
   };
+
+  /** The topics of a branch on the way to its boundaries, and all inside these. Branches beside them can wait until needed. */
+  #topicsAtBoundaries(start: Topic, around: ReadonlySet<MapItem>): Topic[] {
+    const enclosed = new Set<Topic | null>();
+    return branchesWithCallouts([start], (topic) => {
+      const isEnclosed = enclosed.has(topic.parentTopic) || this.state.boundaryCount(topic) > 0;
+      if (isEnclosed) enclosed.add(topic);
+      return isEnclosed || around.has(topic);
+    });
+  }
 
   /** The topic itself, without what is below it. */
   #create(topic: Topic): Footprint {

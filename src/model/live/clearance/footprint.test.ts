@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest';
 import { Rect } from '../../../foundation/geometry/rect.ts';
+import { defined } from '../../../foundation/testing/defined.ts';
+import { createBoundary } from '../commands/createLines.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import { Branches } from './branches.ts';
 import { Change, Footprint } from './footprint.ts';
 
 test('a branch is opened only for what comes near, and then moves as a whole', () => {
@@ -18,4 +22,14 @@ test('a branch is opened only for what comes near, and then moves as a whole', (
   expect([branch.collidesWith(at(110)), opened]).toEqual([true, 1]);
   branch.moveBy(branch.offsetToClear([at(110)], 'down'));
   expect([branch.mainBox.y, part.y]).toEqual([42, 142]);
+});
+
+test('for the room that a boundary takes, the branches beside it are not opened', () => {
+  const { map, topic } = openTestMap('C\n  A\n    B\n      B1\n        B2\n    D\n      D1\n        D2');
+  defined(createBoundary(map, [topic('B')]));
+  const branches = new Branches();
+  const { bottom } = branches.footprintOf(topic('A')).bounds;
+  const known = ['B', 'B1', 'B2', 'D', 'D1', 'D2'].filter((name) => branches.knownFootprintOf(topic(name)));
+  expect(known).toEqual(['B', 'B1', 'B2', 'D']);
+  expect(bottom).toBe(topic('D2').box.rect.bottom);
 });
