@@ -1,5 +1,4 @@
 /** Copied items as HTML for the clipboard: mail programs read their texts as a list, and this editor the items themselves. */
-import { type ClipboardData, clipboardToText, clipboardToXml } from '../../model/live/clipboard/clipboard.ts';
 import { escapeXml } from '../../model/records/xml.ts';
 
 /**
@@ -7,9 +6,8 @@ import { escapeXml } from '../../model/records/xml.ts';
  * items. An HTML parser skips only to the next `>`, so it finds the list of texts, and then takes the items for a style sheet,
  * which programs ignore.
  */
-export function clipboardToHtml(data: ClipboardData, modelHost?: string): string {
-  const texts = listOf(clipboardToText(data).split('\r\n'));
-  const items = clipboardToXml(data, modelHost);
+export function copiedHtml(outline: string, items: string): string {
+  const texts = listOf(outline.split('\r\n'));
   return `${items.replace('?>', () => `?><?html >${texts}<style ?>`)}<?html </style ?>`;
 }
 

@@ -12,7 +12,7 @@ import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { checkAmount } from '../amounts.ts';
 import { pasteText } from '../outlines/pasteText.ts';
-import { clipboardToHtml } from './copiedHtml.ts';
+import { copiedHtml } from './copiedHtml.ts';
 import { withListLevels } from './listLevels.ts';
 import { isAnyPictureMissing } from './missingPictures.ts';
 
@@ -25,7 +25,7 @@ interface ClipboardContent {
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 interface ClipboardParts {
-  readonly settings: Pick<Settings, 'useSystemClipboard' | 'mapModelHost'>;
+  readonly settings: Pick<Settings, 'useSystemClipboard'>;
   activeMap(): MindMap | null;
   /** The map gets the keys now: Ctrl or Command is held there, and no guided tour is running. */
   isListening(): boolean;
@@ -62,14 +62,13 @@ export function systemClipboard({
     onPopulateClipboard(isCut: boolean, isIe: boolean): { text: string; html: string } | null {
       const map = mapAtHand();
       if (!map) return null;
-      if (isCut) cutAndKeep(map);
-      else copyAndKeep(map);
+      const items = isCut ? cutAndKeep(map) : copyAndKeep(map);
       const { object } = clipboard;
       if (!object) return null;
       const mark = MARKER + object.guid;
-      return isIe
-        ? { text: mark, html: mark }
-        : { text: clipboardToText(object), html: clipboardToHtml(object, settings.mapModelHost) };
+      if (isIe) return { text: mark, html: mark };
+      const text = clipboardToText(object);
+      return { text, html: copiedHtml(text, items) };
     },
 
     /** Returns whether it has pasted. */

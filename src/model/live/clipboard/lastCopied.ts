@@ -10,21 +10,25 @@ import { pasteWithEarlierCut, rememberCut } from './earlierCut.ts';
 
 const NAME = 'copied';
 
-function keep(): void {
+function keep({ ports }: MindMap): string {
   const { object } = clipboard;
+  const xml = object ? clipboardToXml(object, ports.settings.mapModelHost) : '';
   // If there is no room for it, the older content must go as well, or the next page would paste that.
-  if (!remember(NAME, object && clipboardToXml(object))) remember(NAME, undefined);
+  if (!remember(NAME, xml)) remember(NAME, undefined);
+  return xml;
 }
 
-export function copyAndKeep(map: MindMap): void {
+/** Returns the copied items as XML, which takes long to write for thousands of them. It is empty if there are none. */
+export function copyAndKeep(map: MindMap): string {
   copySelected(map);
-  keep();
+  return keep(map);
 }
 
-export function cutAndKeep(map: MindMap): void {
+/** Returns the same as `copyAndKeep`. */
+export function cutAndKeep(map: MindMap): string {
   cutSelected(map);
   rememberCut(map);
-  keep();
+  return keep(map);
 }
 
 /** Calls `paste` when the page's own clipboard is filled, if need be with what an earlier page has copied. */
