@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import { PageMode } from '../../foundation/pageMode.ts';
+import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { selectAll } from '../../model/live/selection.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
@@ -11,6 +13,7 @@ import { HostMaps } from './hostMaps.ts';
 
 function open() {
   const { controller, settings } = openShell('/');
+  settings.isInWebView = true;
   const heard: string[] = [];
   const host = {
     send: (name: string, ..._values: unknown[]) => void heard.push(name),
@@ -18,7 +21,7 @@ function open() {
   };
   const { ports } = fakePorts({ settings });
   const maps = new HostMaps({ controller, ports, host, settings, embeddedMap: () => undefined });
-  return { maps, controller, heard };
+  return { maps, controller, settings, heard };
 }
 
 test('a host gets each new map, also when another one is opened at once', () => {
@@ -45,4 +48,14 @@ test('a text that is no map leaves the open one in place, but a map without topi
   deleteSelected(map);
   maps.clientLoadMap(idOf('other'), controller.jsonOf(map));
   expect(controller.activeMap?.topics).toHaveLength(0);
+});
+
+test('what a host changes in a map that it shows for reading is unsaved', () => {
+  const { maps, controller, settings } = open();
+  settings.pageMode = PageMode.readOnly;
+  maps.clientLoadMap(idOf('map'), toJsonText(mapSchema, mapOf('C')));
+  expect(controller.hasChanges).toBe(false);
+  const central = controller.activeMap?.central;
+  if (central) createSubtopic(central);
+  expect(controller.hasChanges).toBe(true);
 });

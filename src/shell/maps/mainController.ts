@@ -49,10 +49,14 @@ export class MainController {
     return this.#map;
   }
 
-  /** There is something to save. Readers never have that: they can fold branches, but only for themselves. */
+  /**
+   * There is something to save. Readers never have that: they can fold branches, but only for themselves. Native hosts may have it,
+   * since they can also change a map that they show for reading.
+   */
   get hasChanges(): boolean {
     const map = this.#map;
-    if (!map || isForReading(this.parts.ports.settings)) return false;
+    const { settings } = this.parts.ports;
+    if (!map || (isForReading(settings) && !settings.isInWebView)) return false;
     return this.#cameUnsaved || map.stack.lastStep !== this.#storedStep;
   }
 
