@@ -5,9 +5,9 @@
  */
 import type { TopicRecord } from './topicRecord.ts';
 
-const NOTE = /^drawnWidth = (\d+) for (\S+)$/;
+const NOTE = /^drawnWidth = (\d+)(?: for (\S+))?$/;
 
-/** Undefined if another program has changed the topic since. */
+/** Undefined if another program has changed the topic since. Also for old notes without a hash, as nobody can tell. */
 export function storedWidth(message: string | undefined, content: string): number | undefined {
   const [, width, measured] = NOTE.exec(message ?? '') ?? [];
   return measured === content ? Number(width) : undefined;

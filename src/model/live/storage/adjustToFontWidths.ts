@@ -22,7 +22,7 @@ interface Edges {
 
 export function adjustToFontWidths({ topics }: MindMap): void {
   const placed = new Map<unknown, Edges>();
-  // No widths were stored: the map comes from another program.
+  // No widths were stored: the map comes from another program, or from an earlier version.
   if (topics.every(({ message }) => messageOfOthers(message.getValue()) !== undefined)) return;
   // Topics come after those that they hang on.
   for (const topic of topics) {

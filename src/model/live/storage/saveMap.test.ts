@@ -91,6 +91,12 @@ test.each<[string, (topic: TopicRecord) => Partial<TopicRecord>]>([
   ).toBeGreaterThan(500);
 });
 
+test('a map from an earlier version, which stored widths alone, is opened as it was, and saved with new ones', () => {
+  const stored = mapRecord(openTestMap('C\n  A').map);
+  const earlier = stored.topics.map((topic) => ({ ...topic, message: 'drawnWidth = 10' }));
+  expect(mapRecord(openTestMap({ ...stored, topics: earlier }).map).topics).toEqual(stored.topics);
+});
+
 test('topics are written from the roots down, kind by kind', () => {
   const { map } = openTestMap('C\n  A\n    (K)\n  B\nF\n  G');
   const texts = mapRecord(map).topics.map(({ text }) => text);
