@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isNativeFile, jsonFileName, mapNameOf, nativeFileName } from './fileNames.ts';
+import { isNativeFile, jsonFileName, mapNameOf, nativeFileName, styleFileName } from './fileNames.ts';
 
 test('native files are known by their ending in any case, and lose only the usual one', () => {
   expect(isNativeFile('Plan.OVMX')).toBe(true);
@@ -16,4 +16,7 @@ test('a download is named after what the user typed, the page or the map', () =>
   expect(nativeFileName('MyMap', 'Autumn launch')).toBe('Autumn launch.ovmx');
   expect(nativeFileName('Plan', 'Autumn launch')).toBe('Plan.ovmx');
   expect(nativeFileName('Tessaly', '')).toBe('.ovmx');
+  expect(styleFileName('Plan', 'Autumn launch')).toBe('Plan.xml');
+  expect(styleFileName('', 'Autumn launch')).toBe('Autumn launch.xml');
+  expect(styleFileName('', '')).toBe('MindMap.xml');
 });

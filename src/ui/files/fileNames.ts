@@ -14,3 +14,7 @@ const UNNAMED: readonly string[] = ['Tessaly', 'MyMap'];
 /** The file is named after the page's title, or as the core suggests where the map has no name. */
 export const nativeFileName = (title: string, suggested: string | null): string =>
   `${UNNAMED.includes(title) ? (suggested ?? 'MindMap') : title}.ovmx`;
+
+/** The style of a map is named after the map, or as the core suggests where the map has no name. */
+export const styleFileName = (name: string | null, suggested: string | null): string =>
+  `${name || suggested || 'MindMap'}.xml`;

@@ -9,7 +9,7 @@ import { find } from '../dom.ts';
 import type { ProgressKind } from '../hooks.ts';
 import { NO_CONNECTION } from '../overlays/warnings.ts';
 import type { PageActions } from '../pageActions.ts';
-import { jsonFileName, nativeFileName } from './fileNames.ts';
+import { jsonFileName, nativeFileName, styleFileName } from './fileNames.ts';
 import { post, TooLong } from './serviceCalls.ts';
 
 const NOT_EXPORTED = 'Sorry, but the map could not be exported.';
@@ -103,8 +103,9 @@ export async function discardMapAnonymous(page: PageActions): Promise<void> {
 
 export async function saveStyle(page: PageActions): Promise<void> {
   await underProgress(page, 'saving', async () => {
+    const name = styleFileName(backend.getActiveMapName(), backend.getActiveMapSuggestedName());
     const reply = await post('/Editor/ConvertStyle', backend.coreSaveStyle());
-    saveAs(`${backend.getActiveMapName()}.xml`, 'text/xml', await reply.text());
+    saveAs(name, 'text/xml', await reply.text());
     page.frontEnd.onProgressFinishing('saving', false);
   });
 }
