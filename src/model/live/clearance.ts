@@ -8,6 +8,7 @@ import type { MapChange } from './mapJournal.ts';
 import { boxOf, haveSameSize, sizeWithImage, withComingImage } from './measures/boxOf.ts';
 import { moveAllAndRecord } from './placement/moveBranch.ts';
 import { moveCalloutsAlong } from './placement/moveCalloutsAlong.ts';
+import { updateSiblingOrder } from './placement/siblingOrder.ts';
 import type { OpenStep } from './ports.ts';
 import { branchWithCallouts } from './walks.ts';
 
@@ -38,8 +39,14 @@ export class Clearance {
       this.#isGrouped = isPart;
       // A group that counts as one edit has its own notes, which are gone after it.
       this.#noteChanges();
+      const { past } = this;
       const move = isPart ? undefined : this.#findMoves();
-      if (move) record(move);
+      if (move)
+        record((step) => {
+          move(step);
+          // Among siblings at about the same height, a new one may have gone past others.
+          updateSiblingOrder([...past.changes.keys()].filter((topic) => past.isNewHere(topic)));
+        });
     }
   }
 
