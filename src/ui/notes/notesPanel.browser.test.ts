@@ -66,7 +66,9 @@ test('reading a note writes nothing, also when the panel closes before the edito
   await openNote();
   await userEvent.click(text() as Element);
   await click('notes_close');
-  await click('icon_notes');
+  // Both at once: by the next event, the editor would be there.
+  byId('icon_notes').click();
+  expect(isOpen('notes_panel')).toBe(true);
   frontEnd.touchDown(false);
   // The panel has asked for the editor before, so it gets it before.
   await import('./richText.ts');
