@@ -318,6 +318,23 @@ test.each([
   expect(gaps).toEqual([36, 36]);
 });
 
+test('topics that are pasted with pictures on the left stand in line', async () => {
+  const { map: source, pictures } = openTestMap('C\n  A1\n  A2\n  A3');
+  pictures.picture = { naturalWidth: 100, naturalHeight: 100 };
+  select(source, 'A1', 'A2', 'A3');
+  changeTopicImage(source, defined(source.ports.library.randomImage(source), 'a picture'));
+  await pictures.arrive();
+  copySelected(source);
+  const { map, topic, pictures: later } = openTestMap('C\n  B');
+  topic('B').box.setCenter(new Point(-150, 0));
+  later.picture = { naturalWidth: 100, naturalHeight: 100 };
+  select(map, 'B');
+  const { topics } = added(map, () => paste(map));
+  await later.arrive();
+  const gaps = topics.map(({ box: { rect } }) => Math.round(topic('B').box.rect.left - rect.right));
+  expect(gaps).toEqual([36, 36, 36]);
+});
+
 test('pictures that only a note shows come along where the map carries them', () => {
   const base64 = 'data:image/png;base64,AA';
   const { map: source, topic } = openTestMap(MAP);

@@ -164,7 +164,7 @@ function beside(
 /** Aligns the topic with the sibling before it, and puts it below all siblings in that column. */
 function placeBelowSiblings(topic: Topic): void {
   const { box, parentTopic: parent } = topic;
-  const siblings = sideOf(topic, (other) => other !== topic).map(({ box: { rect } }) => rect);
+  const siblings = sideOf(topic, (other) => other !== topic).map(boxOf);
   const before = siblings.at(-1);
   if (!parent) return;
   if (!before) {
