@@ -443,6 +443,15 @@ describe('a topic that leaves its place in a column', () => {
     expect(crowdedBranches(map)).toEqual([]);
   });
 
+  it('moves only those that it passes, also where a user has arranged the column', () => {
+    const { press, drop, topic, centerOf } = open('C\n  T\n    a\n    b\n    c\n    d');
+    topic('T').box.setCenter(new Point(150, 0));
+    for (const [row, name] of [...'abcd'].entries()) topic(name).box.setCenter(new Point(300, 40 * row));
+    press('b');
+    drop(centerOf('c').plus(new Point(0, 14)));
+    expect([...'acbd'].map((name) => Math.round(centerOf(name).y))).toEqual([0, 40, 80, 120]);
+  });
+
   it.each([
     ['below', 'A1', 'A2', 30, 'A2 A1 B'],
     ['above', 'B2', 'B1', -30, 'A B2 B1'],

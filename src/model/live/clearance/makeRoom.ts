@@ -120,7 +120,7 @@ function keepColumn(topic: Topic, side: readonly Topic[], changed: ChangedMap): 
   if (aligned.size > 0) keepSpacing(columnOf(topic, side, branches, spacingOf));
   if (wanted !== undefined)
     recenter(topic, side, branches, wanted - sideOffset(topic, side, branches.boxOf, branches.boundsOf));
-  // Where a user has arranged the side, it stays as a whole when a branch moves past others.
+  // Where a user has arranged the side, it stays as a whole when a branch is moved into it.
   else if (side.some((child) => past.hasMovedHere(child)))
     recenter(topic, side, branches, wayBack(side, changed));
 }

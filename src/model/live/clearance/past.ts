@@ -64,6 +64,12 @@ export class Past implements TreeState {
 
   /** For a branch that was moved here, as by a drag. `before` holds the former centres of its topics. */
   noteMoved(topic: Topic, before: ReadonlyMap<Topic, MapPoint>): void {
+    this.noteShifted(topic, before);
+    this.addNewHere(topic);
+  }
+
+  /** For a branch that has moved within its column, and leaves no gap there. */
+  noteShifted(topic: Topic, before: ReadonlyMap<Topic, MapPoint>): void {
     const { center } = topic.box;
     const offset = center.minus(before.get(topic) ?? center);
     for (const each of branchWithCallouts(topic)) {
@@ -72,9 +78,8 @@ export class Past implements TreeState {
       // meanwhile have no former centre, and have moved as far as the topic.
       const from = before.get(each) ?? each.box.center.minus(offset);
       box.setPosition(box.topLeft.minus(each.box.center.minus(from)));
-      this.note(each, Change.shown, box);
+      this.note(each, each === topic ? Change.changed : Change.shown, box);
     }
-    this.addNewHere(topic);
   }
 
   /** For topics that were pasted together, with their boxes from where they were copied: texts may have another size here. */

@@ -17,6 +17,8 @@ export function moveAside(
   formerCenters: FormerCenters = new Map(),
 ): void {
   const offsets = moveAllAndRecord(step, makeRoom(map, past));
-  const before = new Map(Array.from(offsets, ([topic, offset]) => [topic, topic.box.center.minus(offset)]));
-  moveCalloutsAlong(step, map, new Map([...before, ...formerCenters]), offsets.keys());
+  const centers = Array.from(offsets, ([topic, offset]) => [topic, topic.box.center.minus(offset)] as const);
+  const before = new Map([...centers, ...formerCenters]);
+  const moved = [...before.keys()].filter((topic) => !before.get(topic)?.equals(topic.box.center));
+  moveCalloutsAlong(step, map, before, moved);
 }

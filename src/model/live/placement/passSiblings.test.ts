@@ -2,8 +2,11 @@ import { expect, it } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { defined } from '../../../foundation/testing/defined.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { changeText } from '../commands/changeText.ts';
 import { toggleCollapsed } from '../commands/collapse.ts';
+import { createRelationship } from '../commands/createLines.ts';
+import { createTopicForUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { selectionAdd, selectOnly } from '../selection.ts';
 import { typeTopic } from '../testing/commands.ts';
@@ -67,22 +70,28 @@ it.each([
 });
 
 it.each([
-  { to: 'down', others: 'ad' },
-  { to: 'up', others: 'c', gone: 'd' },
-] as const)('the others stay, also in a column that a user has moved: %o', ({ to, others, ...more }) => {
-  const { map, topic, select, named } = open();
-  if (more.gone) {
-    select(more.gone);
-    deleteSelected(map);
-  }
-  for (const { box } of topic('T').children.flatMap(branchWithCallouts))
-    box.setPosition(box.position.plus(new Point(0, 100)));
-  const heights = () => [...others].map((name) => named(name).box.center.y);
-  const before = heights();
-  select('b');
-  passSiblings(map, to);
-  for (const [index, y] of heights().entries()) expect(Math.abs(y - (before[index] ?? 0))).toBeLessThan(30);
-});
+  { names: 'b', to: 'down', others: 'ad' },
+  { names: 'b', to: 'up', others: 'c', gone: 'd' },
+  { names: 'b', to: 'down', others: 'ad', gap: 20 },
+  { names: 'ab', to: 'down', others: 'd', gap: 20 },
+] as const)(
+  'the others stay, also in a column that a user has moved: %o',
+  ({ names, to, others, ...more }) => {
+    const { map, topic, select, named } = open();
+    if (more.gone) {
+      select(more.gone);
+      deleteSelected(map);
+    }
+    for (const [row, child] of topic('T').children.entries())
+      for (const { box } of branchWithCallouts(child))
+        box.setPosition(box.position.plus(new Point(0, 100 + row * (more.gap ?? 0))));
+    const heights = () => [...others].map((name) => named(name).box.center.y);
+    const before = heights();
+    select(names);
+    passSiblings(map, to);
+    for (const [index, y] of heights().entries()) expect(Math.abs(y - (before[index] ?? 0))).toBeLessThan(10);
+  },
+);
 
 it('short topics keep their distances when a branch passes them', () => {
   const { map, topic } = openWithHistory('C\n  T');
@@ -145,6 +154,17 @@ it('topics that lie on each other are separated when one passes the other, and h
   select('b');
   passSiblings(map, 'down');
   expect([order(), offset()]).toEqual(['adbc', before]);
+});
+
+it('the callout of a line makes way for the topics that have changed places', () => {
+  const { map, topic } = openWithHistory('C\n  T\n    a long text\n    b\n    c');
+  selectOnly(map, createRelationship(map, topic('C'), topic('c')));
+  const callout = defined(createTopicForUser(map, NewTopicKind.callout));
+  const { right, top } = topic('b').box.rect;
+  callout.box.setPosition(new Point(right + 12, top));
+  selectOnly(map, topic('a long text'));
+  passSiblings(map, 'down');
+  expect(coveredTopics(map)).toEqual([]);
 });
 
 it('the sibling that was passed covers no topic of the next branch', () => {

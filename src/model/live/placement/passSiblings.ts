@@ -1,3 +1,4 @@
+import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { EditKind } from '../../properties/edits.ts';
 import { Past } from '../clearance/past.ts';
@@ -5,11 +6,13 @@ import { edit } from '../edit.ts';
 import type { MapItem } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
+import { boxOf } from '../measures/boxOf.ts';
+import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts, withoutDescendants } from '../walks.ts';
 import { moveAside } from './moveAside.ts';
+import { moveAndRecord } from './moveBranch.ts';
 import { centersOf } from './offsetWithLine.ts';
-import { putBeside } from './putBeside.ts';
-import { sideOf, sortedByHeight, updateSiblingOrder } from './siblingOrder.ts';
+import { putInOrder, sideOf, sortedByHeight, updateSiblingOrder } from './siblingOrder.ts';
 
 /**
  * Moves the selected subtopics, with their branches, past the next siblings above or below. Returns false when none of them has
@@ -28,19 +31,35 @@ export function passSiblings(map: MindMap, direction: 'up' | 'down'): boolean {
 
   const { method_Switch_Topic_Position, method_Switch_Selected_Position } = EditKind;
   edit(map, selected.size === 1 ? method_Switch_Topic_Position : method_Switch_Selected_Position, (step) => {
-    const before = centersOf(moving.flatMap(branchWithCallouts));
+    const before = new Map<Topic, MapPoint>();
     const past = new Past();
     // From here on, the order of the siblings counts: those that have moved are not at their final heights yet.
     updateSiblingOrder(moving);
     for (const topic of moving) {
       const next = nextTo(topic);
       if (!next) continue;
-      putBeside(step, [topic], next, direction === 'up');
-      past.noteMoved(topic, before);
+      const pair = [topic, next];
+      // A sibling that several topics pass has moved already.
+      for (const [each, center] of centersOf(pair.flatMap(branchWithCallouts)))
+        if (!before.has(each)) before.set(each, center);
+      changePlaces(step, direction === 'up' ? [next, topic] : [topic, next]);
+      for (const each of pair) past.noteShifted(each, before);
     }
     moveAside(step, map, past, before);
   });
   return true;
+}
+
+/** Puts the upper branch below the lower one. Together they take the same rows as before, so that nothing else has to move. */
+function changePlaces(step: OpenStep, [upper, lower]: readonly [Topic, Topic]): void {
+  const [above, below] = [upper.box.branchArea(boxOf), lower.box.branchArea(boxOf)];
+  const up = Math.min(above.top, below.top) - below.top;
+  const down = Math.max(above.bottom, below.bottom) - above.bottom;
+  moveAndRecord(step, lower, new Point(0, up));
+  moveAndRecord(step, upper, new Point(0, down));
+  const order = sideOf(lower).filter((each) => each !== upper);
+  order.splice(order.indexOf(lower) + 1, 0, upper);
+  if (lower.parentTopic) putInOrder(lower.parentTopic, order);
 }
 
 /** Whether siblings that are not selected stand above or below the topic. */
