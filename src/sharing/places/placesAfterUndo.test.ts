@@ -179,3 +179,20 @@ test.each([0, 1])(
     expect([center.x, center.y]).toEqual([x, y]);
   },
 );
+
+test('columns return to their places when somebody undoes hanging a topic elsewhere, though others have moved it there', () => {
+  const author = new Party(mapOf('C'));
+  const eve = author.join();
+  typeTopics(eve);
+  // Where a stored topic would stand beside any other one is known from the beginning.
+  const party = author.next(eve);
+  const [ada, ben] = [party.join(), party.join()];
+  const before = placesOn(ada);
+  hang(ada, 'A1', 'B');
+  party.settle();
+  moveAway(ben, 'A1');
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  expect(placesOn(ada)).toEqual(before);
+});

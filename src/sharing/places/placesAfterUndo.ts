@@ -49,9 +49,13 @@ export function placesAfterUndo(
       });
     else toSend.push(to);
   }
-  // What has only made room for topics that stay with others stays, too.
+  // What has only made room for topics that stay with others stays, too. But a topic does not stay that has got its parent back.
   const chosen = places.filter(({ isChosen }) => isChosen).map(({ to }) => to);
-  if (chosen.length > 0 && chosen.every((to) => leftToOthers.includes(to)))
+  const isStaying = (to: ValueDraft) => {
+    const topic = map.getTopic(to.id);
+    return topic !== null && textOfKey(placeKeyOf(topic)) === textOfKey(to) && leftToOthers.includes(to);
+  };
+  if (chosen.length > 0 && chosen.every(isStaying))
     return { toSend: [], leftToOthers: places.map(({ to }) => to) };
   return { toSend: toSend.map((draft) => ({ ...draft, kind: NOT_BY_USER })), leftToOthers };
 }
