@@ -754,7 +754,8 @@ test('a column from which others delete a branch during a drag is centred after 
   expect(isTidy()).toBe(true);
 });
 
-test('a branch that stays after a redo, as somebody else has written there, covers nothing, and undo restores all places', () => {
+/** Ada's next redo deletes the topic "Talks" with its branch, which stays, as Ben has written there. */
+function readyToRedo() {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const [, tuesday] = ['Monday', 'Tuesday', 'Wednesday'].map((text) => {
@@ -762,23 +763,43 @@ test('a branch that stays after a redo, as somebody else has written there, cove
     for (const part of ['Walk', 'Museum', 'Concert']) typeTopic(day, part);
     return day;
   });
-  const talks = typeTopic(defined(tuesday), 'Talks');
-  const [rivers] = ['Rivers', 'Bridges', 'Stations', 'Trains'].map((text) => typeTopic(talks, text).id);
-  select(ada.map, talks);
+  const [talks] = ['Talks', 'Dinner'].map((text) => typeTopic(defined(tuesday), text));
+  const [rivers] = ['Rivers', 'Bridges', 'Stations', 'Trains'].map((text) => typeTopic(defined(talks), text).id);
+  select(ada.map, defined(talks));
   deleteSelected(ada.map);
   ada.opened.stack.undo();
   party.settle();
   changeText(defined(ben.map.getTopic(defined(rivers))), 'Rivers and floods');
   party.settle();
+  return { party, ada, ben, tuesday: defined(tuesday?.id) };
+}
+
+test('a branch that stays after a redo, as somebody else has written there, covers nothing, and undo restores all places', () => {
+  const { party, ada } = readyToRedo();
   const placesNow = () => ada.map.topics.map(({ text, box }) => `${text.getValue()} ${box.position}`).sort();
   const before = placesNow();
   ada.opened.stack.redo();
   party.settle();
   expect(ada.kept).toContain('Talks');
-  expectTidy(party, 15);
+  expectTidy(party, 16);
   ada.opened.stack.undo();
   party.settle();
   expect(placesNow()).toEqual(before);
+});
+
+test('a branch that stayed after a redo keeps its place among topics that others have added since when that is undone', () => {
+  const { party, ada, ben, tuesday } = readyToRedo();
+  ada.opened.stack.redo();
+  party.settle();
+  const concert = defined(ben.map.getTopic(tuesday)?.children[2]);
+  for (const text of ['Coffee', 'Letters', 'Photos']) typeTopic(concert, text, NewTopicKind.sibling);
+  party.settle();
+  const order = () =>
+    sortedByHeight(defined(ada.map.getTopic(tuesday)).children).map(({ text }) => text.getValue());
+  const before = order();
+  ada.opened.stack.undo();
+  party.settle();
+  expect(order()).toEqual(before);
 });
 
 test('a callout that somebody else adds during a drag goes back with the branch after undo', () => {

@@ -51,16 +51,21 @@ export class PlaceHistory {
   /** Called when a step of this page has changed these places. */
   note(records: readonly EditRecord[], placeChanges: readonly PlaceChange[]): void {
     this.#open.push(...placeChanges);
+    this.#follow(placeChanges);
+    // Several records are undone together, so the first one can take all places.
+    for (const { guid } of records) {
+      this.#steps.set(guid, this.#open);
+      this.#open = [];
+    }
+  }
+
+  /** Lets these places shift when others move their topics. */
+  #follow(placeChanges: readonly PlaceChange[]): void {
     for (const placeChange of placeChanges) {
       const { id } = placeChange.place;
       const earlier = this.#byTopic.get(id);
       if (earlier) earlier.push(placeChange);
       else this.#byTopic.set(id, [placeChange]);
-    }
-    // Several records are undone together, so the first one can take all places.
-    for (const { guid } of records) {
-      this.#steps.set(guid, this.#open);
-      this.#open = [];
     }
   }
 
@@ -104,7 +109,9 @@ export class PlaceHistory {
         return { place: { id, aspect }, before, after };
       });
     const [first] = records;
-    if (first && more.length > 0) this.#steps.set(first.guid, [...(steps[0] ?? []), ...more]);
+    if (!first || more.length === 0) return;
+    this.#steps.set(first.guid, [...(steps[0] ?? []), ...more]);
+    this.#follow(more);
   }
 
   /** The places that undoing or redoing these steps restores; undefined when one was made before the map was shared. */
