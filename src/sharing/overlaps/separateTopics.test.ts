@@ -764,7 +764,9 @@ function readyToRedo() {
     return day;
   });
   const [talks] = ['Talks', 'Dinner'].map((text) => typeTopic(defined(tuesday), text));
-  const [rivers] = ['Rivers', 'Bridges', 'Stations', 'Trains'].map((text) => typeTopic(defined(talks), text).id);
+  const [rivers] = ['Rivers', 'Bridges', 'Stations', 'Trains'].map(
+    (text) => typeTopic(defined(talks), text).id,
+  );
   select(ada.map, defined(talks));
   deleteSelected(ada.map);
   ada.opened.stack.undo();

@@ -75,9 +75,7 @@ export function separateTopics(map: MindMap, changed: ChangedTopics, rules: Rule
   const columns = [...sidesWith(centered.filter(isUnarranged).flat())].filter(isUnarranged);
   const pairs = findPairs(map, changed, columns, rules);
   const yielding = topicsToYield(pairs, isPlacedByHand);
-  // After an undo here, `isMine` is missing. What that brings back goes to the next free place, which mostly is its own.
-  const besides = rules.isMine ? putBesideSiblings(pairs.covering, rules) : [];
-  const ordered = [...restoreOrders(yielding, pairs, rules), ...besides];
+  const ordered = [...restoreOrders(yielding, pairs, rules), ...putBesideSiblings(pairs.covering, rules)];
   // Room is made for them as if they were new there, whatever their places were before.
   const moves = makeRoom(map, new Past([...yielding, ...ordered]), new Set(columns.flat()));
   const moved = new Set([...ordered, ...moves.keys()].flatMap(branchWithCallouts));

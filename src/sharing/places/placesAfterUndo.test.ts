@@ -3,10 +3,12 @@ import { Point } from '../../foundation/geometry/point.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { passSiblings } from '../../model/live/placement/passSiblings.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
+import { sortedByHeight } from '../../model/live/placement/siblingOrder.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { select, typeTopic } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
@@ -196,3 +198,26 @@ test('columns return to their places when somebody undoes hanging a topic elsewh
   party.settle();
   expect(placesOn(ada)).toEqual(before);
 });
+
+test.each([
+  ['A2', 'A3', 1],
+  ['A1', 'A2', 3],
+] as const)(
+  'subtopics keep the order that somebody has given them when somebody else undoes deleting %s: %s was moved down by %i',
+  (deleted, moved, times) => {
+    const [party, ada, ben] = openColumn();
+    select(ada.map, named(ada, deleted));
+    deleteSelected(ada.map);
+    party.settle();
+    moveDown(ben, moved, times);
+    party.settle();
+    const order = () =>
+      sortedByHeight(named(ada, 'A').children)
+        .map(({ text }) => text.getValue())
+        .filter((name) => name !== deleted);
+    const before = order();
+    ada.opened.stack.undo();
+    party.settle();
+    expect(order()).toEqual(before);
+  },
+);
