@@ -250,10 +250,12 @@ export class OwnSteps {
     isArranged: boolean,
     isChosen: (draft: ValueDraft) => boolean,
   ): PlaceChange[] {
+    const orphans = idsOf(this.updater.orphans);
     return places.map((draft) => {
       const { id, parent, aspect, content } = draft;
-      // The map may show an older place: others have moved the topic during the drag, or it was deleted and is back.
-      const known = this.values.get({ id, aspect })?.text;
+      // The map may show an older place: others have moved the topic during the drag, or it was deleted and is back. But one that
+      // floats for want of its parent stands where that has left it, and its value on the map may be from long before.
+      const known = orphans.has(id) ? undefined : this.values.get({ id, aspect })?.text;
       const before = known ?? this.updater.places.textBeside(id, parent);
       return { place: { id, aspect }, before, after: content.text, isArranged, isChosen: isChosen(draft) };
     });

@@ -221,3 +221,21 @@ test.each([
     expect(order()).toEqual(before);
   },
 );
+
+test('a topic that floats since its parent was deleted returns there after undo, not to where it had floated before', () => {
+  const party = new Party(mapOf('C\n  A\nF'));
+  const [ada, ben] = [party.join(), party.join()];
+  moveAway(ada, 'F');
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  hang(ada, 'F', 'A');
+  select(ben.map, named(ben, 'A'));
+  deleteSelected(ben.map);
+  party.settle();
+  const before = placesOn(ada);
+  moveAway(ada, 'F');
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  expect(placesOn(ada)).toEqual(before);
+});
