@@ -113,7 +113,10 @@ function keepColumn(topic: Topic, side: readonly Topic[], changed: ChangedMap): 
   const spacingOf = (child: Topic) => {
     if (aligned.has(child)) return undefined;
     if (isByManyUsers) return DEFAULT_SPACING;
-    return past.hasMovedHere(child) ? MOVED : former.spacings.get(child);
+    if (past.hasMovedHere(child)) return MOVED;
+    // A gap stays where it was when siblings change places. But what can stand beside the rows of others depends on its size.
+    const spacing = former.spacings.get(past.predecessorOf(child));
+    return spacing?.isBeside ? former.spacings.get(child) : spacing;
   };
   keepSpacing(columnOf(topic, side, branches, spacingOf));
   for (const child of alignCrossing(topic, side, changed)) aligned.add(child);

@@ -25,6 +25,7 @@ export class Past implements TreeState {
   readonly #newHere = new Set<Topic>();
   readonly #placedByUser = new Set<Topic>();
   readonly #pastedRoots = new Set<Topic>();
+  readonly #predecessors = new Map<Topic, Topic>();
 
   /** The former state of these topics is unknown, so they count as new. */
   constructor(newTopics: Iterable<Topic> = []) {
@@ -64,12 +65,18 @@ export class Past implements TreeState {
 
   /** For a branch that was moved here, as by a drag. `before` holds the former centres of its topics. */
   noteMoved(topic: Topic, before: ReadonlyMap<Topic, MapPoint>): void {
-    this.noteShifted(topic, before);
+    this.#noteFormerBoxes(topic, before);
     this.addNewHere(topic);
   }
 
-  /** For a branch that has moved within its column, and leaves no gap there. */
-  noteShifted(topic: Topic, before: ReadonlyMap<Topic, MapPoint>): void {
+  /** For neighbours in a column that have changed places. `before` holds the former centres of all topics in their branches. */
+  noteChangedPlaces(one: Topic, other: Topic, before: ReadonlyMap<Topic, MapPoint>): void {
+    for (const topic of [one, other]) this.#noteFormerBoxes(topic, before);
+    const predecessor = this.predecessorOf(one);
+    this.#predecessors.set(one, this.predecessorOf(other)).set(other, predecessor);
+  }
+
+  #noteFormerBoxes(topic: Topic, before: ReadonlyMap<Topic, MapPoint>): void {
     const { center } = topic.box;
     const offset = center.minus(before.get(topic) ?? center);
     for (const each of branchWithCallouts(topic)) {
@@ -126,6 +133,11 @@ export class Past implements TreeState {
   /** A topic that was dragged here counts as new, but has a former box. */
   #hasFormerPlace(topic: Topic): boolean {
     return !this.isNewHere(topic) || this.#boxes.has(topic);
+  }
+
+  /** The topic that stood in this one's place in the column: itself, unless it has changed places with others. */
+  predecessorOf(topic: Topic): Topic {
+    return this.#predecessors.get(topic) ?? topic;
   }
 
   readonly changeOf = (topic: Topic): Change => this.changes.get(topic) ?? Change.none;

@@ -13,6 +13,7 @@ import { typeTopic } from '../testing/commands.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { passSiblings } from './passSiblings.ts';
+import { sortedByHeight } from './siblingOrder.ts';
 
 /** A column that was typed. The second topic is a large branch, and the others too long to stand beside what is below it. */
 function open() {
@@ -92,6 +93,32 @@ it.each([
     for (const [index, y] of heights().entries()) expect(Math.abs(y - (before[index] ?? 0))).toBeLessThan(10);
   },
 );
+
+it.each([1, 2, 3])("short topics take each other's places, also with %i of four above a gap", (above) => {
+  const { map, topic } = openWithHistory('C\n  T');
+  const topics = [...'abcd'].map((name) => typeTopic(topic('T'), name));
+  for (const { box } of topics.slice(above)) box.setPosition(box.position.plus(new Point(0, 100)));
+  const heights = () => topic('T').children.map(({ box }) => box.center.y);
+  const before = heights();
+  for (const each of topics)
+    for (const to of ['up', 'down'] as const) {
+      selectOnly(map, each);
+      passSiblings(map, to);
+      expect(heights()).toEqual(before);
+    }
+});
+
+it('subtopics are listed as they stand when one also has to go past a topic that was beside the next', () => {
+  const { map, topic } = openWithHistory('C\n  T');
+  const tall = 'three\n\nlines';
+  const [first, , beside] = ['a long text', tall, tall].map((text) => typeTopic(topic('T'), text));
+  const { box } = defined(beside);
+  box.setPosition(box.position.plus(new Point(80, -60)));
+  selectOnly(map, defined(first));
+  passSiblings(map, 'down');
+  const { children } = topic('T');
+  expect(sortedByHeight(children).map((each) => children.indexOf(each))).toEqual([0, 1, 2]);
+});
 
 it('short topics keep their distances when a branch passes them', () => {
   const { map, topic } = openWithHistory('C\n  T');

@@ -38,14 +38,15 @@ export function passSiblings(map: MindMap, direction: 'up' | 'down'): boolean {
     for (const topic of moving) {
       const next = nextTo(topic);
       if (!next) continue;
-      const pair = [topic, next];
       // A sibling that several topics pass has moved already.
-      for (const [each, center] of centersOf(pair.flatMap(branchWithCallouts)))
+      for (const [each, center] of centersOf([topic, next].flatMap(branchWithCallouts)))
         if (!before.has(each)) before.set(each, center);
       changePlaces(step, direction === 'up' ? [next, topic] : [topic, next]);
-      for (const each of pair) past.noteShifted(each, before);
+      past.noteChangedPlaces(topic, next, before);
     }
     moveAside(step, map, past, before);
+    // Where siblings stood side by side, one may have gone past several of them.
+    updateSiblingOrder(moving);
   });
   return true;
 }
