@@ -175,8 +175,7 @@ export class OwnSteps {
   #readNewPlaces({ kind, records, isUndoOrRedo }: CollectedStep, moved: ReadonlySet<Topic>): ValueDraft[] {
     const places = this.updater.places.readUnsent(moved);
     const isChosen = this.#chosenAmong(moved, kind);
-    if (!isUndoOrRedo)
-      this.placeHistory.note(records, this.#placeChanges(places, movesTopics(kind), isChosen));
+    if (!isUndoOrRedo) this.placeHistory.note(records, this.#placeChanges(places, kind, isChosen));
     return places.map((draft) => (isChosen(draft) ? draft : { ...draft, kind: NOT_BY_USER }));
   }
 
@@ -247,7 +246,7 @@ export class OwnSteps {
   /** The places before and after a step, for its undo. */
   #placeChanges(
     places: readonly PlaceDraft[],
-    isArranged: boolean,
+    kind: number,
     isChosen: (draft: ValueDraft) => boolean,
   ): PlaceChange[] {
     const orphans = idsOf(this.updater.orphans);
@@ -257,7 +256,13 @@ export class OwnSteps {
       // floats for want of its parent stands where that has left it, and its value on the map may be from long before.
       const known = orphans.has(id) ? undefined : this.values.get({ id, aspect })?.text;
       const before = known ?? this.updater.places.textBeside(id, parent);
-      return { place: { id, aspect }, before, after: content.text, isArranged, isChosen: isChosen(draft) };
+      return {
+        place: { id, aspect },
+        before,
+        after: content.text,
+        isArranged: movesTopics(kind),
+        isChosen: movesOrReparents(kind) && isChosen(draft),
+      };
     });
   }
 

@@ -200,12 +200,14 @@ test('columns return to their places when somebody undoes hanging a topic elsewh
 });
 
 test.each([
-  ['A2', 'A3', 1],
-  ['A1', 'A2', 3],
+  ['A2', 'A3', 1, ''],
+  ['A1', 'A2', 3, ''],
+  ['A3', 'A2', 1, 'xyz'],
 ] as const)(
   'subtopics keep the order that somebody has given them when somebody else undoes deleting %s: %s was moved down by %i',
-  (deleted, moved, times) => {
+  (deleted, moved, times, below) => {
     const [party, ada, ben] = openColumn();
+    for (const text of below) typeTopic(named(ada, deleted), text);
     select(ada.map, named(ada, deleted));
     deleteSelected(ada.map);
     party.settle();

@@ -37,11 +37,20 @@ export function placesAfterUndo(
     const parent = map.getTopic(id)?.parentTopic;
     return parent ? addedTo.has(parent) : false;
   };
-  for (const { to, from } of places) {
+  /** The place that the topic has got since the step. */
+  const laterPlace = ({ to, from }: PlaceToRestore) => {
     const value = values.get(to);
-    const isUnchanged = !value || (value.page === page && (from === undefined || value.text === from));
-    if (isUnchanged) toSend.push(to);
-    else if (movesOrReparents(value.kind)) leftToOthers.push(to);
+    const isUnchanged = value?.page === page && (from === undefined || value.text === from);
+    return isUnchanged ? undefined : value;
+  };
+  // Where others have put a topic elsewhere in a column, siblings that have made room for it stay, too: they would go past it.
+  const isPlacedByHand = (place: PlaceToRestore) => movesOrReparents(laterPlace(place)?.kind ?? NOT_BY_USER);
+  const arranged = new Set(places.filter(isPlacedByHand).map(({ to }) => to.aspect));
+  for (const place of places) {
+    const { to, from, isChosen } = place;
+    const value = laterPlace(place);
+    if (!value) toSend.push(to);
+    else if (movesOrReparents(value.kind) || (arranged.has(to.aspect) && !isChosen)) leftToOthers.push(to);
     else if (staysCentered(to))
       toSend.push({
         ...to,
