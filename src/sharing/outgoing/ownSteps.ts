@@ -167,7 +167,7 @@ export class OwnSteps {
     if (toRestore && kind === EditKind.property_Change_Topic_Text && keptItems.length > 0)
       return { toSend: [], leftToOthers: toRestore.map(({ to }) => to) };
     return toRestore
-      ? this.#restorePlaces(toRestore, { records, changes, moved })
+      ? this.#restorePlaces(toRestore, { isUndo, records, changes, moved })
       : { toSend: this.#readNewPlaces(step, moved), leftToOthers: [] };
   }
 
@@ -182,7 +182,7 @@ export class OwnSteps {
   /** The places that an undo or redo restores, and apart from them those of topics that others have moved since. */
   #restorePlaces(
     toRestore: readonly PlaceToRestore[],
-    step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
+    step: Pick<OwnStep, 'isUndo' | 'records' | 'changes' | 'moved'>,
   ): Pick<OwnStep, 'toSend' | 'leftToOthers'> {
     const { map, values } = this;
     const { toSend, leftToOthers } = placesAfterUndo(toRestore, step, {
@@ -190,6 +190,7 @@ export class OwnSteps {
       values,
       page: this.session.page,
     });
+    this.placeHistory.noteRestored(step.records, step.isUndo, toSend);
     // A topic that floated only because its parent was deleted may come back floating, at a place that others don't know.
     const unknown = [...step.moved].filter(
       (topic) => isAlive(topic) && !this.updater.places.isKnownToOthers(topic),

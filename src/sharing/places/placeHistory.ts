@@ -35,6 +35,8 @@ export interface PlaceToRestore {
   readonly from: string | undefined;
   /** The user had moved this topic in the step, not only others beside it. */
   readonly isChosen: boolean;
+  /** Somebody else has changed this place at the same time as the step. */
+  readonly isContested: boolean;
 }
 
 /** Where a topic would stand if no page had moved it aside. */
@@ -114,13 +116,28 @@ export class PlaceHistory {
     this.#follow(more);
   }
 
+  /**
+   * Called before the undo or redo of these steps sends `places`. Where somebody else had changed a place at the same time as the
+   * step, the next redo or undo takes back exactly this.
+   */
+  noteRestored(records: readonly EditRecord[], isUndo: boolean, places: readonly ValueDraft[]): void {
+    const restored = new Map(places.map((draft) => [textOfKey(draft), draft.content.text]));
+    for (const placeChange of records.flatMap(({ guid }) => this.#steps.get(guid) ?? [])) {
+      const { place, isContested } = placeChange;
+      const [now, next] = [this.values.get(place)?.text, restored.get(textOfKey(place))];
+      if (!isContested || next === undefined) continue;
+      const [before, after] = isUndo ? [next, now] : [now, next];
+      Object.assign(placeChange, { before, after, isContested: false });
+    }
+  }
+
   /** The places that undoing or redoing these steps restores; undefined when one was made before the map was shared. */
   placesToRestore(records: readonly EditRecord[], isUndo: boolean): readonly PlaceToRestore[] | undefined {
     const back = new Map<string, PlaceToRestore>();
     for (const { guid } of records) {
       const placeChanges = this.#steps.get(guid);
       if (!placeChanges) return undefined;
-      for (const { place, before, after, isChosen = false } of placeChanges) {
+      for (const { place, before, after, isChosen = false, isContested = false } of placeChanges) {
         const [text, from] = isUndo ? [before, after] : [after, before];
         const key = textOfKey(place);
         const known = back.get(key);
@@ -129,6 +146,7 @@ export class PlaceHistory {
             to: { ...place, content: { text } },
             from: known?.from ?? from,
             isChosen: known?.isChosen || isChosen,
+            isContested: known?.isContested || isContested,
           });
       }
     }

@@ -224,6 +224,26 @@ test.each([
   },
 );
 
+test.each([0, 1])(
+  'subtopics stay as somebody has arranged them while somebody else added one, also when that is undone and redone: the places of %i hold',
+  (winner) => {
+    const [party, ada, ben] = openColumn();
+    party.letWin(winner ? ada : ben);
+    for (const guest of party.guests) guest.breakLine();
+    typeTopic(named(ada, 'A'), 'A6');
+    moveDown(ben, 'A1', 4);
+    const [before, { stack }] = [placesOn(ben), ada.opened];
+    party.settle();
+    const together = placesOn(ada);
+    while (ada.map.topics.length > before.length) stack.undo();
+    party.settle();
+    expect(placesOn(ada)).toEqual(before);
+    while (stack.undoState.canRedo) stack.redo();
+    party.settle();
+    expect(placesOn(ada)).toEqual(together);
+  },
+);
+
 test('a topic that floats since its parent was deleted returns there after undo, not to where it had floated before', () => {
   const party = new Party(mapOf('C\n  A\nF'));
   const [ada, ben] = [party.join(), party.join()];

@@ -47,10 +47,14 @@ export function placesAfterUndo(
   const isPlacedByHand = (place: PlaceToRestore) => movesOrReparents(laterPlace(place)?.kind ?? NOT_BY_USER);
   const arranged = new Set(places.filter(isPlacedByHand).map(({ to }) => to.aspect));
   for (const place of places) {
-    const { to, from, isChosen } = place;
+    const { to, from, isChosen, isContested } = place;
     const value = laterPlace(place);
     if (!value) toSend.push(to);
-    else if (movesOrReparents(value.kind) || (arranged.has(to.aspect) && !isChosen)) leftToOthers.push(to);
+    else if (movesOrReparents(value.kind)) leftToOthers.push(to);
+    // What others had placed at the same time was moved aside since. Without the step, it stands where they have put it.
+    else if (isContested && value.home !== undefined && value.home !== from)
+      toSend.push({ ...to, content: { text: value.home } });
+    else if (arranged.has(to.aspect) && !isChosen) leftToOthers.push(to);
     else if (staysCentered(to))
       toSend.push({
         ...to,
