@@ -23,7 +23,7 @@ export function openTieMenuAt(map: MindMap, point: MapPoint, isTouch: boolean): 
 }
 
 /** Finds a topic whose tie passes within this radius, and the place on the tie. Also for programs with a menu of their own. */
-function findInTieMenuZone(
+export function findInTieMenuZone(
   map: MindMap,
   point: MapPoint,
   radius: number,

@@ -12,7 +12,7 @@ import { branchWithCallouts, withoutDescendants } from '../walks.ts';
 import { moveAside } from './moveAside.ts';
 import { moveAndRecord } from './moveBranch.ts';
 import { centersOf } from './offsetWithLine.ts';
-import { putInOrder, sideOf, sortedByHeight, updateSiblingOrder } from './siblingOrder.ts';
+import { listBeside, sideOf, sortedByHeight, updateSiblingOrder } from './siblingOrder.ts';
 
 /**
  * Moves the selected subtopics, with their branches, past the next siblings above or below. Returns false when none of them has
@@ -58,9 +58,7 @@ function changePlaces(step: OpenStep, [upper, lower]: readonly [Topic, Topic]): 
   const down = Math.max(above.bottom, below.bottom) - above.bottom;
   moveAndRecord(step, lower, new Point(0, up));
   moveAndRecord(step, upper, new Point(0, down));
-  const order = sideOf(lower).filter((each) => each !== upper);
-  order.splice(order.indexOf(lower) + 1, 0, upper);
-  if (lower.parentTopic) putInOrder(lower.parentTopic, order);
+  listBeside([upper], lower, false);
 }
 
 /** Whether siblings that are not selected stand above or below the topic. */

@@ -66,6 +66,13 @@ function isSortedByHeight(topics: readonly Topic[]): boolean {
   });
 }
 
+/** Lists topics right before or behind one of their siblings. */
+export function listBeside(topics: readonly Topic[], sibling: Topic, isBefore: boolean): void {
+  const order = sideOf(sibling).filter((each) => !topics.includes(each));
+  order.splice(order.indexOf(sibling) + (isBefore ? 0 : 1), 0, ...topics);
+  if (sibling.parentTopic) putInOrder(sibling.parentTopic, order);
+}
+
 /** The siblings on the other side keep their places in the list, which both sides share. */
 export function putInOrder(parent: Topic, side: readonly Topic[]): void {
   setOrder(parent, withSide(parent.children, side));
