@@ -14,9 +14,11 @@ export const DEFAULT_MAP_NAME = 'MyMap';
 
 /** The title of the map, as for file names: its name or, if the user has given it none, the text of the central topic. */
 export function titleOf({ name, central }: MindMap): string {
-  const isNamed = name.getValue() !== DEFAULT_MAP_NAME || !central || central.text.isAutomatic();
+  // Hosts may open maps without any name.
+  const given = name.getValue() || DEFAULT_MAP_NAME;
+  const isNamed = given !== DEFAULT_MAP_NAME || !central || central.text.isAutomatic();
   // The central topic may have only a picture.
-  return (!isNamed && central.text.getValue().trim()) || name.getValue();
+  return (!isNamed && central.text.getValue().trim()) || given;
 }
 
 interface ControllerParts {
