@@ -1,4 +1,4 @@
-/** Builds everything that the service serves, and the service itself, into dist/. */
+/** Builds everything that the service serves, the service itself, and the module for other programs, into dist/. */
 import { readdirSync } from 'node:fs';
 import { readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
@@ -164,6 +164,16 @@ async function buildService(output: string): Promise<void> {
   });
 }
 
+/** Builds what other programs import, as one file. */
+export async function buildToolkit(output: string): Promise<void> {
+  const lib = { entry: 'src/shell/toolkit.ts', formats: ['es' as const], fileName: () => 'tessaly.js' };
+  await build({
+    ...quiet,
+    publicDir: false,
+    build: { lib, outDir: output, sourcemap: true, rollupOptions: { output: { codeSplitting: false } } },
+  });
+}
+
 /** Builds what is missing or out of date. */
 export async function buildAll(): Promise<void> {
   for (const { name, sources, output, run } of STEPS) {
@@ -182,4 +192,8 @@ export async function buildAll(): Promise<void> {
   }
 }
 
-export const main = buildAll;
+export async function main(): Promise<void> {
+  await buildAll();
+  // Not in `buildAll`, since the service starts without it.
+  await buildToolkit('dist/toolkit');
+}

@@ -1,35 +1,44 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize } from 'node:path';
 
-/** Entry points of pages and scripts, which nothing imports. */
+/** Entry points of pages, scripts and other programs, which nothing imports. */
 const NEEDS_NO_IMPORT = [
   /^src\/ui\/(main|notes\/notesPage)\.ts$/,
-  /^src\/shell\/(main|exportedPage|scripts\/\w+)\.ts$/,
+  /^src\/shell\/(main|exportedPage|toolkit|scripts\/\w+)\.ts$/,
   /\.d\.ts$/,
 ];
 
 const isTest = (file: string) => /\.test\.ts$|\/testing\//.test(file);
 
-/** Files that the editor offers to other programs say so in their first comment. Nothing here has to import them. */
-const isForOthers = (file: string) =>
-  /^\/\*\*[^/]*\b(hosts|other programs|other editions)\b/.test(readFileSync(file, 'utf8'));
+const EXPORT = /^export (?:async |abstract )?(?:function|const|class|interface|type|enum) (\w+)/gm;
 
-/** Finds files that only tests import. Most often something new is missing in its table. */
+/** Finds files and exports that only tests use. Most often something new is missing in its table. */
 export function checkUnused(): string[] {
-  const files = ['src', 'tools', 'server'].flatMap((folder) =>
-    readdirSync(folder, { recursive: true, encoding: 'utf8' })
-      .map((file) => join(folder, file))
-      .filter((file) => file.endsWith('.ts') && !isTest(file)),
+  const codeByFile = new Map(
+    ['src', 'tools', 'server']
+      .flatMap((folder) =>
+        readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((file) => join(folder, file)),
+      )
+      .filter((file) => file.endsWith('.ts') && !isTest(file))
+      .map((file) => [file, readFileSync(file, 'utf8')]),
   );
-  const used = new Set(
-    files.flatMap((file) =>
-      [...readFileSync(file, 'utf8').matchAll(/'(\.{1,2}\/[^']+\.ts)'/g)].map(([, path = '']) =>
-        normalize(join(dirname(file), path)),
-      ),
-    ),
-  );
-  return files
-    .filter((file) => file.startsWith('src') && !used.has(file))
-    .filter((file) => !NEEDS_NO_IMPORT.some((name) => name.test(file)) && !isForOthers(file))
-    .map((file) => `${file} is imported by nothing but tests`);
+  const used = new Set<string>();
+  const whole = new Set<string>();
+  const words = new Map<string, number>();
+  for (const [file, code] of codeByFile) {
+    for (const [, star, path = ''] of code.matchAll(/(\* from )?'(\.{1,2}\/[^']+\.ts)'/g)) {
+      const target = normalize(join(dirname(file), path));
+      used.add(target);
+      if (star) whole.add(target);
+    }
+    for (const [word] of code.matchAll(/\w+/g)) words.set(word, (words.get(word) ?? 0) + 1);
+  }
+  return [...codeByFile].flatMap(([file, code]) => {
+    if (!file.startsWith('src') || NEEDS_NO_IMPORT.some((name) => name.test(file))) return [];
+    if (!used.has(file)) return [`${file} is imported by nothing but tests`];
+    if (whole.has(file)) return [];
+    return [...code.matchAll(EXPORT)]
+      .filter(([, name = '']) => words.get(name) === 1)
+      .map(([, name]) => `${name} in ${file} is used by nothing but tests`);
+  });
 }
