@@ -49,7 +49,7 @@ export class AnimationSlot {
     return this.#tween !== undefined && !this.#tween.movesView;
   }
 
-  /** For other programs: true while a cancelled tween runs its end. A chain that should stop there starts no further step. */
+  /** True while a cancelled tween runs its end. A chain that should stop there starts no further step. */
   get isCancelling(): boolean {
     return this.#ending !== undefined;
   }

@@ -36,7 +36,7 @@ export const MAP_LAYER = { color: 0, background: 1, foreground: 2 } as const;
 /** What fades: an item or the map, with an opacity for each of its layers. */
 export interface Fadable {
   readonly opacities: Opacity[];
-  /** Not used by the editor, but by other programs that fade something of their own along with the item. */
+  /** For what other programs fade along with the item. */
   readonly extraOpacities: Opacity[];
 }
 

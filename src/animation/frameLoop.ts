@@ -15,7 +15,7 @@ export interface FrameLoopParts {
   draw(): void;
   /** Called with an error inside a frame, but only once as long as the same one keeps coming back. */
   report(error: unknown): void;
-  /** Hears of each frame, for hosts and other programs that watch over the editor. */
+  /** Hears of each frame. */
   watcher?: Watcher;
 }
 
@@ -66,7 +66,7 @@ export class FrameLoop {
     return this.#isRunning;
   }
 
-  /** Frames in a second, as far as the last one tells; for hosts and other programs that watch over the speed. */
+  /** Frames in a second, as far as the last one tells. */
   get framesPerSecond(): number {
     return this.#sinceLast > 0 ? Math.trunc(1000 / this.#sinceLast) : 0;
   }
@@ -81,7 +81,7 @@ export class FrameLoop {
     this.needsRender();
   }
 
-  /** Draws every frame, for hosts and other programs that let a video play on the map. */
+  /** Draws every frame, so that a video can play on the map. */
   get videoPlayback(): boolean {
     return this.#playsVideo;
   }

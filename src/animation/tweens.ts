@@ -32,10 +32,7 @@ interface AnimationOptions extends Pick<Tween, 'movesView' | 'waits'> {
   readonly onEnd?: (() => void) | undefined;
 }
 
-/**
- * Animates a value from one to another; cut short, it jumps to the end. Other programs use it too, for numbers, points and
- * colours on the map or in 3D.
- */
+/** Animates a value from one to another; cut short, it jumps to the end. */
 export function animate<T>(
   slot: Pick<AnimationSlot, 'start'>,
   by: Interpolation<T>,

@@ -16,7 +16,7 @@ const isComparable = (value: unknown): value is Comparable =>
 const isSame = (first: unknown, second: unknown): boolean =>
   first === second || (isComparable(first) && isComparable(second) && first.equals(second));
 
-/** Compares two pairs, for programs that look one up in a list. */
+/** Compares two pairs. */
 export const areEqual =
   <A, B>() =>
   ([a, b]: readonly [A, B], [otherA, otherB]: readonly [A, B]): boolean =>

@@ -1,4 +1,4 @@
-/** The easing equations. Each is an export of its own, so that a page loads only what it uses. Other programs use the rest. */
+/** The easing equations. Each is an export of its own, so that a page loads only what it uses. */
 
 /**
  * The value of an animated number: `t` is the time elapsed, `b` the value at the beginning, `c` the change

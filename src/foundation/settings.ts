@@ -151,8 +151,8 @@ const STARTING_VALUES = {
   fingerScaleFactor: 0.5,
 
   /**
-   * Called in each frame, and when a shared map has grown, after `debugs` has been updated. For hosts and other programs that
-   * monitor the editor.
+   * Called in each frame, and when a shared map has grown, after `debugs` has been updated. Whoever monitors the editor replaces
+   * it.
    */
   debugOnTitle(): void {},
 };

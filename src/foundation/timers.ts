@@ -42,8 +42,7 @@ export function isDue(
 const lastRuns = new Map<string, number>();
 
 /**
- * For hosts and other programs: runs the action unless another one ran under this key in the last `interval` milliseconds, and
- * answers whether it did.
+ * Runs the action unless another one ran under this key in the last `interval` milliseconds, and answers whether it did.
  */
 export function maybeInvoke(
   key: string,

@@ -1,6 +1,6 @@
 /**
  * Change records: one `EditRecord` for each edit, with what it did to single items. They are the entries of the undo
- * history. Hosts and other programs get them as text (`recordText`); people who share a map exchange values instead
+ * history. Other programs get them as text (`recordText`); people who share a map exchange values instead
  * (`src/sharing`).
  */
 import type { MapPoint, Point } from '../foundation/geometry/point.ts';

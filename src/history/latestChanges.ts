@@ -1,6 +1,6 @@
 /**
- * For other programs that carry edits from one copy of a map to another by a store of their own. The store keeps the latest
- * change of each property, as a flat JSON text, and all other actions in their order. `UndoRedoStack.replay` applies both.
+ * Edits for a store that carries them from one copy of a map to another. The store keeps the latest change of each property, as a
+ * flat JSON text, and all other actions in their order. `UndoRedoStack.replay` applies both.
  */
 import { Guid } from '../foundation/guid.ts';
 import { RecordType } from '../model/properties/editEnums.ts';

@@ -1,6 +1,6 @@
 /**
- * Change records as JSON text, for hosts and other programs that keep or exchange edits. Names, numbers and the order of members
- * are fixed, and a member that a text lacks stays absent when the record is written again.
+ * Change records as JSON text. Names, numbers and the order of members are fixed, and a member that a text lacks stays absent when
+ * the record is written again.
  */
 import { RecordType } from '../model/properties/editEnums.ts';
 import { date, flag, guid, jsonList, text, textList, wholeNumber } from '../model/records/members.ts';

@@ -142,8 +142,8 @@ export class UndoRedoStack implements EditStack {
   }
 
   /**
-   * For hosts and other programs: applies an edit that was made elsewhere, as it was read from its text. It can't be undone here,
-   * but people who share the map get it like any edit. Returns false for a record that is no edit.
+   * Applies an edit that was made elsewhere, as it was read from its text. It can't be undone here, but people who share the map
+   * get it like any edit. Returns false for a record that is no edit.
    */
   replay(record: HistoryRecord): boolean {
     if (!isMain(record)) return false;

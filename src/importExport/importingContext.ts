@@ -59,7 +59,7 @@ export class ImportingContext {
 
   constructor(readonly map: MindMap) {}
 
-  // The next five methods are for other programs: with them, all steps for an item can be written as one chain of calls.
+  // With the next five methods, all steps for an item can be written as one chain of calls.
 
   set(work: (context: this) => void): this {
     work(this);
@@ -142,7 +142,7 @@ export class ImportingContext {
     );
   }
 
-  /** For other programs: replaces all links of the topic. */
+  /** Replaces all links of the topic. */
   link(address?: string): this {
     return this.#replace(EditKind.property_Change_Topic_link, this.topic?.link, address && onlyLink(address));
   }

@@ -1,7 +1,6 @@
 /**
  * The route of a relationship drawn in level and upright runs. The control points that the user drags decide on which side the
- * line leaves each item and how far it runs before it turns. Other programs that lead lines themselves have `exitOf` for each
- * end, and `mergeCloseRuns` for both.
+ * line leaves each item and how far it runs before it turns.
  */
 
 import type { Bezier } from '../foundation/geometry/bezier.ts';

@@ -1,7 +1,4 @@
-/**
- * Outlines in segments, for hosts and other programs that build figures piece by piece. Each segment goes on from where the
- * one before it ends.
- */
+/** Outlines in segments. Each segment goes on from where the one before it ends. */
 import { Point } from '../foundation/geometry/point.ts';
 import { arcTo, type Ellipse, type PathTarget, type Side } from './outlinePath.ts';
 

@@ -175,8 +175,8 @@ function roundedElbow(tie: Tie): OutlinePath {
 }
 
 /**
- * The wide form of a rounded elbow, for programs that build ties one by one. It is stroked at the width of the tie, so neither
- * half that width nor the corners at its start matter.
+ * The wide form of a rounded elbow. It is stroked at the width of the tie, so neither half that width nor the corners at its start
+ * matter.
  */
 export const wideRoundedElbow = (
   from: Point,

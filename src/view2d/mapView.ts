@@ -40,7 +40,6 @@ interface MapViewParts {
 
 /** Shows the active map in the window. There is one view for the page, whatever map is open. */
 export class MindMapView {
-  /** For other programs: which kind of view this is. */
   readonly name = 'MindMapView';
   readonly toolTip = new ToolTip(() => this.#map?.ports.frames.needsRenderOfView());
   /** Called before the map is drawn for paper. */
@@ -103,7 +102,7 @@ export class MindMapView {
     return this.#pane.ratio;
   }
 
-  /** The middle of the window, for hosts and other programs. In surface pixels, like the places of events. */
+  /** The middle of the window in surface pixels, like the places of events. */
   get windowCenter(): SurfacePoint {
     const { width, height, ratio } = this.#pane;
     return new Point(width, height).times(ratio / 2);

@@ -130,7 +130,7 @@ export class Viewport implements MapViewport {
     return meanScale(this.#values);
   }
 
-  /** For hosts and other programs that show it: by how many steps the view is zoomed from its natural size. */
+  /** By how many steps the view is zoomed from its natural size. */
   get currentZoom(): number {
     return zoomStepOf(this.#values);
   }

@@ -51,7 +51,7 @@ export function mobileTests(): MobileTests {
   return all;
 }
 
-/** For hosts and other programs: the major version of an old browser engine, else 0. */
+/** The major version of an old browser engine, else 0. */
 export function legacyVersion(userAgent: string): number {
   if (userAgent.indexOf('MSIE ') > 0) return Number.parseInt(userAgent.split('MSIE ')[1] ?? '', 10) || 0;
   if (userAgent.indexOf('Trident/') > 0) return Number.parseInt(userAgent.split('rv:')[1] ?? '', 10) || 0;

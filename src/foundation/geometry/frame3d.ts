@@ -15,7 +15,7 @@ export interface PosedObject {
   readonly quaternion: Numbers3 & { w: number; set(x: number, y: number, z: number, w: number): unknown };
 }
 
-// The 3D library's classes, for programs that convert poses to them. They are passed in, as the library loads only when needed.
+// The 3D library's classes. They are passed in, as the library loads only when needed.
 type VectorClass<V> = new (x: number, y: number, z: number) => V;
 type EulerClass<E, Order> = new (x: number, y: number, z: number, order?: Order) => E;
 type QuaternionClass<Q> = new (x: number, y: number, z: number, w: number) => Q;

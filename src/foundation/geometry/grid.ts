@@ -35,8 +35,8 @@ export const Grid = {
   },
 };
 
-// These do the steps of the layout above one by one, for other programs that lay out cells of their own. What is done to columns
-// along x is done along y to the rows that `getInvert` gives.
+// These do the steps of the layout above one by one. What is done to columns along x is done along y to the rows that `getInvert`
+// gives.
 
 export const newGrid = (columns: number, rows: number): Rect[][] =>
   Array.from({ length: columns }, () => Array.from({ length: rows }, () => new Rect()));

@@ -73,8 +73,7 @@ export const readImageFile = record({ id: text, filename: text });
 
 type RecordOfReader<R extends Reader<unknown>> = NonNullable<ReturnType<R>>;
 
-// The editor never reads the members below. They complete the types for other programs that read or write whole documents. Dates
-// are texts.
+// The editor never reads the members below. They complete the types of a whole document. Dates are texts.
 
 export interface MMAttachment {
   id: number;

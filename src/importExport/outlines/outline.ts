@@ -9,7 +9,6 @@ import { withoutListMarks } from './listMarks.ts';
 export interface OutlineItem {
   readonly text: string;
   readonly parent: OutlineItem | undefined;
-  // The rest is for other programs, which use outlines without a map.
   /** 0 for an idea without a parent. */
   depth: number;
   /** The index among all ideas, from 0. */

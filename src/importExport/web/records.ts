@@ -84,7 +84,7 @@ export interface SpiderRequest {
   readonly request_data: SpiderGraphState;
 }
 
-/** The editor reads only the result. The rest is for other programs. */
+/** The editor reads only the result. */
 export interface SpiderResponse {
   readonly _ov_meta: TessalyMetaData | null;
   readonly status: string | null;
@@ -98,10 +98,9 @@ export interface SpiderResponse {
 const FULL = 'full';
 const DETAILS: Readonly<Record<number, string>> = { 1: 'minimal', 2: 'medium' };
 
-/** The `details` of a request: level 1 for little, 2 for more, anything else for all. Also for requests of other programs. */
+/** The `details` of a request: level 1 for little, 2 for more, anything else for all. */
 export const detailsOf = (level: number): string => DETAILS[level] ?? FULL;
 
-/** Other programs may use this for any request. The editor uses the functions below. */
 export const createRequest = (
   _ov_meta: TessalyMetaData,
   request_type: SpiderRequest['request_type'] = 'Enrich',
@@ -121,6 +120,5 @@ export const createExploreRequest = (
 export const createLayoutRequest = (meta: TessalyMetaData, state: SpiderGraph) =>
   createRequest(meta, 'Layout', { state });
 
-/** For other programs: `speech` sends it to the service. */
 export const createSpeechRequest = (meta: TessalyMetaData, text: string) =>
   createRequest(meta, 'Speech', { details: text });

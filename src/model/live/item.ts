@@ -109,7 +109,7 @@ export interface TopicParent extends Connectable {
   getAnchorAt(angle: number): MapPoint;
   /** Where the tie to a child leaves this item. */
   getTieStart(angle: number, child: Topic, childCenter: MapPoint): MapPoint;
-  /** Where a tie enters this item that leaves the parent at `from`: for programs that draw ties of their own. */
+  /** Where a tie enters this item that leaves the parent at `from`. */
   getTieEnd(angle: number, parent: TopicParent, from: MapPoint): MapPoint;
 }
 

@@ -121,8 +121,8 @@ export const branchesWithCallouts = (topics: readonly Topic[], enters?: Enters<T
   preOrder(topics, directlyBelow, enters);
 
 /**
- * For hosts and other programs that arrange maps: a topic and all below it, depth by depth, the callouts of each topic
- * before its subtopics. Gone through from the end, it gives each topic after all that hang on it.
+ * A topic and all below it, depth by depth, the callouts of each topic before its subtopics. Gone through from the end, it gives
+ * each topic after all that hang on it.
  */
 export function breadthFirstTraversal(root: Topic | null): Topic[] {
   const visited = root ? [root] : [];
@@ -159,7 +159,7 @@ export function topicsFromBottom(map: MindMap): Topic[] {
   return trees.reverse().flat();
 }
 
-/** A branch in drawing order, with what hangs on its lines: for hosts and other programs that show it alone. */
+/** A branch in drawing order, with what hangs on its lines. */
 export const branchFromBottom = (topic: Topic): Topic[] => drawnIn(topic, visibleOnce(new Set()));
 
 function topmostFirst(item: MapItem): readonly MapItem[] {
@@ -172,7 +172,7 @@ function topmostFirst(item: MapItem): readonly MapItem[] {
 const seenIn = (branches: readonly Topic[]): Topic[] =>
   postOrder<MapItem>(branches, topmostFirst, visibleOnce(new Set())).filter(isTopic);
 
-/** For hosts and other programs: the visible topics of a branch, from the topmost one down, as a pointer meets them. */
+/** The visible topics of a branch, from the topmost one down, as a pointer meets them. */
 export const branchFromTop = (topic: Topic): Topic[] => seenIn([topic]);
 
 /** The visible topics of the map from the topmost one down; with `among`, only those of them. */
@@ -229,7 +229,7 @@ function isEnclosed(item: MapItem, passed: ReadonlySet<MapItem>): boolean {
 
 /**
  * The items and everything that hangs on them, at any distance: topics, boundaries and relationships, visible or not.
- * A relationship comes with the first of its ends that is met: for hosts and other programs that list what a branch holds.
+ * A relationship comes with the first of its ends that is met.
  */
 export function itemsReached(
   starts: readonly MapItem[],

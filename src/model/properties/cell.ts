@@ -138,7 +138,7 @@ export class Cell<T> {
     if (this.#automatic) this.setValue(this.owner.automaticValue(this.name, this.field), true);
   }
 
-  /** For programs that write many cells and update their item only once. */
+  /** Lets many cells be written before their item is updated. */
   blockNotifications(block: boolean): void {
     this.#blocked = block;
   }

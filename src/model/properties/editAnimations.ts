@@ -1,4 +1,4 @@
-/** For hosts and other programs that play change records on views of their own: how each kind of edit shows there. */
+/** How each kind of edit shows when its change record is played. */
 import { EditKind } from './edits.ts';
 import { FONT_FORMAT_NAMES, FONT_FORMATS } from './fontFormats.ts';
 

@@ -205,7 +205,7 @@ function numbersOf<T extends Record<string, Edit<number>>>(table: T): Numbers<T>
 export const MethodId = numbersOf(METHODS);
 
 const { property_Change_Topic_shape, property_Change_Boundary_shape, ...others } = numbersOf(PROPERTIES);
-/** What a property action changes. For hosts and other programs, two names differ in a letter from those of the edits. */
+/** What a property action changes. Two names differ in a letter from those of the edits. */
 export const PropertyId = {
   ...others,
   property_Change_Topic_Shape: property_Change_Topic_shape,

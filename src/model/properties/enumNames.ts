@@ -1,4 +1,4 @@
-/** The names of numbers in maps and edits, for hosts and other programs that show them to people. */
+/** The names of numbers in maps and edits. */
 import { SpecialFlag } from './enums.ts';
 
 type Enumeration = Readonly<Record<string, string | number>>;

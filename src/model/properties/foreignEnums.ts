@@ -1,7 +1,4 @@
-/**
- * Numbers that only other editions use, for presentations with animations and for planning tasks. Maps keep them, but this
- * editor does not show them.
- */
+/** Numbers for presentations with animations and for planning tasks. Maps keep them, but this editor does not show them. */
 
 /** What a topic does when a presentation comes to it. */
 export enum EAnimationEffect {

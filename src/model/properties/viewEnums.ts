@@ -27,7 +27,7 @@ export enum CustomPropertyType {
   dateTime = 16,
 }
 
-/** The kinds of picture in a map, as hosts and other programs number them. */
+/** The kinds of picture in a map. */
 export enum ImageKind {
   image = 0,
   icon = 1,

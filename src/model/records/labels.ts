@@ -35,7 +35,7 @@ export function toTextNode({ guid, text, html, fontColor, font }: TopicRecord): 
   return { guid: guid ?? Guid.create(), text, html, fontColor, font: copyOfFont(font) };
 }
 
-/** For other editions, which show a label as such a callout. */
+/** The callout that looks like this label. */
 export function toCallout({ guid, text, html, fontColor, font }: TextNodeRecord): TopicRecord {
   return newRecord(topicSchema, {
     guid: guid ?? Guid.create(),

@@ -29,7 +29,7 @@ export const relationshipSchema = schemaOf<RelationshipRecord>('relationship', {
   textNode: child(textNodeSchema),
 });
 
-/** For programs that write relationships: one with an empty end joins nothing. A missing end does not count as empty. */
+/** A relationship with an empty end joins nothing. A missing end does not count as empty. */
 export function lacksEnds({ ref1Id, ref2Id }: RelationshipRecord): boolean {
   return ref1Id === Guid.empty || ref2Id === Guid.empty;
 }

@@ -123,7 +123,7 @@ function partition(links: readonly LinkTarget[]): { web: LinkTarget[]; others: L
   return { web: links.filter((link) => link.isWebUrl), others: links.filter((link) => !link.isWebUrl) };
 }
 
-/** For programs that know web links only, and for hosts that exchange maps with them. */
+/** Takes the web links out of a list of links, and puts changed ones back. */
 export const linkMerging = {
   allWebLinks(link: string | undefined): string | undefined {
     return link && LinkTarget.writeUrls(partition(LinkTarget.parseUrls(link)).web);

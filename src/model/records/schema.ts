@@ -35,10 +35,7 @@ export interface Schema<T> {
   readonly recordType?: T;
 }
 
-/**
- * For other programs that take copied items: which item a record was copied from. It is not stored, and copies of the record lack
- * it.
- */
+/** Which item a record was copied from. It is not stored, and copies of the record lack it. */
 export interface CopiedRecord {
   oGuid?: Guid | undefined;
 }

@@ -7,7 +7,7 @@ import { ControlsState3D } from './controlsState3D.ts';
 import type { Space } from './space.ts';
 import type { Stage } from './stage.ts';
 
-export class IdleStateFly3D extends ControlsState3D {
+class IdleStateFly3D extends ControlsState3D {
   protected readonly steer = flyCamera;
 
   /** Also after a flight that was stopped, the camera goes back to where the flight began. */
@@ -18,12 +18,12 @@ export class IdleStateFly3D extends ControlsState3D {
   }
 }
 
-export class IdleStateFree3D extends ControlsState3D {
+class IdleStateFree3D extends ControlsState3D {
   protected readonly steer = freeCamera;
 }
 
 /** The camera turns with the device. Wheel and fingers still move it nearer to the map. */
-export class IdleStateMotion3D extends ControlsState3D {
+class IdleStateMotion3D extends ControlsState3D {
   #look = START.quaternion;
   protected readonly steer: CameraControl = (state) => ({ ...state, quaternion: this.#look });
 

@@ -7,7 +7,7 @@ import { CREATION_ID } from './route.ts';
 
 /**
  * The service's data on the user and on a map, which it sends as JSON text. The editor reads only who the user is and what the
- * user may do. The rest is for hosts and other programs.
+ * user may do.
  */
 export interface JsonMeta {
   /** 0 when all went well. */
@@ -57,7 +57,7 @@ export class MapIdentity implements ServiceIds {
   isFresh = false;
   /** The user has chosen the map's name when creating a new map. A file that is opened in its place takes the name over. */
   passesNameOn = false;
-  /** What the service has told last of the user and of the map, as JSON text: see `JsonMeta`. For hosts and other programs. */
+  /** What the service has told last of the user and of the map, as JSON text: see `JsonMeta`. */
   mapMeta = '';
   userName = '';
   /** The user as others see them: with a number behind the name when another user has the same one. */

@@ -5,7 +5,7 @@ import { parseAddress } from '../../foundation/texts/parseAddress.ts';
 import type { ServiceIds } from './identity.ts';
 import { addressOfMap, addressOfNewMap, newMapKeyIn } from './route.ts';
 
-/** The pages that the editor can go to, with the numbers that hosts and other programs use for them. */
+/** The pages that the editor can go to. */
 export enum Location {
   landing = 0,
   userSpace = 1,

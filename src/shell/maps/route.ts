@@ -5,7 +5,7 @@ import type { ServiceIds } from './identity.ts';
 /** The key of a map that the service has not stored yet. */
 export const CREATION_ID = '00000000';
 
-/** The ways in which the page can have been opened, with the numbers by which hosts and other programs know them. */
+/** The ways in which the page can have been opened. */
 export enum PageFlow {
   undefinedCreate = 0,
   anonymousCreate = 1,

@@ -300,7 +300,7 @@ export class CanvasPen extends PenShorthands implements Pen {
     this.context.fillText(text, x, this.#baseline === 'top' ? y + baselineOf(font) : y);
   }
 
-  /** For programs that draw on the map themselves: the outlines of the letters. */
+  /** Draws the outlines of the letters. */
   strokeText(text: string, x: number, y: number, color: string, font: string): void {
     this.#useFont(text, font);
     this.#useStroke(color, 1);
@@ -372,6 +372,6 @@ export class CanvasPen extends PenShorthands implements Pen {
   }
 }
 
-/** For programs that draw on the map themselves: fills the area between two circles. */
+/** Fills the area between two circles. */
 export const fillRing = (pen: CanvasPen, { x, y }: Point, inner: number, outer: number, color: string) =>
   pen.strokeCircle(x, y, (inner + outer) / 2, color, outer - inner);

@@ -157,7 +157,7 @@ export class PictureStore implements PictureLoader {
   }
 }
 
-/** For hosts and other programs: a picture that stands in the page, by the id of its element. */
+/** A picture that stands in the page, by the id of its element. */
 export function dataUrlOf(store: PictureStore, elementId: string): string | undefined {
   const element = document.getElementById(elementId);
   return element instanceof HTMLImageElement ? store.dataUrl(element) : undefined;

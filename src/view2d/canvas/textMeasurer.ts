@@ -27,7 +27,6 @@ export class TextMeasurer implements Measurer {
     this.#count = 0;
   }
 
-  /** For hosts and other programs that write beside the map. */
   measureText(text: string): number {
     return this.measureWidth(text, '16px Arial');
   }

@@ -126,7 +126,7 @@ function drawLabel(pen: Pen, relationship: Relationship): void {
 
 const HANDLE_SIZE = 5;
 
-/** Draws the handles that bend a curve. Also for other programs that draw curves on the map. */
+/** Draws the handles that bend a curve. */
 export function drawHandles(pen: Pen, bezier: Bezier, color: string): void {
   drawHandle(pen, bezier.startPoint, bezier.controlPoint1, color);
   drawHandle(pen, bezier.endPoint, bezier.controlPoint2, color);

@@ -41,7 +41,6 @@ export function offerReaderMenu(map: MindMap): void {
   map.overlays.readerMenuAction = ReaderMenuAction.none;
 }
 
-/** For hosts that show buttons of their own instead. */
 export function hideReaderMenu(map: MindMap): void {
   map.overlays.readerMenu = false;
   map.overlays.readerMenuAction = ReaderMenuAction.none;

@@ -22,7 +22,7 @@ export function openTieMenuAt(map: MindMap, point: MapPoint, isTouch: boolean): 
   if (topic) map.ports.settings.actionWasFinger = isTouch;
 }
 
-/** Finds a topic whose tie passes within this radius, and the place on the tie. Also for programs with a menu of their own. */
+/** Finds a topic whose tie passes within this radius, and the place on the tie. */
 export function findInTieMenuZone(
   map: MindMap,
   point: MapPoint,

@@ -152,8 +152,8 @@ function drawLabel(context: CanvasRenderingContext2D, label: Rect, text: string)
 }
 
 /**
- * For programs that draw beside the map: draws a label at the right bottom of an area, in page pixels. With a point, draws
- * nothing and returns whether the point is on the label.
+ * Draws a label at the right bottom of an area, in page pixels. With a point, draws nothing and returns whether the point is on
+ * the label.
  */
 export function drawInfo(
   context: CanvasRenderingContext2D,

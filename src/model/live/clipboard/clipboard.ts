@@ -13,7 +13,7 @@ import { type PastedPictures, PICTURE_LISTS } from '../pictures/pastedPictures.t
 /** One copied item and all that hangs on it, in an order in which a map can take them in one by one. */
 export interface DataItems {
   guid: Guid;
-  /** For other programs: outlines of topics and labels of relationships. Not part of the XML. */
+  /** Outlines of topics and labels of relationships. Not part of the XML. */
   text: string | undefined;
   items: MapItemRecord[];
 }
@@ -33,7 +33,6 @@ export interface ClipboardData extends PastedPictures {
 const APP = Guid.from('F2CEFA6C-893B-4C8F-99EF-6FF770766469');
 
 const notStored: Member<string | undefined> = { initial: () => undefined };
-/** Exported for other programs, which read and write single groups. */
 export const dataItemsSchema = schemaOf<DataItems>('dataItems', {
   guid: withDefault(guid, Guid.empty),
   text: notStored,

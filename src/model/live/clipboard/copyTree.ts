@@ -38,7 +38,7 @@ export function copySelection(map: MindMap, isCut = false): ClipboardData | null
   return copyOfItems(map, [...selectedBoundaries, ...selectedTopics, ...selectedRelationships], isCut);
 }
 
-/** A copy of any items, selected or not, for hosts and other programs; null when there are none. */
+/** A copy of any items, selected or not; null when there are none. */
 export function copyOfItems(map: MindMap, items: readonly MapItem[], isCut = false): ClipboardData | null {
   const starts = startsAmong(items);
   if (starts.length === 0) return null;

@@ -24,7 +24,7 @@ export const newIdsFor = (items: readonly MapItemRecord[]): Ids =>
 export const sameIdsFor = (items: readonly MapItemRecord[]): Ids =>
   new Map(idsIn(items).map((id) => [id, id]));
 
-/** For hosts and other programs: while this is on, references that lead out of a copy are empty. */
+/** While `selfContained` is on, references that lead out of a copy are empty. */
 export const PASTE_DEFAULTS = { selfContained: false };
 
 /** Copies the records with other identifiers, also in their references to each other. Those to other items usually stay. */

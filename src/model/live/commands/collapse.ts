@@ -36,7 +36,7 @@ export function changeCollapsed(step: OpenStep, topic: Topic, isCollapsed: boole
   recordChange(step, topic, topic.collapsed, before);
 }
 
-/** For hosts and other programs, which arrange a topic's branch by its layout. Here topics stand where they are put. */
+/** Sets the layout of a branch. It is stored, but moves no topic: here they stand where they are put. */
 export function changeTopicStructure(topic: Topic, layout: LayoutType): void {
   edit(topic.map, EditKind.property_Change_Topic_LayoutStructure, (step) => {
     const before = layoutsOf(topic);
@@ -48,7 +48,7 @@ export function changeTopicStructure(topic: Topic, layout: LayoutType): void {
 
 type LayoutState = ReadonlyMap<Topic, State<LayoutType>>;
 
-/** The layout of each topic in a branch, for callers that set several and then ask what has changed. */
+/** The layout of each topic in a branch. */
 export const layoutsOf = (branch: Topic): LayoutState =>
   new Map(branchOf(branch).map((topic) => [topic, stateOf(topic.layout)]));
 

@@ -56,7 +56,7 @@ function changeOf(topic: Topic, icon: IconResource): { removing: TopicIcon[]; ad
   return { removing: replaced ? [[topic, replaced]] : [], adding: [[topic, icon.clone()]] };
 }
 
-/** Adds icons as a part of the open step. Hosts and other programs may do so with topics that are not selected. */
+/** Adds icons as a part of the open step. */
 export function addIcons(step: OpenStep, icons: readonly TopicIcon[]): void {
   for (const [topic, icon] of icons) {
     topic.addIcon(icon);

@@ -36,7 +36,7 @@ export function detachSelectedTopics(map: MindMap): void {
   });
 }
 
-/** As a part of the open step. Hosts and other programs may take off a topic that is not selected. */
+/** Takes a topic off its parent, as a part of the open step. */
 export function detach(step: OpenStep, topic: Topic): void {
   leaveSharedBoundaries(step, topic);
   const before = [idOfParent(topic), typeOf(topic)];

@@ -20,7 +20,7 @@ const IMAGES: BuiltIn<ImageResource> = {
   byId: (id, map) => map.ports.library.image(id, map),
 };
 
-/** Gives the selected topics an image, or takes theirs away. Hosts and other programs may pass other topics. */
+/** Gives the selected topics an image, or takes theirs away. */
 export function changeTopicImage(
   map: MindMap,
   choice: Guid | ImageResource,

@@ -177,7 +177,7 @@ export function changeLinks(map: MindMap, links = '', of?: readonly Topic[]): vo
   changeTopics(map, property_Change_Topic_link, ({ link }) => link.editValue(links, links === ''), of);
 }
 
-/** For hosts that know one link for each topic: to the web, to a file or to a mail address. */
+/** Replaces all links of the selected topics by one: to the web, to a file or to a mail address. */
 export function changeLink(map: MindMap, link = ''): void {
   changeLinks(map, link && completeAddress(link));
 }

@@ -29,7 +29,7 @@ export function setMapStyle(map: MindMap, style: MapStyleRecord): void {
   updateLooks(map);
 }
 
-/** Computes anew whatever follows the map's style. Hosts and other programs may ask for it when they have changed values. */
+/** Computes anew whatever follows the map's style. */
 export function updateLooks(map: MindMap): void {
   map.hasRainbowStyle.recompute();
   map.bgColor.recompute();

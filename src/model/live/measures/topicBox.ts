@@ -21,7 +21,7 @@ export class TopicBox extends TopicArea {
   /** The parent's `isTieOnLeft` when the tie was calculated. */
   #wasParentTieOnLeft = true;
   #lastCommonPin: { readonly pin: Pin | null; readonly at: number } | undefined;
-  /** Stands in for the end of the tie at the parent: for hosts and other programs that show ties in their own way. */
+  /** Stands in for the end of the tie at the parent. */
   forcedTieStart: MapPoint | null = null;
   /** Stands in for the end of the tie at the topic, while the tie grows in a replay. */
   forcedTieEnd: MapPoint | null = null;

@@ -19,10 +19,9 @@ export function pictureAddress(image: PictureResource, folder: UploadFolder, pat
   return ports.library.addressOf(image.id) ?? addressOfUpload(ports, folder, image.id, path());
 }
 
-/** For hosts that bring uploaded pictures themselves. */
 export const isUpload = (image: PictureResource): boolean => image.getUrl().startsWith(DOWNLOAD);
 
-/** For the same hosts: what the address asks the service for. Empty for pictures that come from elsewhere. */
+/** What the address of an uploaded picture asks the service for. Empty for pictures that come from elsewhere. */
 export const uploadQuery = (image: PictureResource): string =>
   isUpload(image) ? image.getUrl().slice(`${DOWNLOAD}?`.length) : '';
 

@@ -179,12 +179,12 @@ export class GlobalLibrary {
     return asImage(this.#backgrounds.random(), map);
   }
 
-  /** For hosts and other programs: one of the topic images and backgrounds. */
+  /** One of the topic images and backgrounds. */
   randomOfAllImages(map: MindMap): ImageResource | undefined {
     return asImage(randomOf([...this.#images.byId.values(), ...this.#backgrounds.byId.values()]), map);
   }
 
-  /** For hosts and other programs: one of the topic images, backgrounds and icons. */
+  /** One of the topic images, backgrounds and icons. */
   randomPicture(map: MindMap): ImageResource | undefined {
     const sets = [this.#images, this.#backgrounds, this.#icons];
     return asImage(randomOf(sets.flatMap(({ byId }) => [...byId.values()])), map);
@@ -202,17 +202,16 @@ export class GlobalLibrary {
     return new ImageResource(map, { guid, name: guid, imageType });
   }
 
-  /** For hosts that bring a picture of their own, known by its name. */
+  /** A picture by its name. */
   imageWithName(name: string, imageType: ImageType, map: MindMap): ImageResource {
     return new ImageResource(map, { guid: Guid.create(), name, imageType });
   }
 
-  /** For hosts that bring a picture of their own, known by its address in the web. */
+  /** A picture by its address in the web. */
   imageWithLink(link: string, imageType: ImageType, map: MindMap): ImageResource {
     return new ImageResource(map, { guid: Guid.create(), link, imageType });
   }
 
-  /** For programs that put icons where images stand. */
   static imageFromIcon(icon: IconResource): ImageResource {
     const { guid, name, imageType } = icon.toRecord();
     return new ImageResource(icon.map, { guid, name, imageType, link: icon.link.getUserValue() });

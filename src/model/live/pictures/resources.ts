@@ -97,7 +97,7 @@ export class ImageResource extends storedItem(IMAGE_FIELDS) implements PictureRe
 
 const imagePathOf = ({ map, id, name }: PictureResource) => map.mapImages.getImagePath(id, name.getValue());
 
-/** The small picture of the whole map that came with it, for hosts and other programs. A map that is stored gets a new one. */
+/** The small picture of the whole map that came with it. A map that is stored gets a new one. */
 export class MetaObject extends storedItem(META_OBJECT_FIELDS) {
   override toRecord(drawThumbnail?: () => string | undefined): MetaObjectRecord {
     return { thumb64: drawThumbnail?.() };
@@ -153,7 +153,7 @@ export class MapIcons extends storedItem(LIBRARY_FIELDS) {
   readonly icons: IconResource[];
   readonly iconsById: Map<Guid, IconResource>;
   readonly getIconPath: PathOf;
-  /** Folders of icons, and sets of which a topic shows one: for hosts and other programs. */
+  /** Folders of icons, and sets of which a topic shows one. */
   readonly iconGroups: IconLibraryRecord['iconGroups'];
   readonly iconMarkers: IconLibraryRecord['iconMarkers'];
   /** The icons added since the map was opened, by address. */
@@ -209,7 +209,6 @@ export class MapImages extends storedItem(LIBRARY_FIELDS) {
   readonly getImagePath: PathOf;
   /** What is chosen to take an image away. It is no entry, and is never stored. */
   readonly #none: ImageResource;
-  /** Folders of images: for hosts and other programs. */
   readonly imageGroups: ImageLibraryRecord['imageGroups'];
   #imagesByAddress: Map<string, ImageResource> | undefined;
 

@@ -56,8 +56,6 @@ export function exportMapStyle(map: MindMap): MapStyleRecord {
   };
 }
 
-// These are exported for hosts and other programs that put styles together.
-
 export const toRelationshipStyle = (relationship: Relationship): RelationshipStyleRecord => ({
   guid: Guid.create(),
   elementType: MapElementType.relationshipMapElement,

@@ -33,12 +33,12 @@ export class GlobalStyleLibrary {
     return this.#library.guid ?? Guid.empty;
   }
 
-  /** For other programs: new maps go by `startStyle`. */
+  /** As the library says. New maps go by `startStyle`. */
   get defaultStyleId(): Guid {
     return this.#library.defaultStyleId ?? Guid.empty;
   }
 
-  /** The whole library, for hosts and other programs that list or store it. */
+  /** A copy of the whole library. */
   toRecord(): StyleLibraryRecord {
     return copyOf(styleLibrarySchema, this.#library);
   }
@@ -49,7 +49,6 @@ export class GlobalStyleLibrary {
     return style && copyOf(mapStyleSchema, style);
   }
 
-  /** For hosts and other programs. */
   randomStyle(): MapStyleRecord | undefined {
     return this.getStyle(randomBelow(this.#styles.length));
   }
@@ -67,7 +66,7 @@ export class GlobalStyleLibrary {
     return this.#styles.find((style) => style.name?.toLowerCase() === lower)?.guid ?? Guid.empty;
   }
 
-  /** As other programs number the styles: the first one is 1. */
+  /** The first style has the number 1. */
   styleIdByNumber(number: number): Guid {
     return this.#styles[number - 1]?.guid ?? Guid.empty;
   }

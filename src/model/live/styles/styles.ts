@@ -19,18 +19,18 @@ import { Font } from '../items/textParts.ts';
 import type { MindMap } from '../map.ts';
 import { storedItem } from '../storedItem.ts';
 
-export class BoundaryStyle extends storedItem(BOUNDARY_STYLE_FIELDS, {
+class BoundaryStyle extends storedItem(BOUNDARY_STYLE_FIELDS, {
   itemType: ItemType.boundaryStyle,
   defaults: BOUNDARY_STYLE_DEFAULTS,
 }) {}
 
-export class RelationshipStyle extends storedItem(RELATIONSHIP_STYLE_FIELDS, {
+class RelationshipStyle extends storedItem(RELATIONSHIP_STYLE_FIELDS, {
   itemType: ItemType.relationStyle,
   defaults: RELATIONSHIP_STYLE_DEFAULTS,
 }) {}
 
 /** The look of the topics of one kind of branch at one depth. */
-export class TopicStyle extends storedItem(TOPIC_STYLE_FIELDS, {
+class TopicStyle extends storedItem(TOPIC_STYLE_FIELDS, {
   itemType: ItemType.topicStyle,
   defaults: TOPIC_STYLE_DEFAULTS,
 }) {

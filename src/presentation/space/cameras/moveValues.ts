@@ -1,7 +1,7 @@
 /** The movements that held keys ask of a camera. */
 import type { Axes } from './camera.ts';
 
-/** The ways in which a camera moves, with the numbers by which hosts and other programs know them. */
+/** The ways in which a camera moves. */
 export enum Move3DEnum {
   left = 0,
   right = 1,
@@ -11,7 +11,7 @@ export enum Move3DEnum {
   down = 5,
 }
 
-/** The ways in which a camera turns, with the numbers by which hosts and other programs know them. */
+/** The ways in which a camera turns. */
 export enum Rotate3DEnum {
   pitchUp = 0,
   pitchDown = 1,
@@ -51,12 +51,12 @@ export class MoveValues3D implements Record<Movement3D, number> {
     };
   }
 
-  /** For other programs, in which the pointer turns the camera too: whether keys do so now. Rolls don't count. */
+  /** Whether keys turn the camera now. Rolls don't count. */
   get isKeyboardRotate(): boolean {
     return [this.yawLeft, this.yawRight, this.pitchDown, this.pitchUp].includes(1);
   }
 
-  /** For the same programs: forgets these keys, so that only the pointer turns the camera from now on. */
+  /** Forgets these keys, so that only the pointer turns the camera from now on. */
   resetRotate(): void {
     this.yawLeft = this.yawRight = this.pitchDown = this.pitchUp = 0;
   }

@@ -35,6 +35,6 @@ const resultOf = (reply: Reply): GraphReply =>
     ? { result: reply.record.result }
     : { reason: (reply.kind === 'failed' && reply.reason) || NO_ANSWER };
 
-/** For other programs: lets the graph service speak a text. The editor itself doesn't use it. */
+/** Lets the graph service speak a text. */
 export const speech = (meta: TessalyMetaData, text: string): Promise<Response> =>
   fetch('/Spider/SpeechWeb', { method: 'POST', body: JSON.stringify(createSpeechRequest(meta, text)) });

@@ -118,7 +118,7 @@ export class SharingSession implements Session {
       this.#hasMuchToShow = false;
       this.#shared.showArrived();
     });
-    // Debug output for hosts and other programs. It runs later, so that an error there cannot stop the change.
+    // Debug output. It runs later, so that an error there cannot stop the change.
     const { settings } = map.ports;
     this.#document.onGrowth((bytes) => {
       settings.debugs[2] = String(bytes);

@@ -43,7 +43,7 @@ export const isEmpty = (element: Element | DocumentFragment) =>
   !/^(HR|TABLE)$/.test(element.nodeName);
 
 /** Joins two neighbours if one of them is empty or both hold words. Returns the last one that is left. */
-export function join(first: Element, second: Element): Element {
+function join(first: Element, second: Element): Element {
   if (isEmpty(second)) {
     second.remove();
     return first;
