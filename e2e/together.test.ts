@@ -373,6 +373,9 @@ test('a page that reads follows the others; unsaved changes are dropped by their
   await waitUntilReady(ben);
   await write(ada, 'A', 'new');
   await expectAll([ada, ben], ['C', 'new']);
+  // Readers have no changes that could follow.
+  await ben.context().setOffline(true);
+  await expect.poll(() => ben.locator('#working_alone').textContent()).toContain('what others change');
 
   await ben.context().close();
   await ada.reload();

@@ -1,3 +1,4 @@
+import { isForReading } from '../foundation/settings.ts';
 import { whenIdle } from '../foundation/timers.ts';
 import { announce } from './announce.ts';
 import { backend } from './backend.ts';
@@ -70,7 +71,7 @@ export function eventAnswers(
     },
     canSocial: (isAllowed) => show('social_share', isAllowed),
     onShared: (copy) => showLinks(page, copy),
-    onWorkingAlone: showConnectionTrouble,
+    onWorkingAlone: (isAlone) => showConnectionTrouble(isAlone, isForReading(page.settings)),
     onStored() {
       removeMessage(CHANGES_KEPT);
       // Waits until the progress message of the save has closed: what follows the save may show the next one.

@@ -20,6 +20,9 @@ const ALONE = {
     'The editor has been updated. This page reloads as soon as you pause, and keeps all your changes.',
 };
 
+/** Readers have no changes that could follow. */
+const READING_ALONE = 'No connection: what others change shows later.';
+
 /** The names now in the list and this user's name, joined, to see when the list has to change. */
 let listed = '';
 
@@ -67,7 +70,7 @@ export function showCollaborators(present: readonly string[] | null, me = ''): v
 }
 
 /** Shows the warning for this trouble with the connection, or removes it. */
-export function showConnectionTrouble(isAlone: UiEvents['onWorkingAlone']): void {
-  const text = ALONE[`${isAlone}`];
+export function showConnectionTrouble(isAlone: UiEvents['onWorkingAlone'], isReader = false): void {
+  const text = isAlone === true && isReader ? READING_ALONE : ALONE[`${isAlone}`];
   byId('working_alone').replaceChildren(...(text ? [makeMessage(text)] : []));
 }
