@@ -115,8 +115,8 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     page,
     sharing,
   };
-  const importing = new Importing(forMaps);
   const hostMaps = new HostMaps({ ...forMaps, embeddedMap });
+  const importing = new Importing({ ...forMaps, hostMaps });
   const mapSaver = new MapSaver({ ...forMaps, browser });
   const webMaps = new WebMaps({
     ...forMaps,

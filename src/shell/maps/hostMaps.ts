@@ -4,6 +4,7 @@ import { PageMode } from '../../foundation/pageMode.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { base64urlsafe } from '../../foundation/texts/codecs.ts';
 import { readEmbeddedMap } from '../../importExport/exportedPages/mapInPage.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { newMap } from '../../model/live/storage/loadMap.ts';
 import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
@@ -28,13 +29,18 @@ export class HostMaps {
   constructor(private readonly parts: HostMapsParts) {}
 
   clientNewMap(id: Guid, name = 'MyMap'): void {
-    const { controller, host, ports } = this.parts;
-    const make = () => {
-      const map = newMap(ports, name);
+    this.openNew(id, () => newMap(this.parts.ports, name));
+  }
+
+  /** Opens a map that the host doesn't have yet, and hands it to the host. */
+  openNew(id: Guid, make: () => MindMap): void {
+    const { controller, host } = this.parts;
+    const makeWithId = () => {
+      const map = make();
       map.guid.setValue(id);
       return map;
     };
-    const map = controller.open(make, { mapKey: id, mapInstanceId: id });
+    const map = controller.open(makeWithId, { mapKey: id, mapInstanceId: id });
     // Sends this map, even if another one is open by then.
     setTimeout(() => host.sendNewMap(controller.jsonOf(map, 'OnCreateMap')), DELAY);
   }

@@ -94,13 +94,16 @@ test('an imported map is kept later when the service cannot be reached, and not 
   expect(isToldAlone).toBe(true);
 });
 
-test('in a native host the import keeps the key of the map', async () => {
+test('a native host gets an imported file as a new map, so that it does not store it over the one that was open', async () => {
   const shell = open(EDIT);
   await shell.web.beginFromQuery();
   shell.settings.isInWebView = true;
   await shell.importing.clientImportMap('opml', 'Lines', 'One');
-  expect(shell.identity).toMatchObject({ mapKey: 'k1', mapInstanceId: shell.controller.activeMap?.id });
-  expect(shell.released).toEqual([]);
+  const { identity, controller, sentToHost } = shell;
+  const id = controller.activeMap?.id;
+  expect(identity).toMatchObject({ mapKey: id, mapInstanceId: id });
+  await vi.waitFor(() => expect(sentToHost).toMatchObject([{ guid: id, name: 'Lines' }]), PATIENCE);
+  expect([controller.hasChanges, shell.released]).toEqual([true, []]);
 });
 
 test.each([

@@ -1,5 +1,6 @@
 /** Opens files as maps. If a file cannot be read, the open map stays and the user is told. */
 
+import { Guid } from '../../foundation/guid.ts';
 import { TooMuch } from '../../importExport/amounts.ts';
 import { mapInPage } from '../../importExport/exportedPages/mapInPage.ts';
 import { type FillMap, IMPORTED } from '../../importExport/formatTable.ts';
@@ -10,6 +11,7 @@ import { newMap, openMap } from '../../model/live/storage/loadMap.ts';
 import type { MapRecord } from '../../model/records/mapDocument.ts';
 import type { UiHooks } from '../../ui/hooks.ts';
 import { type FileFormats, NOT_LOADED } from '../fileFormats.ts';
+import type { HostMaps } from './hostMaps.ts';
 import type { ServiceIds } from './identity.ts';
 import type { MainController } from './mainController.ts';
 import type { PageWindow } from './navigator.ts';
@@ -37,6 +39,7 @@ export const isForeign = (type: unknown): type is number =>
 
 interface ImportingParts {
   readonly controller: MainController;
+  readonly hostMaps: Pick<HostMaps, 'openNew'>;
   readonly ports: MapPorts;
   readonly service: ServiceClient;
   readonly answers: Answers;
@@ -125,18 +128,22 @@ export class Importing {
 
   /**
    * Opens the map of a file. If it takes the place of a new map that the user has named, it gets that name. But a new map that
-   * others have open stays, with its name.
+   * others have open stays, with its name. A native host gets it as a new map, so that it isn't stored over the one that was open.
    */
   #openDocument(make: () => MindMap, fileName: string, known?: Partial<ServiceIds>): void {
-    const { controller, page, sharing } = this.parts;
+    const { controller, hostMaps, page, ports, sharing } = this.parts;
     const { activeMap, identity, isUnwanted } = controller;
     const takesName = identity.passesNameOn && isUnwanted && !sharing.sessionOf(activeMap)?.isOngoing;
     const { title } = page.document;
-    controller.openDocument(() => {
+    const makeNamed = () => {
       const map = make();
       if (takesName) map.name.setValue(title);
       return map;
-    }, known);
+    };
+    if (ports.settings.isInWebView) {
+      hostMaps.openNew(Guid.create(), makeNamed);
+      controller.noteUnsavedWork();
+    } else controller.openDocument(makeNamed, known);
     identity.passesNameOn = takesName;
     // The file of a stored map brings its name along.
     page.document.title = controller.activeMap?.name.getValue() || fileName;

@@ -8,6 +8,7 @@ import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import type { UserActivity } from '../../sharing/sharingPorts.ts';
 import type { ConstraintWarning } from '../../ui/hooks.ts';
 import type { Handover } from '../maps/handover.ts';
+import { HostMaps } from '../maps/hostMaps.ts';
 import { MapIdentity, type ServiceIds } from '../maps/identity.ts';
 import { Importing } from '../maps/importing.ts';
 import { MainController } from '../maps/mainController.ts';
@@ -177,8 +178,11 @@ export function openShell(
     sharing,
     handover,
   };
+  const sentToHost: { readonly guid: string; readonly name: string }[] = [];
+  const host = { send: () => {}, sendNewMap: (json: string) => void sentToHost.push(JSON.parse(json)) };
   const importing = new Importing({
     ...parts,
+    hostMaps: new HostMaps({ ...parts, host, embeddedMap: () => undefined }),
     formats: {
       isLoaded: () => true,
       load: async () => {},
@@ -218,6 +222,8 @@ export function openShell(
     newsOver,
     activitySignal,
     released,
+    /** The new maps that a native host has got. */
+    sentToHost,
     /** Whether the browser asks before the page is left. */
     asksBeforeLeaving(): boolean {
       const event = { returnValue: '', preventDefault() {}, stopImmediatePropagation() {} };

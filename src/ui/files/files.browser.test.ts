@@ -86,6 +86,14 @@ test('unsaved changes are saved before a file takes their place, and a failed sa
   expect(overlay('closeFrame')).toBeNull();
 });
 
+test('only a native host can save its map: it is asked to, and the file does not take its place', async () => {
+  ({ core } = openPage({ settings: { web: false } }));
+  core.values.unsaved = 'yes';
+  choose('emImportFile', 'Plan.opml', '<opml/>');
+  await click('btnOK');
+  await lastCall('externalDoSaveAndGoBack');
+});
+
 test('a save without a connection stops nobody whose changes are kept', async () => {
   frontEnd.showConstraintWarning({ noconnection: true, isKept: true });
   expect(overlay('constraintFrame')).toBeNull();

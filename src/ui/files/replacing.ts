@@ -7,6 +7,10 @@ import { saveMapAnonymous } from './saving.ts';
 export async function mayReplaceMap(page: PageActions): Promise<boolean> {
   if (!page.hasUnsavedChanges()) return true;
   const answer = await confirmSave(backend.keepsUnsaved() ? 'replaceDialog' : 'closeDialog');
-  if (answer === 'save') return backend.isAnonymousUser() ? saveMapAnonymous(page, false) : page.saveMap();
-  return answer === 'discard';
+  if (answer !== 'save') return answer === 'discard';
+  if (backend.isAnonymousUser()) return saveMapAnonymous(page, false);
+  if (page.settings.web) return page.saveMap();
+  // Only the native host can save the map, and it leaves the editor then.
+  backend.externalDoSaveAndGoBack();
+  return false;
 }
