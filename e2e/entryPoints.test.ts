@@ -306,6 +306,20 @@ test('maps come from hosts, files and the page itself, and leave as files', asyn
   expect(await topicTexts(page)).toContain('One');
 });
 
+test('a saved map has the text that is being typed, and whoever types it notices nothing', async () => {
+  const { page } = product;
+  await openKnownMap(page);
+  await select(page, 'A');
+  await page.keyboard.type('Gar');
+  const texts = async () => (await topicTexts(page)).join(' ');
+  expect(await texts()).toBe('C F Gar B A1');
+  await page.keyboard.type('den');
+  await page.keyboard.press('Enter');
+  expect(await texts()).toBe('C F Garden B A1');
+  await use(page, 'undo');
+  expect(await texts()).toBe('C F A B A1');
+});
+
 test('calls for a native host do nothing on a plain page, and the map can be blocked', async () => {
   const { page } = product;
   await openKnownMap(page);

@@ -26,7 +26,7 @@ export const mapFunctions = ({
   const takeWritten = () => void frontEnd.onBackendEvent('doHandIn', null);
   const textOf = (map: MindMap) => {
     takeWritten();
-    return controller.jsonOf(map);
+    return controller.jsonOf(map, { typed: handover.typed });
   };
   return {
     coreNewMap(options, guid, name) {

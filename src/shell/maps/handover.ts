@@ -7,6 +7,7 @@ import { isRelationship, isTopic, type MapItem, type MapObject } from '../../mod
 import type { MindMap } from '../../model/live/map.ts';
 import { selectThese } from '../../model/live/selection.ts';
 import { unfoldAroundSelection } from '../../model/live/visibility.ts';
+import type { MapRecord } from '../../model/records/mapDocument.ts';
 import type { UiHooks } from '../../ui/hooks.ts';
 import type { CursorPlace } from '../../ui/notes/writing/rangeAt.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
@@ -48,6 +49,16 @@ export interface Handover {
   commitText(): EditingState | undefined;
   /** Calls `work` once, at the next input of the user, before other listeners get the event. */
   onNextInput(work: () => void): void;
+}
+
+/** Adds the text that is being typed to the stored form of its map. The user notices nothing. */
+export function addTyped({ topics, relationships }: MapRecord, typed: Handover['typed']): void {
+  if (!typed) return;
+  const { item, text } = typed;
+  const topic = topics.find(({ guid }) => guid === item.id);
+  if (topic) topic.text = text;
+  const line = relationships.find(({ guid }) => guid === item.id);
+  if (line) line.textNode = { ...line.textNode, text };
 }
 
 interface HandoverParts {

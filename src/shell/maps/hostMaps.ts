@@ -42,7 +42,7 @@ export class HostMaps {
     };
     const map = controller.open(makeWithId, { mapKey: id, mapInstanceId: id });
     // Sends this map, even if another one is open by then.
-    setTimeout(() => host.sendNewMap(controller.jsonOf(map, 'OnCreateMap')), DELAY);
+    setTimeout(() => host.sendNewMap(controller.jsonOf(map, { notice: 'OnCreateMap' })), DELAY);
   }
 
   clientLoadMap(id: Guid, json = ''): void {

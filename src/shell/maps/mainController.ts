@@ -6,6 +6,7 @@ import { newMap, openMap } from '../../model/live/storage/loadMap.ts';
 import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
 import { toJsonText } from '../../model/records/schema.ts';
+import { addTyped, type Handover } from './handover.ts';
 import type { MapIdentity, ServiceIds } from './identity.ts';
 import { CREATION_ID } from './route.ts';
 
@@ -145,9 +146,13 @@ export class MainController {
     return this.#map;
   }
 
-  /** The map as JSON text, as it is stored. `notice` is the name of the notice in which a host gets the text. */
-  jsonOf(map: MindMap, notice?: string): string {
+  /**
+   * The map as JSON text, as it is stored, with the text that is being `typed`. `notice` is the name of the notice in which a host
+   * gets it.
+   */
+  jsonOf(map: MindMap, { notice, typed }: { notice?: string; typed?: Handover['typed'] } = {}): string {
     const record = mapRecord(map, { thumbnail: () => this.parts.thumbnail(map) });
+    addTyped(record, typed);
     return toJsonText(mapSchema, { ...record, met: notice });
   }
 }

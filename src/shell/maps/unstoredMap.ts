@@ -4,7 +4,7 @@ import type { MindMap } from '../../model/live/map.ts';
 import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
 import { fromJsonText, toJsonText } from '../../model/records/schema.ts';
-import type { Handover } from './handover.ts';
+import { addTyped, type Handover } from './handover.ts';
 import { type Browser, newMapStorageName } from './sharing/browser.ts';
 import { DelayedWrite } from './sharing/delayedWrite.ts';
 
@@ -62,13 +62,7 @@ export class UnstoredMap {
   /** The map may be in both stores, so the text begins with the time: the newer one counts. */
   get #text(): string {
     const record = mapRecord(this.map);
-    if (this.typed) {
-      const { item, text } = this.typed;
-      const topic = record.topics.find(({ guid }) => guid === item.id);
-      if (topic) topic.text = text;
-      const line = record.relationships.find(({ guid }) => guid === item.id);
-      if (line) line.textNode = { ...line.textNode, text };
-    }
+    addTyped(record, this.typed);
     return `${Date.now()} ${toJsonText(mapSchema, record)}`;
   }
 
