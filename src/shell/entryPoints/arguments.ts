@@ -1,10 +1,13 @@
 /** How entry points read what the page and native hosts send: nearly always text. */
 import { parseOptionalInt } from '../../foundation/geometry/numbers.ts';
 import { Guid } from '../../foundation/guid.ts';
+import { readWebColor } from '../../importExport/itemFormats.ts';
 
 interface ArgumentTypes {
-  /** Any text, colours included; absent when nothing was sent. */
+  /** Any text; absent when nothing was sent. */
   text: string | undefined;
+  /** "0x" and six digits, or eight with the opacity last. Web colours, such as "#ff0000", are taken too. */
+  color: string | undefined;
   /** True only for the text "true". */
   flag: boolean;
   /** True for any truthy value. */
@@ -46,6 +49,7 @@ function readOptions(value: unknown): Record<string, unknown> {
 
 const READERS: { [K in ArgumentKind]: (value: unknown) => ArgumentTypes[K] } = {
   text: asText,
+  color: (value) => readWebColor(asText(value)),
   flag: (value) => asText(value) === 'true',
   truth: Boolean,
   whole: readWhole,

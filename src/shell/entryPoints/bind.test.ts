@@ -20,6 +20,8 @@ test.each([
   ['changeMapStyle', [37], [37]],
   ['changeFontBold', ['True'], [false]],
   ['changeFontBold', ['true'], [true]],
+  ['changeFillColor', ['0xff000080'], ['0xff000080']],
+  ['changeFillColor', ['#ff0000'], ['0xff0000']],
   ['viewRotate', ['-15'], [-15]],
   ['viewRotate', ['abc'], [undefined]],
   ['changeTopicImage', ['{6BA7B810-9DAD-11D1-80B4-00C04FD430C8}'], ['6ba7b810-9dad-11d1-80b4-00c04fd430c8']],
