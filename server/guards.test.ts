@@ -1,10 +1,14 @@
 import { request } from 'node:http';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { readSettings } from './settings.ts';
 import { type RunningService, runService, someMap } from './testing/service.ts';
 
 let service: RunningService;
 beforeAll(async () => {
-  service = await runService(undefined, { names: ['maps.example'] });
+  const { names } = readSettings({
+    HOST_NAMES: 'Maps.example, https://plans.example:443/, , ideas.example:443',
+  });
+  service = await runService(undefined, { names });
 });
 afterAll(() => service.stop());
 
@@ -26,6 +30,8 @@ test.each([
     'a name from the settings, behind a secure proxy',
     { host: 'maps.example', origin: 'https://maps.example' },
   ],
+  [200, 'a name that was set by its address', { host: 'plans.example' }],
+  [200, 'a name that was set with its port', { host: 'ideas.example' }],
   [200, 'a program without a page', { host: 'localhost:8080' }],
   [403, 'another site', { host: '127.0.0.1:8080', origin: 'http://evil.example' }],
   [403, 'another local page', { host: '127.0.0.1:8080', origin: 'http://127.0.0.1:3000' }],

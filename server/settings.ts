@@ -15,6 +15,10 @@ export interface ServiceSettings {
   templateFolder: string;
 }
 
+/** Also takes the name out of an address, such as "https://maps.example.org:8443/". */
+const hostNameIn = (text: string): string | [] =>
+  /^(?:\w+:\/\/)?([^/:]+)/.exec(text.trim().toLowerCase())?.[1] ?? [];
+
 export function readSettings(env: NodeJS.ProcessEnv = process.env): ServiceSettings {
   const port = Number(env.PORT || 8080);
   if (!Number.isInteger(port) || port < 0 || port > 65_535) {
@@ -23,7 +27,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): ServiceSetti
   return {
     host: env.HOST || '127.0.0.1',
     port,
-    names: (env.HOST_NAMES ?? '').split(',').flatMap((name) => name.trim().toLowerCase() || []),
+    names: (env.HOST_NAMES ?? '').split(',').flatMap(hostNameIn),
     dataFolder: env.DATA_DIR || 'data',
     person: env.USER_NAME || '',
     speechUrl: env.SPEECH_URL ?? '',
