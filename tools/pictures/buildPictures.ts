@@ -70,6 +70,7 @@ export async function buildPictures(outFolder: string): Promise<void> {
   const pictures = allPictures();
   const fresh = missing(pictures);
   if (fresh.size > FEW) {
+    console.log(`Drawing ${fresh.size} pictures, which takes about a minute the first time`);
     const helpers = Math.max(1, Math.min(6, availableParallelism() - 1));
     await Promise.all(Array.from({ length: helpers }, (_, share) => startHelper(share, helpers)));
   }
