@@ -49,7 +49,8 @@ text.addEventListener('keydown', (event) => {
 
 function keep() {
   closeText(text.value);
-  localStorage.setItem('map', editor('coreSaveMap', 'false'));
+  const map = editor('coreSaveMap', 'false');
+  if (map) localStorage.setItem('map', map);
 }
 
 // The host's object has to be there before the editor's own scripts.

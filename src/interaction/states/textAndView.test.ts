@@ -122,6 +122,16 @@ describe('text input', () => {
     vi.useRealTimers();
   });
 
+  it('of a native host can return to the old one after the host has put what was typed so far on the map', () => {
+    const { machine, topic, settings, map } = openIdle(OUTLINE);
+    settings.isInWebView = true;
+    selectOnly(map, topic('A'));
+    machine.go('TypingState', topic('A'));
+    machine.commands.changeText(map, 'Alp');
+    machine.submitText('A');
+    expect(topic('A').text.getValue()).toBe('A');
+  });
+
   it('of a native host arrives also when its first answer comes after it was opened again', () => {
     vi.useFakeTimers();
     const { machine, topic, settings } = openIdle(OUTLINE);

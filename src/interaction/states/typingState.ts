@@ -32,7 +32,7 @@ export class TypingState extends InteractionState {
   /** The press that ended the text is still under way. */
   #isPressed = false;
 
-  readonly #before: string;
+  #before: string;
 
   constructor(
     private readonly item: Topic | Relationship,
@@ -51,6 +51,10 @@ export class TypingState extends InteractionState {
     const selectsAll = caret !== 'atEnd' && letters === undefined;
     this.machine.lateTexts.stopSoon();
     if (settings.isInWebView) {
+      // When its app is paused, a host writes what was typed so far to the map, and the user may take that back later.
+      this.whenChanged(() => {
+        this.#before = textCellOf(item).getValue();
+      });
       // The view glides there, and the host's text field waits for it.
       const corner = isTopic(item) ? item.box.position.plus(item.box.measures.text.topLeft) : center;
       const { x, y } = viewport.panToText(corner, center);
