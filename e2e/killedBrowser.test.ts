@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { changeText } from '../src/model/live/commands/changeText.ts';
 import { BrowserOfPages } from '../src/shell/testing/browserOfPages.ts';
 import { findBrowser, TEST_SWITCHES } from '../tools/lib/testBrowser.ts';
-import { keptTexts, openNewMap, topicTexts, waitUntilReady } from './testing/editor.ts';
+import { call, keptTexts, openNewMap, topicTexts, waitUntilReady } from './testing/editor.ts';
 import { ServiceProcess } from './testing/service.ts';
 
 let service: ServiceProcess;
@@ -97,7 +97,9 @@ test("if another user has changed the text that was being typed, theirs stays, a
   const { controller, sharing, web } = new BrowserOfPages(service).open('ben', key);
   await web.beginFromQuery();
   if (controller.activeMap?.central) changeText(controller.activeMap.central, 'theirs');
-  await expect.poll(() => topicTexts(page)).toEqual(['theirs']);
+  await expect
+    .poll(() => call(page, 'function', 'getSelectedTopicText', ''))
+    .toMatchObject({ text: 'theirs' });
   sharing.leave();
   await page.keyboard.type(' and more');
   await expect.poll(() => allKept(page)).toContain('Plan of mine and more');

@@ -354,7 +354,9 @@ test('words that were replaced by others can be read until the message is closed
   await select(ada, 'A');
   await ada.keyboard.type('by Ada');
   await write(ben, 'A', 'by Ben');
-  await expect.poll(() => textsOn(ada)).toContain('by Ben');
+  await expect
+    .poll(() => call(ada, 'function', 'getSelectedTopicText', ''))
+    .toMatchObject({ text: 'by Ben' });
   await ada.keyboard.press('Enter');
   const message = ben.getByText('You had written: “by Ben”');
   await message.waitFor();
