@@ -2,7 +2,7 @@
 import { DOWNLOAD } from '../../foundation/browser/uploadAddress.ts';
 import { PERSON } from '../links/linkRows.ts';
 
-const BLOCKS =
+export const BLOCKS =
   'address, article, blockquote, div, dl, dt, dd, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, tbody, thead, tfoot, tr, td, th, ul';
 
 const isEdge = (node: Node | null): boolean =>

@@ -547,6 +547,14 @@ test('a search keeps the keyboard until Escape, and replaces what it shows', asy
   expect([document.activeElement?.ariaLabel, document.querySelector('.find_bar')]).toEqual(['Note', null]);
 });
 
+test('words are found and replaced only where they follow each other: in one line or cell, without a picture between', async () => {
+  const before = `<ul><li>Call 1</li><li>2 is<ul><li>1</li></ul>2</li></ul>${ROW}<p>1${PICTURE}2</p><pre>1<br>2</pre>`;
+  write(`${before}<p><em>1</em> 2</p>`);
+  await userEvent.keyboard('{Control>}f{/Control}1 2{Tab}3');
+  await userEvent.click(page.getByRole('button', { name: 'All', exact: true }));
+  expect(text()).toBe(`${before}<p><em>3</em></p>`);
+});
+
 test('Escape leaves the form of a link, and one goes on writing where one was', async () => {
   await userEvent.keyboard('{ArrowLeft}{Control>}k{/Control}');
   await expect.poll(() => document.activeElement?.matches('.jodit-ui-form input')).toBe(true);

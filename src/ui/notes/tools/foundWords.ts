@@ -1,3 +1,4 @@
+import { BLOCKS } from '../noteText.ts';
 import { MARK } from '../writing/joditEditor.ts';
 
 /** A piece of a text node, and where it begins in the whole text. */
@@ -7,23 +8,29 @@ interface Piece {
   readonly start: number;
 }
 
-const BLOCKS = 'blockquote, br, div, h1, h2, h3, h4, h5, h6, li, p, pre, td, th';
+/** Stands for the end of a line or cell and for a picture. Nobody can type it, and it is no blank: what is found never spans it. */
+const GAP = '\0';
 
-/** The text that is seen, and the nodes that it comes from. Lines and cells end with a line break. */
+/** The text that is seen, and the nodes that it comes from. */
 function read(root: Element): { text: string; pieces: Piece[] } {
   const pieces: Piece[] = [];
   let text = '';
+  let block: Element | null | undefined;
   const nodes = document.createTreeWalker(root, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT);
   while (nodes.nextNode()) {
     const node = nodes.currentNode;
     if (!(node instanceof Text)) {
-      if ((node as Element).matches(BLOCKS)) text += '\n';
+      if ((node as Element).matches(`${BLOCKS}, br, img`)) text += GAP;
       continue;
     }
+    const around = node.parentElement?.closest(BLOCKS);
+    // Words may follow a block without one of their own.
+    if (around !== block) text += GAP;
+    block = around;
     let offset = 0;
     for (const part of node.data.split(MARK)) {
       if (part) pieces.push({ node, offset, start: text.length });
-      text += part;
+      text += around?.matches('pre') ? part.replaceAll('\n', GAP) : part;
       offset += part.length + 1;
     }
   }
