@@ -86,17 +86,24 @@ export const noteAsXml = (html: string): string => markupIn(parseHtml(cleanHtml(
 export const htmlOfPlainText = (text: string): string =>
   escapeXml(text.replace(/\r\n?/g, '\n')).replaceAll('&#10;', '<br>');
 
+/** The rest of a tag. Its attributes have values: in "a<b and c>d" there is no tag. */
+const TAG_END = String.raw`(?:\s+[\w:-]+\s*=[^<>]*|\s*/?)>`;
 /** If a text contains one of these tags, its line breaks are tags as well. */
-const LINE_TAG = /<(?:br|p|div|ul|ol|li|table|pre|h[1-6]|html|body)\b/i;
+const LINE_TAG = new RegExp(`<(?:br|p|div|ul|ol|li|table|pre|h[1-6]|html|body)${TAG_END}`, 'i');
+const FORMATS =
+  'a|abbr|b|big|cite|code|del|em|font|i|img|ins|kbd|mark|q|s|samp|small|span|strike|strong|sub|sup|time|tt|u|var';
+const FORMAT_TAG = new RegExp(`</(?:${FORMATS})>|<img${TAG_END}`, 'i');
+/** Begins something else in angle brackets, such as a mail address. */
+const NO_TAG = new RegExp(`<(?!/?(?:${FORMATS})${TAG_END})`, 'gi');
 
 /** Maps store notes as whole documents, and this editor writes them as such. Other programs put one within another. */
 const AROUND_BODY = /^(<html><body>)+|(<\/body><\/html>)+$/g;
 
 /** HTML for a note that may be plain text, or HTML that uses plain line breaks. */
 export function noteFromText(text: string): string {
-  if (!/<[a-z!/][^<>]*>/i.test(text)) return htmlOfPlainText(text);
-  const html = LINE_TAG.test(text) ? text : text.replace(/\r\n?|\n/g, '<br>');
-  return html.replace(AROUND_BODY, '');
+  if (LINE_TAG.test(text)) return text.replace(AROUND_BODY, '');
+  if (!FORMAT_TAG.test(text)) return htmlOfPlainText(text);
+  return text.replace(NO_TAG, '&lt;').replace(/\r\n?|\n/g, '<br>');
 }
 
 /** Joins the parts of a note, each on lines of its own. */

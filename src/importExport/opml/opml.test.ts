@@ -64,7 +64,8 @@ test.each([
 
 test.each([
   ['a < b\nc', 'a &lt; b<br>c'],
-  ['a <b>b</b>\nc', 'a <b>b</b><br>c'],
+  ['a<b and c>d <address> <p@a.example>', 'a&lt;b and c&gt;d &lt;address&gt; &lt;p@a.example&gt;'],
+  ['a <b>b</b>\nc <d@a.example>', 'a <b>b</b><br>c &lt;d@a.example>'],
   ['<p>a\nb</p>', '<p>a\nb</p>'],
   ['<html><body><b>a</b>\nb</body></html>', '<b>a</b>\nb'],
 ])('the note %j is plain text or HTML', (note, html) => {
