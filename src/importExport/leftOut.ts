@@ -2,7 +2,7 @@
 import { Guid } from '../foundation/guid.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
-import { linkParts, publicLinks } from '../model/records/links.ts';
+import { linkParts, publicLinks, publicNote } from '../model/records/links.ts';
 
 /** What may be lost, in the words of the message. Lost formats are not mentioned. */
 type Losses = Readonly<Record<string, (map: MindMap) => boolean>>;
@@ -39,5 +39,9 @@ export const leftOut =
   };
 
 export const leftOutOfPage = leftOut({
-  'links to files and to other maps': someLinks((links) => publicLinks(links) !== links),
+  'links to files and to other maps': ({ topics }) =>
+    topics.some(({ link, note }) => {
+      const [links, html] = [link.getValue(), note.html.getValue()];
+      return publicLinks(links) !== links || publicNote(html) !== html;
+    }),
 });

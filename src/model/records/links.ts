@@ -154,15 +154,23 @@ export const linkMerging = {
   },
 };
 
+/** An address at which this service opens a map, whatever name the service has there. */
+const MAP_ADDRESS = String.raw`(?:https?://[^\s"'<>/]+)?/(?:Editor/(?:Edit|Read|Create)|UserSpace/Open)/[^\s"'<>]*?[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}[^\s"'<>]*`;
+const HIDDEN_LINK = new RegExp(`^(?:file|webmap|${MAP_ADDRESS})`, 'i');
+const HIDDEN_IN_NOTE = new RegExp(` href="${MAP_ADDRESS}"|${MAP_ADDRESS}`, 'gi');
+
 /**
  * The links that everybody may see. File paths are left out, since they reveal something about the author's computer, and so
  * are links to other maps, since anybody who knows a map's key can edit it.
  */
 export function publicLinks(list: string): string {
   const parts = linkParts(list);
-  const known = parts.filter((part) => !/^(file|webmap)/i.test(part));
+  const known = parts.filter((part) => !HIDDEN_LINK.test(part));
   return known.length < parts.length ? joinLinkParts(known) : list;
 }
+
+/** A note without the addresses of other maps. The words of links to them stay. */
+export const publicNote = (html: string | undefined): string | undefined => html?.replace(HIDDEN_IN_NOTE, '');
 
 /** Lets links to copied topics lead to the copies. */
 export const linksToCopies = (list: string, copies: ReadonlyMap<Guid | undefined, Guid>): string =>

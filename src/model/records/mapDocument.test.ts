@@ -58,13 +58,24 @@ describe('a stored map', () => {
   it('goes public without what the service noted about its owner, and what links tell of files and other maps', () => {
     const [map, topic] = [fullMap(), `topic:${idOf('A')}#t`];
     const [first] = map.topics;
-    if (first)
-      first.link = `mailto:a@b.example;file:///home/x;${topic};webmap:WebOrvella/${idOf('B')}/Map.ovmx`;
+    const addresses = [`Editor/Edit/${idOf('B')}/${idOf('A')}/x`, `UserSpace/Open/${idOf('B')}`].map(
+      (path) => `http://maps.example:80/${path}`,
+    );
+    if (first) {
+      first.link = `mailto:a@b.example;file:///home/x;${topic};webmap:WebOrvella/${idOf('B')}/Map.ovmx;${addresses.join(';')}`;
+      first.note = {
+        ...first.note,
+        html: `<p>See <a href="${addresses[0]}" target="_blank">B</a>, ${addresses[1]} and <a href="http://b.example">b</a></p>`,
+      };
+    }
     const copy = publicCopy(map);
     const xml = toXmlText(mapSchema, copy);
     expect(xml).not.toContain('Ada');
     expect(xml).not.toContain('_metaobj_');
     expect(copy.topics[0]?.link).toBe(`mailto:a@b.example;${topic};`);
+    expect(copy.topics[0]?.note?.html).toBe(
+      '<p>See <a target="_blank">B</a>,  and <a href="http://b.example">b</a></p>',
+    );
   });
 
   it('is refused whole when one member deep inside is wrong, or the text ends early', () => {

@@ -7,7 +7,7 @@ import {
   type RelationshipRecord,
   relationshipSchema,
 } from './lineRecords.ts';
-import { publicLinks } from './links.ts';
+import { publicLinks, publicNote } from './links.ts';
 import { child, guidList, listOf, membersOf, text } from './members.ts';
 import {
   type BackgroundImageRecord,
@@ -86,8 +86,13 @@ export const mapSchema = schemaOf<MapRecord>('mapDocument', {
  * keys), without links that tell such things, and without the thumbnail, which travels beside a published page.
  */
 export function publicCopy(map: MapRecord): MapRecord {
-  const topics = map.topics.map((topic) =>
-    topic.link ? { ...topic, link: publicLinks(topic.link) } : topic,
-  );
+  const topics = map.topics.map((topic) => {
+    const { link, note } = topic;
+    return {
+      ...topic,
+      link: link && publicLinks(link),
+      note: note && { ...note, html: publicNote(note.html), text: publicNote(note.text) },
+    };
+  });
   return { ...map, topics, _metadata_: undefined, _metaobj_: undefined };
 }
