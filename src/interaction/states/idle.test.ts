@@ -116,10 +116,10 @@ describe('a press', () => {
 });
 
 it.each([
-  ['example.org/a\tShop;mailto:ada@example.org;', ['open http://example.org/a']],
+  ['example.org/a%3bb\tShop;mailto:ada@example.org;', ['open http://example.org/a;b']],
   ['mailto:ada@example.org;', ['open mailto:ada@example.org']],
   ['javascript:alert(1)', []],
-  ['Call Ada;https://example.org;', ['open https://example.org']],
+  ['Call Ada;C:\\plan.txt;https://example.org;', ['open https://example.org']],
   ['file://notes.txt;https://example.org;', ['open https://example.org']],
   ['topic:6BA7B810-9DAD-11D1-80B4-00C04FD430C8#t;', []],
 ])('the link indicator opens the first link to the web among %s, and selects nothing', (links, opened) => {

@@ -7,7 +7,7 @@ import { setPlaceMark } from '../../model/live/overlays.ts';
 import { completeAddress } from '../../model/live/pictures/addresses.ts';
 import { selectionAddOrRemove, selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { IndicatorType } from '../../model/properties/viewEnums.ts';
-import { isAddress, LinkTarget } from '../../model/records/links.ts';
+import { isAddress, LinkTarget, withoutEscapes } from '../../model/records/links.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 
@@ -25,7 +25,7 @@ export interface Press {
 function addressIn({ url, mail }: LinkTarget): string[] {
   const [text] = (url ?? mail ?? '').split('\t', 1);
   const address = text && completeAddress(text);
-  return address && isAddress(address) ? [address] : [];
+  return address && isAddress(address) ? [withoutEscapes(address)] : [];
 }
 
 /** The base of the idle states, for editing and for reading. Every press begins here. */

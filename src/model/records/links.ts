@@ -10,13 +10,22 @@ function keepWhole(link: string): string {
   return link.replace(/;|%3B/g, '%3b');
 }
 
+/**
+ * The address to open. Servers split paths and questions at a ";", but not at its escape. An address that came with the escape
+ * gets the ";" as well: nobody can tell any more, and then it is hardly ever read in another way.
+ */
+export const withoutEscapes = (address: string): string => address.replaceAll('%3b', BETWEEN_LINKS);
+
 /** Links for calls, messages and places. The program that opens them on the device asks the user first. */
 export const isForOtherProgram = (address: string): boolean =>
   /^(tel|callto|sips?|facetime(-audio)?|sms(to)?|geo):/i.test(address);
 
-/** Whether a text can be opened as an address. With other texts some browsers throw, and others open an empty page. */
+/**
+ * Whether a text can be opened as an address. With other texts some browsers throw, and others open an empty page. For the path of
+ * a file they look for a server with the name of its disk.
+ */
 export const isAddress = (text: string): boolean =>
-  parseAddress(text) !== undefined && !/^[a-z]+:\/\/[^/?#]*\s/i.test(text);
+  parseAddress(text) !== undefined && !/^[a-z]+:\/\/([^/?#]*\s|[a-z]:[\\/]|\\\\)/i.test(text);
 
 interface LinkText {
   readonly address: string;

@@ -33,12 +33,14 @@ test('a typed address keeps the description, and is never cut in two', () => {
 });
 
 test('only what a browser can open can be opened', () => {
-  const openings = readRows(`https://a;mailto:x@y;file:///f;${TOPIC};javascript:hit();Call Ada;tel:112`).map(
-    openableAddress,
-  );
+  const openings = readRows(
+    `https://a/%3bb;mailto:x@y;file:///f;${TOPIC};javascript:hit();Call Ada;C:\\a.txt;\\\\a\\b;tel:112`,
+  ).map(openableAddress);
   expect(openings).toEqual([
-    'https://a',
+    'https://a/;b',
     'mailto:x@y',
+    undefined,
+    undefined,
     undefined,
     undefined,
     undefined,

@@ -1,5 +1,11 @@
 /** Turns the stored list of a topic's links into the rows of the links panel, and back. */
-import { isAddress, isForOtherProgram, joinLinks, splitLinks } from '../../model/records/links.ts';
+import {
+  isAddress,
+  isForOtherProgram,
+  joinLinks,
+  splitLinks,
+  withoutEscapes,
+} from '../../model/records/links.ts';
 
 export interface LinkRow {
   /** As people read and edit it: a web address without its scheme. */
@@ -63,7 +69,7 @@ export function splitAddresses(text: string): string[] {
 export function openableAddress(row: LinkRow): string | undefined {
   const address = addressOf(row);
   const isKnown = OPENS.test(address) || isForOtherProgram(address);
-  return row.text && isKnown && isAddress(address) ? address : undefined;
+  return row.text && isKnown && isAddress(address) ? withoutEscapes(address) : undefined;
 }
 
 export function readRows(list: string): LinkRow[] {
