@@ -2,7 +2,7 @@
 import { readFile, stat } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
-import { call, openNewMap, waitUntilReady } from '../testing/editor.ts';
+import { call, openNewMap, waitUntilReady, wouldAsk } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 import { openFile as openInEditor } from './fileMenus.ts';
 
@@ -152,7 +152,13 @@ test('one link lets others write in the map, another one shows a copy, which say
   expect(await shared.locator('#overlay-shareFrame input').inputValue()).toBe(links[1]);
   expect(await shared.content()).not.toContain(await call<string>(page, 'getActiveMapKey'));
   await shared.keyboard.press('Escape');
+  await call(shared, 'function', 'selectCentralTopic', 'false');
+  await shared.keyboard.press('Space');
+  expect(await savedMap(shared)).not.toEqual(original);
+  await shared.keyboard.press('Space');
+  expect(await wouldAsk(shared)).toBe(false);
   await addTopic(shared, 'New');
+  expect(await wouldAsk(shared)).toBe(true);
   await shared.getByText('nobody else sees what you change here').waitFor();
 
   await page.keyboard.press('Escape');

@@ -108,6 +108,18 @@ export class UndoRedoStack implements EditStack {
     return this.#records.slice(0, this.#index).some((record) => record === step);
   }
 
+  hasOnlyFolds(since: object | undefined): boolean {
+    if (since && !this.isInEffect(since)) return false;
+    const steps: readonly (object | undefined)[] = this.#records;
+    const later = this.#records.slice(steps.indexOf(since) + 1, this.#index);
+    // What makes room for an unfolded branch may be a step of its own, which is undone with it.
+    const isRoom = ({ kind, gluedBackward }: EditRecord) =>
+      gluedBackward && kind === EditKind.method_Switch_Selected_Position;
+    return later.every(
+      (record) => record.kind === EditKind.property_Change_Topic_IsCollapsed || isRoom(record),
+    );
+  }
+
   get isInGroup(): boolean {
     return this.#groupStart !== undefined;
   }

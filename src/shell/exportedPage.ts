@@ -1,4 +1,5 @@
 /** Entry script of exported pages: starts the editor and opens the map that the page contains. */
+import { ownLink } from '../foundation/browser/ownLink.ts';
 import { boot } from './boot.ts';
 import { frontEnd } from './frontEnd.ts';
 
@@ -14,5 +15,5 @@ frontEnd.onProgressFinishing('preparing', false);
 void Promise.allSettled([...document.images].map((picture) => picture.decode())).then(() => view.redraw());
 
 window.addEventListener('beforeunload', (event) => {
-  if (controller.hasChanges) event.preventDefault();
+  if (ownLink() ? controller.hasMoreThanFolds : controller.hasChanges) event.preventDefault();
 });

@@ -84,6 +84,8 @@ export interface EditStack extends ChangeRecorder {
   readonly lastStep: object | undefined;
   /** Whether a step that was once the last one has not been taken back. */
   isInEffect(step: object | undefined): boolean;
+  /** Whether branches were folded or unfolded since this step, or at all if it is undefined, and nothing else was done. */
+  hasOnlyFolds(since: object | undefined): boolean;
   /** Replaced by a new object at every change of the history. */
   readonly undoState: UndoState;
   /** Takes back the last step, with all steps that were joined to it. */

@@ -63,6 +63,11 @@ export class MainController {
     return this.#cameUnsaved || map.stack.lastStep !== this.#storedStep;
   }
 
+  /** As `hasChanges`, but for people who read a published copy: they fold branches only to find their way. */
+  get hasMoreThanFolds(): boolean {
+    return this.hasChanges && (this.#cameUnsaved || !this.#map?.stack.hasOnlyFolds(this.#storedStep));
+  }
+
   /** To call before a save reads the map. Returns a function to call when that is stored: later changes stay unsaved. */
   beginSave(map: MindMap): () => void {
     const { lastStep } = map.stack;

@@ -167,6 +167,10 @@ export class RecordingStack implements EditStack {
     return this.steps.some((each) => each === step);
   }
 
+  hasOnlyFolds(): boolean {
+    return false;
+  }
+
   undo(): void {
     throw new Error('The recording stack cannot undo');
   }
