@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { Point } from '../src/foundation/geometry/point.ts';
+import { Finger } from './hands/finger.ts';
 import { call, openNewMap, topicTexts, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -220,6 +222,35 @@ test('each cell of a table takes what is typed after a tap on it', () =>
       await page.keyboard.type(word);
     }
     expect(await cells.allInnerTexts()).toEqual(words);
+  }));
+
+test('a finger scrolls a note by its table, and selects cells when it sets off sideways', () =>
+  onPhone(async (page) => {
+    await page.setViewportSize({ width: 390, height: 844 });
+    await openNewMap(page);
+    await call(
+      page,
+      'submitNotes',
+      `<table><tbody>${'<tr><td>1</td><td>2</td></tr>'.repeat(40)}</tbody></table>`,
+    );
+    await page.tap('#icon_notes');
+    await page.waitForSelector('.jodit-wysiwyg');
+    const placeOf = async (cell: number) => {
+      const { x = 0, y = 0 } = (await page.locator('.jodit-wysiwyg td').nth(cell).boundingBox()) ?? {};
+      return new Point(x + 20, y + 12);
+    };
+    const finger = await Finger.on(page);
+    const drag = async (from: number, to: number) => {
+      await finger.drag(await placeOf(from), await placeOf(to));
+      await finger.lift();
+    };
+    const top = (await placeOf(0)).y;
+    await drag(10, 2);
+    expect((await placeOf(0)).y).toBeLessThan(top - 50);
+    expect(await page.locator('.jodit-popup').count()).toBe(0);
+    await drag(14, 15);
+    await page.tap('.jodit-toolbar-button_bold button');
+    expect(await page.locator('td strong').count()).toBe(2);
   }));
 
 test('who taps the size of a table goes on writing in it, not in the text below the list', () =>

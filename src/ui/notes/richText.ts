@@ -6,7 +6,7 @@ import { FindBar } from './tools/findBar.ts';
 import { formatCells } from './tools/formatCells.ts';
 import { bindForms, isFormOpen } from './tools/forms.ts';
 import { spreadTools } from './tools/spreadTools.ts';
-import { alignNewRows, writeInSelectedCells } from './writing/cells.ts';
+import { alignNewRows, scrollByTables, writeInSelectedCells } from './writing/cells.ts';
 import { keepCursorInSight } from './writing/cursorInSight.ts';
 import { linesIn, placeAfterChange, placeIn, selectedIn } from './writing/cursorPlace.ts';
 import { endCompositions } from './writing/endCompositions.ts';
@@ -76,6 +76,7 @@ export class RichText {
     bindDirection(this.#editor);
     givePlaceToWords(this.#editor);
     writeInSelectedCells(this.#editor);
+    scrollByTables(this.#editor);
     alignNewRows(this.#editor);
     bindForms(this.#editor, settings.popups, this.#life.signal);
     bindArrows(this.#editor);

@@ -48,6 +48,30 @@ export function writeInSelectedCells(editor: NoteEditor): void {
   text.addEventListener('click', () => putCursorInFirst(editor, selectedCells(editor)));
 }
 
+/** So many pixels from where it has touched the text, one can tell where a finger is going. */
+const SLOP = 8;
+
+/**
+ * Lets a finger scroll the note by its tables. It selects cells only if it sets off sideways: Jodit would begin with the touch. A
+ * tap comes as a click later, too.
+ */
+export function scrollByTables({ e, editor: text }: NoteEditor): void {
+  e.off('touchstartTd.select-cells touchstartTh.select-cells');
+  let start: Touch | undefined;
+  text.addEventListener('touchstart', ({ touches }) => {
+    start = touches.length === 1 ? touches[0] : undefined;
+  });
+  text.addEventListener('touchmove', (event) => {
+    const [touch] = event.touches;
+    if (!start || !touch) return;
+    const [x, y] = [Math.abs(touch.clientX - start.clientX), Math.abs(touch.clientY - start.clientY)];
+    if (Math.max(x, y) < SLOP) return;
+    const cell = (start.target as Element).closest('td, th');
+    start = undefined;
+    if (cell && x > y) e.fire('mousedownTd', cell, event);
+  });
+}
+
 /**
  * Adds a row. Cells that span the place of the new row grow. Jodit would end them there, and so move the cells beside them to
  * other columns.

@@ -65,7 +65,8 @@ export interface NoteEditor {
   };
   readonly e: {
     on(events: string, listener: (...values: never[]) => unknown, options?: { top: boolean }): void;
-    fire(event: string): void;
+    off(events: string): void;
+    fire(event: string, ...values: unknown[]): void;
   };
   synchronizeValues(): void;
   destruct(): void;
