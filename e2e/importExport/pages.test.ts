@@ -169,6 +169,28 @@ test('one link lets others write in the map, another one shows a copy, which say
   await expect.poll(() => savedMap(page)).toEqual(await savedMap(other));
 });
 
+test('links in the notes of a copy open, and no tools cover these until somebody writes there', async () => {
+  const { page, context } = product;
+  const address = `${product.service.address}/Help`;
+  const table = '<table><tbody><tr><td>1</td></tr></tbody></table>';
+  await call(page, 'function', 'selectCentralTopic', 'false');
+  await call(page, 'submitNotes', `<p><a href="${address}">Help</a></p>${table}`);
+  await page.click('#social_share');
+  const shared = await context.newPage();
+  await shared.goto(await page.getByLabel('Link to the copy').inputValue());
+  await waitUntilReady(shared);
+  await call(shared, 'function', 'selectCentralTopic', 'false');
+  await shared.click('#icon_notes');
+  await shared.waitForSelector('.jodit-wysiwyg');
+  const [opened] = await Promise.all([context.waitForEvent('page'), shared.click('.jodit-wysiwyg a')]);
+  await opened.waitForURL(address);
+  await shared.click('.jodit-wysiwyg td');
+  expect(await shared.locator('.jodit-popup').count()).toBe(0);
+  await shared.keyboard.type('2');
+  await shared.click('.jodit-wysiwyg td');
+  await shared.locator('.jodit-popup').waitFor();
+});
+
 test('what somebody writes on a copy has a link of its own, and without the service a file', async () => {
   const { page, context } = product;
   await page.click('#social_share');

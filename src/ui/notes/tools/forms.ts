@@ -1,7 +1,9 @@
 /** The lists and forms that Jodit opens over the note. */
 
 import { isComposing } from '../../../foundation/browser/composing.ts';
+import { ownLink } from '../../../foundation/browser/ownLink.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
+import { make } from '../../dom.ts';
 import { completeLink } from '../noteText.ts';
 import { selectedCells } from '../writing/cells.ts';
 import type { NoteEditor } from '../writing/joditEditor.ts';
@@ -16,11 +18,21 @@ export const isFormOpen = (popups: HTMLElement): boolean =>
 
 /**
  * Jodit shows the tools of a link, a picture or a cell beside it, over the text. When people type on, these tools and open lists
- * close, since they would cover the text and take the letters.
+ * close, since they would cover the text and take the letters. On a published copy, which most people only read, links open
+ * instead, until somebody writes.
  */
 function showToolsByPointer({ e, o, editor: text }: NoteEditor): void {
-  text.addEventListener('pointerdown', () => Object.assign(o, { toolbarInline: true }), true);
-  const writeOn = () => {
+  let isReading = ownLink() !== '';
+  text.addEventListener('pointerdown', () => Object.assign(o, { toolbarInline: !isReading }), true);
+  text.addEventListener('click', ({ target }) => {
+    const link = (target as Element).closest<HTMLAnchorElement>('a[href]');
+    if (!isReading || !link || !getSelection()?.isCollapsed) return;
+    // Browsers follow no link in a text that can be edited.
+    Object.assign(make('a'), { href: link.href, target: '_blank', rel: 'noopener noreferrer' }).click();
+  });
+  const writeOn = ({ ctrlKey, metaKey }: KeyboardEvent) => {
+    // Readers copy, too.
+    if (!ctrlKey && !metaKey) isReading = false;
     Object.assign(o, { toolbarInline: false });
     e.fire('closeAllPopups');
   };
