@@ -594,6 +594,16 @@ test.each([
   await expect.poll(text).toMatch(after);
 });
 
+test('a press between two squares chooses a size for a new table, too', async () => {
+  await press('table');
+  const { x, y } = (document.querySelector('[data-index="12"]') as Element).getBoundingClientRect();
+  const sizes = [
+    [x - 1, y + 5],
+    [x + 5, y - 1],
+  ].map(([x = 0, y = 0]) => document.elementFromPoint(x, y)?.ariaLabel);
+  expect(sizes).toEqual(['2 by 3', '1 by 3']);
+});
+
 test('a row that is added leaves what stands beside a merged cell in its columns', async () => {
   const rows = '<tr><td rowspan="2">1</td><td>2</td></tr><tr><td>3</td></tr>';
   write(`<table><tbody>${rows}</tbody></table>`);
