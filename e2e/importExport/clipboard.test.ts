@@ -100,16 +100,16 @@ test('other programs get copied topics as a list, one alone as its text, and not
   expect(await arrived()).toBe('Main Topic');
 });
 
-test('a list of a web page keeps its levels, from wherever it is copied', async () => {
+test('a list of a web page keeps its levels and links, from wherever it is copied', async () => {
   const { page, context } = product;
   const web = await context.newPage();
   await web.goto('/UserSpace/Index');
   await web.setContent(
-    '<ul><li>Bags<ul><li>Shoes <b>x</b><ul><li>Laces</ul><li>Tent</ul><li>Food</ul><p>Bye',
+    '<ul><li>Bags<ul><li>Shoes <b>x</b><ul><li>Laces</ul><li>Tent</ul><li>Get <a href="/Food">Food</a></ul><p>Bye',
   );
   for (const [from, lines] of [
-    ['ul', 'Bags\r\n\t\tShoes x\r\n\t\t\tLaces\r\n\t\tTent\r\n\tFood\r\n\tBye'],
-    ['ul ul', 'Shoes x\r\n\t\tLaces\r\n\tTent\r\n\tFood\r\n\tBye'],
+    ['ul', 'Bags\r\n\t\tShoes x\r\n\t\t\tLaces\r\n\t\tTent\r\n\tGet Food\r\n\tBye'],
+    ['ul ul', 'Shoes x\r\n\t\tLaces\r\n\tTent\r\n\tGet Food\r\n\tBye'],
   ] as const) {
     await web.bringToFront();
     await web.evaluate((list) => {
@@ -120,6 +120,8 @@ test('a list of a web page keeps its levels, from wherever it is copied', async 
     await page.bringToFront();
     await page.keyboard.press('Control+V');
     expect(await outline(page)).toBe(`Plan\r\n\t${lines}\r\n`);
+    const links = (await contents(page)).flatMap(({ link }) => link ?? []);
+    expect(links).toEqual([`${product.service.address}/Food`]);
     await call(page, 'undo');
     await call(page, 'render');
   }

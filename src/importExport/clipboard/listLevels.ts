@@ -1,10 +1,32 @@
-/** Browsers copy nested lists as plain text without their levels. These functions restore the levels from the copied HTML. */
+/**
+ * Browsers copy nested lists as plain text without their levels, and links without their addresses. These functions restore both from
+ * the copied HTML.
+ */
 import { isElement, nodesIn, type XmlElement } from '../../model/records/xml.ts';
 
 const LIST = /^(ul|ol)$/i;
 const SILENT = /^(style|script)$/i;
+/** Browsers copy addresses whole. */
+const ADDRESS = /^(https?|ftp|mailto|tel):.+/i;
 
 const lettersOf = (text: string | null) => (text ?? '').replace(/\s+/g, '');
+
+/** Where a letter comes from. */
+interface Origin {
+  /** The level of its list item. */
+  readonly level: number;
+  /** The address of the link that it belongs to. */
+  readonly link: string | undefined;
+}
+
+/** The origin of each character of the text except blanks; undefined if the HTML has other words. */
+function originsOf(text: string, html: string): Origin[] | undefined {
+  const origins: Origin[] = [];
+  const letters = readLetters(new DOMParser().parseFromString(html, 'text/html').body, 0, undefined, origins);
+  return letters === lettersOf(text) ? origins : undefined;
+}
+
+const linesOf = (text: string) => text.split(/\r\n|[\r\n]/);
 
 /**
  * Indents each line of the text by a tab for each level of its list item in the HTML. Returns the text unchanged if it is
@@ -12,16 +34,15 @@ const lettersOf = (text: string | null) => (text ?? '').replace(/\s+/g, '');
  */
 export function withListLevels(text: string, html: string): string {
   if (!/<li\b/i.test(html) || /^[ \t]+\S/m.test(text)) return text;
-  const levels: number[] = [];
-  const letters = readLetters(new DOMParser().parseFromString(html, 'text/html').body, 0, levels);
-  if (letters !== lettersOf(text)) return text;
+  const origins = originsOf(text, html);
+  if (!origins) return text;
   let at = 0;
   // The smallest level so far counts as none, since the copied text may begin deep in a list.
   let highest = Number.POSITIVE_INFINITY;
-  const lines = text.split(/\r\n|[\r\n]/).map((line) => {
+  const lines = linesOf(text).map((line) => {
     const { length } = lettersOf(line);
     if (length === 0) return line;
-    const level = levels[at] ?? 0;
+    const level = origins[at]?.level ?? 0;
     at += length;
     highest = Math.min(highest, level);
     return '\t'.repeat(level - highest) + line;
@@ -29,16 +50,31 @@ export function withListLevels(text: string, html: string): string {
   return lines.join('\n');
 }
 
-/** Returns all characters except blanks, which browsers change, and adds the list level of each character to `levels`. */
-function readLetters(parent: XmlElement, lists: number, levels: number[]): string {
+/** For each line with words its link. Of several links, as in an article, none is taken. */
+export function linksOfLines(text: string, html: string): (string | undefined)[] {
+  const origins = /<a\b/i.test(html) && originsOf(text, html);
+  if (!origins) return [];
+  let at = 0;
+  return linesOf(text).flatMap((line) => {
+    const { length } = lettersOf(line);
+    const links = new Set(origins.slice(at, at + length).flatMap(({ link }) => link ?? []));
+    at += length;
+    return length > 0 ? [links.size === 1 ? [...links][0] : undefined] : [];
+  });
+}
+
+/** Returns all characters except blanks, which browsers change, and adds the origin of each to `origins`. */
+function readLetters(parent: XmlElement, lists: number, link: string | undefined, origins: Origin[]): string {
   let letters = '';
   for (const node of nodesIn(parent)) {
     if (!isElement(node)) {
       const own = node.nodeType === Node.TEXT_NODE ? lettersOf(node.nodeValue) : '';
-      for (const _ of own.split('')) levels.push(Math.max(0, lists - 1));
+      const origin = { level: Math.max(0, lists - 1), link };
+      for (const _ of own.split('')) origins.push(origin);
       letters += own;
     } else if (!SILENT.test(node.nodeName)) {
-      letters += readLetters(node, LIST.test(node.nodeName) ? lists + 1 : lists, levels);
+      const [address] = ADDRESS.exec(node.getAttribute('href') ?? '') ?? [];
+      letters += readLetters(node, LIST.test(node.nodeName) ? lists + 1 : lists, address ?? link, origins);
     }
   }
   return letters;

@@ -13,7 +13,7 @@ import type { MindMap } from '../../model/live/map.ts';
 import { checkAmount } from '../amounts.ts';
 import { pasteText } from '../outlines/pasteText.ts';
 import { copiedHtml } from './copiedHtml.ts';
-import { withListLevels } from './listLevels.ts';
+import { linksOfLines, withListLevels } from './listLevels.ts';
 import { isAnyPictureMissing } from './missingPictures.ts';
 
 /** The content of the clipboard. The types are unknown, since the page or a host may replace the service that reads it. */
@@ -80,7 +80,8 @@ export function systemClipboard({
         showingNew(() =>
           isIe
             ? pasteMarked(map, html)
-            : pasteItems(map, html, tellLeftBehind) || pasteLines(map, withListLevels(text, html)),
+            : pasteItems(map, html, tellLeftBehind) ||
+              pasteLines(map, withListLevels(text, html), linksOfLines(text, html)),
         );
       if (text.length <= LONG) return paste();
       withProgress(() => activeMap() === map && paste());
@@ -120,8 +121,8 @@ function pasteItems(
   return true;
 }
 
-function pasteLines(map: MindMap, text: string): boolean {
-  if (text) pasteText(map, text);
+function pasteLines(map: MindMap, text: string, links?: readonly (string | undefined)[]): boolean {
+  if (text) pasteText(map, text, links);
   return text !== '';
 }
 
