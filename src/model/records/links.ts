@@ -20,12 +20,13 @@ export const withoutEscapes = (address: string): string => address.replaceAll('%
 export const isForOtherProgram = (address: string): boolean =>
   /^(tel|callto|sips?|facetime(-audio)?|sms(to)?|geo):/i.test(address);
 
-/**
- * Whether a text can be opened as an address. With other texts some browsers throw, and others open an empty page. For the path of
- * a file they look for a server with the name of its disk.
- */
+/** A typed path of Windows, which has got the scheme of a web address. Browsers would look for a server with the name of the disk. */
+const TYPED_PATH = String.raw`https?://(?:[a-z]:[\\/]|\\\\)`;
+const NO_ADDRESS = new RegExp(String.raw`^(?:[a-z]+://[^/?#]*\s|${TYPED_PATH})`, 'i');
+
+/** Whether a text can be opened as an address. With other texts some browsers throw, and others open an empty page. */
 export const isAddress = (text: string): boolean =>
-  parseAddress(text) !== undefined && !/^[a-z]+:\/\/([^/?#]*\s|[a-z]:[\\/]|\\\\)/i.test(text);
+  parseAddress(text) !== undefined && !NO_ADDRESS.test(text);
 
 interface LinkText {
   readonly address: string;
@@ -165,7 +166,7 @@ export const linkMerging = {
 
 /** An address at which this service opens a map, whatever name the service has there. */
 const MAP_ADDRESS = String.raw`(?:https?://[^\s"'<>/]+)?/(?:Editor/(?:Edit|Read|Create)|UserSpace/Open)/[^\s"'<>]*?[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}[^\s"'<>]*`;
-const HIDDEN_LINK = new RegExp(`^(?:file|webmap|${MAP_ADDRESS})`, 'i');
+const HIDDEN_LINK = new RegExp(`^(?:file|webmap|${TYPED_PATH}|${MAP_ADDRESS})`, 'i');
 const HIDDEN_IN_NOTE = new RegExp(` href="${MAP_ADDRESS}"|${MAP_ADDRESS}`, 'gi');
 
 /**

@@ -62,7 +62,7 @@ describe('a stored map', () => {
       (path) => `http://maps.example:80/${path}`,
     );
     if (first) {
-      first.link = `mailto:a@b.example;file:///home/x;${topic};webmap:WebOrvella/${idOf('B')}/Map.ovmx;${addresses.join(';')}`;
+      first.link = `mailto:a@b.example;file:///home/x;http://C:\\x;${topic};webmap:WebOrvella/${idOf('B')}/Map.ovmx;${addresses.join(';')}`;
       first.note = {
         ...first.note,
         html: `<p>See <a href="${addresses[0]}" target="_blank">B</a>, ${addresses[1]} and <a href="http://b.example">b</a></p>`,
