@@ -24,6 +24,7 @@ import { MapSaver } from './maps/mapSaver.ts';
 import { AppNavigator } from './maps/navigator.ts';
 import { outlivePage } from './maps/outlivePage.ts';
 import { loadPageInFrame } from './maps/pageInFrame.ts';
+import { Reopener } from './maps/reopener.ts';
 import { Answers } from './maps/service/answers.ts';
 import { ServiceClient, tellClosed } from './maps/service/client.ts';
 import { pictureUploads } from './maps/service/pictures.ts';
@@ -83,6 +84,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     person: settings.standsAlone ? '' : personInCookie(document.cookie),
     isReading: () => isForReading(settings),
     onAllSaved: (map) => controller.beginSave(map)(),
+    onRoomGone: (session) => void reopener.onRoomGone(session),
     activity: {
       isBusy: () => interactionIfCreated?.machine.isBusyWith() ?? false,
       holds: (item) => interactionIfCreated?.machine.isBusyWith(item) ?? false,
@@ -117,7 +119,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   };
   const hostMaps = new HostMaps({ ...forMaps, embeddedMap });
   const importing = new Importing({ ...forMaps, hostMaps });
-  const mapSaver = new MapSaver({ ...forMaps, browser });
+  const mapSaver = new MapSaver({ ...forMaps, browser, reopener: () => reopener });
   const webMaps = new WebMaps({
     ...forMaps,
     importing,
@@ -126,11 +128,12 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     showWhole: () => view.map && view.viewportOf(view.map).showOpened(),
     maybeBeginQuickTour: () => void interaction().maybeBeginTour(),
   });
+  const reopener: Reopener = new Reopener({ ...forMaps, mapSaver, webMaps, loadPageInFrame });
 
   const uploads = lazyUploads(settings, pictureUploads(service, identity, settings), activeMap);
   const parts = { ...forMaps, hostMaps, importing, pictures, png, mapSaver, services, space, webMaps };
   const editor: Editor = { ...parts, ...lateParts(parts, errors, service, uploads) };
   connectClipboardAndDrops(editor, uploads, ofHost);
-  outlivePage(editor, navigator, activitySignal);
+  outlivePage(editor, navigator, reopener, activitySignal);
   return editor;
 }

@@ -9,6 +9,7 @@ import type { Handover } from './handover.ts';
 import { takeMeta } from './identity.ts';
 import type { MainController } from './mainController.ts';
 import type { AppNavigator } from './navigator.ts';
+import type { Reopener } from './reopener.ts';
 import { CREATION_ID } from './route.ts';
 import { type Answers, NO_ADDRESS, NOT_SAVED } from './service/answers.ts';
 import { canRetry, type Reply, type ServiceClient, tellClosed } from './service/client.ts';
@@ -37,6 +38,7 @@ interface MapSaverParts {
   readonly settings: Settings;
   readonly sharing: Sharing;
   readonly handover: Pick<Handover, 'idleTime'>;
+  reopener(): Reopener;
 }
 
 type Fault = Extract<Reply, { kind: 'failed' }>;
@@ -258,20 +260,21 @@ export class MapSaver {
   async #replaceStored(map: MindMap, close: boolean): Promise<Fault | undefined> {
     const { answers, controller, frontEnd, service, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
-    await sharing.reopener?.reopening;
+    const reopener = this.parts.reopener();
+    await reopener.reopening;
     const session = sharing.sessionOf(map);
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
       if (session && !(await session.prepareSave())) {
         const { saving } = session.sharingState.policy;
         // The map may have to be reopened first. Then that one is saved.
-        if (saving === 'wait' && (await sharing.reopener?.waitUntilSettled(session))) {
+        if (saving === 'wait' && (await reopener.waitUntilSettled(session))) {
           await this.#save(close);
           return undefined;
         }
         if (saving !== 'offer') return UNREACHED;
         this.#waitingKey = undefined;
         frontEnd.onProgressFinishing('saving', false);
-        void sharing.reopener?.onRefused(session);
+        void reopener.onRefused(session);
         return undefined;
       }
       const { room, state } = session?.roomState ?? { room: '', state: '' };

@@ -4,11 +4,13 @@ import type { Editor } from '../editor.ts';
 import type { AppNavigator } from './navigator.ts';
 import { storeForNextPage } from './nextPage.ts';
 import { whenLongHidden } from './pageInFrame.ts';
+import type { Reopener } from './reopener.ts';
 
 /** Keeps the map, and what is being typed, when the page is hidden, left, ended by the browser or shown again. */
 export function outlivePage(
   { controller, frontEnd, handover, mapSaver, sharing, view }: Editor,
   navigator: AppNavigator,
+  reopener: Reopener,
   activitySignal: ChangeSignal,
 ): void {
   const page = outerWindow();
@@ -31,7 +33,7 @@ export function outlivePage(
     // Not only at `pagehide`: the browser has requested the next page by then, which may be the list of maps.
     mapSaver.tellClosedUnlessChanged();
   };
-  if (frameOfPage()) whenLongHidden(() => void sharing.reopener?.replaceOuterPage());
+  if (frameOfPage()) whenLongHidden(() => void reopener.replaceOuterPage());
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
     // After a reload, the new page restores what the user was doing.
     if (!navigator.hasLeft)

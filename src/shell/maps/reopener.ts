@@ -2,17 +2,23 @@
  * The open map cannot be shared any more as it was: its room has ended while the page was away, somebody has deleted the
  * map, the service refuses what was written here, or the page is from before an update. In each case, the user can go on working.
  */
-import { isForReading } from '../../foundation/settings.ts';
+import type { ChangeSignal } from '../../foundation/changeSignal.ts';
+import { isForReading, type Settings } from '../../foundation/settings.ts';
 import { delay } from '../../foundation/timers.ts';
-import type { EditingState } from './handover.ts';
+import type { UiHooks } from '../../ui/hooks.ts';
+import type { EditingState, Handover } from './handover.ts';
+import type { MainController } from './mainController.ts';
+import type { MapSaver } from './mapSaver.ts';
+import type { AppNavigator, PageWindow } from './navigator.ts';
 import { storeForNextPage } from './nextPage.ts';
 import { type PageInFrame, stopRequests } from './pageInFrame.ts';
 import { CREATION_ID } from './route.ts';
-import type { Done } from './service/client.ts';
+import type { Done, ServiceClient } from './service/client.ts';
 import { MapError } from './service/errorNumbers.ts';
 import type { SharingSession } from './sharing/session.ts';
+import type { Sharing } from './sharing/sharing.ts';
 import type { SharingState } from './sharing/sharingState.ts';
-import type { WebMaps, WebMapsParts } from './webMaps.ts';
+import type { WebMaps } from './webMaps.ts';
 
 /** Before the service is asked once more, in milliseconds. */
 const FIRST_DELAY = 1000;
@@ -30,36 +36,49 @@ const REFUSED =
 /** The page knows what has become of the map. */
 const isSettled = ({ saving }: SharingState['policy']) => saving !== 'wait';
 
+interface ReopenerParts {
+  readonly activitySignal: ChangeSignal;
+  readonly controller: MainController;
+  readonly frontEnd: Pick<UiHooks, 'onBackendEvent' | 'askYesOrNo'>;
+  readonly handover: Handover;
+  readonly mapSaver: MapSaver;
+  readonly navigator: AppNavigator;
+  readonly page: PageWindow;
+  readonly service: ServiceClient;
+  readonly settings: Settings;
+  readonly sharing: Sharing;
+  readonly webMaps: WebMaps;
+  /** See `pageInFrame.ts`. */
+  loadPageInFrame(address: string): Promise<PageInFrame | undefined>;
+}
+
 export class Reopener {
   /** Resolves when the reopened map is in its new room. */
   reopening: Promise<unknown> = Promise.resolve();
 
-  constructor(
-    private readonly parts: WebMapsParts,
-    private readonly maps: WebMaps,
-  ) {}
+  constructor(private readonly parts: ReopenerParts) {}
 
   /** The map's room is gone: asks the service until it is known what has become of the map. */
   async onRoomGone(session: SharingSession): Promise<void> {
-    const { frontEnd, handover } = this.parts;
+    const { frontEnd, handover, webMaps } = this.parts;
     const { sharingState } = session;
     for (let pause = FIRST_DELAY; ; pause = Math.min(2 * pause, MAX_DELAY)) {
       frontEnd.onBackendEvent('doHandIn', null);
       // Only work that the service doesn't have counts: whoever has deleted the map could see all the rest.
       const hasWork = session.unsent.size > 0 || handover.typed !== undefined;
-      const reply = await this.maps.requestMap(hasWork, session);
+      const reply = await webMaps.requestMap(hasWork, session);
       if (isSettled(sharingState.policy)) return;
       const isDeletedAgain = hasWork && reply.kind === 'error' && reply.error === MapError.notThere;
       if (reply.kind === 'done') await this.#continueWith(session, reply);
       else if (reply.kind === 'error' && reply.error === MapError.outdated) return this.#reload(session);
-      else if (reply.kind !== 'failed' && !isDeletedAgain) return this.maps.handleFailedLoad(reply);
+      else if (reply.kind !== 'failed' && !isDeletedAgain) return webMaps.handleFailedLoad(reply);
       if (await sharingState.until(isSettled, pause)) return;
     }
   }
 
   /** Enters the old room if the service has restored it; otherwise reopens the map in its new room. */
   async #continueWith(session: SharingSession, reply: Done): Promise<void> {
-    const { controller, handover, activitySignal, mapSaver } = this.parts;
+    const { controller, handover, activitySignal, mapSaver, webMaps } = this.parts;
     if (!reply.record._room_) {
       session.sharingState.handle('enter');
       if (session.hasOwnWork) controller.noteUnsavedWork();
@@ -69,10 +88,10 @@ export class Reopener {
     if (isSettled(session.sharingState.policy)) return;
     // No event can come between `suspend` and `resume`, as all awaited promises resolve at once: so no letter is lost.
     const editing = handover.suspend();
-    this.reopening = this.maps.openShared(reply, session);
+    this.reopening = webMaps.openShared(reply, session);
     await this.reopening;
     handover.resume(editing);
-    await this.maps.recoverUnsent();
+    await webMaps.recoverUnsent();
   }
 
   /** Goes to the new version of the page when the user pauses. It takes over unsent changes, and the user goes on there. */

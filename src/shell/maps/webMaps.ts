@@ -1,6 +1,5 @@
 /** Opens the map that the page's address names, on pages of the hosting service. */
 
-import type { ChangeSignal } from '../../foundation/changeSignal.ts';
 import { Guid } from '../../foundation/guid.ts';
 import { PageMode } from '../../foundation/pageMode.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
@@ -17,7 +16,6 @@ import type { MapSaver } from './mapSaver.ts';
 import type { AppNavigator, PageWindow } from './navigator.ts';
 import { storeForNextPage, takeFromLastPage } from './nextPage.ts';
 import type { PageInFrame } from './pageInFrame.ts';
-import { Reopener } from './reopener.ts';
 import { parseRoute, type Route } from './route.ts';
 import { type Answers, NO_ADDRESS, NOT_OPENED } from './service/answers.ts';
 import { canRetry, type Done, type Reply, type ReplyRecord, type ServiceClient } from './service/client.ts';
@@ -34,7 +32,7 @@ const DELAY_UNREACHED = 1000;
 
 const BROUGHT_BACK = 'Somebody has deleted this map while you worked on it. It is back now, with your work.';
 
-export interface WebMapsParts {
+interface WebMapsParts {
   readonly controller: MainController;
   readonly importing: Importing;
   readonly ports: MapPorts;
@@ -45,14 +43,10 @@ export interface WebMapsParts {
   readonly page: PageWindow;
   /** Loads a page in a frame over this one. Resolves to undefined when the window itself has to go there. */
   loadPageInFrame(address: string): Promise<PageInFrame | undefined>;
-  readonly frontEnd: Pick<
-    UiHooks,
-    'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent' | 'askYesOrNo'
-  >;
+  readonly frontEnd: Pick<UiHooks, 'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent'>;
   readonly settings: Settings;
   readonly sharing: Sharing;
   readonly handover: Handover;
-  readonly activitySignal: ChangeSignal;
   /** Gives the open map the view with which maps open. */
   showWhole(): void;
   /** To call when a new map is stored, which the guided tour may use. */
@@ -60,9 +54,7 @@ export interface WebMapsParts {
 }
 
 export class WebMaps {
-  constructor(private readonly parts: WebMapsParts) {
-    parts.sharing.reopener = new Reopener(parts, this);
-  }
+  constructor(private readonly parts: WebMapsParts) {}
 
   /** Opens what the page's address names. The service's answers come later. */
   async beginFromQuery(): Promise<void> {

@@ -14,6 +14,7 @@ import { Importing } from '../maps/importing.ts';
 import { MainController } from '../maps/mainController.ts';
 import { MapSaver } from '../maps/mapSaver.ts';
 import { AppNavigator, type PageWindow, type UnloadTarget } from '../maps/navigator.ts';
+import { Reopener } from '../maps/reopener.ts';
 import { Answers } from '../maps/service/answers.ts';
 import { ServiceClient } from '../maps/service/client.ts';
 import type { Browser } from '../maps/sharing/browser.ts';
@@ -164,6 +165,7 @@ export function openShell(
     flags: {},
     isReading: () => false,
     onAllSaved: (map) => controller.beginSave(map)(),
+    onRoomGone: (session) => void reopener.onRoomGone(session),
   });
   const parts = {
     browser,
@@ -189,22 +191,30 @@ export function openShell(
       importer: (type) => (type === 'opml' ? importer : undefined),
     },
   });
-  const saved = new MapSaver(parts);
+  const saved = new MapSaver({ ...parts, reopener: () => reopener });
   let toursBegun = 0;
+  const loadPageInFrame = async () => undefined;
+  const web = new WebMaps({
+    ...parts,
+    importing,
+    mapSaver: saved,
+    loadPageInFrame,
+    showWhole() {},
+    maybeBeginQuickTour: () => toursBegun++,
+  });
+  const reopener: Reopener = new Reopener({
+    ...parts,
+    activitySignal,
+    mapSaver: saved,
+    webMaps: web,
+    loadPageInFrame,
+  });
   return {
     controller,
     identity,
     importing,
     saved,
-    web: new WebMaps({
-      ...parts,
-      importing,
-      mapSaver: saved,
-      activitySignal,
-      loadPageInFrame: async () => undefined,
-      showWhole() {},
-      maybeBeginQuickTour: () => toursBegun++,
-    }),
+    web,
     toursBegun: () => toursBegun,
     /** How often the page was told that the map is saved. */
     timesStored: () => timesStored,

@@ -41,8 +41,6 @@ import { UnsentChanges } from './unsentChanges.ts';
 const MANY = 1000;
 
 interface SessionParts extends SharingParts {
-  /** The room is no more. */
-  onRoomGone(): void;
   /** Something was written, and there is no room yet that could take it. */
   onChangeWithoutRoom(): void;
 }
@@ -237,7 +235,7 @@ export class SharingSession implements Session {
 
   /** Applies the policy of the new state. */
   #applyPolicy(current: SharingState['policy'], previous: SharingState['policy']): void {
-    const { browser, frontEnd, onRoomGone } = this.parts;
+    const { browser, frontEnd } = this.parts;
     this.#exchange?.applyPolicy();
     if (current.sending !== 'bySocket') this.#people.forgetOthers();
     else if (previous.sending !== 'bySocket') {
@@ -252,7 +250,7 @@ export class SharingSession implements Session {
     }
     if (current.problem !== previous.problem) frontEnd.onBackendEvent('onWorkingAlone', current.problem);
     this.#showPeople();
-    if (current.saving === 'wait' && previous.saving !== 'wait') onRoomGone();
+    if (current.saving === 'wait' && previous.saving !== 'wait') this.parts.onRoomGone(this);
   }
 
   get #room(): KnownRoom {

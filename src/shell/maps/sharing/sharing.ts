@@ -4,7 +4,6 @@ import type { MindMap } from '../../../model/live/map.ts';
 import type { UserActivity } from '../../../sharing/sharingPorts.ts';
 import type { UiHooks } from '../../../ui/hooks.ts';
 import type { MapIdentity } from '../identity.ts';
-import type { Reopener } from '../reopener.ts';
 import type { ServiceClient } from '../service/client.ts';
 import { type Browser, unsentPrefix } from './browser.ts';
 import type { SharingSession } from './session.ts';
@@ -24,6 +23,8 @@ export interface SharingParts {
   isReading(): boolean;
   /** Others have saved the map with everything that was written here. */
   onAllSaved(map: MindMap): void;
+  /** The room of the open map is no more. */
+  onRoomGone(session: SharingSession): void;
 }
 
 /** The person whom the service has given to this browser. */
@@ -33,8 +34,6 @@ export const personInCookie = (cookies: string): string =>
 export class Sharing {
   #code: Promise<typeof import('./session.ts')> | undefined;
   #session: SharingSession | undefined;
-  /** Goes on with the open map when it can't be shared any more as it was. */
-  reopener: Reopener | undefined;
 
   constructor(private readonly parts: SharingParts) {}
 
@@ -70,13 +69,8 @@ export class Sharing {
   async begin(map: MindMap, onChangeWithoutRoom = () => {}): Promise<SharingSession> {
     const { SharingSession } = await this.loadCode();
     this.leave();
-    const session: SharingSession = new SharingSession(map, {
-      ...this.parts,
-      onChangeWithoutRoom,
-      onRoomGone: () => void this.reopener?.onRoomGone(session),
-    });
-    this.#session = session;
-    return session;
+    this.#session = new SharingSession(map, { ...this.parts, onChangeWithoutRoom });
+    return this.#session;
   }
 
   /** Another map takes the place of the shared one, or the page goes. */
