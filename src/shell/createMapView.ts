@@ -64,27 +64,27 @@ export function createMapView({
     clock: pageClock,
     draw() {
       view.draw();
-      tellOfHistory();
+      tellOfChanges();
     },
     report: (error) => errors.report(error),
     watcher: settings,
   });
   let toldUndoState: UndoState | undefined;
-  /** The page shows whether there is something to undo or redo. */
-  const tellOfHistory = () => {
+  /** Something has changed that an open panel may show, or its place, without a step of this user. */
+  let isPanelOutdated = false;
+  const tellOfChanges = () => {
     const undoState = activeMap()?.stack.undoState;
-    if (!undoState || undoState === toldUndoState) return;
+    if (!undoState) return;
+    const isNewStep = undoState !== toldUndoState;
+    const needsRefresh = isPanelOutdated;
     toldUndoState = undoState;
-    frontEnd.onBackendEvent('onChangedHistory', undoState);
-  };
-  /** The next frame sends `onChangedHistory` again, by which the page refreshes an open panel and places it. */
-  const refreshPanel = () => {
-    toldUndoState = undefined;
+    isPanelOutdated = false;
+    if (isNewStep) frontEnd.onBackendEvent('onChangedHistory', undoState);
+    else if (needsRefresh) frontEnd.onBackendEvent('doRefresh', null);
   };
   const bringPictures = async () => {
     const { laterPictures } = await import('../model/properties/library/laterPictures.ts');
-    // It may show them.
-    refreshPanel();
+    isPanelOutdated = true;
     view.redraw();
     return laterPictures();
   };
@@ -112,8 +112,7 @@ export function createMapView({
     user: () => identity.user,
     partsFor(map) {
       map.journal.onChange((changes) => {
-        // Changes by others add no undo step here, which would refresh it.
-        if (changes.cause === 'sync') refreshPanel();
+        if (changes.cause === 'sync') isPanelOutdated = true;
         const words = slideWords(changes, map);
         if (words) frontEnd.onBackendEvent('onStepNews', words);
       });
@@ -121,7 +120,7 @@ export function createMapView({
       map.pictureListeners.add(() => {
         viewport.followPicture();
         // Its topic may have grown.
-        refreshPanel();
+        isPanelOutdated = true;
       });
       // `onChangeLast` calls after all `onChange` listeners, when the topics already have their new sizes.
       map.journal.onChangeLast((changes) => {

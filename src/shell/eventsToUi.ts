@@ -15,7 +15,7 @@ interface Listeners {
 
 /**
  * Events that the page also gets when another user has changed the map. On all others it may close panels or end text input, so
- * it gets them only for the user's own edits. Changes by others reach it through `onChangedHistory`.
+ * it gets them only for the user's own edits. After changes by others it gets `doRefresh`.
  */
 const OF_OTHERS: ReadonlySet<keyof UiNotices | keyof UiEvents> = new Set([
   'onPropertyChanged',

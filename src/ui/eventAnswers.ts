@@ -28,6 +28,11 @@ export function eventAnswers(
   returnFocusToMap: () => void,
 ): EventAnswers {
   const { colours, panelLoader, panels, textBox } = parts;
+  const refresh = () => {
+    // An iOS host has tools of its own for the selection.
+    if (!page.settings.iOS) showSelection(parts, backend.getSelectionStates());
+    panels.refresh();
+  };
   return {
     onActivatedMap() {
       showTools(page);
@@ -41,11 +46,10 @@ export function eventAnswers(
     onChangedHistory({ canUndo, canRedo }) {
       find('undo')?.setAttribute('aria-disabled', String(!canUndo));
       find('redo')?.setAttribute('aria-disabled', String(!canRedo));
-      // An iOS host has tools of its own for the selection.
-      if (!page.settings.iOS) showSelection(parts, backend.getSelectionStates());
-      panels.refresh();
+      refresh();
       warnAtFirstChange(canUndo);
     },
+    doRefresh: refresh,
     onResize() {
       panels.place();
       colours.place();
@@ -84,7 +88,7 @@ export function eventAnswers(
     onSteered3D: () => tellHowToSteer(''),
     onStartedPresentation3D: () => showFlight(true),
     onChangedPlaces3D: (change) => showPlaces(change === 'recorded'),
-    // For hosts. The page's own panel is refreshed by `onChangedHistory`.
+    // For hosts. The page refreshes its own panel at every change.
     onChangedLinks: (links) => frontEnd.onChangedLinks?.(links),
     // Only pages of hosts show custom properties.
     onChangedCustomProperties: null,

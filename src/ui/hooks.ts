@@ -31,8 +31,10 @@ export type ProgressKind =
 export interface UiEvents {
   /** A map is open. */
   onActivatedMap: null;
-  /** The map has changed, also by undo or redo. Sent with the next frame. */
+  /** This user has changed the map, also by undo or redo. Sent with the next frame. */
   onChangedHistory: UndoState;
+  /** Asks the page to refresh its tools and an open panel: others have changed the map, or pictures have loaded. */
+  doRefresh: null;
   /** The map's size on the page has changed. */
   onResize: null;
   /** The text that is being edited has moved on the page: its new middle, in page pixels. */

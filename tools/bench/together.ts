@@ -42,7 +42,7 @@ async function delayOfStep(one: Page, other: Page): Promise<number> {
         const { frontend } = Reflect.get(globalThis, 'orvella');
         const { onBackendEvent } = frontend;
         frontend.onBackendEvent = (name: string, value: unknown) => {
-          if (name !== 'onChangedHistory') return onBackendEvent(name, value);
+          if (name !== 'doRefresh') return onBackendEvent(name, value);
           frontend.onBackendEvent = onBackendEvent;
           resolve(Date.now());
           return onBackendEvent(name, value);

@@ -82,7 +82,7 @@ test.each([
     const field = fields()[typedIn] as HTMLInputElement;
     await userEvent.fill(field, 'half');
     core.values.links = list;
-    frontEnd.onBackendEvent('onChangedHistory', { canUndo: false, canRedo: false });
+    frontEnd.onBackendEvent('doRefresh', null);
     expect(shown().join(' ')).toBe(rows);
     expect([document.activeElement, field.value]).toEqual([field, 'half']);
   },

@@ -137,7 +137,7 @@ test("what others write into an open note is kept beside one's own words, and mo
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   await userEvent.keyboard(' tw');
   core.values.notes = '<html><body><p>Theirs</p></body></html>';
-  frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
+  frontEnd.onBackendEvent('doRefresh', null);
   vi.advanceTimersByTime(20_000);
   vi.useRealTimers();
   const both = (mine: string) => `submitNotes <html><body><p>${mine}</p><p>Theirs</p></body></html> topic`;
@@ -145,7 +145,7 @@ test("what others write into an open note is kept beside one's own words, and mo
   await userEvent.keyboard('o');
   expect(text()?.textContent?.trim()).toBe('One two');
   core.values.notes = '<html><body><p>One tw</p><p>Theirs</p></body></html>';
-  frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
+  frontEnd.onBackendEvent('doRefresh', null);
   // The message stays, although this key would close it, too.
   await userEvent.keyboard('{Escape}');
   expect(core.calls[1]).toBe(both('One two'));
@@ -157,7 +157,7 @@ test('whoever has put the cursor somewhere in a note goes on there, whatever oth
   await openNote();
   const receive = (note: string) => {
     core.values.notes = note;
-    frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
+    frontEnd.onBackendEvent('doRefresh', null);
   };
   await userEvent.keyboard('{ArrowUp}{Home}');
   receive('<p>Zero</p><p>One</p><p>Two</p><p>Three</p>');
@@ -172,7 +172,7 @@ test('what others have taken out of an open note stays away, and nobody needs to
   await openNote();
   await userEvent.keyboard(' two');
   core.values.notes = '<html><body><p>Plan B</p><p>One</p></body></html>';
-  frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
+  frontEnd.onBackendEvent('doRefresh', null);
   frontEnd.touchDown(false);
   expect(core.calls[0]).toBe('submitNotes <html><body><p>Plan B</p><p>One two</p></body></html> topic');
   expect(document.querySelector('dialog')).toBeNull();
