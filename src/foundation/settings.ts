@@ -120,11 +120,6 @@ const KEYS = {
   searchEngineHost: text(''),
   /** The hosting service has texts spoken there; without it, the browser speaks itself. */
   speechUrl: text('/Editor/Speech', ''),
-  // Not used any more, since the hosting service itself lets people edit maps together. Hosts may still set these four.
-  realtimeLoaderUrl: text(''),
-  realtimeLiveServer: text(''),
-  realtimeSandboxServer: text(''),
-  realtimeScopeHost: text(''),
 };
 
 /** Settings that are not part of the configuration object. */
