@@ -204,16 +204,17 @@ function numbersOf<T extends Record<string, Edit<number>>>(table: T): Numbers<T>
 /** What a structural action does. */
 export const MethodId = numbersOf(METHODS);
 
-const { property_Change_Topic_shape, property_Change_Boundary_shape, ...others } = numbersOf(PROPERTIES);
-/** What a property action changes. Two names differ in a letter from those of the edits. */
+const properties = numbersOf(PROPERTIES);
+/** What a property action changes. */
 export const PropertyId = {
-  ...others,
-  property_Change_Topic_Shape: property_Change_Topic_shape,
-  property_Change_Boundary_Shape: property_Change_Boundary_shape,
+  // Only for hosts and other programs, which know these two with a capital. They stand first, since `toEnumString` takes the first.
+  property_Change_Topic_Shape: properties.property_Change_Topic_shape,
+  property_Change_Boundary_Shape: properties.property_Change_Boundary_shape,
+  ...properties,
   some: NO_PROPERTY_ID,
 } as const;
 /** The kind of a whole edit. Records of other programs may have kinds that are not listed, and keep them. */
-export const EditKind = { ...MethodId, ...numbersOf(PROPERTIES) } as const;
+export const EditKind = { ...MethodId, ...properties } as const;
 export type EditKind = (typeof EditKind)[keyof typeof EditKind] | typeof NO_PROPERTY_ID;
 
 const BY_KIND: ReadonlyMap<number, Edit<number>> = new Map(

@@ -118,7 +118,7 @@ export const TOPIC_FIELDS = {
   refId: storedOnly(guidField()),
   rollupTopic: flagField(),
   rotation: intField(PropertyId.property_Change_Topic_rotation),
-  shape: enumField<TopicShape>(PropertyId.property_Change_Topic_Shape),
+  shape: enumField<TopicShape>(PropertyId.property_Change_Topic_shape),
   shapeId: guidField(),
   shrinkSubtopics: intField(),
   sizeConstraint: textField(),
@@ -168,7 +168,7 @@ export const RELATIONSHIP_FIELDS = {
 } as const;
 
 export const BOUNDARY_FIELDS = {
-  boundaryShape: enumField<BoundaryShape>(PropertyId.property_Change_Boundary_Shape),
+  boundaryShape: enumField<BoundaryShape>(PropertyId.property_Change_Boundary_shape),
   dateCreated: dateField(),
   dateModified: dateField(),
   deleted: flagField(),

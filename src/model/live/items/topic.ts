@@ -299,7 +299,7 @@ export class Topic extends TopicNode implements TopicParent {
 
 const CHANGES_SIZE: ReadonlySet<number> = new Set([
   PropertyId.property_Change_Topic_Text,
-  PropertyId.property_Change_Topic_Shape,
+  PropertyId.property_Change_Topic_shape,
   PropertyId.property_Change_Topic_lineWidth,
   ...CHANGES_TEXT_SIZE,
   PropertyId.property_Change_Topic_note_html,
