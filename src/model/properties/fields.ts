@@ -1,6 +1,7 @@
 /**
- * Every persistent field of every kind of item, in the order in which it is stored. Live cells, stored records,
- * automatic values, undo's setters and copies derive from these rows: a new field is one row.
+ * Every persistent field of every kind of item, in the order in which it is stored. Live cells, stored records, automatic values,
+ * undo's setters, copies and what is shared derive from these rows. A new stored field also needs a higher `SHARING_VERSION`, and
+ * one that people can change a number in `edits.ts` and a command.
  */
 
 import { type EditKind, PropertyId } from './edits.ts';
