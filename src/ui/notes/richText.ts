@@ -64,6 +64,8 @@ export class RichText {
     if (strip) this.#sizes.observe(strip);
     // Keeps the focus in the text, also when somebody presses a tool that is disabled.
     strip?.addEventListener('mousedown', (event) => event.preventDefault());
+    // Their listeners run in this order. `givePlaceToWords` has to come after two of them: `separateSteps` ends a step of undo before
+    // the text changes, and `formatCells` gives back the selection that it has replaced.
     endCompositions(this.#editor);
     separateSteps(this.#editor, this.#history);
     bindLineJoining(this.#editor);
