@@ -1,7 +1,18 @@
-/** What the core tells about the selection: plain records, numbers and flags often as text, colours without "0x". */
+/**
+ * What the core tells about the selection: plain records, numbers and flags often as text, colours without "0x". Their members have
+ * the names by which hosts read them.
+ */
 import type { FontFormatName } from '../model/properties/fontFormats.ts';
 
-export interface SelectionState {
+/** Whether a topic, a boundary, a relationship, or anything at all is selected. */
+interface SelectedKinds {
+  readonly t: boolean;
+  readonly b: boolean;
+  readonly r: boolean;
+  readonly a: boolean;
+}
+
+export interface SelectionState extends SelectedKinds {
   readonly onlyMap: boolean;
   readonly count: number;
   readonly topicsCount: number;
@@ -30,10 +41,6 @@ export interface SelectionState {
   readonly lastIsTopic: boolean;
   readonly lastIsBoundary: boolean;
   readonly lastIsRelationship: boolean;
-  readonly t: boolean;
-  readonly b: boolean;
-  readonly r: boolean;
-  readonly a: boolean;
   readonly fill: string;
   /** The map's background colour; only while nothing is selected. */
   readonly color?: string;
@@ -44,19 +51,16 @@ export interface SelectionState {
 /** The notice of a selection; empty while no map is open. */
 export type SelectionNotice = Partial<SelectionState>;
 
-interface SelectedKinds {
-  readonly t: boolean;
-  readonly b: boolean;
-  readonly r: boolean;
-  readonly a: boolean;
-}
-
 export interface ShapeState extends SelectedKinds {
+  /** Shape of the selected topic. */
   readonly ts: string;
+  /** Shape of the selected relationship. */
   readonly rs: string;
+  /** Shape of the selected boundary. */
   readonly bs: string;
-  /** The ends of the selected relationship, if there is one. */
+  /** How the selected relationship begins, if there is one. */
   readonly ref1s?: string;
+  /** How the selected relationship ends, if there is one. */
   readonly ref2s?: string;
   readonly fill: string;
 }

@@ -13,9 +13,9 @@ const press = (button: HTMLElement, state: string) => {
 
 /** Enables "Clear formatting" only while some text is formatted. The core knows each change as soon as it was sent. */
 function refreshClearing(): void {
-  const { clearTextFormatingEnabled } = backend.getMenuFont_States();
-  byId('font_overlay_clear_formating').hidden = clearTextFormatingEnabled;
-  (byId('font_clear_formatting') as HTMLButtonElement).disabled = !clearTextFormatingEnabled;
+  const { clearTextFormatingEnabled: isFormatted } = backend.getMenuFont_States();
+  byId('font_overlay_clear_formating').hidden = isFormatted;
+  (byId('font_clear_formatting') as HTMLButtonElement).disabled = !isFormatted;
 }
 
 function fillList(
