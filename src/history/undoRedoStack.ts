@@ -203,6 +203,7 @@ export class UndoRedoStack implements EditStack {
   #add(item: MapObject, action: EditAction): void {
     const record = this.#open?.record;
     if (!record) {
+      // Only a fault in the code leads here: something is edited outside `edit()`. Other programs may know this text.
       this.parts.alert(`debug Add: lastMainName=${this.#lastKind} | ${nameOf(this.#lastKind)}`);
       return;
     }
