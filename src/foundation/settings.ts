@@ -132,7 +132,8 @@ const STARTING_VALUES = {
   defaultMapStyle: 27,
   defaultMapWithCentral: true,
 
-  /** The last press came from a finger. */
+  // What the pointer is doing, for all parts to read. The states of the interaction write these two at each press and release.
+  /** The last press came from a finger. A mouse that opens a menu on the map after a touch also ends this: the menu is smaller then. */
   actionWasFinger: false,
   /** A press is down now. */
   actionDown: false,
