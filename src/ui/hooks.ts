@@ -31,7 +31,7 @@ export type ProgressKind =
 export interface UiEvents {
   /** A map is open. */
   onActivatedMap: null;
-  /** This user has changed the map, also by undo or redo. Sent with the next frame. */
+  /** A map was opened, or this user has changed it, also by undo or redo. Sent with the next frame. */
   onChangedHistory: UndoState;
   /** Asks the page to refresh its tools and an open panel: others have changed the map, or pictures have loaded. */
   doRefresh: null;
