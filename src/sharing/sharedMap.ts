@@ -25,13 +25,13 @@ import { readPresent } from './outgoing/replaced.ts';
 import { type SendingParts, sendStep } from './outgoing/sendStep.ts';
 import { OverlapResolver } from './overlaps/overlapResolver.ts';
 import { idsOf, placedBy } from './overlaps/placed.ts';
-import { PlaceHistory } from './places/placeHistory.ts';
 import type { ValueDraft } from './readStep.ts';
 import { FormerWords } from './recovery/formerWords.ts';
 import { Resender } from './recovery/resender.ts';
 import type { UnsentValues } from './recovery/unsentInMemory.ts';
 import { NO_ACTIVITY, type Session, type UserActivity } from './sharingPorts.ts';
 import type { RivalsOf } from './transport/sharedDocument.ts';
+import { PlaceHistory } from './undo/placeHistory.ts';
 import {
   ASPECT,
   isPlace,

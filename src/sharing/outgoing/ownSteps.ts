@@ -1,30 +1,29 @@
 /**
  * Collects the steps made on this page, and reads what to send of them: the present values of everything that a step has changed.
- * An undo or redo leaves alone what others have changed since.
+ * Of an undo or redo, `planUndo` leaves some to others.
  */
 import type { Guid } from '../../foundation/guid.ts';
 import { type EditAction, type EditRecord, isMethod, isProperty } from '../../history/changeRecords.ts';
 import type { Deletions } from '../../history/channel.ts';
-import { isAlive, isMapItem, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
+import { isMapItem, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
 import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
 import { dependentsOf, preOrder } from '../../model/live/walks.ts';
-import { EditKind, movesOrReparents, movesTopics } from '../../model/properties/edits.ts';
+import { movesOrReparents, movesTopics } from '../../model/properties/edits.ts';
 import { applyStepToList, isList } from '../conflicts/lists.ts';
 import { TEXTS } from '../conflicts/words.ts';
 import { neededFor, needsItem } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import { idsOf } from '../overlaps/placed.ts';
-import type { PlaceChange, PlaceHistory, PlaceToRestore } from '../places/placeHistory.ts';
-import { placesAfterUndo } from '../places/placesAfterUndo.ts';
 import type { PlaceDraft } from '../places/topicPlaces.ts';
 import { readItems, readPictures, readProperties, readStep, type ValueDraft } from '../readStep.ts';
 import type { Session } from '../sharingPorts.ts';
+import { isOthersWork } from '../undo/keptByUndo.ts';
+import type { PlaceChange, PlaceHistory } from '../undo/placeHistory.ts';
+import { planUndo } from '../undo/planUndo.ts';
 import { ASPECT, deletionKnew, NOT_BY_USER, type SharedValues, textOfKey, type ValueKey } from '../values.ts';
-import { isOthersWork } from './keptByUndo.ts';
-import { othersValuesIn } from './othersValues.ts';
 import { listOfReplaced, readReplaced } from './replaced.ts';
 
 /** A step as the journal and the history have reported it. What of it is sent is not decided yet. */
@@ -93,23 +92,16 @@ export class OwnSteps {
   /** Everything since the last call as one step. `toRevive` are deleted items that it has to bring back as well. */
   takeStep(toRevive: readonly Guid[]): OwnStep {
     const step = this.#takeCollected();
-    const { isUndoOrRedo } = step;
-    const { changed, missingParents, moved, reparented, revived } = this.#readChanged(step, toRevive);
-    const othersValues = isUndoOrRedo
-      ? othersValuesIn(changed, step, { map: this.map, values: this.values, page: this.session.page })
-      : new Set<ValueDraft>();
-    const isBack = isUndoOrRedo || undefined;
-    const own = changed
-      .filter((draft) => !othersValues.has(draft))
-      .map((draft) => ({ ...draft, content: { ...draft.content, isBack } }));
-    const places = this.#readPlaces(step, moved);
+    const { changed, missingParents, ...found } = this.#readChanged(step, toRevive);
+    const { map, values, placeHistory } = this;
+    const parts = { map, values, placeHistory, page: this.session.page, places: this.updater.places };
+    const undo = step.isUndoOrRedo ? planUndo(changed, { ...step, ...found }, parts) : undefined;
+    const places = undo?.places ?? this.#readNewPlaces(step, found.moved);
     return {
       ...step,
-      toSend: this.#applyToLists([...own, ...places.toSend], step),
-      leftToOthers: [...missingParents, ...othersValues, ...places.leftToOthers],
-      moved,
-      reparented,
-      revived,
+      ...found,
+      toSend: this.#applyToLists([...(undo?.values ?? changed), ...places], step),
+      leftToOthers: [...missingParents, ...(undo?.leftToOthers ?? [])],
     };
   }
 
@@ -160,42 +152,12 @@ export class OwnSteps {
     return { changed, missingParents: drafts.filter(isMissingParent), moved, reparented, revived };
   }
 
-  #readPlaces(step: CollectedStep, moved: ReadonlySet<Topic>): Pick<OwnStep, 'toSend' | 'leftToOthers'> {
-    const { kind, records, changes, keptItems, isUndo, isUndoOrRedo } = step;
-    const toRestore = isUndoOrRedo && this.placeHistory.placesToRestore(records, isUndo);
-    // The text that others have written instead stays, and topics already stand where that has put them.
-    if (toRestore && kind === EditKind.property_Change_Topic_Text && keptItems.length > 0)
-      return { toSend: [], leftToOthers: toRestore.map(({ to }) => to) };
-    return toRestore
-      ? this.#restorePlaces(toRestore, { isUndo, records, changes, moved })
-      : { toSend: this.#readNewPlaces(step, moved), leftToOthers: [] };
-  }
-
   /** The new places of a step's topics. Those before and after an edit are noted for its undo. */
   #readNewPlaces({ kind, records, isUndoOrRedo }: CollectedStep, moved: ReadonlySet<Topic>): ValueDraft[] {
     const places = this.updater.places.readUnsent(moved);
     const isChosen = this.#chosenAmong(moved, kind);
     if (!isUndoOrRedo) this.placeHistory.note(records, this.#placeChanges(places, kind, isChosen));
     return places.map((draft) => (isChosen(draft) ? draft : { ...draft, kind: NOT_BY_USER }));
-  }
-
-  /** The places that an undo or redo restores, and apart from them those of topics that others have moved since. */
-  #restorePlaces(
-    toRestore: readonly PlaceToRestore[],
-    step: Pick<OwnStep, 'isUndo' | 'records' | 'changes' | 'moved'>,
-  ): Pick<OwnStep, 'toSend' | 'leftToOthers'> {
-    const { map, values } = this;
-    const { toSend, leftToOthers } = placesAfterUndo(toRestore, step, {
-      map,
-      values,
-      page: this.session.page,
-    });
-    this.placeHistory.noteRestored(step.records, step.isUndo, toSend);
-    // A topic that floated only because its parent was deleted may come back floating, at a place that others don't know.
-    const unknown = [...step.moved].filter(
-      (topic) => isAlive(topic) && !this.updater.places.isKnownToOthers(topic),
-    );
-    return { toSend: [...toSend, ...this.updater.places.readShown(unknown)], leftToOthers };
   }
 
   /** Applies what a step has added to lists and removed from them to the shared lists, which the map may not show yet. */

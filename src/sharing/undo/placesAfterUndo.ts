@@ -2,26 +2,20 @@
  * Where an undo or redo puts topics when others have changed places, too: where they would be without the step. Topics that
  * others have placed by hand stay there.
  */
-import type { MindMap } from '../../model/live/map.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { movesOrReparents } from '../../model/properties/edits.ts';
 import type { OwnStep } from '../outgoing/ownSteps.ts';
+import { shiftedPlace } from '../places/offsets.ts';
 import type { ValueDraft } from '../readStep.ts';
-import { NOT_BY_USER, placeKeyOf, type SharedValues, textOfKey, type ValueKey } from '../values.ts';
-import { shiftedPlace } from './offsets.ts';
+import { NOT_BY_USER, placeKeyOf, textOfKey, type ValueKey } from '../values.ts';
 import type { PlaceToRestore } from './placeHistory.ts';
-
-interface Parts {
-  readonly map: MindMap;
-  readonly values: SharedValues;
-  readonly page: string;
-}
+import type { UndoParts } from './planUndo.ts';
 
 /** Returns the places to send, and apart from them those that others have chosen since. */
 export function placesAfterUndo(
   places: readonly PlaceToRestore[],
   { changes }: Pick<OwnStep, 'changes'>,
-  { map, values, page }: Parts,
+  { map, values, page }: UndoParts,
 ): Pick<OwnStep, 'toSend' | 'leftToOthers'> {
   const [toSend, leftToOthers]: [ValueDraft[], ValueDraft[]] = [[], []];
   const restored = new Set(places.map(({ to }) => textOfKey(to)));

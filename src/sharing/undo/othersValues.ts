@@ -5,35 +5,16 @@
 
 import type { Guid } from '../../foundation/guid.ts';
 import { type EditRecord, isMethod, isProperty } from '../../history/changeRecords.ts';
-import type { MindMap } from '../../model/live/map.ts';
 import { isList } from '../conflicts/lists.ts';
+import type { OwnStep } from '../outgoing/ownSteps.ts';
 import { changesParent, isDeletion, type ValueDraft } from '../readStep.ts';
-import {
-  ASPECT,
-  MAP_ID,
-  NOT_BY_USER,
-  type SharedValue,
-  type SharedValues,
-  textOfKey,
-  type ValueKey,
-} from '../values.ts';
-
-interface UndoneStep {
-  readonly records: readonly EditRecord[];
-  /** The items that the step has made again. */
-  readonly made: ReadonlySet<Guid>;
-}
-
-interface Context {
-  readonly map: MindMap;
-  readonly values: SharedValues;
-  readonly page: string;
-}
+import { ASPECT, MAP_ID, NOT_BY_USER, type SharedValue, textOfKey, type ValueKey } from '../values.ts';
+import type { UndoParts } from './planUndo.ts';
 
 export function othersValuesIn(
   drafts: readonly ValueDraft[],
-  { records, made }: UndoneStep,
-  { map, values, page }: Context,
+  { records, made }: Pick<OwnStep, 'records' | 'made'>,
+  { map, values, page }: UndoParts,
 ): ReadonlySet<ValueDraft> {
   const before = valuesBefore(records);
   const isOthers = (value: SharedValue) => value.page !== page || value.kind === NOT_BY_USER;

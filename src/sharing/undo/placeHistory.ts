@@ -4,6 +4,7 @@
  */
 import type { Guid } from '../../foundation/guid.ts';
 import type { EditRecord } from '../../history/changeRecords.ts';
+import { shiftedPlace } from '../places/offsets.ts';
 import type { ValueDraft } from '../readStep.ts';
 import {
   type ArrivedValue,
@@ -12,7 +13,6 @@ import {
   textOfKey,
   type ValueKey,
 } from '../values.ts';
-import { shiftedPlace } from './offsets.ts';
 
 /** A place that a step of this page has changed. */
 export interface PlaceChange {
