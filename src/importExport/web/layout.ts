@@ -44,12 +44,12 @@ export function applyLayout(map: MindMap, brought: MergedAnswer, { places }: Lay
     new ImportingContext(map).positions(all);
     // Some children may now be on the other side of their parent, since the service knows only its own ties and sizes.
     const parents = new Set([...all.keys()].map(({ parentTopic }) => parentTopic));
-    edit(map, EditKind.method_Switch_Selected_Position, (step) => {
+    edit(map, EditKind.method_Switch_Selected_Position, (step, past) => {
       for (const topic of rootsOf(map).flatMap(branchOf))
         if (parents.has(topic)) mirrorSubtopics(step, topic);
+      // The service does not know the whole map either. The moved topics count as new, so that the map makes room for them.
+      for (const topic of all.keys()) past.noteNew(topic);
     });
-    // The service does not know the whole map either. The moved topics count as new, so that the map makes room for them.
-    for (const topic of all.keys()) map.clearance.past.addNewHere(topic);
   });
 }
 

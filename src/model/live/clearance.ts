@@ -17,7 +17,7 @@ import { branchWithCallouts } from './walks.ts';
  * are and push nothing aside; commands that want room for them call `moveAside`.
  */
 export class Clearance {
-  /** Commands add here what the journal does not know about the edit under way. */
+  /** The map before the edit under way. `edit` hands it to commands, which add what the journal does not know. */
   past = new Past();
   #isGrouped = false;
 
@@ -45,7 +45,7 @@ export class Clearance {
         record((step) => {
           move(step);
           // Among siblings at about the same height, a new one may have gone past others.
-          updateSiblingOrder([...past.changes.keys()].filter((topic) => past.isNewHere(topic)));
+          updateSiblingOrder([...past.changes.keys()].filter((topic) => past.arrivalOf(topic)));
         });
     }
   }

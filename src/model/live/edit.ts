@@ -1,17 +1,21 @@
 /** The one way to edit a map: everything that the work changes and records is one undo step, complete on return. */
 import { EditKind } from '../properties/edits.ts';
+import type { Past } from './clearance/past.ts';
 import type { MindMap } from './map.ts';
 import type { Flight } from './mapJournal.ts';
 import type { OpenStep } from './ports.ts';
 
-/** Makes a change and closes the step at once, also when the work fails. */
-export function edit<T>(map: MindMap, kind: EditKind, work: (step: OpenStep) => T): T {
+/**
+ * Makes a change and closes the step at once, also when the work fails. Work that places topics tells `past` how they have come
+ * there, where others could not know.
+ */
+export function edit<T>(map: MindMap, kind: EditKind, work: (step: OpenStep, past: Past) => T): T {
   const isPart = map.journal.isInEdit;
   commitDragFirst(map);
   return map.journal.record(kind, 'edit', () => {
     const step = map.stack.begin(kind);
     try {
-      const result = work(step);
+      const result = work(step, map.clearance.past);
       // An edit within another leaves this to the outer one.
       if (!isPart) map.clearance.makeRoomFor(step);
       return result;

@@ -23,12 +23,12 @@ export function newlyCrossedBy(
   tolerance = 0,
 ): (other: Topic) => boolean {
   const now = tieLine(parent, boxOf(parent), boxOf(child));
-  const before = past.hadSameParent(child) ? tieLine(parent, past.boxOf(parent), past.boxOf(child)) : [];
-  const hasChanged = (each: Topic) => !past.hadSameParent(each) || !boxOf(each).equals(past.boxOf(each));
+  const before = past.hasStayed(child) ? tieLine(parent, past.boxOf(parent), past.boxOf(child)) : [];
+  const hasChanged = (each: Topic) => !past.hasStayed(each) || !boxOf(each).equals(past.boxOf(each));
   return (other) =>
     [parent, child, other].some(hasChanged) &&
     passesThrough(now, boxOf(other), tolerance) &&
-    !(past.hadSameParent(other) && passesThrough(before, past.boxOf(other), -tolerance));
+    !(past.hasStayed(other) && passesThrough(before, past.boxOf(other), -tolerance));
 }
 
 /**

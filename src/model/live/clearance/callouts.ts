@@ -35,7 +35,7 @@ export function separateCallouts(
   const [parent] = placed;
   for (const callout of callouts) {
     const footprint = branches.footprintOf(callout);
-    const offBefore = past.hadSameParent(callout) ? former.defaultCallouts.get(callout) : undefined;
+    const offBefore = past.hasStayed(callout) ? former.defaultCallouts.get(callout) : undefined;
     if (parent && offBefore !== undefined) {
       const offset = distanceToDefault(footprint, placed) - offBefore;
       if (Math.abs(offset) > NOISE)

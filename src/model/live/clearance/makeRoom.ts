@@ -95,8 +95,7 @@ function separateSubtopics(topic: Topic, own: Footprint, changed: ChangedMap): v
       branch.moveBy(offset);
   // Where a user has just put a topic, nothing moves unless others there have changed, too.
   const staysAsPlaced = (side: readonly Topic[]) =>
-    side.some(past.isPlacedByUser) &&
-    side.every((child) => past.isPlacedByUser(child) || !changed.affected.has(child));
+    side.some(past.isPinned) && side.every((child) => past.isPinned(child) || !changed.affected.has(child));
   for (const side of sides) if (!staysAsPlaced(side)) keepColumn(topic, side, changed);
 }
 
@@ -113,7 +112,7 @@ function keepColumn(topic: Topic, side: readonly Topic[], changed: ChangedMap): 
   const spacingOf = (child: Topic) => {
     if (aligned.has(child)) return undefined;
     if (isByManyUsers) return DEFAULT_SPACING;
-    if (past.hasMovedHere(child)) return MOVED;
+    if (past.wasPutHere(child)) return MOVED;
     // A gap stays where it was when siblings change places. But what can stand beside the rows of others depends on its size.
     const spacing = former.spacings.get(past.predecessorOf(child));
     return spacing?.isBeside ? former.spacings.get(child) : spacing;
@@ -124,8 +123,7 @@ function keepColumn(topic: Topic, side: readonly Topic[], changed: ChangedMap): 
   if (wanted !== undefined)
     recenter(topic, side, branches, wanted - sideOffset(topic, side, branches.boxOf, branches.boundsOf));
   // Where a user has arranged the side, it stays as a whole when a branch is moved into it.
-  else if (side.some((child) => past.hasMovedHere(child)))
-    recenter(topic, side, branches, wayBack(side, changed));
+  else if (side.some(past.wasPutHere)) recenter(topic, side, branches, wayBack(side, changed));
 }
 
 /** How far a side has to move so that most branches are back where they stood before others moved among them. */
@@ -138,7 +136,7 @@ function wayBack(side: readonly Topic[], { past, branches }: ChangedMap): number
   const middle = (ways.length - 1) / 2;
   const [one = 0, other = one] = [ways[Math.floor(middle)], ways[Math.ceil(middle)]];
   // Of two that are as good, the one that leaves the moved branch nearer to where it was put.
-  const [moved = 0] = side.filter((child) => past.hasMovedHere(child)).map(wayOf);
+  const [moved = 0] = side.filter(past.wasPutHere).map(wayOf);
   return Math.abs(one - moved) < Math.abs(other - moved) ? one : other;
 }
 

@@ -1,7 +1,7 @@
 import type { MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import type { ChangeNotes } from '../changeNotes.ts';
-import { isAlive, isTopic, type TopicParent } from '../item.ts';
+import { isTopic, type TopicParent } from '../item.ts';
 import type { Boundary } from '../items/boundary.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
@@ -13,7 +13,16 @@ import { Change } from './footprint.ts';
 /** The boxes that topics had where they come from. Their centres are still arranged as they were there. */
 export type FormerBoxes = ReadonlyMap<Topic, Rect>;
 
-/** The map as it was before an edit, or before several that belong together. Only the first note of each box or list counts. */
+/** How a topic has come to a place where it was not before. */
+export type Arrival =
+  /** Nothing is known of it from before: it was created, or others have found its place. */
+  | 'new'
+  /** The user has dragged it here, or hung it on another topic. */
+  | 'moved'
+  /** The first topic of a pasted branch. The rest of the branch hangs on it as before. */
+  | 'pasted';
+
+/** The map as it was before an edit, or before several that belong together. Only the first note of each thing counts. */
 export class Past implements TreeState {
   /** Topics that take more or less room now, or were moved. */
   readonly changes = new Map<Topic, Change>();
@@ -22,35 +31,33 @@ export class Past implements TreeState {
   /** Former contents of lists of subtopics, callouts and boundaries. The key is the list itself, as it is now. */
   readonly #lists = new Map<unknown, readonly unknown[]>();
   readonly #wasHidden = new Set<Topic>();
-  readonly #newHere = new Set<Topic>();
-  readonly #placedByUser = new Set<Topic>();
-  readonly #pastedRoots = new Set<Topic>();
+  readonly #arrivals = new Map<Topic, Arrival>();
+  readonly #pinned = new Set<Topic>();
   readonly #predecessors = new Map<Topic, Topic>();
 
   /** The former state of these topics is unknown, so they count as new. */
   constructor(newTopics: Iterable<Topic> = []) {
-    for (const topic of newTopics) this.addNewHere(topic);
-  }
-
-  /** For a topic that was made here, or that was dragged here. */
-  addNewHere(topic: Topic): void {
-    this.#newHere.add(topic);
-    this.note(topic, Change.changed);
+    for (const topic of newTopics) this.noteNew(topic);
   }
 
   note(topic: Topic, change: Change, box?: Rect): void {
     this.changes.set(topic, Math.max(change, this.changeOf(topic)));
-    if (box && !this.isNewHere(topic)) noteFirst(this.#boxes, topic, box);
+    if (box && this.arrivalOf(topic) !== 'new') noteFirst(this.#boxes, topic, box);
   }
 
-  /** For a new topic whose place was chosen by the user: it stays there, and moves nothing else. */
-  keepPlace(topic: Topic): void {
-    this.#placedByUser.add(topic);
+  noteNew(topic: Topic): void {
+    noteFirst(this.#arrivals, topic, 'new');
+    this.note(topic, Change.changed);
   }
 
-  /** For topics that the journal calls new. */
+  /** The user has chosen this very place for the topic: it stays there, and moves nothing else. */
+  pin(topic: Topic): void {
+    this.#pinned.add(topic);
+  }
+
+  /** For topics that the journal calls new. Commands have noted those that were pasted, or that a user has placed. */
   noteCreated(topic: Topic): void {
-    if (!this.#placedByUser.has(topic) && !this.changes.has(topic)) this.addNewHere(topic);
+    if (!this.#pinned.has(topic) && !this.changes.has(topic)) this.noteNew(topic);
   }
 
   noteRevealed(topic: Topic): void {
@@ -66,7 +73,7 @@ export class Past implements TreeState {
   /** For a branch that was moved here, as by a drag. `before` holds the former centres of its topics. */
   noteMoved(topic: Topic, before: ReadonlyMap<Topic, MapPoint>): void {
     this.#noteFormerBoxes(topic, before);
-    this.addNewHere(topic);
+    noteFirst(this.#arrivals, topic, 'moved');
   }
 
   /** For neighbours in a column that have changed places. `before` holds the former centres of all topics in their branches. */
@@ -95,44 +102,29 @@ export class Past implements TreeState {
       const { parentTopic: parent, children, callouts } = topic;
       const isBelow = parent && formerBoxes.has(parent);
       if (isBelow) this.#parents.set(topic, parent);
-      else this.#pastedRoots.add(topic);
+      else noteFirst(this.#arrivals, topic, 'pasted');
       for (const list of [children, callouts]) this.#lists.set(list, [...list]);
       this.note(topic, isBelow ? Change.shown : Change.changed, box);
     }
   }
 
-  readonly isPlacedByUser = (topic: Topic): boolean => this.#placedByUser.has(topic);
+  readonly isPinned = (topic: Topic): boolean => this.#pinned.has(topic);
 
-  isNewHere(topic: Topic): boolean {
-    return this.#newHere.has(topic);
+  /** Undefined for a topic that was here before, and for a new one that the user has pinned: it counts as if it had been here. */
+  arrivalOf(topic: Topic): Arrival | undefined {
+    return this.#arrivals.get(topic);
   }
 
-  /** The program has found its place, not the user: the topic is new, or was pasted. */
-  isPlacedByProgram(topic: Topic): boolean {
-    return this.isNewHere(topic) || this.#pastedRoots.has(topic);
-  }
+  /** The topic hangs where it hung, and was not put elsewhere. It may have been hidden. */
+  readonly hasStayed = (topic: Topic): boolean =>
+    !this.#arrivals.has(topic) && this.parentOf(topic) === topic.parent;
+
+  /** The user has put the topic here, while the program has placed the new ones. */
+  readonly wasPutHere = (topic: Topic): boolean => !this.hasStayed(topic) && this.arrivalOf(topic) !== 'new';
 
   parentOf(topic: Topic): TopicParent | null {
     const before = this.#parents.get(topic);
     return before === undefined ? topic.parent : before;
-  }
-
-  /** The topic has the same parent as before. It may have been hidden. */
-  hadSameParent(topic: Topic): boolean {
-    return !this.isNewHere(topic) && this.parentOf(topic) === topic.parent;
-  }
-
-  /** It is still at the same parent, and was not dragged elsewhere. */
-  readonly hasStayed = (topic: Topic): boolean => isAlive(topic) && this.hadSameParent(topic);
-
-  /** The topic was moved here from elsewhere on the map, and needs a place. */
-  hasMovedHere(topic: Topic): boolean {
-    return !this.hadSameParent(topic) && this.#hasFormerPlace(topic);
-  }
-
-  /** A topic that was dragged here counts as new, but has a former box. */
-  #hasFormerPlace(topic: Topic): boolean {
-    return !this.isNewHere(topic) || this.#boxes.has(topic);
   }
 
   /** The topic that stood in this one's place in the column: itself, unless it has changed places with others. */
@@ -183,8 +175,8 @@ export class Past implements TreeState {
 
   #formerList(list: readonly Topic[], isPart = (_: Topic) => true): readonly Topic[] {
     const before = (this.#lists.get(list) ?? list) as readonly Topic[];
-    if (before === list && this.#newHere.size === 0) return list;
-    return before.filter((topic) => this.#hasFormerPlace(topic) && isPart(topic));
+    if (before === list && this.#arrivals.size === 0) return list;
+    return before.filter((topic) => this.arrivalOf(topic) !== 'new' && isPart(topic));
   }
 }
 

@@ -27,7 +27,7 @@ export function separateTrees(changed: ChangedMap): void {
 /** Of two trees that meet, the lighter one moves. New ones weigh nothing, the central one weighs most, others by their area. */
 function weightOf(root: Topic, { past, branches }: ChangedMap): number {
   if (root.isCentral) return Number.POSITIVE_INFINITY;
-  if (past.isNewHere(root)) return 0;
+  if (past.arrivalOf(root) === 'new') return 0;
   const { bounds, change } = branches.footprintOf(root);
   return bounds.width * bounds.height * (change ? JUST_CHANGED_WEIGHT : 1);
 }
@@ -52,9 +52,10 @@ class Trees {
     const { past, branches } = this.changed;
     const { homes } = root.map;
     const tree = branches.footprintOf(root);
+    const arrival = past.arrivalOf(root);
     const { place, isClearOfLines } = homes.of(root) ?? {
       place: root.box.position,
-      isClearOfLines: past.isPlacedByProgram(root),
+      isClearOfLines: arrival === 'new' || arrival === 'pasted',
     };
     // A tree that a new line crosses counts as placed by the program from then on.
     tree.mayStandOnLines = !isClearOfLines && !this.#isNewlyCrossed(root);
@@ -109,7 +110,9 @@ function startedInBoundary({ map, past, branches }: ChangedMap): (root: Topic) =
     // Most trees are far from any boundary.
     if (near.length === 0) return [];
     return branchWithCallouts(root).filter((topic) => {
-      if (past.isNewHere(topic)) return false;
+      const arrival = past.arrivalOf(topic);
+      // It stands here for the first time.
+      if (arrival === 'new' || arrival === 'moved') return false;
       const box = past.boxOf(topic);
       return near.some(
         ({ boundary, area }) => area.isIntersecting(box) && isThroughOrAround(boundary.outline.outer, box),

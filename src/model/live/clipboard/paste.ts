@@ -45,7 +45,7 @@ export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): 
     isMove: move !== undefined,
   });
   if (!paste) return;
-  edit(map, wasCut ? method_Create_CutPaste : method_Create_CopyPaste, (step) => {
+  edit(map, wasCut ? method_Create_CutPaste : method_Create_CopyPaste, (step, past) => {
     const replaced = [...(move?.returned ?? []), paste.replaced].filter(isMapItem);
     for (const topic of replaced.filter(isTopic)) leaveSharedBoundaries(step, topic);
     deleteItems(step, inDeletionOrder(replaced), { isWithoutFade: true });
@@ -74,7 +74,7 @@ export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): 
         if (isTopic(item)) updateRainbowColor(item);
         recordArrival(step, item, isTopic(item) && hasNewPictures ? picturesOf(map, [item]) : undefined);
       }
-      map.clearance.past.notePasted(formerBoxes);
+      past.notePasted(formerBoxes);
       return made.map(({ item }) => item);
     };
     const hasTarget = target !== null;

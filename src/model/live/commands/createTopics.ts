@@ -11,13 +11,7 @@ import { isMapItem, isTopic, type MapItem, type TopicParent } from '../item.ts';
 import { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { hasNextSibling, placeBelow } from '../placement/placeBelow.ts';
-import {
-  placeByUser,
-  placeFloating,
-  placeInMiddle,
-  placeNewTopic,
-  placeRoughly,
-} from '../placement/placement.ts';
+import { placeFloating, placeInMiddle, placeNewTopic, placeRoughly } from '../placement/placement.ts';
 import type { OpenStep } from '../ports.ts';
 import { initVisibility } from '../visibility.ts';
 import { changeCollapsed } from './collapse.ts';
@@ -50,16 +44,16 @@ export function createTopicForUser(map: MindMap, kind: NewTopicKind, point?: Map
     kind === NewTopicKind.sibling && isTopic(lastSelected) && hasNextSibling(lastSelected)
       ? lastSelected
       : null;
-  return create(map, kind, typeAndParentFor(effectiveKind, lastSelected), (topic) => {
+  return create(map, kind, { ...typeAndParentFor(effectiveKind, lastSelected), point }, (topic) => {
     if (above) placeBelow(topic, above);
     else placeNewTopic(topic);
-    if (point) placeByUser(topic, point);
+    if (point) topic.box.setCenter(point);
   });
 }
 
 /** A floating topic at the point, or without one somewhere on the screen. */
 export function createFloatingTopic(map: MindMap, point?: MapPoint | null): Topic {
-  return create(map, NewTopicKind.floating, { type: floatingElement, parent: null }, (topic) =>
+  return create(map, NewTopicKind.floating, { type: floatingElement, parent: null, point }, (topic) =>
     placeFloating(topic, point),
   );
 }
@@ -71,15 +65,15 @@ export function createFloatingInMiddle(map: MindMap, guid?: Guid): Topic {
 
 /** A floating topic at the point, or just beside the topics that are there. */
 export function createFloatingNear(map: MindMap, point: MapPoint): Topic {
-  return create(map, NewTopicKind.floating, { type: floatingElement, parent: null }, (topic) => {
-    placeByUser(topic, point);
+  return create(map, NewTopicKind.floating, { type: floatingElement, parent: null, point }, (topic) => {
+    topic.box.setCenter(point);
     topic.box.setCenter(point.plus(offsetClearOfTopics(topic)));
   });
 }
 
 /** For a map that has no central topic. */
 export function createCentralTopic(map: MindMap, point?: MapPoint | null): Topic {
-  return create(map, NewTopicKind.floating, { type: centralElement, parent: null }, (topic) =>
+  return create(map, NewTopicKind.floating, { type: centralElement, parent: null, point }, (topic) =>
     placeFloating(topic, point),
   );
 }
@@ -93,6 +87,8 @@ interface NewTopic {
   type: TopicType;
   parent: TopicParent | null;
   guid?: Guid | undefined;
+  /** Where the user has pointed. The topic stays there, and moves nothing else. */
+  point?: MapPoint | null | undefined;
 }
 
 /** Relationships and boundaries carry callouts only, whatever is asked for; the sibling of a callout is another one. */
@@ -108,12 +104,13 @@ function typeAndParentFor(kind: NewTopicKind, selected: MapItem): NewTopic {
 function create(
   map: MindMap,
   kind: NewTopicKind,
-  { type, parent, guid }: NewTopic,
+  { type, parent, guid, point }: NewTopic,
   place: (topic: Topic) => void,
 ): Topic {
-  return edit(map, EditKind.method_Create_Topic, (step) => {
+  return edit(map, EditKind.method_Create_Topic, (step, past) => {
     const topic = new Topic(map, { guid, topicType: type }, parent);
     place(topic);
+    if (point) past.pin(topic);
     initVisibility(topic);
     recordCreation(step, topic, kind);
     expandParent(step, topic, kind);

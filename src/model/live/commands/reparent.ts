@@ -54,11 +54,11 @@ export const canHangOn = (topic: Topic, parent: MapItem): boolean =>
 /** Hangs a topic on another one, where it has been dropped; ask `canHangOn` before. */
 export function reparentDragged(values: BranchMove, parent: Topic): void {
   const { root: topic, oldCenter, offsets } = values;
-  edit(topic.map, EditKind.method_Switch_Topic_Parent, (step) => {
+  edit(topic.map, EditKind.method_Switch_Topic_Parent, (step, past) => {
     leaveSharedBoundaries(step, topic);
     const before = [idOfParent(topic), typeOf(topic)];
     const startedRainbow = startsRainbow(topic);
-    topic.map.clearance.past.noteMoved(topic, centersBefore(values));
+    past.noteMoved(topic, centersBefore(values));
     const formerBoxes = new Map(branchWithCallouts(topic).map((each) => [each, each.box.rect.getCopy()]));
     setParent(topic, parent);
     // Parts of the branch may have stayed behind while the topic was dragged.

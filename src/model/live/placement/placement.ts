@@ -224,16 +224,10 @@ function placeOutsideBoundary(callout: Topic, boundary: Boundary): void {
   if (coversOthers(callout)) box.setPosition(before);
 }
 
-/** Places a topic where the user has pointed. */
-export function placeByUser(topic: Topic, point: MapPoint): void {
-  topic.box.setCenter(point);
-  topic.map.clearance.past.keepPlace(topic);
-}
-
 /** Without a point the topic goes to some place on the screen, a free one if that is soon found. */
 export function placeFloating(topic: Topic, point?: MapPoint | null): void {
   const { map, box } = topic;
-  if (point) placeByUser(topic, point);
+  if (point) box.setCenter(point);
   for (let attempt = 0; !point && attempt < MAX_ATTEMPTS; attempt++) {
     box.setCenter(map.viewport.randomVisiblePoint());
     if (!coversOthers(topic)) return;

@@ -53,7 +53,7 @@ function joinColumn(step: OpenStep, topics: readonly Topic[], before: ReadonlyMa
     const past = new Past();
     for (const topic of moved) {
       past.noteMoved(topic, before);
-      if (!isJoining) past.keepPlace(topic);
+      if (!isJoining) past.pin(topic);
     }
     if (moved.length > 0) moveAside(step, dropped.map, past, dropCenters);
   }
