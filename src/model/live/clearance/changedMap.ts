@@ -8,7 +8,7 @@ import { growsLeft } from '../measures/growsLeft.ts';
 import { ancestorsOf, concat, preOrder, rootsOf } from '../walks.ts';
 import { Branches, NOW, type TreeState } from './branches.ts';
 import { calloutsAtDefault } from './callouts.ts';
-import { sidesOf } from './column.ts';
+import { isSideCentered, sidesOf } from './column.ts';
 import { Change, Footprint } from './footprint.ts';
 import { type ColumnSpacing, spacingsOf } from './keepSpacing.ts';
 import type { Past } from './past.ts';
@@ -35,6 +35,8 @@ export interface ChangedMap {
 /** How subtopics and callouts stood before the change. */
 interface FormerLayout {
   readonly spacings: ReadonlyMap<Topic, ColumnSpacing>;
+  /** The subtopics on sides that were centred on their topic. */
+  readonly inCenteredSides: ReadonlySet<Topic>;
   /** Callouts that were at their default places, with the small distance by which they were off. */
   readonly defaultCallouts: ReadonlyMap<Topic, number>;
 }
@@ -76,6 +78,7 @@ function readFormerLayout(
 ): FormerLayout {
   const layout = {
     spacings: new Map<Topic, ColumnSpacing>(),
+    inCenteredSides: new Set<Topic>(),
     defaultCallouts: new Map<Topic, number>(),
   };
   const roots = [...affected.keys()].filter((topic) => !isTopic(past.parentOf(topic)));
@@ -84,9 +87,12 @@ function readFormerLayout(
   // Most topics have nothing below them.
   for (const topic of downwards.reverse().filter((each) => below(each).length > 0)) {
     const branch = branches.footprintOf(topic);
-    for (const side of sidesOf(tree.childrenOf(topic), branch.mainBox, branches.boxOf))
+    for (const side of sidesOf(tree.childrenOf(topic), branch.mainBox, branches.boxOf)) {
+      if (isSideCentered(topic, side, branches.boxOf, branches.boundsOf))
+        for (const child of side) layout.inCenteredSides.add(child);
       for (const [child, spacing] of spacingsOf(topic, side, branches, past.hasStayed))
         layout.spacings.set(child, spacing);
+    }
     const parts = branches.partsOf(topic, branch);
     // When the topic was just folded or unfolded, its subtopics and callouts were placed for each other before.
     if (past.isFolded(topic) === NOW.isFolded(topic)) {

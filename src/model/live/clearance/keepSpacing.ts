@@ -3,7 +3,7 @@ import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
 import { type Branches, MARGIN } from './branches.ts';
-import { isSideCentered, middleY, SPACING, spacingBetween } from './column.ts';
+import { middleY, SPACING, spacingBetween } from './column.ts';
 import { boxesWithoutTies, Change, Footprint, overlapInX } from './footprint.ts';
 
 /** No further than this from where the editor would put it, a topic is at its default place: stored places are rounded. */
@@ -14,20 +14,16 @@ export const NOISE = 0.001;
 
 /** How a branch stood in its column. */
 export interface ColumnSpacing {
-  /** How much nearer to the middle branch than its default place, in map units; negative if further out. The middle one has -∞. */
-  readonly nearer: number;
-  /** It has come from elsewhere on the map, or leaves its column. */
-  readonly hasMoved?: boolean;
+  /** Beyond the rows of its neighbour, or beside those of another branch. What has moved comes from elsewhere, or leaves the column. */
+  readonly kind: 'beyond' | 'beside' | 'moved';
+  /** How much further from the middle branch than its default place, in map units; negative if nearer. The middle one has ∞. */
+  readonly outBy: number;
   /** A branch has left the column between this one and the middle. */
   readonly closesUp?: boolean;
-  /** It stood beside the rows of another branch. */
-  readonly isBeside?: boolean;
-  /** The column was centred on the parent. */
-  readonly isCentered?: boolean;
 }
 
-export const DEFAULT_SPACING: ColumnSpacing = { nearer: 0 };
-export const MOVED: ColumnSpacing = { nearer: 0, hasMoved: true };
+export const DEFAULT_SPACING: ColumnSpacing = { kind: 'beyond', outBy: 0 };
+export const MOVED: ColumnSpacing = { kind: 'moved', outBy: 0 };
 
 /** A branch on one side of its parent. */
 interface ColumnEntry {
@@ -38,12 +34,12 @@ interface ColumnEntry {
 }
 
 /** It is there before and after the change. */
-const hasStayed = ({ spacing }: ColumnEntry) => spacing !== undefined && !spacing.hasMoved;
+const hasStayed = ({ spacing }: ColumnEntry) => spacing !== undefined && spacing.kind !== 'moved';
 
 const isSingle = ({ branch }: ColumnEntry) => branch.bounds === branch.mainBox;
 
 /** What comes here without visible subtopics stays near, also beside the rows of a large branch. */
-const staysNear = (entry: ColumnEntry) => entry.spacing?.hasMoved && isSingle(entry);
+const staysNear = (entry: ColumnEntry) => entry.spacing?.kind === 'moved' && isSingle(entry);
 
 /** One side of a topic. The branches on both halves go from the middle outwards. */
 interface Column {
@@ -72,17 +68,17 @@ class HalfColumn {
 
   /** How the branches stand that stay. The gaps beside those that leave count for the next ones, which close up. */
   *spacings(): Iterable<readonly [Topic, ColumnSpacing]> {
-    let passed: number[] = [];
+    /** How far out this branch stood, and those that leave between it and the last one that stays. */
+    let distances: number[] = [];
     for (const entry of this.column[this.direction]) {
       // A branch that covered others was not put there on purpose, so it counts as being at its default place.
-      passed.push(this.#overlaps(entry.branch) ? 0 : this.#distanceToDefault(entry));
+      distances.push(this.#overlaps(entry.branch) ? 0 : -this.#distanceToDefault(entry));
       if (hasStayed(entry)) {
-        const closesUp = passed.length > 1 && Math.max(...passed) >= -DEFAULT_TOLERANCE;
-        const toRows = Math.min(...passed);
-        const isBeside = toRows > NOISE;
-        const nearer = isBeside ? this.#distanceToDefault(entry, true) : toRows;
-        yield [entry.topic, { nearer, closesUp, isBeside }];
-        passed = [];
+        const closesUp = distances.length > 1 && Math.min(...distances) <= DEFAULT_TOLERANCE;
+        const outBy = Math.max(...distances);
+        if (outBy >= -NOISE) yield [entry.topic, { kind: 'beyond', outBy, closesUp }];
+        else yield [entry.topic, { kind: 'beside', outBy: -this.#distanceToDefault(entry, true), closesUp }];
+        distances = [];
       }
       this.#add(entry);
     }
@@ -93,13 +89,15 @@ class HalfColumn {
     /** How far the outer branches come nearer, since one has left. */
     let closing = 0;
     for (const entry of this.column[this.direction].filter(hasStayed)) {
-      const { nearer, closesUp, isBeside } = entry.spacing ?? DEFAULT_SPACING;
+      const { kind, outBy, closesUp } = entry.spacing ?? DEFAULT_SPACING;
+      const isBeside = kind === 'beside';
       const toDefault = this.#distanceToDefault(entry, isBeside);
-      let distance = toDefault - nearer;
+      let distance = toDefault + outBy;
       if (closesUp) closing = Math.min(closing, distance);
-      if (nearer < -DEFAULT_TOLERANCE) {
-        const room = this.#distanceBeyond(entry, closing, isBeside);
-        distance = room > closing + NOISE ? toDefault : room;
+      if (outBy > DEFAULT_TOLERANCE) {
+        const needed = this.#distanceBeyond(entry, closing, isBeside);
+        // Where it has no room any more, it goes to its default place.
+        distance = needed > closing + NOISE ? toDefault : needed;
       }
       this.#place(entry, this.#fitsUnfolded(entry) ? 0 : distance);
     }
@@ -118,21 +116,27 @@ class HalfColumn {
     let pushed = 0;
     const entries = this.column[this.direction];
     for (const [index, entry] of entries.entries()) {
-      const { spacing } = entry;
-      const isBeside = spacing?.hasMoved || (this.last && staysNear(this.last));
+      const isBeside = entry.spacing?.kind === 'moved' || (this.last && staysNear(this.last));
       const toInner = this.#distanceToDefault(entry, isBeside);
-      let distance = spacing?.isBeside ? pushed : Math.max(0, toInner);
-      if (!hasStayed(entry)) {
-        const next = entries[index + 1];
-        const toOuter = next ? -this.#distancePast(next, entry) : Number.POSITIVE_INFINITY;
-        // What was moved here goes beside the nearer neighbour.
-        const isNearOuter = Math.abs(toOuter) < Math.abs(toInner);
-        if (toOuter < toInner) distance = toInner;
-        else if (spacing) distance = isNearOuter ? toOuter : toInner;
-        else distance = Math.min(distance, toOuter);
-      }
+      const distance = hasStayed(entry)
+        ? this.#distanceToMakeRoom(entry, toInner, pushed)
+        : this.#distanceIntoGap(entry, toInner, entries[index + 1]);
       pushed = Math.max(0, this.#place(entry, distance));
     }
+  }
+
+  /** What was there goes out no further than it has to. Beside the rows of others, it goes as far as these. */
+  #distanceToMakeRoom({ spacing }: ColumnEntry, toInner: number, pushed: number): number {
+    return spacing?.kind === 'beside' ? pushed : Math.max(0, toInner);
+  }
+
+  /** A new branch stays where it was placed, if that is between its neighbours. One that was moved here goes beside the nearer of them. */
+  #distanceIntoGap(entry: ColumnEntry, toInner: number, next: ColumnEntry | undefined): number {
+    const toOuter = next ? -this.#distancePast(next, entry) : Number.POSITIVE_INFINITY;
+    // There is too little room between them, so the outer one will go out.
+    if (toOuter < toInner) return toInner;
+    if (!entry.spacing) return Math.min(Math.max(0, toInner), toOuter);
+    return Math.abs(toOuter) < Math.abs(toInner) ? toOuter : toInner;
   }
 
   /** Moves a branch out. One that stood beside rows goes further if it would cover others there. Returns how far. */
@@ -142,7 +146,8 @@ class HalfColumn {
     const sign = this.direction === 'up' ? -1 : 1;
     const moveOut = (out: number) => branch.moveBy(new Point(0, sign * out));
     if (Math.abs(distance) > NOISE && Number.isFinite(distance)) moveOut(distance);
-    if (entry.spacing?.isBeside && this.#overlaps(branch)) moveOut(this.#distanceBeyond(entry, 0, true));
+    if (entry.spacing?.kind === 'beside' && this.#overlaps(branch))
+      moveOut(this.#distanceBeyond(entry, 0, true));
     this.#add(entry);
     return sign * (branch.bounds.top - top);
   }
@@ -230,12 +235,9 @@ export function spacingsOf(
   branches: Branches,
   remains: (topic: Topic) => boolean,
 ): Map<Topic, ColumnSpacing> {
-  const isCentered = isSideCentered(parent, side, branches.boxOf, branches.boundsOf);
   const column = columnOf(parent, side, branches, (topic) => (remains(topic) ? DEFAULT_SPACING : MOVED));
-  const spacings = new Map<Topic, ColumnSpacing>();
-  if (column.middle) spacings.set(column.middle.topic, { nearer: Number.NEGATIVE_INFINITY, isCentered });
-  for (const half of halvesOf(column))
-    for (const [topic, spacing] of half.spacings()) spacings.set(topic, { ...spacing, isCentered });
+  const spacings = new Map(halvesOf(column).flatMap((half) => [...half.spacings()]));
+  if (column.middle) spacings.set(column.middle.topic, { kind: 'beyond', outBy: Number.POSITIVE_INFINITY });
   return spacings;
 }
 

@@ -115,7 +115,7 @@ function keepColumn(topic: Topic, side: readonly Topic[], changed: ChangedMap): 
     if (past.wasPutHere(child)) return MOVED;
     // A gap stays where it was when siblings change places. But what can stand beside the rows of others depends on its size.
     const spacing = former.spacings.get(past.predecessorOf(child));
-    return spacing?.isBeside ? former.spacings.get(child) : spacing;
+    return spacing?.kind === 'beside' ? former.spacings.get(child) : spacing;
   };
   keepSpacing(columnOf(topic, side, branches, spacingOf));
   for (const child of alignCrossing(topic, side, changed)) aligned.add(child);
@@ -143,9 +143,8 @@ function wayBack(side: readonly Topic[], { past, branches }: ChangedMap): number
 /** The offset that the side should have, as measured by `sideOffset`; undefined where a user has arranged the side. */
 function wantedOffset(topic: Topic, side: readonly Topic[], changed: ChangedMap): number | undefined {
   const { past, branches, former } = changed;
-  const wasHere = (child: Topic) => past.parentOf(child) === topic;
-  const known = side.filter(wasHere).flatMap((child) => former.spacings.get(child) ?? [])[0];
-  if (known) return known.isCentered ? 0 : undefined;
+  const known = side.find((child) => past.parentOf(child) === topic && former.spacings.has(child));
+  if (known) return former.inCenteredSides.has(known) ? 0 : undefined;
   // The command that made a new side has placed it, unless its topics came one by one and have left it off-centre.
   const placed = sideOffset(topic, side, branches.boxOf, branches.boundsOf);
   return isRoot(topic) || Math.abs(placed) <= OFF_CENTER_ALLOWED ? placed : 0;
