@@ -24,7 +24,7 @@ const NODES = [
 ];
 
 test.each([
-  { parent: 'C', flat: false, x: 80, tops: [-61, -10, 34] },
+  { parent: 'C', flat: false, x: 80, tops: [-65, -14, 34] },
   { parent: 'C', flat: true, x: 80, tops: [-80, -20, 40] },
   { parent: 'B', flat: true, x: -140, tops: [-80, -20, 40] },
   { parent: 'B', flat: true, gapX: -10, x: -110, tops: [-80, -20, 40] },

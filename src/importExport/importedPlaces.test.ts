@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { type MapPoint, Point } from '../foundation/geometry/point.ts';
 import { Rect } from '../foundation/geometry/rect.ts';
+import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import { select } from '../model/live/testing/commands.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { coveredTopics } from '../model/live/testing/tidiness.ts';
 import { type ForeignTopic, fillMap } from './foreignMap.ts';
@@ -66,4 +68,14 @@ test('collapsed branches take no room, and have their places when they are opene
   expect(map.topics.filter(({ isVisible }) => isVisible)).toHaveLength(3);
   expect(rectOf('B').getCenter().y - rectOf('A').getCenter().y).toBeCloseTo(60);
   expect(rectOf('A11').left).toBeCloseTo(rectOf('A1').right + 50);
+});
+
+test('an imported column closes up when a subtopic is deleted, as a typed one does', () => {
+  const { map, rectOf } = fill(topicsOf('C\n Places\n  Rome\n  Paris\n  Oslo\n  Vienna'));
+  const gaps = (...texts: string[]) =>
+    texts.slice(1).map((text, i) => Math.round(rectOf(text).top - rectOf(texts[i] ?? '').top));
+  const [even] = gaps('Rome', 'Paris');
+  select(map, ...map.topics.filter(({ text }) => text.getValue() === 'Paris'));
+  deleteSelected(map);
+  expect(gaps('Rome', 'Oslo', 'Vienna')).toEqual([even, even]);
 });

@@ -199,6 +199,13 @@ test('text without any line does nothing', () => {
   expect(stack.isAtStart).toBe(true);
 });
 
+test('main topics of a text with one root are evenly spaced, also next to a large branch', () => {
+  ({ map } = openWithHistory());
+  textFiles.read('C\n\tA\n\t\tw\n\t\tx\n\t\ty\n\t\tz\n\tB\n\tD\n\tE\n\tF\n\tG')(map);
+  const heights = ['B', 'D', 'E', 'F', 'G'].map((text) => named(text).box.center.y);
+  expect(heights.slice(1).map((y, i) => Math.round(y - (heights[i] ?? 0)))).toEqual([60, 60, 60, 60]);
+});
+
 test('a text file fills a map, and hangs on nothing that is selected there', () => {
   const before = writeOutline(map);
   select(map, 'A');

@@ -9,6 +9,9 @@ import { boxesWithoutTies, Change, Footprint, overlapInX } from './footprint.ts'
 /** No further than this from where the editor would put it, a topic is at its default place: stored places are rounded. */
 export const DEFAULT_TOLERANCE = 1.5;
 
+/** Columns of imported maps are as even as typed ones, but this much wider at most. */
+const EVEN_TOLERANCE = 5;
+
 /** Smaller distances are rounding errors. */
 export const NOISE = 0.001;
 
@@ -74,7 +77,7 @@ class HalfColumn {
       // A branch that covered others was not put there on purpose, so it counts as being at its default place.
       distances.push(this.#overlaps(entry.branch) ? 0 : -this.#distanceToDefault(entry));
       if (hasStayed(entry)) {
-        const closesUp = distances.length > 1 && Math.min(...distances) <= DEFAULT_TOLERANCE;
+        const closesUp = distances.length > 1 && Math.min(...distances) <= EVEN_TOLERANCE;
         const outBy = Math.max(...distances);
         if (outBy >= -NOISE) yield [entry.topic, { kind: 'beyond', outBy, closesUp }];
         else yield [entry.topic, { kind: 'beside', outBy: -this.#distanceToDefault(entry, true), closesUp }];
@@ -120,7 +123,7 @@ class HalfColumn {
       const toInner = this.#distanceToDefault(entry, isBeside);
       const distance = hasStayed(entry)
         ? this.#distanceToMakeRoom(entry, toInner, pushed)
-        : this.#distanceIntoGap(entry, toInner, entries[index + 1]);
+        : this.#distanceIntoGap(entry, toInner, entries[index + 1], pushed);
       pushed = Math.max(0, this.#place(entry, distance));
     }
   }
@@ -131,11 +134,18 @@ class HalfColumn {
   }
 
   /** A new branch stays where it was placed, if that is between its neighbours. One that was moved here goes beside the nearer of them. */
-  #distanceIntoGap(entry: ColumnEntry, toInner: number, next: ColumnEntry | undefined): number {
-    const toOuter = next ? -this.#distancePast(next, entry) : Number.POSITIVE_INFINITY;
+  #distanceIntoGap(
+    entry: ColumnEntry,
+    toInner: number,
+    next: ColumnEntry | undefined,
+    pushed: number,
+  ): number {
+    // New neighbours were placed together, and keep their distance.
+    const isAlsoNew = (other: ColumnEntry | undefined) => !entry.spacing && other && !other.spacing;
+    const toOuter = next && !isAlsoNew(next) ? -this.#distancePast(next, entry) : Number.POSITIVE_INFINITY;
     // There is too little room between them, so the outer one will go out.
     if (toOuter < toInner) return toInner;
-    if (!entry.spacing) return Math.min(Math.max(0, toInner), toOuter);
+    if (!entry.spacing) return Math.min(Math.max(isAlsoNew(this.last) ? pushed : 0, toInner), toOuter);
     return Math.abs(toOuter) < Math.abs(toInner) ? toOuter : toInner;
   }
 
