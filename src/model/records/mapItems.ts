@@ -1,5 +1,6 @@
 /** Topics, relationships and boundaries in one list, each with its kind, since a record does not tell its own. */
 
+import { Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import {
   type BoundaryRecord,
@@ -15,24 +16,40 @@ import { attributeText, nameOf, type XmlElement } from './xml.ts';
 export type MapItemRecord =
   /** `box` is where a copied topic was. */
   | { kind: 'topic'; record: TopicRecord; box?: Rect | undefined }
-  | { kind: 'relationship'; record: RelationshipRecord }
+  /** `middle` is where the middle of a copied line was. */
+  | { kind: 'relationship'; record: RelationshipRecord; middle?: Point | undefined }
   | { kind: 'boundary'; record: BoundaryRecord };
 
 function write(item: MapItemRecord): string {
   if (item.kind === 'topic')
     return toXml(topicSchema, item.record, item.box && attributeText('box', boxText(item.box)));
-  if (item.kind === 'relationship') return toXml(relationshipSchema, item.record);
+  if (item.kind === 'relationship')
+    return toXml(
+      relationshipSchema,
+      item.record,
+      item.middle && attributeText('middle', pointText(item.middle)),
+    );
   return toXml(boundarySchema, item.record);
 }
 
 const boxText = ({ x, y, width, height }: Rect): string => [x, y, width, height].join();
+const pointText = ({ x, y }: Point): string => [x, y].join();
 
 /** Undefined if another program has written something else there. */
-function readBox(text: string | null): Rect | undefined {
+function readNumbers(text: string | null, count: number): number[] | undefined {
   const numbers = text?.split(',').map(Number) ?? [];
+  return numbers.length === count && numbers.every(Number.isFinite) ? numbers : undefined;
+}
+
+function readBox(text: string | null): Rect | undefined {
+  const numbers = readNumbers(text, 4) ?? [];
   const [, , width = 0, height = 0] = numbers;
-  const isBox = numbers.length === 4 && numbers.every(Number.isFinite) && width > 0 && height > 0;
-  return isBox ? new Rect(...numbers) : undefined;
+  return width > 0 && height > 0 ? new Rect(...numbers) : undefined;
+}
+
+function readPoint(text: string | null): Point | undefined {
+  const numbers = readNumbers(text, 2);
+  return numbers && new Point(...numbers);
 }
 
 function read(element: XmlElement): MapItemRecord {
@@ -40,7 +57,10 @@ function read(element: XmlElement): MapItemRecord {
   if (kind === 'topic') {
     return { kind, record: fromXml(topicSchema, element), box: readBox(element.getAttribute('box')) };
   }
-  if (kind === 'relationship') return { kind, record: fromXml(relationshipSchema, element) };
+  if (kind === 'relationship') {
+    const middle = readPoint(element.getAttribute('middle'));
+    return { kind, record: fromXml(relationshipSchema, element), middle };
+  }
   return { kind: 'boundary', record: fromXml(boundarySchema, element) };
 }
 

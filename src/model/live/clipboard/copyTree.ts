@@ -71,8 +71,12 @@ function startsAmong(selected: readonly MapItem[]): MapItem[] {
   return selected.filter((item) => starts.has(item));
 }
 
-const copyOf = (item: MapItem): MapItemRecord =>
-  isTopic(item) ? { kind: 'topic', record: item.toRecord(), box: item.box.rect.getCopy() } : recordOf(item);
+function copyOf(item: MapItem): MapItemRecord {
+  if (isTopic(item)) return { kind: 'topic', record: item.toRecord(), box: item.box.rect.getCopy() };
+  if (isRelationship(item))
+    return { kind: 'relationship', record: item.toRecord(), middle: item.middleBefore };
+  return recordOf(item);
+}
 
 /** A group for each start. What hangs on several groups comes once, at the end of the last of them. */
 function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>, isCut: boolean): DataItems[] {

@@ -3,12 +3,14 @@ import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { Guid } from '../../../foundation/guid.ts';
 import { EditKind } from '../../properties/edits.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
+import type { FormerBoxes } from '../clearance/past.ts';
 import { changeCollapsed } from '../commands/collapse.ts';
 import { leaveSharedBoundaries } from '../commands/createLines.ts';
 import { deleteItems, recordArrival } from '../commands/itemRecords.ts';
 import { edit } from '../edit.ts';
 import { updateRainbowColor } from '../formats/rainbow.ts';
-import { isMapItem, isTopic, type MapItem } from '../item.ts';
+import { isMapItem, isRelationship, isTopic, type MapItem } from '../item.ts';
+import type { Relationship } from '../items/relationship.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { boxOf } from '../measures/boxOf.ts';
@@ -30,6 +32,14 @@ export function paste(map: MindMap): void {
 
 const isSubtopicOf = (parent: Topic) => (item: MapItem) =>
   isTopic(item) && item.parentTopic === parent && !item.isCallout;
+
+/** The callouts of a pasted line come along with the branch. Then they follow the line, which may take another course here. */
+function moveMiddleWithCallouts(line: Relationship, formerBoxes: FormerBoxes): void {
+  const { middleBefore, callouts } = line;
+  const [callout] = callouts;
+  const box = callout && formerBoxes.get(callout);
+  if (middleBefore && box) line.rememberMiddle(middleBefore.plus(callout.box.center).minus(box.getCenter()));
+}
 
 interface Made {
   item: MapItem;
@@ -57,6 +67,8 @@ export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): 
       const withPictures = item.kind === 'topic' ? { ...item, record: importPictures(item.record) } : item;
       const made = createItemFromData(map, withPictures);
       if (isTopic(made) && item.kind === 'topic' && item.box) formerBoxes.set(made, item.box);
+      if (isRelationship(made) && item.kind === 'relationship' && item.middle)
+        made.rememberMiddle(item.middle);
       return made ? [{ item: made, hasNewPictures: isTopic(made) && countPictures(map) > before }] : [];
     };
     /** Makes all items of a group, then places them, and records them last. */
@@ -69,6 +81,7 @@ export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): 
       }
       placePasted(map, made.map(({ item }) => item).filter(isTopic), group, formerBoxes);
       for (const { item, hasNewPictures } of made) {
+        if (isRelationship(item)) moveMiddleWithCallouts(item, formerBoxes);
         initVisibility(item);
         // The colour has to be there when the item is recorded: undo would take a later change for that of another user.
         if (isTopic(item)) updateRainbowColor(item);

@@ -51,7 +51,7 @@ export function withIds(items: readonly MapItemRecord[], ids: Ids): MapItemRecor
       return { kind: 'boundary', record: { ...item.record, ...fresh, parents } };
     }
     const [ref1Id, ref2Id] = [renew(item.record.ref1Id), renew(item.record.ref2Id)];
-    return { kind: 'relationship', record: { ...item.record, ...fresh, ref1Id, ref2Id } };
+    return { ...item, record: { ...item.record, ...fresh, ref1Id, ref2Id } };
   });
 }
 

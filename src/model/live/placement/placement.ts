@@ -275,8 +275,11 @@ function placePastedBranch(root: Topic, topics: readonly Topic[], formerBoxes: F
   const offset = root.box.position.minus(position);
   // Callouts of the branch's lines still have to follow. Where a line was not pasted, they move as far as the root.
   for (const topic of topics) {
-    const { parent } = topic;
+    const { parent, map } = topic;
     if (topic === root || isTopic(parent)) continue;
-    moveBy(branchWithCallouts(topic), isMapItem(parent) ? offsetWithLine(parent, topic, before) : offset);
+    const home = map.homes.of(topic);
+    const own = isMapItem(parent) ? offsetWithLine(parent, topic, before) : offset;
+    moveBy(branchWithCallouts(topic), own);
+    if (home) map.homes.set(topic, { place: home.place.plus(own) });
   }
 }

@@ -12,6 +12,7 @@ import { CalloutParent } from '../calloutParent.ts';
 import { type Connectable, isBoundary } from '../item.ts';
 import type { MindMap } from '../map.ts';
 import { updateOutlines } from '../measures/boundaryOrder.ts';
+import { middleOfEnds } from '../placement/offsetWithLine.ts';
 import type { LabelSpot } from './labelSpot.ts';
 import {
   cornersOf,
@@ -52,8 +53,9 @@ export abstract class RelationshipGeometry extends CalloutParent {
   route: RelationshipRoute | null = null;
   /** Where the label has room. Not updated during a drag either. */
   labelSpot: LabelSpot | null = null;
-  /** Offset from halfway between the ends to the middle of the line, when it was last led around texts. */
   #middleBefore: MapPoint | undefined;
+  /** The same, but as an offset from halfway between the ends. */
+  #middleFromEnds: Point | undefined;
   /** The ends and the shape for which `route` was found, and the area in which a changed text can affect it. */
   #routedFor: RouteInputs | undefined;
   #affectedArea: Rect | undefined;
@@ -135,13 +137,24 @@ export abstract class RelationshipGeometry extends CalloutParent {
     this.route = route;
   }
 
-  /** To be called after `findRoute` and `recalculate`. */
-  rememberMiddle(): void {
-    this.#middleBefore = this.getPoint50();
+  /** From here, its callouts follow it. To be called after `findRoute` and `recalculate`, or for a copy with the original's middle. */
+  rememberMiddle(middle = this.getPoint50()): void {
+    this.#middleBefore = middle;
+    this.#middleFromEnds = middle.minus(this.#betweenEnds);
   }
 
+  /** For a hidden line: it has no course, so its callouts follow the ends. */
+  moveMiddleWithEnds(): void {
+    this.#middleBefore = this.#middleFromEnds?.plus(this.#betweenEnds);
+  }
+
+  /** Where the middle was after the last change. Undefined for a line that was not shown since the map was opened. */
   get middleBefore(): MapPoint | undefined {
     return this.#middleBefore;
+  }
+
+  get #betweenEnds(): MapPoint {
+    return middleOfEnds([this.ref1, this.ref2]);
   }
 
   protected noteRoute(): void {

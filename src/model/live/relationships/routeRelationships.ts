@@ -81,6 +81,7 @@ const boxesByMap = new WeakMap<MindMap, TopicBoxes>();
 /** Leads relationships around texts that they would run through. Called after every change of the map. */
 export function routeRelationships(map: MindMap): void {
   const { changedSinceRouting } = map;
+  for (const line of map.relationships) if (!line.isVisible) line.moveMiddleWithEnds();
   const lines = inDrawingOrder(map.relationships.filter(({ isVisible }) => isVisible));
   if (lines.length > 0) {
     updateOutlines(map);
