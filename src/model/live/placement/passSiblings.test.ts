@@ -168,6 +168,19 @@ it('a topic without a sibling to pass stays where it is', () => {
   expect([passSiblings(map, 'up'), order()]).toEqual([false, 'abcd']);
 });
 
+it.each([
+  ['up', ['b', 'a']],
+  ['down', ['d', 'b']],
+] as const)('a topic with a sibling beside it passes the next one %s', (to, after) => {
+  const { map, select, named } = open();
+  named('c').box.setCenter(named('b').box.center.plus(new Point(400, 0)));
+  select('b');
+  expect(passSiblings(map, to)).toBe(true);
+  const [upper, lower] = after.map((name) => named(name).box.rect);
+  expect(upper?.bottom).toBeLessThan(lower?.top ?? 0);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
 it('topics that lie on each other are separated when one passes the other, and hidden subtopics move along', () => {
   const { map, select, order, named } = open();
   toggleCollapsed(named('b'));

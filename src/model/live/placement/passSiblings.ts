@@ -21,8 +21,11 @@ import { listBeside, sideOf, sortedByHeight, updateSiblingOrder } from './siblin
 export function passSiblings(map: MindMap, direction: 'up' | 'down'): boolean {
   const selected = new Set<MapItem>(map.selectedTopics);
   const nextTo = (topic: Topic, side = sideOf(topic)) => {
-    const next = side[side.indexOf(topic) + (direction === 'up' ? -1 : 1)];
-    return next && !selected.has(next) && !isBeside(next.box.rect, topic.box.rect) ? next : undefined;
+    const place = side.indexOf(topic);
+    const further = direction === 'up' ? side.slice(0, place).reverse() : side.slice(place + 1);
+    // Those beside the topic are not in its way.
+    const next = further.find(({ box }) => !isBeside(box.rect, topic.box.rect));
+    return next && !selected.has(next) ? next : undefined;
   };
   const moving = sortedByHeight(withoutDescendants(map.selectedTopics));
   // The foremost ones move first, to make way for those behind them.
