@@ -11,6 +11,7 @@ import { newRecord } from '../records/schema.ts';
 import { idOf } from '../records/testing/fullMap.ts';
 import { SPACING } from './clearance/column.ts';
 import { changeText } from './commands/changeText.ts';
+import { toggleCollapsed } from './commands/collapse.ts';
 import { createBoundary, createRelationship } from './commands/createLines.ts';
 import { createFloatingTopic, createSubtopic, createTopicForUser } from './commands/createTopics.ts';
 import { deleteSelected } from './commands/deleteSelected.ts';
@@ -116,6 +117,19 @@ test.each([100, -100])(
     expect(topic('A').children.map(({ box }) => box.center.y)).toEqual([130, 170]);
   },
 );
+
+test('subtopics close up also when one leaves that is folded: its hidden ones had their room between them', () => {
+  const { map, topic } = openWithHistory('C');
+  const [above, folded, below] = ['above', 'folded', 'below'].map((text) => typeTopic(topic('C'), text));
+  if (!above || !folded || !below) throw new Error('The map has no subtopics');
+  const distance = () => below.box.center.y - above.box.center.y;
+  const before = distance();
+  for (const text of ['one', 'two', 'three', 'four']) typeTopic(folded, text);
+  toggleCollapsed(folded);
+  expect(distance()).toBeGreaterThan(before);
+  deleteOnly(map, folded);
+  expect(distance()).toBe(SPACING.main);
+});
 
 test('a floating tree in the way goes as a whole; the central one stays', () => {
   const { map, topic } = openWithHistory('C\nF\n  F1');

@@ -1,10 +1,10 @@
 /** What `makeRoom` has to know before it moves anything: which branches a change affects, and how these stood before it. */
 import type { Rect } from '../../../foundation/geometry/rect.ts';
-import { isTopic } from '../item.ts';
+import { isAlive, isTopic } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { boxOf } from '../measures/boxOf.ts';
-import { growsLeft } from '../measures/growsLeft.ts';
+import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { ancestorsOf, concat, preOrder, rootsOf } from '../walks.ts';
 import { Branches, NOW, type TreeState } from './branches.ts';
 import { calloutsAtDefault } from './callouts.ts';
@@ -69,6 +69,14 @@ function boxNow(topic: Topic, past: Past): Rect {
   return box;
 }
 
+/** Whether it was deleted, hangs elsewhere, or was dragged to the other side of its parent. */
+function hasLeftColumn(topic: Topic, past: Past): boolean {
+  if (past.hasStayed(topic)) return false;
+  const { parent } = topic;
+  if (!isAlive(topic) || !isTopic(parent) || parent !== past.parentOf(topic)) return true;
+  return isLeftOf(boxOf(topic), boxOf(parent)) !== isLeftOf(past.boxOf(topic), past.boxOf(parent));
+}
+
 /** Goes from the leaves up, since a branch includes those below it. */
 function readFormerLayout(
   past: Past,
@@ -81,6 +89,14 @@ function readFormerLayout(
     inCenteredSides: new Set<Topic>(),
     defaultCallouts: new Map<Topic, number>(),
   };
+  /** The branch with its hidden subtopics, if it is folded and leaves its column: their room closes up, too. */
+  const footprintOf = (topic: Topic): Footprint => {
+    const branch = branches.footprintOf(topic);
+    if (!tree.isFolded(topic) || !hasLeftColumn(topic, past)) return branch;
+    const unfolded = new Footprint(branch.mainBox, branch.change, branch.margin);
+    for (const part of [branch, ...tree.childrenOf(topic).map(branches.footprintOf)]) unfolded.addPart(part);
+    return unfolded;
+  };
   const roots = [...affected.keys()].filter((topic) => !isTopic(past.parentOf(topic)));
   const below = (topic: Topic) => concat(tree.childrenOf(topic), tree.calloutsOf(topic));
   const downwards = preOrder(roots, below, (topic) => affected.has(topic));
@@ -90,7 +106,7 @@ function readFormerLayout(
     for (const side of sidesOf(tree.childrenOf(topic), branch.mainBox, branches.boxOf)) {
       if (isSideCentered(topic, side, branches.boxOf, branches.boundsOf))
         for (const child of side) layout.inCenteredSides.add(child);
-      for (const [child, spacing] of spacingsOf(topic, side, branches, past.hasStayed))
+      for (const [child, spacing] of spacingsOf(topic, side, { ...branches, footprintOf }, past.hasStayed))
         layout.spacings.set(child, spacing);
     }
     const parts = branches.partsOf(topic, branch);

@@ -215,7 +215,7 @@ class HalfColumn {
 export function columnOf(
   parent: Topic,
   side: readonly Topic[],
-  { boxOf, footprintOf }: Branches,
+  { boxOf, footprintOf }: Pick<Branches, 'boxOf' | 'footprintOf'>,
   spacingOf: (topic: Topic) => ColumnSpacing | undefined,
 ): Column {
   const own = boxOf(parent);
@@ -242,7 +242,7 @@ function halvesOf(column: Column): HalfColumn[] {
 export function spacingsOf(
   parent: Topic,
   side: readonly Topic[],
-  branches: Branches,
+  branches: Pick<Branches, 'boxOf' | 'boundsOf' | 'footprintOf'>,
   remains: (topic: Topic) => boolean,
 ): Map<Topic, ColumnSpacing> {
   const column = columnOf(parent, side, branches, (topic) => (remains(topic) ? DEFAULT_SPACING : MOVED));
