@@ -131,6 +131,20 @@ test('subtopics close up also when one leaves that is folded: its hidden ones ha
   expect(distance()).toBe(SPACING.main);
 });
 
+test('a floating topic goes to the nearest side of a line that comes to run through it', () => {
+  const hidden = Array.from({ length: 20 }, (_, index) => `b${index}`);
+  const { topic } = openWithHistory(
+    `C\n  A\n    a\n  B\n${hidden.map((name) => `    ${name}`).join('\n')}\nF`,
+  );
+  const centers = { C: [0, 0], A: [200, -30], a: [300, -30], B: [200, 30], F: [60, 100] };
+  for (const [name, [x, y]] of Object.entries(centers)) topic(name).box.setCenter(new Point(x, y));
+  for (const [row, name] of hidden.entries()) topic(name).box.setCenter(new Point(300, 40 * row - 350));
+  for (let press = 0; press < 2; press++) toggleCollapsed(topic('B'));
+  const moved = topic('F').box.center.distanceTo(new Point(60, 100));
+  expect(moved).toBeGreaterThan(0);
+  expect(moved).toBeLessThan(100);
+});
+
 test('a floating tree in the way goes as a whole; the central one stays', () => {
   const { map, topic } = openWithHistory('C\nF\n  F1');
   const [C, F, F1] = [topic('C'), topic('F'), topic('F1')];

@@ -53,9 +53,10 @@ class Trees {
     const { homes } = root.map;
     const tree = branches.footprintOf(root);
     const arrival = past.arrivalOf(root);
+    const isByProgram = arrival === 'new' || arrival === 'pasted';
     const { place, isClearOfLines } = homes.of(root) ?? {
       place: root.box.position,
-      isClearOfLines: arrival === 'new' || arrival === 'pasted',
+      isClearOfLines: isByProgram,
     };
     // A tree that a new line crosses counts as placed by the program from then on.
     tree.mayStandOnLines = !isClearOfLines && !this.#isNewlyCrossed(root);
@@ -74,7 +75,7 @@ class Trees {
       if (!subtopic?.goAside(others, isFree)) {
         // As near to its home as there is room.
         tree.moveTo(place);
-        tree.moveBy(this.#offsetAside(tree, others));
+        tree.moveBy(this.#offsetAside(tree, others, isByProgram));
       }
     }
     this.#placed.add(tree);
@@ -88,11 +89,12 @@ class Trees {
     return near.some((other) => tree.partsCollideWith(other));
   }
 
-  #offsetAside(tree: Footprint, others: readonly Footprint[]): Point {
+  #offsetAside(tree: Footprint, others: readonly Footprint[], isByProgram: boolean): Point {
     this.#searches++;
     if (this.#searches > MAX_SEARCHES)
       return new Point(0, this.#placed.bottom + MARGIN.branch - tree.bounds.top);
-    return tree.shortestOffsetToClear(others, tree.mayStandOnLines ? undefined : ['down', 'up']);
+    // Trees that are pasted together stay below each other.
+    return tree.shortestOffsetToClear(others, isByProgram ? ['down', 'up'] : undefined);
   }
 }
 
