@@ -112,13 +112,8 @@ export class OverlapResolver {
   afterUndoOrRedo(placed: Ids, kept: Ids): readonly ValueDraft[] {
     if (placed.size === 0) return [];
     const touched = Array.from(this.#touched, (id) => this.parts.map.getTopic(id)).filter(isTopic);
-    // Others may have unfolded a topic, which has placed its whole branch.
-    const unfolded = touched.filter(({ id, collapsed }) => {
-      const value = this.parts.values.get({ id, aspect: String(collapsed.field.id) });
-      return !collapsed.getValue() && value && value.page !== this.parts.session.page;
-    });
-    const shown = idsOf(unfolded.flatMap(branchWithCallouts));
-    const theirs = new Set([...this.#touched, ...this.#movedAside, ...shown, ...kept]);
+    // What hangs on a topic has moved along with it, or was unfolded.
+    const theirs = new Set([...idsOf(touched.flatMap(branchWithCallouts)), ...this.#movedAside, ...kept]);
     return this.separate({ mine: placed, theirs });
   }
 

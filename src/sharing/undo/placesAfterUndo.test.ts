@@ -12,6 +12,7 @@ import { sortedByHeight } from '../../model/live/placement/siblingOrder.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { select, typeTopic } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
+import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
@@ -223,6 +224,25 @@ test.each([
     expect(order()).toEqual(before);
   },
 );
+
+test('a deleted branch that returns lies on nothing when somebody else has moved another one into its place', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const main = typeTopic(ada.opened.topic('C'), 'A');
+  for (const name of ['A1', 'A2', 'A3']) {
+    const topic = typeTopic(main, name);
+    for (const text of 'xyz') typeTopic(topic, text);
+  }
+  party.settle();
+  select(ada.map, named(ada, 'A2'));
+  deleteSelected(ada.map);
+  party.settle();
+  moveDown(ben, 'A1', 1);
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  expect(coveredTopics(ada.map)).toEqual([]);
+});
 
 test.each([0, 1])(
   'subtopics stay as somebody has arranged them while somebody else added one, also when that is undone and redone: the places of %i hold',
