@@ -145,7 +145,9 @@ export class SharedMap implements SharingChannel {
       this.#arrived.push(valueKey);
       this.#overlapResolver.noteTouched(valueKey.id);
       this.#deletedHere.noteOthersValue(valueKey);
-      if (isPlace(valueKey)) this.#placeHistory.noteMovedByOthers(valueKey, () => rivalsOf(key).length > 0);
+      // Where others have only moved topics, and added none, an undo can restore the places from before both.
+      if (isPlace(valueKey) && this.#values.get(valueKey)?.kind === NOT_BY_USER && rivalsOf(key).length > 0)
+        this.#placeHistory.noteContested(valueKey);
       const rivals = () => rivalsOf(key).map(readValue);
       const isArranged = (place: SharedValue) => this.#placeHistory.isArranged(valueKey, place.text);
       conflicts.push(resolveConflict(this.#values, this.session, valueKey, rivals, isArranged));

@@ -53,15 +53,7 @@ export class Clearance {
   /** Takes from the journal which topics take more or less room than before. */
   #noteChanges(): void {
     const changes = this.map.journal.changesSoFar;
-    if (!changes) return;
-    const { past } = this;
-    past.noteTree(changes.notes);
-    for (const item of changes.created) if (isTopic(item)) past.noteCreated(item);
-    noteReparented(past, changes);
-    noteEnclosed(past, changes);
-    for (const item of changes.revealed) if (isTopic(item)) past.noteRevealed(item);
-    noteImages(past, changes);
-    noteSizes(past, changes);
+    if (changes) noteChanges(this.past, changes);
   }
 
   /** Returns undefined when no topic has to move. */
@@ -82,6 +74,16 @@ export class Clearance {
       moveCalloutsAlong(step, map, before, [...past.changes.keys(), ...offsets.keys()]);
     };
   }
+}
+
+export function noteChanges(past: Past, changes: MapChange): void {
+  past.noteTree(changes.notes);
+  for (const item of changes.created) if (isTopic(item)) past.noteCreated(item);
+  noteReparented(past, changes);
+  noteEnclosed(past, changes);
+  for (const item of changes.revealed) if (isTopic(item)) past.noteRevealed(item);
+  noteImages(past, changes);
+  noteSizes(past, changes);
 }
 
 function noteReparented(past: Past, { created, notes: { parents, boxes } }: MapChange): void {

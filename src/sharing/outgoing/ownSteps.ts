@@ -5,7 +5,7 @@
 import type { Guid } from '../../foundation/guid.ts';
 import { type EditAction, type EditRecord, isMethod, isProperty } from '../../history/changeRecords.ts';
 import type { Deletions } from '../../history/channel.ts';
-import { isMapItem, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
+import { isMapItem, isTopic, type MapItem, MapObject } from '../../model/live/item.ts';
 import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
@@ -21,7 +21,7 @@ import type { PlaceDraft } from '../places/topicPlaces.ts';
 import { readItems, readPictures, readProperties, readStep, type ValueDraft } from '../readStep.ts';
 import type { Session } from '../sharingPorts.ts';
 import { isOthersWork } from '../undo/keptByUndo.ts';
-import type { PlaceChange, PlaceHistory } from '../undo/placeHistory.ts';
+import type { FormerPlace, OrderChange, PlaceChange, PlaceHistory } from '../undo/placeHistory.ts';
 import { planUndo } from '../undo/planUndo.ts';
 import { ASPECT, deletionKnew, NOT_BY_USER, type SharedValues, textOfKey, type ValueKey } from '../values.ts';
 import { listOfReplaced, readReplaced } from './replaced.ts';
@@ -49,6 +49,10 @@ export interface OwnStep extends CollectedStep {
   readonly reparented: readonly Topic[];
   /** Items that come back although others have deleted them: somebody has worked on them here. */
   readonly revived: readonly Guid[];
+  /** The places that an undo or redo may change, as they were before it. */
+  readonly formerPlaces: readonly FormerPlace[];
+  /** If others have changed places there since: lets siblings make room for what has gone back, and returns all that have moved. */
+  readonly settle?: (() => ReadonlySet<Topic>) | undefined;
 }
 
 export class OwnSteps {
@@ -100,6 +104,8 @@ export class OwnSteps {
     return {
       ...step,
       ...found,
+      formerPlaces: undo?.formerPlaces ?? [],
+      settle: undo?.settle,
       toSend: this.#applyToLists([...(undo?.values ?? changed), ...places], step),
       leftToOthers: [...missingParents, ...(undo?.leftToOthers ?? [])],
     };
@@ -152,12 +158,16 @@ export class OwnSteps {
     return { changed, missingParents: drafts.filter(isMissingParent), moved, reparented, revived };
   }
 
-  /** The new places of a step's topics. Those before and after an edit are noted for its undo. */
-  #readNewPlaces({ kind, records, isUndoOrRedo }: CollectedStep, moved: ReadonlySet<Topic>): ValueDraft[] {
-    const places = this.updater.places.readUnsent(moved);
+  /** The new places of a step's topics. Those before and after an edit are noted for its undo, with the order of siblings. */
+  #readNewPlaces(
+    { kind, records, changes, isUndoOrRedo }: CollectedStep,
+    moved: ReadonlySet<Topic>,
+  ): ValueDraft[] {
+    const drafts = this.updater.places.readUnsent(moved);
     const isChosen = this.#chosenAmong(moved, kind);
-    if (!isUndoOrRedo) this.placeHistory.note(records, this.#placeChanges(places, kind, isChosen));
-    return places.map((draft) => (isChosen(draft) ? draft : { ...draft, kind: NOT_BY_USER }));
+    const places = this.#placeChanges(drafts, kind, isChosen);
+    if (!isUndoOrRedo) this.placeHistory.note(records, { places, orders: changes.flatMap(ordersIn) });
+    return drafts.map((draft) => (isChosen(draft) ? draft : { ...draft, kind: NOT_BY_USER }));
   }
 
   /** Applies what a step has added to lists and removed from them to the shared lists, which the map may not show yet. */
@@ -224,7 +234,7 @@ export class OwnSteps {
         before,
         after: content.text,
         isArranged: movesTopics(kind),
-        isChosen: movesOrReparents(kind) && isChosen(draft),
+        isChosen: movesTopics(kind) && isChosen(draft),
       };
     });
   }
@@ -241,4 +251,16 @@ export class OwnSteps {
       return taken.has(topic) && !(topic.parentTopic && taken.has(topic.parentTopic));
     };
   }
+}
+
+/** The subtopics of each topic that has got others, or another order. */
+function ordersIn({ notes }: MapChange): OrderChange[] {
+  return [...notes.lists].flatMap(([list, before]) => {
+    const [first] = list;
+    const isOfSubtopics =
+      first instanceof MapObject && isTopic(first) && first.parentTopic?.children === list;
+    if (!isOfSubtopics) return [];
+    const idsIn = (topics: readonly unknown[]) => (topics as readonly Topic[]).map(({ id }) => id);
+    return [{ before: idsIn(before), after: idsIn(list) }];
+  });
 }

@@ -59,11 +59,12 @@ export function sendStep(step: OwnStep, parts: SendingParts): void {
   const rehung = drafts.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
   outgoing.write(updater.places.readWhereStood(rehung.map(({ id }) => id)), NOT_BY_USER);
 
+  const settled = step.settle ? overlapResolver.moveAndSend(step.settle) : [];
   // What comes back may lie on topics that others have put there meanwhile.
   const placed = step.isUndoOrRedo ? [...changes.flatMap((each) => [...placedBy(each)]), ...shown] : [];
-  const kept = idsOf(step.keptItems.filter(isTopic));
-  const aside = overlapResolver.afterUndoOrRedo(new Set([...placed, ...revived]), kept);
-  if (kept.size > 0) parts.placeHistory.noteAside(step.records, step.isUndo, aside);
+  const aside = overlapResolver.afterUndoOrRedo(new Set([...placed, ...revived]));
+  const formerPlaces = [...step.formerPlaces, ...settled, ...aside];
+  if (step.isUndoOrRedo) parts.placeHistory.noteUndone(step.records, step.isUndo, formerPlaces);
   tellUser(step, drafts, parts);
 }
 

@@ -10,8 +10,8 @@ import { ancestorsOf, branchWithCallouts } from '../../model/live/walks.ts';
 import { movesTopics } from '../../model/properties/edits.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import type { Outgoing } from '../outgoing/outgoing.ts';
-import type { ValueDraft } from '../readStep.ts';
 import type { IsInHand, Session } from '../sharingPorts.ts';
+import type { FormerPlace } from '../undo/placeHistory.ts';
 import {
   ASPECT,
   NOT_BY_USER,
@@ -106,19 +106,19 @@ export class OverlapResolver {
   }
 
   /**
-   * Makes room for topics that have come back, by an undo or redo or after a deletion: others may have put theirs there. `kept` are
-   * topics that it would have taken away, so that its places leave no room for them. Returns the places of all that has moved aside.
+   * Makes room for topics that have come back, by an undo or redo or after a deletion: others may have put theirs there. Returns where
+   * all that has moved aside stood before.
    */
-  afterUndoOrRedo(placed: Ids, kept: Ids): readonly ValueDraft[] {
+  afterUndoOrRedo(placed: Ids): readonly FormerPlace[] {
     if (placed.size === 0) return [];
     const touched = Array.from(this.#touched, (id) => this.parts.map.getTopic(id)).filter(isTopic);
     // What hangs on a topic has moved along with it, or was unfolded.
-    const theirs = new Set([...idsOf(touched.flatMap(branchWithCallouts)), ...this.#movedAside, ...kept]);
+    const theirs = new Set([...idsOf(touched.flatMap(branchWithCallouts)), ...this.#movedAside]);
     return this.separate({ mine: placed, theirs });
   }
 
   /** Moves topics apart that lie on each other, and sends the new places. This is no step that can be undone. */
-  separate(changed: ChangedTopics, isMine?: IsMine, before?: ColumnsBefore): readonly ValueDraft[] {
+  separate(changed: ChangedTopics, isMine?: IsMine, before?: ColumnsBefore): readonly FormerPlace[] {
     const { map, session, isInHand } = this.parts;
     // A dropped branch lies where the rings ask about it. Room is made for it when they are answered.
     const dropped = idsOf(map.overlays.draggedTopics);
@@ -129,7 +129,7 @@ export class OverlapResolver {
     if (session.readOnly || mine.size === 0 || isAlone) return [];
     const isPlacedByHand = (topic: Topic) => dropped.has(topic.id) || this.isPlacedByHand(topic.id);
     const inSharedOrder = (column: readonly Topic[]) => this.parts.updater.inSharedOrder(column);
-    const moved = map.journal.record(NOT_BY_USER, 'sync', () =>
+    const work = () =>
       separateTopics(
         map,
         { mine, theirs },
@@ -140,8 +140,13 @@ export class OverlapResolver {
           ...(isMine && { isMine }),
           ...before,
         },
-      ),
-    );
+      );
+    return this.moveAndSend(work, true);
+  }
+
+  /** Sends the new places of the topics that `work` moves and returns, maybe with the places where they belong. Returns the former ones. */
+  moveAndSend(work: () => ReadonlySet<Topic>, hasHomes = false): readonly FormerPlace[] {
+    const moved = this.parts.map.journal.record(NOT_BY_USER, 'sync', work);
     if (moved.size === 0) return [];
     const [ids, unconfirmedTopics] = [idsOf(moved), this.#unconfirmed.ids];
     for (const id of ids) {
@@ -150,10 +155,12 @@ export class OverlapResolver {
       this.#timesMovedAside.set(id, (this.#timesMovedAside.get(id) ?? 0) + 1);
     }
     this.#unconfirmed.note(ids);
-    // `home` is the place without this move. The undo of the step that has made the move necessary restores it.
+    const former: FormerPlace[] = [];
     const places = this.parts.updater.places.readUnsent(moved).map((draft) => {
-      const home =
-        this.parts.values.get(draft)?.home ?? this.parts.updater.places.textBeside(draft.id, draft.parent);
+      const text = this.parts.updater.places.textBeside(draft.id, draft.parent);
+      former.push({ place: draft, text });
+      // `home` is the place without this move. The undo of the step that has made the move necessary restores it.
+      const home = hasHomes ? (this.parts.values.get(draft)?.home ?? text) : undefined;
       return { ...draft, content: { ...draft.content, home } };
     });
     // The place of a topic whose parent is missing follows from others. It is written first, or the topic would move with those.
@@ -163,7 +170,7 @@ export class OverlapResolver {
     // The column may be in another order now than either of them has given it.
     const columns = new Set(Array.from(moved, ({ parentTopic }) => parentTopic?.children));
     this.parts.outgoing.write(this.parts.updater.unsentOrders(columns), NOT_BY_USER);
-    return places;
+    return former;
   }
 
   /** Somebody has put the topic there by hand. One that was only hung on another topic got its place there from the program. */

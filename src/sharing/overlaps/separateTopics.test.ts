@@ -184,11 +184,7 @@ test('topics that make room for a pasted branch return by the same distance afte
   const { map, stack } = ada.opened;
   const [route, packing, budget] = [add(ada, 'Route'), add(ada, 'Packing'), add(ada, 'Budget')];
   for (let i = 0; i < 4; i++) changeText(createSubtopic(route), `Bus${LONG}`);
-  const below = ['Boots', 'Bags'].map((text) => {
-    const topic = createSubtopic(packing);
-    changeText(topic, text);
-    return topic.id;
-  });
+  for (const text of ['Boots', 'Bags']) changeText(createSubtopic(packing), text);
   const gap = () => budget.box.center.y - route.box.center.y;
   select(map, packing);
   cutSelected(map);
@@ -198,8 +194,8 @@ test('topics that make room for a pasted branch return by the same distance afte
   party.settle();
   expectTidy(party, 10);
   const pasted = gap();
-  for (const id of below) {
-    changeText(ben.opened.topic(id), `Boots${LONG}`);
+  for (const { id } of route.children.slice(0, 2)) {
+    changeText(ben.opened.topic(id), `Bus${LONG}${LONG}`);
     party.settle();
   }
   const written = gap();

@@ -93,17 +93,6 @@ export function readOffset(text = ''): ParentOffset | undefined {
   return Number.isFinite(offset.out + offset.down) ? offset : undefined;
 }
 
-/** Shifts a place by the difference between `from` and `to`, all as texts. Returns undefined when one of them cannot be read. */
-export function shiftedPlace(place = '', from = '', to = ''): string | undefined {
-  const [offset, before, after] = [place, from, to].map(readOffset);
-  if (!offset || !before || !after) return undefined;
-  return textOfOffset({
-    ...offset,
-    out: offset.out + after.out - distanceOut(after.reach, before),
-    down: offset.down + after.down - before.down,
-  });
-}
-
 /** Reads a place as earlier versions wrote it: the top left corner, and the right edge if the topic is on the parent's left. */
 export function readCorner(text: string | undefined): Spot | undefined {
   const [left = Number.NaN, y = Number.NaN, right] = text?.split(',').map(Number) ?? [];

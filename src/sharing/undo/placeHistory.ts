@@ -4,15 +4,8 @@
  */
 import type { Guid } from '../../foundation/guid.ts';
 import type { EditRecord } from '../../history/changeRecords.ts';
-import { shiftedPlace } from '../places/offsets.ts';
 import type { ValueDraft } from '../readStep.ts';
-import {
-  type ArrivedValue,
-  type SharedValue,
-  type SharedValues,
-  textOfKey,
-  type ValueKey,
-} from '../values.ts';
+import { type SharedValues, textOfKey, type ValueKey } from '../values.ts';
 
 /** A place that a step of this page has changed. */
 export interface PlaceChange {
@@ -28,65 +21,64 @@ export interface PlaceChange {
   isContested?: boolean;
 }
 
+/** The identifiers of a topic's subtopics before and after a step of this page, in their order. */
+export interface OrderChange {
+  readonly before: readonly Guid[];
+  readonly after: readonly Guid[];
+}
+
+/** What a step has changed. */
+interface PastStep {
+  places: readonly PlaceChange[];
+  readonly orders: readonly OrderChange[];
+}
+
+/** A place as it was before an undo or redo, as a text. */
+export interface FormerPlace {
+  readonly place: ValueKey;
+  readonly text: string | undefined;
+  readonly isChosen?: boolean;
+}
+
 /** Where the undo or redo of a step brings a topic. */
 export interface PlaceToRestore {
   readonly to: ValueDraft;
-  /** Where the step had left it, as a text, if that is known. */
-  readonly from: string | undefined;
+  /** Where the step had left it, as a text. */
+  readonly from: string;
   /** The user had moved this topic in the step, not only others beside it. */
   readonly isChosen: boolean;
   /** Somebody else has changed this place at the same time as the step. */
   readonly isContested: boolean;
 }
 
-/** Where a topic would stand if no page had moved it aside. */
-const unmovedPlace = (value: SharedValue | undefined) => value?.home ?? value?.text;
-
 export class PlaceHistory {
-  readonly #steps = new Map<Guid | undefined, readonly PlaceChange[]>();
+  readonly #steps = new Map<Guid | undefined, PastStep>();
   readonly #byTopic = new Map<Guid, PlaceChange[]>();
-  /** Changed places of a step that the history has not closed yet. */
-  #open: PlaceChange[] = [];
+  /** A step that the history has not closed yet. */
+  #open: PastStep = { places: [], orders: [] };
 
   constructor(private readonly values: SharedValues) {}
 
-  /** Called when a step of this page has changed these places. */
-  note(records: readonly EditRecord[], placeChanges: readonly PlaceChange[]): void {
-    this.#open.push(...placeChanges);
-    this.#follow(placeChanges);
-    // Several records are undone together, so the first one can take all places.
-    for (const { guid } of records) {
-      this.#steps.set(guid, this.#open);
-      this.#open = [];
-    }
-  }
-
-  /** Lets these places shift when others move their topics. */
-  #follow(placeChanges: readonly PlaceChange[]): void {
-    for (const placeChange of placeChanges) {
+  /** Called when a step of this page has changed these places and orders. */
+  note(records: readonly EditRecord[], { places, orders }: PastStep): void {
+    this.#open = { places: [...this.#open.places, ...places], orders: [...this.#open.orders, ...orders] };
+    for (const placeChange of places) {
       const { id } = placeChange.place;
       const earlier = this.#byTopic.get(id);
       if (earlier) earlier.push(placeChange);
       else this.#byTopic.set(id, [placeChange]);
     }
+    // Several records are undone together, so the first one can take all.
+    for (const { guid } of records) {
+      this.#steps.set(guid, this.#open);
+      this.#open = { places: [], orders: [] };
+    }
   }
 
-  /**
-   * Called when others have moved a topic: the places that undo and redo restore are shifted by the same distance. But if they
-   * moved it at the same time as the step, undo restores the place from before both.
-   */
-  noteMovedByOthers(place: ArrivedValue, hasRivals: () => boolean): void {
-    const now = this.values.get(place);
-    const placeChanges = this.#byTopic.get(place.id)?.filter((each) => each.place.aspect === place.aspect);
-    if (!placeChanges?.length) return;
-    const areContested = hasRivals();
-    const shift = (text: string | undefined) =>
-      shiftedPlace(text, unmovedPlace(place.before), unmovedPlace(now)) ?? text;
-    for (const placeChange of placeChanges) {
-      placeChange.isContested ||= areContested;
-      if (!placeChange.isContested)
-        Object.assign(placeChange, { before: shift(placeChange.before), after: shift(placeChange.after) });
-    }
+  /** Called when others have moved a topic at the same time as this page. */
+  noteContested({ id, aspect }: ValueKey): void {
+    for (const placeChange of this.#byTopic.get(id) ?? [])
+      if (placeChange.place.aspect === aspect) placeChange.isContested = true;
   }
 
   /** Whether the topic has got this place when the user moved it or its siblings. */
@@ -97,51 +89,37 @@ export class PlaceHistory {
     );
   }
 
-  /**
-   * Called when the undo or redo of these steps has also moved topics aside, as it left some to others: the next redo or undo takes
-   * that back.
-   */
-  noteAside(records: readonly EditRecord[], isUndo: boolean, aside: readonly ValueDraft[]): void {
-    const steps = records.map(({ guid }) => this.#steps.get(guid) ?? []);
-    const known = new Set(steps.flat().map(({ place }) => textOfKey(place)));
-    const more = aside
-      .filter((place) => !known.has(textOfKey(place)))
-      .map(({ id, aspect, content: { home, text } }): PlaceChange => {
-        const [before, after] = isUndo ? [text, home] : [home, text];
-        return { place: { id, aspect }, before, after };
-      });
-    const [first] = records;
-    if (!first || more.length === 0) return;
-    this.#steps.set(first.guid, [...(steps[0] ?? []), ...more]);
-    this.#follow(more);
+  /** Called after the undo or redo of these steps, with all places that may have changed: the next redo or undo restores these. */
+  noteUndone(records: readonly EditRecord[], isUndo: boolean, former: readonly FormerPlace[]): void {
+    const [first, ...others] = records.flatMap(({ guid }) => this.#steps.get(guid) ?? []);
+    if (!first) return;
+    // Several may have moved the same topic: the first one tells where it stood.
+    const byKey = new Map(former.toReversed().map((each) => [textOfKey(each.place), each]));
+    first.places = Array.from(byKey.values(), ({ place, text: was, isChosen = false }) => {
+      const now = this.values.get(place)?.text;
+      return { place, isChosen, before: isUndo ? now : was, after: isUndo ? was : now };
+    });
+    for (const other of others) other.places = [];
   }
 
-  /**
-   * Called before the undo or redo of these steps sends `places`. Where somebody else had changed a place at the same time as the
-   * step, the next redo or undo takes back exactly this.
-   */
-  noteRestored(records: readonly EditRecord[], isUndo: boolean, places: readonly ValueDraft[]): void {
-    const restored = new Map(places.map((draft) => [textOfKey(draft), draft.content.text]));
-    for (const placeChange of records.flatMap(({ guid }) => this.#steps.get(guid) ?? [])) {
-      const { place, isContested } = placeChange;
-      const [now, next] = [this.values.get(place)?.text, restored.get(textOfKey(place))];
-      if (!isContested || next === undefined) continue;
-      const [before, after] = isUndo ? [next, now] : [now, next];
-      Object.assign(placeChange, { before, after, isContested: false });
-    }
+  /** The orders of subtopics that undoing or redoing these steps restores. */
+  ordersToRestore(records: readonly EditRecord[], isUndo: boolean): (readonly Guid[])[] {
+    const orders = records.flatMap(({ guid }) => this.#steps.get(guid)?.orders ?? []);
+    return orders.map(({ before, after }) => (isUndo ? before : after));
   }
 
   /** The places that undoing or redoing these steps restores; undefined when one was made before the map was shared. */
   placesToRestore(records: readonly EditRecord[], isUndo: boolean): readonly PlaceToRestore[] | undefined {
     const back = new Map<string, PlaceToRestore>();
     for (const { guid } of records) {
-      const placeChanges = this.#steps.get(guid);
-      if (!placeChanges) return undefined;
-      for (const { place, before, after, isChosen = false, isContested = false } of placeChanges) {
+      const step = this.#steps.get(guid);
+      if (!step) return undefined;
+      for (const { place, before, after, isChosen = false, isContested = false } of step.places) {
         const [text, from] = isUndo ? [before, after] : [after, before];
         const key = textOfKey(place);
         const known = back.get(key);
-        if (text !== undefined)
+        // A new topic stands where it stood last when it comes back.
+        if (text !== undefined && from !== undefined)
           back.set(key, {
             to: { ...place, content: { text } },
             from: known?.from ?? from,

@@ -225,23 +225,80 @@ test.each([
   },
 );
 
-test('a deleted branch that returns lies on nothing when somebody else has moved another one into its place', () => {
+/** Three people on a map with a column of three branches. */
+function openBranches(): readonly [Party, Guest, Guest, Guest] {
   const party = new Party(mapOf('C'));
-  const [ada, ben] = [party.join(), party.join()];
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   const main = typeTopic(ada.opened.topic('C'), 'A');
   for (const name of ['A1', 'A2', 'A3']) {
     const topic = typeTopic(main, name);
     for (const text of 'xyz') typeTopic(topic, text);
   }
   party.settle();
-  select(ada.map, named(ada, 'A2'));
-  deleteSelected(ada.map);
+  return [party, ada, ben, cara];
+}
+
+function moveUp(guest: Guest, name: string): void {
+  select(guest.map, named(guest, name));
+  passSiblings(guest.map, 'up');
+}
+
+function remove(guest: Guest, name: string): void {
+  select(guest.map, named(guest, name));
+  deleteSelected(guest.map);
+}
+
+test('a deleted branch that returns lies on nothing when somebody else has moved another one into its place', () => {
+  const [party, ada, ben] = openBranches();
+  remove(ada, 'A2');
   party.settle();
   moveDown(ben, 'A1', 1);
   party.settle();
   ada.opened.stack.undo();
   party.settle();
   expect(coveredTopics(ada.map)).toEqual([]);
+});
+
+test('a branch stays in its column when its move is undone after somebody else has taken that back by moving its sibling', () => {
+  const [party, ada, ben] = openBranches();
+  const before = placesOn(ada);
+  moveUp(ada, 'A3');
+  party.settle();
+  moveUp(ben, 'A2');
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  expect(placesOn(ada)).toEqual(before);
+});
+
+const orderOn = (guest: Guest) =>
+  sortedByHeight(named(guest, 'A').children)
+    .map(({ text }) => text.getValue())
+    .join(' ');
+
+test('a deleted branch returns among its siblings as somebody has arranged them, also after somebody else has added one', () => {
+  const [party, ada, ben, cara] = openBranches();
+  remove(ada, 'A2');
+  party.settle();
+  moveUp(ben, 'A3');
+  party.settle();
+  typeTopic(named(cara, 'A1'), 'new', NewTopicKind.sibling);
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  expect(orderOn(ada)).toBe('A3 A1 A2 new');
+});
+
+test('a new topic stays right below its sibling when somebody else undoes deleting a large branch', () => {
+  const [party, ada, ben] = openColumn();
+  for (const text of 'xyz') typeTopic(named(ada, 'A5'), text);
+  remove(ada, 'A5');
+  party.settle();
+  typeTopic(named(ben, 'A1'), 'new', NewTopicKind.sibling);
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  expect(orderOn(ada)).toBe('A1 new A2 A3 A4 A5');
 });
 
 test.each([0, 1])(

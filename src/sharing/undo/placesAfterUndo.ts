@@ -1,68 +1,99 @@
 /**
- * Where an undo or redo puts topics when others have changed places, too: where they would be without the step. Topics that
- * others have placed by hand stay there.
+ * Where an undo or redo puts topics. If nobody has changed these places since the step, all return exactly. Otherwise only the topics
+ * go back that the user had moved, made or deleted, and the others make room for them from where they stand now, as after an edit.
  */
-import { branchWithCallouts } from '../../model/live/walks.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import { Past } from '../../model/live/clearance/past.ts';
+import { noteChanges } from '../../model/live/clearance.ts';
+import { isAlive, isTopic } from '../../model/live/item.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
+import { boxOf } from '../../model/live/measures/boxOf.ts';
+import { moveAside } from '../../model/live/placement/moveAside.ts';
+import { putBeside } from '../../model/live/placement/putBeside.ts';
+import { isAtColumn } from '../../model/live/placement/settleMoved.ts';
+import { sideOf } from '../../model/live/placement/siblingOrder.ts';
+import type { OpenStep } from '../../model/live/ports.ts';
+import { branchWithCallouts, withoutDescendants } from '../../model/live/walks.ts';
 import { movesOrReparents } from '../../model/properties/edits.ts';
 import type { OwnStep } from '../outgoing/ownSteps.ts';
-import { shiftedPlace } from '../places/offsets.ts';
 import type { ValueDraft } from '../readStep.ts';
-import { NOT_BY_USER, placeKeyOf, textOfKey, type ValueKey } from '../values.ts';
+import { NOT_BY_USER, placeKeyOf, textOfKey } from '../values.ts';
 import type { PlaceToRestore } from './placeHistory.ts';
 import type { UndoParts } from './planUndo.ts';
 
-/** Returns the places to send, and apart from them those that others have chosen since. */
+/** The siblings to whose order the undo or redo leads, for each column that the step has changed. */
+type Orders = readonly (readonly Guid[])[];
+
+/** Returns the places to send, and apart from them those that stay as others have left them. */
 export function placesAfterUndo(
   places: readonly PlaceToRestore[],
-  { changes }: Pick<OwnStep, 'changes'>,
-  { map, values, page }: UndoParts,
-): Pick<OwnStep, 'toSend' | 'leftToOthers'> {
+  orders: Orders,
+  { changes, keptItems }: Pick<OwnStep, 'changes' | 'keptItems'>,
+  { map, values }: UndoParts,
+): Pick<OwnStep, 'toSend' | 'leftToOthers' | 'settle'> {
   const [toSend, leftToOthers]: [ValueDraft[], ValueDraft[]] = [[], []];
-  const restored = new Set(places.map(({ to }) => textOfKey(to)));
-  // Inside a branch with a new parent, places change only because texts have other sizes there. Where others have added topics to
-  // a column, its places are shifted instead of restored, so that it stays level.
-  const hung = changes.flatMap(({ parents }) => [...parents.keys()]);
-  const addedTo = new Set(
-    hung
-      .flatMap(branchWithCallouts)
-      .filter(({ children }) => children.some((child) => !restored.has(textOfKey(placeKeyOf(child))))),
-  );
-  const staysCentered = ({ id }: ValueKey) => {
-    const parent = map.getTopic(id)?.parentTopic;
-    return parent ? addedTo.has(parent) : false;
-  };
-  /** The place that the topic has got since the step. */
-  const laterPlace = ({ to, from }: PlaceToRestore) => {
-    const value = values.get(to);
-    const isUnchanged = value?.page === page && (from === undefined || value.text === from);
-    return isUnchanged ? undefined : value;
-  };
-  // Where others have put a topic elsewhere in a column, siblings that have made room for it stay, too: they would go past it.
-  const isPlacedByHand = (place: PlaceToRestore) => movesOrReparents(laterPlace(place)?.kind ?? NOT_BY_USER);
-  const arranged = new Set(places.filter(isPlacedByHand).map(({ to }) => to.aspect));
-  for (const place of places) {
-    const { to, from, isChosen, isContested } = place;
-    const value = laterPlace(place);
-    if (!value) toSend.push(to);
-    else if (movesOrReparents(value.kind)) leftToOthers.push(to);
-    // What others had placed at the same time was moved aside since. Without the step, it stands where they have put it.
-    else if (isContested && value.home !== undefined && value.home !== from)
-      toSend.push({ ...to, content: { text: value.home } });
-    else if (arranged.has(to.aspect) && !isChosen) leftToOthers.push(to);
-    else if (staysCentered(to))
-      toSend.push({
-        ...to,
-        content: { text: shiftedPlace(value.text, from, to.content.text) ?? value.text },
-      });
-    else toSend.push(to);
-  }
-  // What has only made room for topics that stay with others stays, too. But a topic does not stay that has got its parent back.
-  const chosen = places.filter(({ isChosen }) => isChosen).map(({ to }) => to);
-  const isStaying = (to: ValueDraft) => {
+  const isChanged = ({ to, from }: PlaceToRestore) => values.get(to)?.text !== from;
+  const isShown = ({ to }: PlaceToRestore) => {
     const topic = map.getTopic(to.id);
-    return topic !== null && textOfKey(placeKeyOf(topic)) === textOfKey(to) && leftToOthers.includes(to);
+    return topic !== null && textOfKey(placeKeyOf(topic)) === textOfKey(to);
   };
-  if (chosen.length > 0 && chosen.every(isStaying))
-    return { toSend: [], leftToOthers: places.map(({ to }) => to) };
-  return { toSend: toSend.map((draft) => ({ ...draft, kind: NOT_BY_USER })), leftToOthers };
+  // Where two people have moved branches at the same time, and this one to another parent, the places are known from before both.
+  const isKnown =
+    changes.some(({ parents }) => parents.size > 0) && places.some(({ isContested }) => isContested);
+  const isAmongOthers =
+    keptItems.length > 0 || (!isKnown && places.some((place) => isChanged(place) && isShown(place)));
+  for (const place of places) {
+    const { to, isChosen } = place;
+    const isTheirs = isChanged(place) && movesOrReparents(values.get(to)?.kind ?? NOT_BY_USER);
+    if (isTheirs || (isAmongOthers && !isChosen)) leftToOthers.push(to);
+    else toSend.push({ ...to, kind: NOT_BY_USER });
+  }
+  const moved = toSend.map(({ id }) => id);
+  const settle = () => settleAmongOthers(map, changes, map.getTopics(moved), orders);
+  return { toSend, leftToOthers, settle: isAmongOthers ? settle : undefined };
+}
+
+/** For moves that are no part of an edit. */
+const NOT_RECORDED: OpenStep = { addMethod() {}, addProperty() {}, flush() {} };
+
+/** Makes room for what the undo or redo has put back or changed. `moved` are the topics that the user had moved in the step. */
+function settleAmongOthers(
+  map: MindMap,
+  changes: readonly MapChange[],
+  moved: readonly Topic[],
+  orders: Orders,
+): ReadonlySet<Topic> {
+  const made = new Set(changes.flatMap((each) => [...each.created]).filter(isTopic));
+  const rehung = changes.flatMap(({ parents }) => [...parents.keys()]);
+  const centers = new Map(
+    changes
+      .toReversed()
+      .flatMap(({ boxes }) => Array.from(boxes, ([topic, box]) => [topic, box.getCenter()])),
+  );
+  const past = new Past();
+  for (const topic of withoutDescendants([...new Set([...made, ...rehung, ...moved])].filter(isAlive))) {
+    putInOrder(topic, orders);
+    if (made.has(topic))
+      past.notePasted(new Map(branchWithCallouts(topic).map((each) => [each, boxOf(each)])));
+    else if (topic.parentTopic) past.noteMoved(topic, centers);
+    past.returned.add(topic);
+  }
+  for (const each of changes) noteChanges(past, each);
+  moveAside(NOT_RECORDED, map, past);
+  return new Set(map.journal.changesSoFar?.boxes.keys());
+}
+
+/** Puts a topic right below the nearest sibling that was above it, or above the next one. */
+function putInOrder(topic: Topic, orders: Orders): void {
+  const side = sideOf(topic).sort((a, b) => boxOf(a).top - boxOf(b).top);
+  const byId = new Map(side.map((each) => [each.id, each]));
+  const order = orders.find((each) => each.includes(topic.id)) ?? [];
+  const siblings = order.flatMap((id) => byId.get(id) ?? []);
+  const isFirst = siblings[0] === topic;
+  const sibling = siblings[isFirst ? 1 : siblings.indexOf(topic) - 1];
+  const isInOrder = side[side.indexOf(topic) + (isFirst ? 1 : -1)] === sibling;
+  // One that had been put further away stays there.
+  if (sibling && !(isInOrder && !isAtColumn(topic, side))) putBeside(NOT_RECORDED, [topic], sibling, isFirst);
 }

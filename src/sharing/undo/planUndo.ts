@@ -5,7 +5,6 @@
  */
 import { isAlive } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { EditKind } from '../../model/properties/edits.ts';
 import type { OwnStep } from '../outgoing/ownSteps.ts';
 import type { TopicPlaces } from '../places/topicPlaces.ts';
 import type { ValueDraft } from '../readStep.ts';
@@ -22,14 +21,14 @@ export interface UndoParts {
   readonly placeHistory: PlaceHistory;
 }
 
-type UndoneStep = Omit<OwnStep, 'toSend' | 'leftToOthers'>;
+type Planned = 'toSend' | 'leftToOthers' | 'formerPlaces' | 'settle';
+type UndoneStep = Omit<OwnStep, Planned>;
 
-interface UndoPlan {
+interface UndoPlan extends Omit<Pick<OwnStep, Planned>, 'toSend'> {
   /** To send, apart from places. */
   readonly values: readonly ValueDraft[];
   /** The places to send. Undefined if the step was made before the map was shared: then the map's present ones are sent. */
   readonly places: readonly ValueDraft[] | undefined;
-  readonly leftToOthers: readonly ValueDraft[];
 }
 
 /** `changed` are the values of everything that the undo or redo has changed, except places. */
@@ -41,23 +40,22 @@ export function planUndo(changed: readonly ValueDraft[], step: UndoneStep, parts
     values: own.map((draft) => ({ ...draft, content: { ...draft.content, isBack: true } })),
     places: places?.toSend,
     leftToOthers: [...theirs, ...(places?.leftToOthers ?? [])],
+    formerPlaces: places?.formerPlaces ?? [],
+    settle: places?.settle,
   };
 }
 
-function planPlaces(
-  step: UndoneStep,
-  parts: UndoParts,
-): Pick<OwnStep, 'toSend' | 'leftToOthers'> | undefined {
-  const { kind, records, keptItems, isUndo, moved } = step;
-  const { places, placeHistory } = parts;
+function planPlaces(step: UndoneStep, parts: UndoParts): Pick<OwnStep, Planned> | undefined {
+  const { records, isUndo, moved } = step;
+  const { places, placeHistory, values } = parts;
   const toRestore = placeHistory.placesToRestore(records, isUndo);
   if (!toRestore) return undefined;
-  // The text that others have written instead stays, and topics already stand where that has put them.
-  if (kind === EditKind.property_Change_Topic_Text && keptItems.length > 0)
-    return { toSend: [], leftToOthers: toRestore.map(({ to }) => to) };
-  const { toSend, leftToOthers } = placesAfterUndo(toRestore, step, parts);
-  placeHistory.noteRestored(records, isUndo, toSend);
+  const plan = placesAfterUndo(toRestore, placeHistory.ordersToRestore(records, isUndo), step, parts);
   // A topic that floated only because its parent was deleted may come back floating, at a place that others don't know.
   const unknown = [...moved].filter((topic) => isAlive(topic) && !places.isKnownToOthers(topic));
-  return { toSend: [...toSend, ...places.readShown(unknown)], leftToOthers };
+  return {
+    ...plan,
+    toSend: [...plan.toSend, ...places.readShown(unknown)],
+    formerPlaces: toRestore.map(({ to, isChosen }) => ({ place: to, text: values.get(to)?.text, isChosen })),
+  };
 }

@@ -112,7 +112,7 @@ function keepColumn(topic: Topic, side: readonly Topic[], changed: ChangedMap): 
   const spacingOf = (child: Topic) => {
     if (aligned.has(child)) return undefined;
     if (isByManyUsers) return DEFAULT_SPACING;
-    if (past.wasPutHere(child)) return MOVED;
+    if (past.wasPutHere(child)) return past.returned.has(child) ? undefined : MOVED;
     // A gap stays where it was when siblings change places. But what can stand beside the rows of others depends on its size.
     const spacing = former.spacings.get(past.predecessorOf(child));
     return spacing?.kind === 'beside' ? former.spacings.get(child) : spacing;

@@ -26,6 +26,8 @@ export type Arrival =
 export class Past implements TreeState {
   /** Topics that take more or less room now, or were moved. */
   readonly changes = new Map<Topic, Change>();
+  /** Branches that an undo has put back. They get rows of their own, where a dropped one may stand beside those of others. */
+  readonly returned = new Set<Topic>();
   readonly #boxes = new Map<Topic, Rect>();
   readonly #parents = new Map<Topic, TopicParent | null>();
   /** Former contents of lists of subtopics, callouts and boundaries. The key is the list itself, as it is now. */
