@@ -218,9 +218,9 @@ export function readStep(map: MindMap, { changes, records }: NotedStep): StepVal
   for (const { created, deleted } of changes) {
     for (const item of [...deleted, ...created]) drafts.addItem(item);
   }
-  for (const { chosen, parents, boxes } of changes) {
+  for (const { setCells, parents, boxes } of changes) {
     // Automatic values are not sent, as every page computes them itself.
-    for (const cell of chosen.keys()) drafts.addCell(cell);
+    for (const cell of setCells.keys()) drafts.addCell(cell);
     for (const [topic, before] of parents) {
       if (isAlive(topic) && !hasLostParent(topic, before)) drafts.addParent(topic);
     }

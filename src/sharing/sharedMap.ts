@@ -153,8 +153,8 @@ export class SharedMap implements SharingChannel {
       conflicts.push(resolveConflict(this.#values, this.session, valueKey, rivals, isArranged));
     }
     if (!this.session.readOnly) {
-      this.#resendChosen(
-        conflicts.flatMap(({ chosen = [] }) => chosen),
+      this.#resendPreferred(
+        conflicts.flatMap(({ preferred = [] }) => preferred),
         reordered,
       );
       // This page signs the joined words, so it also brings their topic back if others have deleted it without knowing them.
@@ -176,16 +176,16 @@ export class SharedMap implements SharingChannel {
   }
 
   /** `reordered` are topics whose subtopics others have given another order. */
-  #resendChosen(all: readonly ValueDraft[], reordered: ReadonlySet<Guid>): void {
+  #resendPreferred(all: readonly ValueDraft[], reordered: ReadonlySet<Guid>): void {
     // A new value on an item that was deleted here meanwhile would bring the item back.
     const isGone = (draft: ValueDraft) =>
       this.#values.concernedBy(draft, draft.content).some((id) => this.#deletedHere.has(id));
     // The topic has only made room here for an order that does not hold.
     const isOutdated = (draft: ValueDraft) =>
       isPlace(draft) && draft.kind === NOT_BY_USER && reordered.has(this.#updater.parentOf(draft.id));
-    const chosen = all.filter((draft) => !isGone(draft) && !isOutdated(draft));
-    this.#outgoing.write(chosen, NOT_BY_USER);
-    const placed = chosen.filter(isPlace).map(({ id }) => this.map.getTopic(id));
+    const toSend = all.filter((draft) => !isGone(draft) && !isOutdated(draft));
+    this.#outgoing.write(toSend, NOT_BY_USER);
+    const placed = toSend.filter(isPlace).map(({ id }) => this.map.getTopic(id));
     this.#overlapResolver.notePlaced(idsOf(placed.filter(isTopic).flatMap(branchWithCallouts)));
   }
 

@@ -27,7 +27,7 @@ export interface MapChange {
   /** Includes automatic values that have changed because other values did. */
   readonly cells: ReadonlyMap<Cell<unknown>, CellBefore>;
   /** The `cells` without those that were automatic and still are: a new map style changes tens of thousands of them. */
-  readonly chosen: ReadonlyMap<Cell<unknown>, CellBefore>;
+  readonly setCells: ReadonlyMap<Cell<unknown>, CellBefore>;
   /** The boxes of topics that have moved or changed their size. */
   readonly boxes: ReadonlyMap<Topic, Rect>;
   /** The former parents of topics that hang elsewhere now. */
@@ -171,7 +171,7 @@ function changesOf(
   const { created, deleted } = notes;
   const existedThroughout = (item: MapItem) => !created.has(item) && !deleted.has(item);
   const cells = new Map<Cell<unknown>, CellBefore>();
-  const chosen = new Map<Cell<unknown>, CellBefore>();
+  const setCells = new Map<Cell<unknown>, CellBefore>();
   const [hidden, revealed] = [new Set<MapItem>(), new Set<MapItem>()];
   // `forEach` is faster than a loop over the entries, and a new map style changes thousands of cells.
   notes.cells.forEach((before, cell) => {
@@ -181,7 +181,7 @@ function changesOf(
     if (before.value === cell.getValue() && before.isAutomatic === cell.isAutomatic()) return;
     cells.set(cell, before);
     if (before.isAutomatic && cell.isAutomatic()) return;
-    chosen.set(cell, before);
+    setCells.set(cell, before);
     const { owner, name } = cell;
     if (name === 'visible' && owner instanceof MapObject && isMapItem(owner) && existedThroughout(owner)) {
       (before.value ? hidden : revealed).add(owner);
@@ -199,5 +199,5 @@ function changesOf(
   for (const [topic, parent] of notes.parents) {
     if (existedThroughout(topic) && topic.parent !== parent) parents.set(topic, parent);
   }
-  return { kind, cause, cells, chosen, boxes, parents, created, deleted, hidden, revealed, notes };
+  return { kind, cause, cells, setCells, boxes, parents, created, deleted, hidden, revealed, notes };
 }

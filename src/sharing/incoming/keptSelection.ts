@@ -10,7 +10,7 @@ import type { IsInHand } from '../sharingPorts.ts';
  */
 export class KeptSelection {
   /** What the user had selected before others deleted some of it. */
-  #chosen: readonly Guid[] = [];
+  #selected: readonly Guid[] = [];
   /** The selected items that are left. */
   #left: readonly MapObject[] = [];
   readonly #gone = new Set<MapItem>();
@@ -24,7 +24,7 @@ export class KeptSelection {
   deselectDeleted(item: MapItem): void {
     if (!item.isSelected) return;
     const { selectedItems } = this.map;
-    if (!this.#isUntouched) this.#chosen = selectedItems.map(({ id }) => id);
+    if (!this.#isUntouched) this.#selected = selectedItems.map(({ id }) => id);
     selectionRemove(this.map, item);
     this.#left = [...selectedItems];
     this.#gone.add(item);
@@ -32,13 +32,13 @@ export class KeptSelection {
 
   /** Selects again what is back. */
   selectReturned(): void {
-    if (this.#chosen.length === 0) return;
+    if (this.#selected.length === 0) return;
     // As nothing was selected, a panel may be open for the map itself.
     if (!this.#isUntouched || this.isInHand(this.map)) {
-      this.#chosen = [];
+      this.#selected = [];
       return;
     }
-    const items = this.#chosen.map((id) => this.map.getItem(id)).filter((item) => item !== null);
+    const items = this.#selected.map((id) => this.map.getItem(id)).filter((item) => item !== null);
     const visible = items.filter(({ isVisible }) => isVisible);
     if (visible.length > this.#left.length) selectThese(this.map, visible);
     this.#left = [...this.map.selectedItems];

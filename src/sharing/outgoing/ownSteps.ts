@@ -164,10 +164,10 @@ export class OwnSteps {
     moved: ReadonlySet<Topic>,
   ): ValueDraft[] {
     const drafts = this.updater.places.readUnsent(moved);
-    const isChosen = this.#chosenAmong(moved, kind);
-    const places = this.#placeChanges(drafts, kind, isChosen);
+    const isByHand = this.#byHandAmong(moved, kind);
+    const places = this.#placeChanges(drafts, kind, isByHand);
     if (!isUndoOrRedo) this.placeHistory.note(records, { places, orders: changes.flatMap(ordersIn) });
-    return drafts.map((draft) => (isChosen(draft) ? draft : { ...draft, kind: NOT_BY_USER }));
+    return drafts.map((draft) => (isByHand(draft) ? draft : { ...draft, kind: NOT_BY_USER }));
   }
 
   /** Applies what a step has added to lists and removed from them to the shared lists, which the map may not show yet. */
@@ -220,7 +220,7 @@ export class OwnSteps {
   #placeChanges(
     places: readonly PlaceDraft[],
     kind: number,
-    isChosen: (draft: ValueDraft) => boolean,
+    isByHand: (draft: ValueDraft) => boolean,
   ): PlaceChange[] {
     const orphans = idsOf(this.updater.orphans);
     return places.map((draft) => {
@@ -234,13 +234,13 @@ export class OwnSteps {
         before,
         after: content.text,
         isArranged: movesTopics(kind),
-        isChosen: movesTopics(kind) && isChosen(draft),
+        isByHand: movesTopics(kind) && isByHand(draft),
       };
     });
   }
 
   /** The topics that the user has put somewhere. Others may only have made room, or have moved with their parent. */
-  #chosenAmong(moved: ReadonlySet<Topic>, kind: number): (draft: ValueDraft) => boolean {
+  #byHandAmong(moved: ReadonlySet<Topic>, kind: number): (draft: ValueDraft) => boolean {
     const { draggedTopics } = this.map.overlays;
     // Without a drag, the selected topics have moved by keys.
     const byKeys = movesTopics(kind) ? [...moved].filter(({ isSelected }) => isSelected) : [];

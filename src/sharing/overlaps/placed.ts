@@ -13,7 +13,7 @@ export const idsOf = (topics: Iterable<Topic>): ReadonlySet<Guid> =>
 const isImage = ({ field }: Cell<unknown>) => field.id === PropertyId.property_Change_Topic_image;
 
 /** The topics that a change has placed, enlarged, enclosed, revealed, or hung on another parent, where their size may differ. */
-export function placedBy({ created, boxes, parents, revealed, chosen }: MapChange): ReadonlySet<Guid> {
+export function placedBy({ created, boxes, parents, revealed, setCells }: MapChange): ReadonlySet<Guid> {
   const placed = new Set<Guid>();
   const note = (item: unknown) => {
     if (!(item instanceof MapObject)) return;
@@ -21,6 +21,6 @@ export function placedBy({ created, boxes, parents, revealed, chosen }: MapChang
     for (const topic of isBoundary(item) ? item.enclosed : [item]) if (isTopic(topic)) placed.add(topic.id);
   };
   for (const items of [created, boxes.keys(), parents.keys(), revealed]) for (const item of items) note(item);
-  for (const cell of chosen.keys()) if (isImage(cell)) note(cell.owner);
+  for (const cell of setCells.keys()) if (isImage(cell)) note(cell.owner);
   return placed;
 }

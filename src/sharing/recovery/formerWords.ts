@@ -24,8 +24,8 @@ export class FormerWords {
   readonly #words = new Set<string>();
   readonly #deleted = new Map<Guid, MapItem>();
 
-  note({ chosen, deleted }: MapChange): void {
-    for (const [{ field, owner }, { value }] of chosen) {
+  note({ setCells, deleted }: MapChange): void {
+    for (const [{ field, owner }, { value }] of setCells) {
       const item = owner.recordOwner ?? owner;
       const words = String(value);
       if (item instanceof MapObject && words.length < LONG)

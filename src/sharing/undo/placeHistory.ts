@@ -16,7 +16,7 @@ export interface PlaceChange {
   /** The user has moved topics in this step, so that this place belongs to the order of its column. */
   readonly isArranged?: boolean;
   /** The user has put the topic there. Others have only made room for it, or moved with their parent. */
-  readonly isChosen?: boolean;
+  readonly isByHand?: boolean;
   /** Somebody else has changed it at the same time, and only one of the two changes holds. */
   isContested?: boolean;
 }
@@ -37,7 +37,7 @@ interface PastStep {
 export interface FormerPlace {
   readonly place: ValueKey;
   readonly text: string | undefined;
-  readonly isChosen?: boolean;
+  readonly isByHand?: boolean;
 }
 
 /** Where the undo or redo of a step brings a topic. */
@@ -46,7 +46,7 @@ export interface PlaceToRestore {
   /** Where the step had left it, as a text. */
   readonly from: string;
   /** The user had moved this topic in the step, not only others beside it. */
-  readonly isChosen: boolean;
+  readonly isByHand: boolean;
   /** Somebody else has changed this place at the same time as the step. */
   readonly isContested: boolean;
 }
@@ -95,9 +95,9 @@ export class PlaceHistory {
     if (!first) return;
     // Several may have moved the same topic: the first one tells where it stood.
     const byKey = new Map(former.toReversed().map((each) => [textOfKey(each.place), each]));
-    first.places = Array.from(byKey.values(), ({ place, text: was, isChosen = false }) => {
+    first.places = Array.from(byKey.values(), ({ place, text: was, isByHand = false }) => {
       const now = this.values.get(place)?.text;
-      return { place, isChosen, before: isUndo ? now : was, after: isUndo ? was : now };
+      return { place, isByHand, before: isUndo ? now : was, after: isUndo ? was : now };
     });
     for (const other of others) other.places = [];
   }
@@ -114,7 +114,7 @@ export class PlaceHistory {
     for (const { guid } of records) {
       const step = this.#steps.get(guid);
       if (!step) return undefined;
-      for (const { place, before, after, isChosen = false, isContested = false } of step.places) {
+      for (const { place, before, after, isByHand = false, isContested = false } of step.places) {
         const [text, from] = isUndo ? [before, after] : [after, before];
         const key = textOfKey(place);
         const known = back.get(key);
@@ -123,7 +123,7 @@ export class PlaceHistory {
           back.set(key, {
             to: { ...place, content: { text } },
             from: known?.from ?? from,
-            isChosen: known?.isChosen || isChosen,
+            isByHand: known?.isByHand || isByHand,
             isContested: known?.isContested || isContested,
           });
       }

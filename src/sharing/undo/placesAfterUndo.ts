@@ -45,9 +45,9 @@ export function placesAfterUndo(
   const isAmongOthers =
     keptItems.length > 0 || (!isKnown && places.some((place) => isChanged(place) && isShown(place)));
   for (const place of places) {
-    const { to, isChosen } = place;
+    const { to, isByHand } = place;
     const isTheirs = isChanged(place) && movesOrReparents(values.get(to)?.kind ?? NOT_BY_USER);
-    if (isTheirs || (isAmongOthers && !isChosen)) leftToOthers.push(to);
+    if (isTheirs || (isAmongOthers && !isByHand)) leftToOthers.push(to);
     else toSend.push({ ...to, kind: NOT_BY_USER });
   }
   const moved = toSend.map(({ id }) => id);

@@ -56,6 +56,6 @@ function planPlaces(step: UndoneStep, parts: UndoParts): Pick<OwnStep, Planned> 
   return {
     ...plan,
     toSend: [...plan.toSend, ...places.readShown(unknown)],
-    formerPlaces: toRestore.map(({ to, isChosen }) => ({ place: to, text: values.get(to)?.text, isChosen })),
+    formerPlaces: toRestore.map(({ to, isByHand }) => ({ place: to, text: values.get(to)?.text, isByHand })),
   };
 }
