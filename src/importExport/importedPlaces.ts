@@ -3,7 +3,7 @@ import { type MapPoint, Point } from '../foundation/geometry/point.ts';
 import { SPACING } from '../model/live/clearance/column.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
-import { boxOf } from '../model/live/measures/boxOf.ts';
+import { boxWithImage } from '../model/live/measures/boxWithImage.ts';
 import { moveTo } from '../model/live/placement/moveBranch.ts';
 import { isMainTopicOnRight } from '../model/live/placement/placement.ts';
 import { rootsOf } from '../model/live/walks.ts';
@@ -41,7 +41,7 @@ export function placeTopics(context: ImportingContext, { spreadsFloats }: Floats
 
 /** Places the floating topics in rows that form a square, below the central topic's branches. */
 function placeInRows({ central, floats }: MindMap): void {
-  const areaOf = ({ box }: Topic) => box.branchArea(boxOf);
+  const areaOf = ({ box }: Topic) => box.branchArea(boxWithImage);
   const room = floats.reduce((sum, topic) => {
     const { width, height } = areaOf(topic);
     return sum + (width + ROW_GAP) * (height + ROW_GAP);

@@ -5,7 +5,7 @@ import { storedFullMap, styledMap } from '../history/testing/maps.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { letTimePass, playRandomly, type Turn, takeTurn } from '../history/testing/randomGame.ts';
 import type { MindMap } from '../model/live/map.ts';
-import { boxOf } from '../model/live/measures/boxOf.ts';
+import { boxWithImage } from '../model/live/measures/boxWithImage.ts';
 import { movesTopics } from '../model/properties/edits.ts';
 import { asStored, Party } from './testing/party.ts';
 import { MAP_ID, placeAspect, readValue, textOfKey } from './values.ts';
@@ -19,7 +19,7 @@ const HALF_A_UNIT = 0.5;
 function coveringOn({ topics }: MindMap): string[] {
   const shown = topics
     .filter(({ isVisible }) => isVisible)
-    .map((topic) => ({ id: topic.id, box: boxOf(topic).grownBy(-HALF_A_UNIT) }));
+    .map((topic) => ({ id: topic.id, box: boxWithImage(topic).grownBy(-HALF_A_UNIT) }));
   return shown.flatMap((topic) =>
     shown
       .filter(({ id, box }) => id < topic.id && box.isIntersecting(topic.box))

@@ -21,7 +21,7 @@ import { group } from './edit.ts';
 import { Topic } from './items/topic.ts';
 import type { MindMap } from './map.ts';
 import { updateOutlines } from './measures/boundaryOrder.ts';
-import { boxOf } from './measures/boxOf.ts';
+import { boxWithImage } from './measures/boxWithImage.ts';
 import { ImageResource } from './pictures/resources.ts';
 import { shiftSelected } from './placement/shiftSelected.ts';
 import { routeRelationships } from './relationships/routeRelationships.ts';
@@ -677,7 +677,7 @@ test('a floating topic comes back for a short text, also when an undo had made t
   changeText(topic('B'), 'B');
   stack.undo();
   // As the next frame would do.
-  for (const each of map.topics) boxOf(each);
+  for (const each of map.topics) boxWithImage(each);
   changeText(topic('B'), 'B');
   expect(String(topic('F').box.position)).toBe(before);
 });

@@ -5,7 +5,7 @@ import { Past } from './clearance/past.ts';
 import { isAlive, isBoundary, isTopic, MapObject } from './item.ts';
 import type { MindMap } from './map.ts';
 import type { MapChange } from './mapJournal.ts';
-import { boxOf, haveSameSize, sizeWithImage, withComingImage } from './measures/boxOf.ts';
+import { boxWithImage, haveSameSize, sizeWithImage, withComingImage } from './measures/boxWithImage.ts';
 import { moveAllAndRecord } from './placement/moveBranch.ts';
 import { moveCalloutsAlong } from './placement/moveCalloutsAlong.ts';
 import { updateSiblingOrder } from './placement/siblingOrder.ts';
@@ -122,6 +122,6 @@ function noteImages(past: Past, { cells, boxes }: MapChange): void {
 function noteSizes(past: Past, { boxes }: MapChange): void {
   for (const [topic, shown] of boxes) {
     const before = withComingImage(topic, shown);
-    if (!haveSameSize(before, boxOf(topic))) past.note(topic, Change.changed, before);
+    if (!haveSameSize(before, boxWithImage(topic))) past.note(topic, Change.changed, before);
   }
 }

@@ -6,7 +6,7 @@ import type { Relationship } from './items/relationship.ts';
 import type { Topic } from './items/topic.ts';
 import type { MindMap } from './map.ts';
 import { sortFromInside, updateOutlines } from './measures/boundaryOrder.ts';
-import { boxOf } from './measures/boxOf.ts';
+import { boxWithImage } from './measures/boxWithImage.ts';
 import { updateRelationships } from './relationships/relationshipGeometry.ts';
 import { branchesWithCallouts, rootsOf, topicsFromTop } from './walks.ts';
 
@@ -23,7 +23,7 @@ export function topicBeneath(topic: Topic, point: MapPoint): Topic | null {
 /** Runs at every move of the pointer, also on maps of thousands of topics, so it enters only branches that reach the point. */
 function topmostAt(map: MindMap, point: MapPoint, ignored: Topic | null): Topic | null {
   const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
-  const reaches = ({ box }: Topic) => box.branchArea(boxOf).contains(point);
+  const reaches = ({ box }: Topic) => box.branchArea(boxWithImage).contains(point);
   const near = branchesWithCallouts([...rootsOf(map), ...onLines], reaches);
   const hits = new Set(near.filter((topic) => topic !== ignored && topic.box.contains(point)));
   return hits.size > 0 ? (topicsFromTop(map, hits)[0] ?? null) : null;

@@ -6,7 +6,7 @@
 import { MARGIN } from '../../model/live/clearance/branches.ts';
 import { isSideCentered } from '../../model/live/clearance/column.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
-import { boxOf } from '../../model/live/measures/boxOf.ts';
+import { boxWithImage } from '../../model/live/measures/boxWithImage.ts';
 import { sidesWith } from '../../model/live/placement/siblingOrder.ts';
 
 /** The largest distance between two branches that is no gap, with some allowance for texts that are larger on other pages. */
@@ -15,7 +15,7 @@ const MAX_GAP = MARGIN.branch + 8;
 /** Whether the middle of a column is as high as that of its topic. */
 export function isCentered(column: readonly Topic[]): boolean {
   const parent = column[0]?.parentTopic;
-  return !parent || isSideCentered(parent, column, boxOf, ({ box }) => box.branchArea(boxOf));
+  return !parent || isSideCentered(parent, column, boxWithImage, ({ box }) => box.branchArea(boxWithImage));
 }
 
 /** The centred columns beside these topics. */
@@ -25,7 +25,7 @@ export const centeredBeside = (parents: Iterable<Topic>): Topic[][] =>
 /** The first two topics of a column with a gap between them, where something stood that is gone. */
 export function gapIn(column: readonly Topic[]): [Topic, Topic][] {
   const branches = column
-    .map((topic) => ({ topic, area: topic.box.branchArea(boxOf) }))
+    .map((topic) => ({ topic, area: topic.box.branchArea(boxWithImage) }))
     .sort((a, b) => a.area.top - b.area.top);
   for (const [at, { topic, area }] of branches.entries()) {
     const above = branches[at - 1];

@@ -13,7 +13,7 @@ import type { Boundary } from '../../model/live/items/boundary.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { boundaryCorners } from '../../model/live/measures/boundaryCorners.ts';
-import { boxOf } from '../../model/live/measures/boxOf.ts';
+import { boxWithImage } from '../../model/live/measures/boxWithImage.ts';
 import { moveBy } from '../../model/live/placement/placement.ts';
 import { sideOf, sidesWith } from '../../model/live/placement/siblingOrder.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
@@ -218,7 +218,7 @@ const canLeave = (topic: Topic, pair: Pair) => {
   return !pair.every((each) => branch.includes(each));
 };
 
-const isCovering = (a: Topic, b: Topic) => boxOf(a).isIntersecting(boxOf(b));
+const isCovering = (a: Topic, b: Topic) => boxWithImage(a).isIntersecting(boxWithImage(b));
 
 /** Moves a branch to the nearest free place above or below, so that nothing else has to move. Returns all that have moved. */
 function moveToFreePlace(topic: Topic): readonly Topic[] {
@@ -240,7 +240,7 @@ function coveringPairs({ topics }: MindMap, changed: ChangedTopics): Pair[] {
     ? visible
     : visible.filter(({ id }) => isConcerned(changed, id));
   const pairs: Pair[] = [];
-  const boxed = concerned.map((topic) => ({ topic, box: boxOf(topic) }));
+  const boxed = concerned.map((topic) => ({ topic, box: boxWithImage(topic) }));
   /** Topics from further up that reach down to the next one. */
   let above: typeof boxed = [];
   for (const next of boxed.toSorted((a, b) => a.box.top - b.box.top)) {
@@ -261,14 +261,14 @@ function enclosedPairs({ boundaries, topics }: MindMap, changed: ChangedTopics, 
   if (boundaries.length === 0) return [];
   const concerned = topics
     .filter(({ id, isVisible }) => isConcerned(changed, id) && isVisible)
-    .map((topic) => ({ topic, box: boxOf(topic) }));
+    .map((topic) => ({ topic, box: boxWithImage(topic) }));
   const around = ({ enclosed, callouts, boundaryShape }: Boundary, parent: Topic): Pair[] => {
-    const area = parent.box.branchArea(boxOf).grownBy(MARGIN.branch);
+    const area = parent.box.branchArea(boxWithImage).grownBy(MARGIN.branch);
     const near = concerned.filter(({ box }) => box.isIntersecting(area));
     // Most topics are far away.
     if (near.length === 0) return [];
     const inside = new Set([...enclosed, ...callouts].flatMap(branchWithCallouts));
-    const line = boundaryCorners([parent], boundaryShape.getValue(), boxOf);
+    const line = boundaryCorners([parent], boundaryShape.getValue(), boxWithImage);
     const branch = branchWithCallouts(parent);
     const isPair = (other: Topic) =>
       branch.some((topic) => areChangedByBoth(changed, [topic, other]) && isMine([topic, other], false));

@@ -8,7 +8,7 @@ import { boxBeside } from '../../model/live/clearance/homes.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { boxOf } from '../../model/live/measures/boxOf.ts';
+import { boxWithImage } from '../../model/live/measures/boxWithImage.ts';
 import { drawnWidth } from '../../model/live/measures/drawnWidth.ts';
 import { isLeftOf } from '../../model/live/measures/growsLeft.ts';
 import type { ParentLinks } from '../parents/parentLinks.ts';
@@ -109,7 +109,7 @@ export class TopicPlaces {
     if (home === undefined || homes.of(topic)) return;
     const [at, to] = [text, home].map(readOffset);
     const wayHome = at && to && new Point(to.out - at.out, to.down - at.down);
-    if (wayHome) homes.set(topic, { place: boxBeside(topic, boxOf).topLeft.plus(wayHome) });
+    if (wayHome) homes.set(topic, { place: boxBeside(topic, boxWithImage).topLeft.plus(wayHome) });
   }
 
   /** Adds to a place where the topic belongs, if it has gone aside. */
@@ -308,7 +308,8 @@ const placeDraft = (id: Guid, parent: Guid, offset: ParentOffset): PlaceDraft =>
   content: { text: textOfOffset(offset) },
 });
 
-const cornerOf = (topic: Topic, spot: Spot) => cornerAt(spot, spot.isRightEdge ? boxOf(topic).width : 0);
+const cornerOf = (topic: Topic, spot: Spot) =>
+  cornerAt(spot, spot.isRightEdge ? boxWithImage(topic).width : 0);
 
 function isAt(topic: Topic, spot: Spot): boolean {
   const { x, y } = cornerOf(topic, spot).minus(topic.box.position);
@@ -317,7 +318,7 @@ function isAt(topic: Topic, spot: Spot): boolean {
 
 /** The spot of a topic by its present box on the map. `before` is the one that the values give it, or its last one. */
 function spotOfBox(topic: Topic, parent: Spot, before?: Spot): Spot {
-  const { left, right, top } = boxOf(topic);
+  const { left, right, top } = boxWithImage(topic);
   const width = drawnWidth(topic);
   const isLeft = standsLeft(topic, parent, before);
   const isRightEdge = isLeft && isTopic(topic.parent) && width !== undefined;

@@ -9,7 +9,7 @@ import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
-import { boxOf } from '../../model/live/measures/boxOf.ts';
+import { boxWithImage } from '../../model/live/measures/boxWithImage.ts';
 import { moveAside } from '../../model/live/placement/moveAside.ts';
 import { putBeside } from '../../model/live/placement/putBeside.ts';
 import { isAtColumn } from '../../model/live/placement/settleMoved.ts';
@@ -76,7 +76,7 @@ function settleAmongOthers(
   for (const topic of withoutDescendants([...new Set([...made, ...rehung, ...moved])].filter(isAlive))) {
     putInOrder(topic, orders);
     if (made.has(topic))
-      past.notePasted(new Map(branchWithCallouts(topic).map((each) => [each, boxOf(each)])));
+      past.notePasted(new Map(branchWithCallouts(topic).map((each) => [each, boxWithImage(each)])));
     else if (topic.parentTopic) past.noteMoved(topic, centers);
     past.returned.add(topic);
   }
@@ -87,7 +87,7 @@ function settleAmongOthers(
 
 /** Puts a topic right below the nearest sibling that was above it, or above the next one. */
 function putInOrder(topic: Topic, orders: Orders): void {
-  const side = sideOf(topic).sort((a, b) => boxOf(a).top - boxOf(b).top);
+  const side = sideOf(topic).sort((a, b) => boxWithImage(a).top - boxWithImage(b).top);
   const byId = new Map(side.map((each) => [each.id, each]));
   const order = orders.find((each) => each.includes(topic.id)) ?? [];
   const siblings = order.flatMap((id) => byId.get(id) ?? []);

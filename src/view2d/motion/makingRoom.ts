@@ -4,7 +4,7 @@ import { CHANGE_MS, interpolatedPoint } from '../../animation/tweens.ts';
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
-import { haveSameSize } from '../../model/live/measures/boxOf.ts';
+import { haveSameSize } from '../../model/live/measures/boxWithImage.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import type { MotionStage } from './motion.ts';
 import { isStillAt } from './overtaken.ts';

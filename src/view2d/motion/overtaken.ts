@@ -3,7 +3,7 @@ import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { ChangeNotes } from '../../model/live/changeNotes.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
-import { haveSameSize } from '../../model/live/measures/boxOf.ts';
+import { haveSameSize } from '../../model/live/measures/boxWithImage.ts';
 
 /** In map units. Shared maps move topics by less than this after each step, so that all pages agree on their places. */
 const UNSEEN = 0.05;

@@ -19,16 +19,16 @@ const MAX_INWARDS = 250;
 export function newlyCrossedBy(
   child: Topic,
   parent: Topic,
-  { past, branches: { boxOf } }: ChangedMap,
+  { past, branches: { movedBox } }: ChangedMap,
   tolerance = 0,
 ): (other: Topic) => boolean {
-  const now = tieLine(parent, boxOf(parent), boxOf(child));
-  const before = past.hasStayed(child) ? tieLine(parent, past.boxOf(parent), past.boxOf(child)) : [];
-  const hasChanged = (each: Topic) => !past.hasStayed(each) || !boxOf(each).equals(past.boxOf(each));
+  const now = tieLine(parent, movedBox(parent), movedBox(child));
+  const before = past.hasStayed(child) ? tieLine(parent, past.formerBox(parent), past.formerBox(child)) : [];
+  const hasChanged = (each: Topic) => !past.hasStayed(each) || !movedBox(each).equals(past.formerBox(each));
   return (other) =>
     [parent, child, other].some(hasChanged) &&
-    passesThrough(now, boxOf(other), tolerance) &&
-    !(past.hasStayed(other) && passesThrough(before, past.boxOf(other), -tolerance));
+    passesThrough(now, movedBox(other), tolerance) &&
+    !(past.hasStayed(other) && passesThrough(before, past.formerBox(other), -tolerance));
 }
 
 /**
@@ -36,16 +36,16 @@ export function newlyCrossedBy(
  * moved.
  */
 export function alignCrossing(topic: Topic, side: readonly Topic[], changed: ChangedMap): Topic[] {
-  const { boxOf, footprintOf } = changed.branches;
-  const parent = boxOf(topic);
-  const edge = side.some((each) => isLeftOf(boxOf(each), parent)) ? 'right' : 'left';
+  const { movedBox, footprintOf } = changed.branches;
+  const parent = movedBox(topic);
+  const edge = side.some((each) => isLeftOf(movedBox(each), parent)) ? 'right' : 'left';
   /** How far it has to move to be in line with another one. */
-  const offsetTo = (child: Topic, other: Topic) => boxOf(other)[edge] - boxOf(child)[edge];
+  const offsetTo = (child: Topic, other: Topic) => movedBox(other)[edge] - movedBox(child)[edge];
   const isFurtherOut = (child: Topic, other: Topic) => {
     const distance = offsetTo(child, other) * (edge === 'left' ? -1 : 1);
     return distance > 0 && distance <= MAX_INWARDS;
   };
-  const distanceInY = (each: Topic) => Math.abs(middleY(boxOf(each)) - middleY(parent));
+  const distanceInY = (each: Topic) => Math.abs(middleY(movedBox(each)) - middleY(parent));
   const fromParent = side.toSorted((a, b) => distanceInY(a) - distanceInY(b));
   return fromParent.filter((child, index) => {
     const before = fromParent.slice(Math.max(0, index - NEARBY), index);

@@ -3,7 +3,7 @@ import { Thickness } from '../../../foundation/geometry/thickness.ts';
 import { boundaryOutline, MAX_LINE_DISTANCE } from '../../../shapes/boundaryOutlines.ts';
 import type { MapItem } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
-import { boxOf } from '../measures/boxOf.ts';
+import { boxWithImage } from '../measures/boxWithImage.ts';
 import { tieBox } from '../measures/tieBox.ts';
 import { branchesWithCallouts, directlyBelow, withDependencies } from '../walks.ts';
 import { type Change, Footprint, footprintWithoutText, TIE_SIDES } from './footprint.ts';
@@ -12,7 +12,7 @@ import { type Change, Footprint, footprintWithoutText, TIE_SIDES } from './footp
 export const MARGIN = { branch: 24, topic: 12 };
 
 export const NOW = {
-  boxOf,
+  boxAt: boxWithImage,
   childrenOf: ({ children }: Topic): readonly Topic[] => children,
   calloutsOf: ({ callouts }: Topic): readonly Topic[] => callouts,
   // In a branch that is hidden as a whole, a folded topic hides nothing more.
@@ -60,10 +60,10 @@ export class Branches {
       return this.footprintOf(topic);
     }
     const branch = this.#create(topic);
-    branch.bounds = topic.box.branchArea(boxOf).grownBy(TIE_SIDES);
+    branch.bounds = topic.box.branchArea(boxWithImage).grownBy(TIE_SIDES);
     branch.addParts = () => {
       // The branch may have been moved since, so its parts have to follow.
-      const offset = branch.mainBox.topLeft.minus(this.state.boxOf(topic).topLeft);
+      const offset = branch.mainBox.topLeft.minus(this.state.boxAt(topic).topLeft);
       for (const part of directlyBelow(topic)) this.footprintOf(part).moveBy(offset);
       this.assemble(topic, branch);
     };
@@ -83,7 +83,7 @@ export class Branches {
   /** The topic itself, without what is below it. */
   #create(topic: Topic): Footprint {
     const { state } = this;
-    const branch = new Footprint(state.boxOf(topic), this.affected.get(topic), marginOf(topic, state));
+    const branch = new Footprint(state.boxAt(topic), this.affected.get(topic), marginOf(topic, state));
     const boundaryCount = state.boundaryCount(topic);
     const isAlone = state.isFolded(topic) || state.childrenOf(topic).length === 0;
     // Otherwise, `fillGaps` takes that room.
@@ -99,7 +99,7 @@ export class Branches {
   }
 
   /** Where the topic itself stands. */
-  readonly boxOf = (topic: Topic): Rect => this.footprintOf(topic).mainBox;
+  readonly movedBox = (topic: Topic): Rect => this.footprintOf(topic).mainBox;
 
   /** The whole area of a branch. */
   readonly boundsOf = (topic: Topic): Rect => this.footprintOf(topic).bounds;

@@ -3,7 +3,7 @@ import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { isAlive, isTopic } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { boxOf } from '../measures/boxOf.ts';
+import { boxWithImage } from '../measures/boxWithImage.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { ancestorsOf, concat, preOrder, rootsOf } from '../walks.ts';
 import { Branches, NOW, type TreeState } from './branches.ts';
@@ -53,7 +53,7 @@ export function compareWithPast(map: MindMap, past: Past, changedByMany: Readonl
   for (const topic of across.topics)
     for (const parent of ancestorsOf(topic)) affected.set(parent, past.changeOf(parent));
   const treeBefore = across.asCallouts(past);
-  const treeNow = across.asCallouts({ ...NOW, boxOf: (topic) => boxNow(topic, past) });
+  const treeNow = across.asCallouts({ ...NOW, boxAt: (topic) => boxNow(topic, past) });
   const branches = new Branches(treeNow, affected);
   const branchesBefore = new Branches(treeBefore, affected, branches);
   const former = readFormerLayout(past, affected, treeBefore, branchesBefore);
@@ -62,7 +62,7 @@ export function compareWithPast(map: MindMap, past: Past, changedByMany: Readonl
 }
 
 function boxNow(topic: Topic, past: Past): Rect {
-  const box = boxOf(topic);
+  const box = boxWithImage(topic);
   // A topic grows away from its parent.
   if (past.changeOf(topic) === Change.changed && growsLeft(topic, past.boxBeforeGrowth))
     box.x += past.boxBeforeGrowth(topic).right - box.right;
@@ -74,7 +74,10 @@ function hasLeftColumn(topic: Topic, past: Past): boolean {
   if (past.hasStayed(topic)) return false;
   const { parent } = topic;
   if (!isAlive(topic) || !isTopic(parent) || parent !== past.parentOf(topic)) return true;
-  return isLeftOf(boxOf(topic), boxOf(parent)) !== isLeftOf(past.boxOf(topic), past.boxOf(parent));
+  return (
+    isLeftOf(boxWithImage(topic), boxWithImage(parent)) !==
+    isLeftOf(past.formerBox(topic), past.formerBox(parent))
+  );
 }
 
 /** Goes from the leaves up, since a branch includes those below it. */
@@ -103,8 +106,8 @@ function readFormerLayout(
   // Most topics have nothing below them.
   for (const topic of downwards.reverse().filter((each) => below(each).length > 0)) {
     const branch = branches.footprintOf(topic);
-    for (const side of sidesOf(tree.childrenOf(topic), branch.mainBox, branches.boxOf)) {
-      if (isSideCentered(topic, side, branches.boxOf, branches.boundsOf))
+    for (const side of sidesOf(tree.childrenOf(topic), branch.mainBox, branches.movedBox)) {
+      if (isSideCentered(topic, side, branches.movedBox, branches.boundsOf))
         for (const child of side) layout.inCenteredSides.add(child);
       for (const [child, spacing] of spacingsOf(topic, side, { ...branches, footprintOf }, past.hasStayed))
         layout.spacings.set(child, spacing);

@@ -3,7 +3,7 @@ import { Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Guid } from '../../../foundation/guid.ts';
 import type { Topic } from '../items/topic.ts';
-import { boxOf } from '../measures/boxOf.ts';
+import { boxWithImage } from '../measures/boxWithImage.ts';
 import { isSamePlace } from './footprint.ts';
 
 type BoxAt = (topic: Topic) => Rect;
@@ -30,12 +30,12 @@ export class Homes {
   /** Undefined if nobody has noted it, or if a user has moved the topic since. */
   of(topic: Topic): Home | undefined {
     const known = this.#known.get(topic.id);
-    const now = boxBeside(topic, boxOf);
+    const now = boxBeside(topic, boxWithImage);
     return known?.boxes.some((then) => isSameUpperCorner(then, now)) ? known.home : undefined;
   }
 
   /** How far the topic has to go to be where it belongs. */
-  wayHome(topic: Topic, boxAt: BoxAt = boxOf): Point {
+  wayHome(topic: Topic, boxAt: BoxAt = boxWithImage): Point {
     const now = boxBeside(topic, boxAt).topLeft;
     const { x, y } = (this.of(topic)?.place ?? now).minus(now);
     // Beside a parent, it only goes up and down. To the side, it moves with the parent's edge.
@@ -43,7 +43,7 @@ export class Homes {
   }
 
   /** `boxAt` can give the boxes that topics are about to have. */
-  set(topic: Topic, home: Home | undefined, boxAt: BoxAt = boxOf): void {
+  set(topic: Topic, home: Home | undefined, boxAt: BoxAt = boxWithImage): void {
     if (!home) {
       this.#known.delete(topic.id);
       return;

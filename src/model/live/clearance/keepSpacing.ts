@@ -215,10 +215,10 @@ class HalfColumn {
 export function columnOf(
   parent: Topic,
   side: readonly Topic[],
-  { boxOf, footprintOf }: Pick<Branches, 'boxOf' | 'footprintOf'>,
+  { movedBox, footprintOf }: Pick<Branches, 'movedBox' | 'footprintOf'>,
   spacingOf: (topic: Topic) => ColumnSpacing | undefined,
 ): Column {
-  const own = boxOf(parent);
+  const own = movedBox(parent);
   const column = side
     .map((topic) => ({ topic, branch: footprintOf(topic), spacing: spacingOf(topic) }))
     .sort((a, b) => a.branch.mainBox.top - b.branch.mainBox.top);
@@ -242,7 +242,7 @@ function halvesOf(column: Column): HalfColumn[] {
 export function spacingsOf(
   parent: Topic,
   side: readonly Topic[],
-  branches: Pick<Branches, 'boxOf' | 'boundsOf' | 'footprintOf'>,
+  branches: Pick<Branches, 'movedBox' | 'boundsOf' | 'footprintOf'>,
   remains: (topic: Topic) => boolean,
 ): Map<Topic, ColumnSpacing> {
   const column = columnOf(parent, side, branches, (topic) => (remains(topic) ? DEFAULT_SPACING : MOVED));

@@ -8,7 +8,7 @@ import { Rect } from '../../../foundation/geometry/rect.ts';
 import { isAlive } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { boxOf } from '../measures/boxOf.ts';
+import { boxWithImage } from '../measures/boxWithImage.ts';
 import { growsLeft } from '../measures/growsLeft.ts';
 import { branchesWithCallouts, concat, directlyBelow } from '../walks.ts';
 import { alignCrossing } from './alignCrossing.ts';
@@ -52,7 +52,7 @@ function movesOf({ roots, treeNow, branches }: ChangedMap, affected: readonly To
     // Hidden subtopics are no part of their collapsed topic's footprint: they were arranged beside it before it moved.
     const isHidden = parent?.isVisible && !topic.isVisible;
     const parentOffset = isHidden
-      ? treeNow.boxOf(parent).topLeft.minus(parent.box.position)
+      ? treeNow.boxAt(parent).topLeft.minus(parent.box.position)
       : parent && offsetOf(parent, branches);
     const offset = offsetOf(topic, branches).minus(parentOffset ?? new Point());
     if (Math.abs(offset.x) + Math.abs(offset.y) > NOISE) moves.set(topic, offset);
@@ -83,11 +83,11 @@ function arrange(topic: Topic, changed: ChangedMap): void {
 function separateSubtopics(topic: Topic, own: Footprint, changed: ChangedMap): void {
   const { past, treeNow, across, branches } = changed;
   const { mainBox: box } = own;
-  const { width } = past.boxOf(topic);
+  const { width } = past.formerBox(topic);
   const isLeft = growsLeft(topic, past.boxBeforeGrowth);
   const before = new Rect(isLeft ? box.right - width : box.x, box.y, width, box.height);
   const subtopics = treeNow.childrenOf(topic);
-  const sides = sidesOf(subtopics, before, branches.boxOf);
+  const sides = sidesOf(subtopics, before, branches.movedBox);
   // Branches that were beside the topic before it grew move along with its edge.
   const offset = new Point(isLeft ? box.left - before.left : box.right - before.right, 0);
   for (const branch of concat(subtopics, across.besideParent(topic)).map(branches.footprintOf))
@@ -121,14 +121,14 @@ function keepColumn(topic: Topic, side: readonly Topic[], changed: ChangedMap): 
   for (const child of alignCrossing(topic, side, changed)) aligned.add(child);
   if (aligned.size > 0) keepSpacing(columnOf(topic, side, branches, spacingOf));
   if (wanted !== undefined)
-    recenter(topic, side, branches, wanted - sideOffset(topic, side, branches.boxOf, branches.boundsOf));
+    recenter(topic, side, branches, wanted - sideOffset(topic, side, branches.movedBox, branches.boundsOf));
   // Where a user has arranged the side, it stays as a whole when a branch is moved into it.
   else if (side.some(past.wasPutHere)) recenter(topic, side, branches, wayBack(side, changed));
 }
 
 /** How far a side has to move so that most branches are back where they stood before others moved among them. */
 function wayBack(side: readonly Topic[], { past, branches }: ChangedMap): number {
-  const wayOf = (child: Topic) => boxOf(child).top - branches.boxOf(child).top;
+  const wayOf = (child: Topic) => boxWithImage(child).top - branches.movedBox(child).top;
   const ways = side
     .filter(past.hasStayed)
     .map(wayOf)
@@ -146,7 +146,7 @@ function wantedOffset(topic: Topic, side: readonly Topic[], changed: ChangedMap)
   const known = side.find((child) => past.parentOf(child) === topic && former.spacings.has(child));
   if (known) return former.inCenteredSides.has(known) ? 0 : undefined;
   // The command that made a new side has placed it, unless its topics came one by one and have left it off-centre.
-  const placed = sideOffset(topic, side, branches.boxOf, branches.boundsOf);
+  const placed = sideOffset(topic, side, branches.movedBox, branches.boundsOf);
   return isRoot(topic) || Math.abs(placed) <= OFF_CENTER_ALLOWED ? placed : 0;
 }
 
@@ -154,7 +154,7 @@ function wantedOffset(topic: Topic, side: readonly Topic[], changed: ChangedMap)
 function recenter(topic: Topic, side: readonly Topic[], branches: Branches, offset: number): void {
   const shift = new Point(0, Math.round(offset / GRID) * GRID);
   // Moving a footprint marks it as changed. So the move is tried out by moving a copy of the topic in the other direction.
-  const parent = new Footprint(branches.boxOf(topic).getCopy());
+  const parent = new Footprint(branches.movedBox(topic).getCopy());
   parent.moveBy(shift.times(-1));
   const column = side.map(branches.footprintOf);
   if (!column.some((branch) => branch.collidesWith(parent)))

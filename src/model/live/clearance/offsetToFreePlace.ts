@@ -1,7 +1,7 @@
 import { Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
-import { boxOf } from '../measures/boxOf.ts';
+import { boxWithImage } from '../measures/boxWithImage.ts';
 import { tieBox } from '../measures/tieBox.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { MARGIN, marginOf } from './branches.ts';
@@ -26,7 +26,7 @@ export function offsetToFreePlace(moving: readonly Topic[], directions?: readonl
   if (!first) return new Point();
   const isMoving = new Set(moving);
   const isBranch = shown.some(({ parentTopic, isSubtopic }) => isSubtopic && parentTopic === first);
-  const piece = new Footprint(boxOf(first), Change.none, isBranch ? MARGIN.branch : MARGIN.topic);
+  const piece = new Footprint(boxWithImage(first), Change.none, isBranch ? MARGIN.branch : MARGIN.topic);
   for (const topic of shown) piece.addPart(footprintWithTie(topic, (parent) => isMoving.has(parent)));
   const others = first.map.topics
     .filter((topic) => topic.isVisible && !isMoving.has(topic))
@@ -40,15 +40,15 @@ export function offsetToFreePlace(moving: readonly Topic[], directions?: readonl
  */
 export function offsetClearOfTopics(topic: Topic): Point {
   const others = topic.map.topics.filter((other) => other.isVisible && other !== topic);
-  const piece = new Footprint(boxOf(topic), Change.none, MARGIN.topic);
-  return piece.shortestOffsetToClear(others.map((other) => new Footprint(boxOf(other))));
+  const piece = new Footprint(boxWithImage(topic), Change.none, MARGIN.topic);
+  return piece.shortestOffsetToClear(others.map((other) => new Footprint(boxWithImage(other))));
 }
 
 /** The footprint of a topic alone, with the line to its parent if `includesTieTo` holds for the parent. */
 export function footprintWithTie(topic: Topic, includesTieTo = (_parent: Topic) => true): Footprint {
   const { parentTopic: parent, isSubtopic } = topic;
-  const box = boxOf(topic);
+  const box = boxWithImage(topic);
   const footprint = new Footprint(box, Change.none, marginOf(topic));
-  if (parent && isSubtopic && includesTieTo(parent)) footprint.add(tieBox(parent, boxOf(parent), box));
+  if (parent && isSubtopic && includesTieTo(parent)) footprint.add(tieBox(parent, boxWithImage(parent), box));
   return footprint;
 }

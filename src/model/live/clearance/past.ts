@@ -4,7 +4,7 @@ import type { ChangeNotes } from '../changeNotes.ts';
 import { isTopic, type TopicParent } from '../item.ts';
 import type { Boundary } from '../items/boundary.ts';
 import type { Topic } from '../items/topic.ts';
-import { boxOf } from '../measures/boxOf.ts';
+import { boxWithImage } from '../measures/boxWithImage.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { NOW, type TreeState } from './branches.ts';
@@ -89,7 +89,7 @@ export class Past implements TreeState {
     const { center } = topic.box;
     const offset = center.minus(before.get(topic) ?? center);
     for (const each of branchWithCallouts(topic)) {
-      const box = boxOf(each);
+      const box = boxWithImage(each);
       // Topics of a branch may move differently, since it is mirrored on the other side of its parent. Those that were attached
       // meanwhile have no former centre, and have moved as far as the topic.
       const from = before.get(each) ?? each.box.center.minus(offset);
@@ -136,17 +136,20 @@ export class Past implements TreeState {
 
   readonly changeOf = (topic: Topic): Change => this.changes.get(topic) ?? Change.none;
 
-  readonly boxOf = (topic: Topic): Rect => this.#boxes.get(topic)?.getCopy() ?? boxOf(topic);
+  readonly formerBox = (topic: Topic): Rect => this.#boxes.get(topic)?.getCopy() ?? boxWithImage(topic);
+
+  /** The same for callers that take any `TreeState`. */
+  readonly boxAt = this.formerBox;
 
   /** The former box of a topic that has only changed its size, else the present one. Callers must not change it. */
   readonly boxBeforeGrowth = (topic: Topic): Rect => {
     const before = this.#boxes.get(topic);
-    return before?.topLeft.equals(topic.box.position) ? before : boxOf(topic);
+    return before?.topLeft.equals(topic.box.position) ? before : boxWithImage(topic);
   };
 
   /** The middle of the topic if it still had its former size at its present place. */
   centerOf(topic: Topic): Point {
-    return Rect.at(topic.box.position, this.boxOf(topic).getSize()).getCenter();
+    return Rect.at(topic.box.position, this.formerBox(topic).getSize()).getCenter();
   }
 
   readonly childrenOf = ({ children }: Topic): readonly Topic[] =>
@@ -171,8 +174,10 @@ export class Past implements TreeState {
     const parent = this.parentOf(topic);
     const grandparent = isTopic(parent) && this.parentOf(parent);
     if (!this.#boxes.has(topic) || !grandparent || !isTopic(grandparent)) return true;
-    const [own, beside] = [this.boxOf(topic), this.boxOf(parent)];
-    return isLeftOf(beside, this.boxOf(grandparent)) ? own.right <= beside.left : own.left >= beside.right;
+    const [own, beside] = [this.formerBox(topic), this.formerBox(parent)];
+    return isLeftOf(beside, this.formerBox(grandparent))
+      ? own.right <= beside.left
+      : own.left >= beside.right;
   };
 
   #formerList(list: readonly Topic[], isPart = (_: Topic) => true): readonly Topic[] {

@@ -79,7 +79,7 @@ class Trees {
       }
     }
     this.#placed.add(tree);
-    homes.set(root, { place, isClearOfLines: !tree.mayStandOnLines }, branches.boxOf);
+    homes.set(root, { place, isClearOfLines: !tree.mayStandOnLines }, branches.movedBox);
     subtopic?.noteHome();
   }
 
@@ -115,7 +115,7 @@ function startedInBoundary({ map, past, branches }: ChangedMap): (root: Topic) =
       const arrival = past.arrivalOf(topic);
       // It stands here for the first time.
       if (arrival === 'new' || arrival === 'moved') return false;
-      const box = past.boxOf(topic);
+      const box = past.formerBox(topic);
       return near.some(
         ({ boundary, area }) => area.isIntersecting(box) && isThroughOrAround(boundary.outline.outer, box),
       );

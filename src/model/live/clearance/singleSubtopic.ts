@@ -1,6 +1,6 @@
 import type { Point } from '../../../foundation/geometry/point.ts';
 import type { Topic } from '../items/topic.ts';
-import { boxOf } from '../measures/boxOf.ts';
+import { boxWithImage } from '../measures/boxWithImage.ts';
 import { directlyBelow } from '../walks.ts';
 import type { Branches } from './branches.ts';
 import { SPACING } from './column.ts';
@@ -39,7 +39,7 @@ export class SingleSubtopic {
   }
 
   get #wayHome(): Point {
-    return this.topic.map.homes.wayHome(this.topic, this.branches.boxOf);
+    return this.topic.map.homes.wayHome(this.topic, this.branches.movedBox);
   }
 
   comeBack(isFree: () => boolean): boolean {
@@ -66,12 +66,12 @@ export class SingleSubtopic {
       return ways.filter(({ length }) => length <= MAX_ASIDE).sort((a, b) => a.length - b.length);
     });
     const hasGone = offsets.some((offset) => moveIfFree(this, offset, isFree));
-    if (hasGone) this.#home ??= { place: boxBeside(topic, boxOf).topLeft };
+    if (hasGone) this.#home ??= { place: boxBeside(topic, boxWithImage).topLeft };
     else this.moveBy(wayHome.times(-1));
     return hasGone;
   }
 
   noteHome(): void {
-    this.topic.map.homes.set(this.topic, this.#home, this.branches.boxOf);
+    this.topic.map.homes.set(this.topic, this.#home, this.branches.movedBox);
   }
 }

@@ -4,7 +4,7 @@
  */
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
-import { boxOf } from '../measures/boxOf.ts';
+import { boxWithImage } from '../measures/boxWithImage.ts';
 import { concat, preOrder } from '../walks.ts';
 import type { TreeState } from './branches.ts';
 
@@ -38,7 +38,7 @@ export class SubtopicsAcross {
     if (all.size === 0) return state;
     const withoutThem = (topics: readonly Topic[]) => topics.filter((topic) => !all.has(topic));
     return {
-      boxOf: state.boxOf,
+      boxAt: state.boxAt,
       isFolded: state.isFolded,
       boundaryCount: state.boundaryCount,
       childrenOf: (topic) => withoutThem(state.childrenOf(topic)),
@@ -52,7 +52,7 @@ function findAcross(parent: Topic, boxAt: (topic: Topic) => Rect): Topic[] {
   const { left, right } = boxAt(parent);
   const found: Topic[] = [];
   for (const child of parent.children) {
-    const area = child.box.branchArea(boxOf);
+    const area = child.box.branchArea(boxWithImage);
     // Hardly any branch reaches beyond both edges of the parent.
     if (area.left >= left || area.right <= right) continue;
     const isOnLeft = boxAt(child).right <= left;

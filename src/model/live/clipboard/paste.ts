@@ -13,7 +13,7 @@ import { isMapItem, isRelationship, isTopic, type MapItem } from '../item.ts';
 import type { Relationship } from '../items/relationship.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { boxOf } from '../measures/boxOf.ts';
+import { boxWithImage } from '../measures/boxWithImage.ts';
 import { countPictures, pictureImporter, picturesOf } from '../pictures/pastedPictures.ts';
 import { type PastedGroup, placePasted } from '../placement/placement.ts';
 import { createItemFromData } from '../storage/itemsFromData.ts';
@@ -76,7 +76,7 @@ export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): 
       const formerBoxes = new Map<Topic, Rect>();
       const made = items.flatMap((item) => make(item, formerBoxes));
       for (const [topic, box] of formerBoxes) {
-        const { width, height } = boxOf(topic);
+        const { width, height } = boxWithImage(topic);
         topic.box.setPosition(box.getCenter().minus(new Point(width / 2, height / 2)));
       }
       placePasted(map, made.map(({ item }) => item).filter(isTopic), group, formerBoxes);

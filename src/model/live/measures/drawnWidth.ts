@@ -1,11 +1,11 @@
 import { Guid } from '../../../foundation/guid.ts';
 import type { Topic } from '../items/topic.ts';
-import { boxOf } from './boxOf.ts';
+import { boxWithImage } from './boxWithImage.ts';
 import { getCssFont } from './webFont.ts';
 
 /** Undefined while a picture of the user's own is loading: it may need less room than is reserved for it. */
 export function drawnWidth(topic: Topic): number | undefined {
-  const rect = boxOf(topic);
+  const rect = boxWithImage(topic);
   const isKnown =
     rect.equals(topic.box.rect) || topic.map.ports.library.isTopicImage(topic.imageId.getValue());
   return isKnown ? rect.width : undefined;

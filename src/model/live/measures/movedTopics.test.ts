@@ -5,7 +5,7 @@ import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { letTimePass, playRandomly, takeTurn } from '../../../history/testing/randomGame.ts';
 import { routeRelationships } from '../relationships/routeRelationships.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { boxOf } from './boxOf.ts';
+import { boxWithImage } from './boxWithImage.ts';
 
 test.each([0, 1, 2])(
   'updating only what has moved gives the same areas and lines as updating everything: seed %i',
@@ -20,9 +20,9 @@ test.each([0, 1, 2])(
           takeTurn(opened, turn, new SeededRandom(turn.seed));
           await letTimePass(opened, 100);
           for (const topic of map.topics) {
-            const around = boxOf(topic);
-            for (const below of branchWithCallouts(topic)) around.include(boxOf(below));
-            expect(topic.box.branchArea(boxOf)).toEqual(around);
+            const around = boxWithImage(topic);
+            for (const below of branchWithCallouts(topic)) around.include(boxWithImage(below));
+            expect(topic.box.branchArea(boxWithImage)).toEqual(around);
           }
           routeRelationships(map);
           const lines = () =>

@@ -65,14 +65,14 @@ export class TopicArea {
     }
   }
 
-  /** The box around the topic and everything below it, without what it hides; `boxOf` gives that of each topic. The result must not be changed. */
-  branchArea(boxOf: (topic: Topic) => Rect): Rect {
+  /** The box around the topic and everything below it, without what it hides; `boxAt` gives that of each topic. The result must not be changed. */
+  branchArea(boxAt: (topic: Topic) => Rect): Rect {
     if (this.#branchBox) return this.#branchBox;
     const uncached = branchesWithCallouts([this.topic], ({ box }) => !box.#branchBox);
     // From the bottom up, since each box contains those below.
     for (const topic of uncached.reverse()) {
       const { box, children, callouts } = topic;
-      const bounds = boxOf(topic).getCopy();
+      const bounds = boxAt(topic).getCopy();
       for (const below of [children, callouts])
         for (const { box: other, isVisible } of below)
           if (other.#branchBox && (isVisible || !topic.isVisible)) bounds.include(other.#branchBox);

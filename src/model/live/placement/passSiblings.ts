@@ -6,7 +6,7 @@ import { edit } from '../edit.ts';
 import type { MapItem } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { boxOf } from '../measures/boxOf.ts';
+import { boxWithImage } from '../measures/boxWithImage.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts, withoutDescendants } from '../walks.ts';
 import { moveAside } from './moveAside.ts';
@@ -56,7 +56,7 @@ export function passSiblings(map: MindMap, direction: 'up' | 'down'): boolean {
 
 /** Puts the upper branch below the lower one. Together they take the same rows as before, so that nothing else has to move. */
 function changePlaces(step: OpenStep, [upper, lower]: readonly [Topic, Topic]): void {
-  const [above, below] = [upper.box.branchArea(boxOf), lower.box.branchArea(boxOf)];
+  const [above, below] = [upper.box.branchArea(boxWithImage), lower.box.branchArea(boxWithImage)];
   const up = Math.min(above.top, below.top) - below.top;
   const down = Math.max(above.bottom, below.bottom) - above.bottom;
   moveAndRecord(step, lower, new Point(0, up));

@@ -12,7 +12,7 @@ import type { Relationship } from '../items/relationship.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { updateOutlines } from '../measures/boundaryOrder.ts';
-import { boxOf } from '../measures/boxOf.ts';
+import { boxWithImage } from '../measures/boxWithImage.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { tieBox } from '../measures/tieBox.ts';
 import { getPastePoint } from '../overlays.ts';
@@ -72,7 +72,7 @@ export function placeBranch(root: Topic, formerBoxes: FormerBoxes): void {
   if (isSubtopic && parentTopic) {
     const { rect } = parentTopic.box;
     const isLeft = isLeftOf(box.rect, rect);
-    const x = isLeft ? rect.left - FROM_PARENT - boxOf(root).width : rect.right + FROM_PARENT;
+    const x = isLeft ? rect.left - FROM_PARENT - boxWithImage(root).width : rect.right + FROM_PARENT;
     box.setPosition(new Point(x, box.position.y));
     placeBelowSiblings(root);
   }
@@ -85,7 +85,7 @@ export function placeBranch(root: Topic, formerBoxes: FormerBoxes): void {
 /** Topics may have another size at another depth. Each keeps the edge that faces its parent, so that columns stay aligned. */
 function keepEdges(root: Topic, formerBoxes: FormerBoxes): void {
   const shiftToKeepEdge = (each: Topic) => {
-    const { width } = boxOf(each);
+    const { width } = boxWithImage(each);
     const grown = width - (formerBoxes.get(each)?.width ?? width);
     return (growsLeft(each) ? -grown : grown) / 2;
   };
@@ -105,7 +105,7 @@ export function moveBy(topics: readonly Topic[], offset: Point): void {
  */
 export function mirrorAwayFromParent(root: Topic): boolean {
   // Pictures may still be on their way.
-  const middleX = (topic: Topic) => boxOf(topic).getCenter().x;
+  const middleX = (topic: Topic) => boxWithImage(topic).getCenter().x;
   const middle = middleX(root);
   const isLeft = growsLeft(root);
   const isWrong = (topic: Topic) => middleX(topic) < middle !== isLeft;
@@ -164,15 +164,15 @@ function beside(
 /** Aligns the topic with the sibling before it, and puts it below all siblings in that column. */
 function placeBelowSiblings(topic: Topic): void {
   const { box, parentTopic: parent } = topic;
-  const siblings = sideOf(topic, (other) => other !== topic).map(boxOf);
+  const siblings = sideOf(topic, (other) => other !== topic).map(boxWithImage);
   const before = siblings.at(-1);
   if (!parent) return;
   if (!before) {
-    const down = isRoot(parent) ? 0 : -sideOffset(parent, [topic], boxOf);
+    const down = isRoot(parent) ? 0 : -sideOffset(parent, [topic], boxWithImage);
     moveBy([topic], new Point(0, down));
     return;
   }
-  const { width, height } = boxOf(topic);
+  const { width, height } = boxWithImage(topic);
   const x = isLeftOf(box.rect, parent.box.rect) ? before.right - width : before.left;
   const lowest = Math.max(...siblings.map((rect) => middleYBelow(parent, rect, height)));
   // Main topics are never above their row beside the parent.

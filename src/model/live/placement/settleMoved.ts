@@ -5,7 +5,7 @@ import { overlapInX } from '../clearance/footprint.ts';
 import { Past } from '../clearance/past.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { boxOf } from '../measures/boxOf.ts';
+import { boxWithImage } from '../measures/boxWithImage.ts';
 import { growsLeft } from '../measures/growsLeft.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
@@ -65,10 +65,10 @@ const MIN_GAP = new Thickness(0, 4, 0, 4);
 /** Whether the branches cover any of the topics, but for their own. Lines don't count: they may lead far across the map. */
 function coversAny(branches: readonly Topic[], topics: readonly Topic[]): boolean {
   const moved = new Set(branches.flatMap(branchWithCallouts));
-  const boxes = topics.filter((topic) => topic.isVisible && !moved.has(topic)).map(boxOf);
+  const boxes = topics.filter((topic) => topic.isVisible && !moved.has(topic)).map(boxWithImage);
   return [...moved]
     .filter(({ isVisible }) => isVisible)
-    .map((topic) => boxOf(topic).grownBy(MIN_GAP))
+    .map((topic) => boxWithImage(topic).grownBy(MIN_GAP))
     .some((area) => boxes.some((box) => box.isIntersecting(area)));
 }
 
@@ -84,7 +84,7 @@ export function isAtColumn(dropped: Topic, side: readonly Topic[]): boolean {
     side.filter((other) => other !== dropped),
   );
   if (!nearest || !overlapInX(dropped.box.rect, nearest.box.rect)) return false;
-  const [own, beside] = [dropped.box.branchArea(boxOf), nearest.box.branchArea(boxOf)];
+  const [own, beside] = [dropped.box.branchArea(boxWithImage), nearest.box.branchArea(boxWithImage)];
   return Math.max(own.top - beside.bottom, beside.top - own.bottom) < SPACING.main;
 }
 
@@ -104,7 +104,7 @@ function putBetween(step: OpenStep, dropped: Topic, here: readonly Topic[], othe
   if (!nearest || !overlapInX(dropped.box.rect, nearest.box.rect)) return;
   const { top, bottom } = nearest.box.rect;
   const isOnText = top <= y && y <= bottom;
-  const isAbove = y < middleY(isOnText ? nearest.box.branchArea(boxOf) : nearest.box.rect);
+  const isAbove = y < middleY(isOnText ? nearest.box.branchArea(boxWithImage) : nearest.box.rect);
   const edge = growsLeft(nearest) ? 'right' : 'left';
   for (const topic of here)
     moveAndRecord(step, topic, new Point(nearest.box.rect[edge] - topic.box.rect[edge], 0));

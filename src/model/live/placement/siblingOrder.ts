@@ -5,7 +5,7 @@
 
 import { middleY, sidesOf } from '../clearance/column.ts';
 import type { Topic } from '../items/topic.ts';
-import { boxOf } from '../measures/boxOf.ts';
+import { boxWithImage } from '../measures/boxWithImage.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 
 /** Nobody sees which of two topics is higher when their middles are this near; in map units. */
@@ -15,9 +15,11 @@ const SAME_HEIGHT = 8;
 export function sideOf(topic: Topic, counts = ({ isVisible }: Topic) => isVisible): Topic[] {
   const { parentTopic, isSubtopic } = topic;
   if (!parentTopic || !isSubtopic) return [];
-  const parent = boxOf(parentTopic);
-  const isLeft = isLeftOf(boxOf(topic), parent);
-  return parentTopic.children.filter((other) => counts(other) && isLeftOf(boxOf(other), parent) === isLeft);
+  const parent = boxWithImage(parentTopic);
+  const isLeft = isLeftOf(boxWithImage(topic), parent);
+  return parentTopic.children.filter(
+    (other) => counts(other) && isLeftOf(boxWithImage(other), parent) === isLeft,
+  );
 }
 
 /** The sides on which these topics stand, each once. Callers may move topics between them. */
@@ -35,9 +37,9 @@ export function* sidesWith(topics: Iterable<Topic>): Iterable<Topic[]> {
 export function inVisualOrder(siblings: readonly Topic[]): readonly Topic[] {
   const parent = siblings[0]?.parentTopic;
   if (!parent) return siblings;
-  // Unlike `box.rect`, `boxOf` does not depend on whether this page has loaded the pictures yet.
-  const parentBox = boxOf(parent);
-  return sidesOf(siblings, parentBox, boxOf).reduce(
+  // Unlike `box.rect`, `boxWithImage` does not depend on whether this page has loaded the pictures yet.
+  const parentBox = boxWithImage(parent);
+  return sidesOf(siblings, parentBox, boxWithImage).reduce(
     (order, side) => (isSortedByHeight(side) ? order : withSide(order, sortedByHeight(side))),
     siblings,
   );
@@ -45,7 +47,7 @@ export function inVisualOrder(siblings: readonly Topic[]): readonly Topic[] {
 
 /** From top to bottom. Those that stand side by side keep their order. */
 export function sortedByHeight(topics: readonly Topic[]): Topic[] {
-  const waiting = topics.map((topic) => ({ topic, y: middleY(boxOf(topic)) }));
+  const waiting = topics.map((topic) => ({ topic, y: middleY(boxWithImage(topic)) }));
   const ordered: Topic[] = [];
   while (waiting.length > 0) {
     const top = waiting.reduce((least, { y }) => Math.min(least, y), Number.POSITIVE_INFINITY);
@@ -60,7 +62,7 @@ function isSortedByHeight(topics: readonly Topic[]): boolean {
   let top = Number.POSITIVE_INFINITY;
   return topics.every((_, at) => {
     const topic = topics[topics.length - 1 - at];
-    const y = topic ? middleY(boxOf(topic)) : top;
+    const y = topic ? middleY(boxWithImage(topic)) : top;
     top = Math.min(top, y);
     return y <= top + SAME_HEIGHT;
   });

@@ -7,11 +7,11 @@ import { Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { type Connectable, isTopic } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
-import { boxOf } from '../measures/boxOf.ts';
+import { boxWithImage } from '../measures/boxWithImage.ts';
 import type { Ends } from './relationshipLine.ts';
 
 export function storedBox(topic: Topic): Rect {
-  const box = boxOf(topic);
+  const box = boxWithImage(topic);
   box.x = wholePart(box.x);
   box.y = wholePart(box.y);
   return box;

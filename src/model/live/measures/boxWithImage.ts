@@ -3,13 +3,13 @@ import { Size } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { Guid } from '../../../foundation/guid.ts';
 import type { Topic } from '../items/topic.ts';
-import { measureTopic } from '../measures/topicMeasures.ts';
+import { measureTopic } from './topicMeasures.ts';
 
 /** Assumed size of a picture that has not been loaded yet. */
 const UNKNOWN_IMAGE_SIZE = new Size(100, 100);
 
 /** A topic's box with the room for an image that is still on its way: when that comes, nothing has to move again. */
-export function boxOf(topic: Topic): Rect {
+export function boxWithImage(topic: Topic): Rect {
   return withComingImage(topic, topic.box.rect);
 }
 
