@@ -86,15 +86,16 @@ export const noteAsXml = (html: string): string => markupIn(parseHtml(cleanHtml(
 export const htmlOfPlainText = (text: string): string =>
   escapeXml(text.replace(/\r\n?/g, '\n')).replaceAll('&#10;', '<br>');
 
-/** The rest of a tag. Its attributes have values: in "a<b and c>d" there is no tag. */
-const TAG_END = String.raw`(?:\s+[\w:-]+\s*=[^<>]*|\s*/?)>`;
+/** The rest of a tag. Only a few attributes stand there without a value: in "a<b and c>d" there is no tag. */
+const TAG_END = String.raw`(?:(?:\s+[\w:-]+)+\s*=[^<>]*|(?:\s+(?:border|hidden|noshade|nowrap))?\s*/?)>`;
+const LINES = 'br|p|div|ul|ol|li|dl|table|pre|blockquote|center|hr|h[1-6]|html|body';
 /** If a text contains one of these tags, its line breaks are tags as well. */
-const LINE_TAG = new RegExp(`<(?:br|p|div|ul|ol|li|table|pre|h[1-6]|html|body)${TAG_END}`, 'i');
+const LINE_TAG = new RegExp(`<(?:${LINES})${TAG_END}`, 'i');
 const FORMATS =
   'a|abbr|b|big|cite|code|del|em|font|i|img|ins|kbd|mark|q|s|samp|small|span|strike|strong|sub|sup|time|tt|u|var';
 const FORMAT_TAG = new RegExp(`</(?:${FORMATS})>|<img${TAG_END}`, 'i');
 /** Begins something else in angle brackets, such as a mail address. */
-const NO_TAG = new RegExp(`<(?!/?(?:${FORMATS})${TAG_END})`, 'gi');
+const NO_TAG = new RegExp(`<(?!!--|/?(?:${FORMATS})${TAG_END})`, 'gi');
 
 /** Maps store notes as whole documents, and this editor writes them as such. Other programs put one within another. */
 const AROUND_BODY = /^(<html><body>)+|(<\/body><\/html>)+$/g;

@@ -67,6 +67,9 @@ test.each([
   ['a<b and c>d <address> <p@a.example>', 'a&lt;b and c&gt;d &lt;address&gt; &lt;p@a.example&gt;'],
   ['a <b>b</b>\nc <d@a.example>', 'a <b>b</b><br>c &lt;d@a.example>'],
   ['<p>a\nb</p>', '<p>a\nb</p>'],
+  ['<blockquote>a</blockquote>', '<blockquote>a</blockquote>'],
+  ['<table border><tr><td nowrap>a', '<table border><tr><td nowrap>a'],
+  ['<!--a--><a download href="b">c</a>', '<!--a--><a download href="b">c</a>'],
   ['<html><body><b>a</b>\nb</body></html>', '<b>a</b>\nb'],
 ])('the note %j is plain text or HTML', (note, html) => {
   const outline = `<outline text="C"${attributeText('_note', note)}/>`;
