@@ -68,11 +68,11 @@ describe('a link list', () => {
     expect(mergeLink(list, '')).toBe('file://f;');
   });
 
-  it('keeps an address whole that holds the separator', () => {
+  it('keeps an address whole that holds the separator, and gives it to other programs as it was', () => {
     const address = 'http://a/?x=1;y=2%3B3';
     for (const list of ['', 'http://b', 'file://f']) {
       const links = LinkTarget.addOneLinkAtBeginning(list, address);
-      expect(LinkTarget.oneWithoutDescription(links)).toBe('http://a/?x=1%3by=2%3b3');
+      expect(LinkTarget.oneWithoutDescription(links)).toBe('http://a/?x=1;y=2;3');
       expect(LinkTarget.addOneLinkAtBeginning(links, address)).toBe(links);
     }
   });

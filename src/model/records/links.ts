@@ -115,7 +115,7 @@ export class LinkTarget {
   static oneWithoutDescription(text: string | undefined): string | undefined {
     if (!text) return text;
     const [address] = LinkTarget.parseUrls(text).flatMap(({ url, mail, file }) => url ?? mail ?? file ?? []);
-    return address?.split(BEFORE_DESCRIPTION)[0];
+    return address && withoutEscapes(address.split(BEFORE_DESCRIPTION)[0] ?? '');
   }
 
   /** Returns the list as it is if it has this web link already. */
