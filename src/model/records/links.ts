@@ -20,8 +20,11 @@ export const withoutEscapes = (address: string): string => address.replaceAll('%
 export const isForOtherProgram = (address: string): boolean =>
   /^(tel|callto|sips?|facetime(-audio)?|sms(to)?|geo):/i.test(address);
 
-/** A typed path of Windows, which has got the scheme of a web address. Browsers would look for a server with the name of the disk. */
-const TYPED_PATH = String.raw`https?://(?:[a-z]:[\\/]|\\\\)`;
+/**
+ * The typed path of a file. Most have got the scheme of a web address, with which browsers would look for a server with the name of
+ * the disk or folder.
+ */
+const TYPED_PATH = String.raw`(?:https?://)?(?:[a-z]:[\\/]|\\\\|/(?:home|Users|Volumes)/)`;
 const NO_ADDRESS = new RegExp(String.raw`^(?:[a-z]+://[^/?#]*\s|${TYPED_PATH})`, 'i');
 
 /** Whether a text can be opened as an address. With other texts some browsers throw, and others open an empty page. */
@@ -164,8 +167,8 @@ export const linkMerging = {
   },
 };
 
-/** An address at which this service opens a map, whatever name the service has there. */
-const MAP_ADDRESS = String.raw`(?:https?://[^\s"'<>/]+)?/(?:Editor/(?:Edit|Read|Create)|UserSpace/Open)/[^\s"'<>]*?[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}[^\s"'<>]*`;
+/** An address with the key of a map, at which this service opens it or gives its file, whatever name the service has there. */
+const MAP_ADDRESS = String.raw`(?:https?://[^\s"'<>/]+)?/(?:Editor/(?:Edit|Read|Create)|UserSpace/(?:Open|File))/[^\s"'<>]*?[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}[^\s"'<>]*`;
 const HIDDEN_LINK = new RegExp(`^(?:file|webmap|${TYPED_PATH}|${MAP_ADDRESS})`, 'i');
 const HIDDEN_IN_NOTE = new RegExp(` href="${MAP_ADDRESS}"|${MAP_ADDRESS}`, 'gi');
 

@@ -58,11 +58,11 @@ describe('a stored map', () => {
   it('goes public without what the service noted about its owner, and what links tell of files and other maps', () => {
     const [map, topic] = [fullMap(), `topic:${idOf('A')}#t`];
     const [first] = map.topics;
-    const addresses = [`Editor/Edit/${idOf('B')}/${idOf('A')}/x`, `UserSpace/Open/${idOf('B')}`].map(
+    const addresses = [`Editor/Edit/${idOf('B')}/${idOf('A')}/x`, `UserSpace/File/${idOf('B')}`].map(
       (path) => `http://maps.example:80/${path}`,
     );
     if (first) {
-      first.link = `mailto:a@b.example;file:///home/x;http://C:\\x;${topic};webmap:WebOrvella/${idOf('B')}/Map.ovmx;${addresses.join(';')}`;
+      first.link = `mailto:a@b.example;file:///home/x;http://C:\\x;D:/x;http:///Users/x;${topic};webmap:WebOrvella/${idOf('B')}/Map.ovmx;${addresses.join(';')}`;
       first.note = {
         ...first.note,
         html: `<p>See <a href="${addresses[0]}" target="_blank">B</a>, ${addresses[1]} and <a href="http://b.example">b</a></p>`,
