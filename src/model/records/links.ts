@@ -170,7 +170,10 @@ export const linkMerging = {
 /** An address with the key of a map, at which this service opens it or gives its file, whatever name the service has there. */
 const MAP_ADDRESS = String.raw`(?:https?://[^\s"'<>/]+)?/(?:Editor/(?:Edit|Read|Create)|UserSpace/(?:Open|File))/[^\s"'<>]*?[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}(?:(?!&(?:nbsp|gt|quot);)[^\s"'<>])*`;
 const HIDDEN_LINK = new RegExp(`^(?:file|webmap|${TYPED_PATH}|${MAP_ADDRESS})`, 'i');
-const HIDDEN_IN_NOTE = new RegExp(` href="${MAP_ADDRESS}"|${MAP_ADDRESS}`, 'gi');
+const HIDDEN_IN_NOTE = new RegExp(
+  ` href="(?:${MAP_ADDRESS}|(?:file:|${TYPED_PATH})[^"]*)"|${MAP_ADDRESS}`,
+  'gi',
+);
 
 /**
  * The links that everybody may see. File paths are left out, since they reveal something about the author's computer, and so
@@ -182,7 +185,7 @@ export function publicLinks(list: string): string {
   return known.length < parts.length ? joinLinkParts(known) : list;
 }
 
-/** A note without the addresses of other maps. The words of links to them stay. */
+/** A note without links to files, and without the addresses of other maps. The words of the links stay. */
 export const publicNote = (html: string | undefined): string | undefined => html?.replace(HIDDEN_IN_NOTE, '');
 
 /** Lets links to copied topics lead to the copies. */
