@@ -168,7 +168,7 @@ export const linkMerging = {
 };
 
 /** An address with the key of a map, at which this service opens it or gives its file, whatever name the service has there. */
-const MAP_ADDRESS = String.raw`(?:https?://[^\s"'<>/]+)?/(?:Editor/(?:Edit|Read|Create)|UserSpace/(?:Open|File))/[^\s"'<>]*?[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}(?:(?!&(?:nbsp|gt|quot);)[^\s"'<>])*`;
+const MAP_ADDRESS = String.raw`(?:https?://[^\s"'<>/]+)?/(?:Editor/(?:Edit|Read|Create)|UserSpace/(?:Open|File))/[^\s"'<>]{0,200}?[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}(?:(?!&(?:nbsp|gt|quot);)[^\s"'<>])*`;
 const HIDDEN_LINK = new RegExp(`^(?:file|webmap|${TYPED_PATH}|${MAP_ADDRESS})`, 'i');
 const HIDDEN_IN_NOTE = new RegExp(
   ` href="(?:${MAP_ADDRESS}|(?:file:|${TYPED_PATH})[^"]*)"|${MAP_ADDRESS}`,
