@@ -60,21 +60,22 @@ export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): 
     for (const topic of replaced.filter(isTopic)) leaveSharedBoundaries(step, topic);
     deleteItems(step, inDeletionOrder(replaced), { isWithoutFade: true });
     const importPictures = pictureImporter(map, data);
-    const make = (item: MapItemRecord, formerBoxes: Map<Topic, Rect>): Made[] => {
+    const make = (item: MapItemRecord, formerBoxes: Map<Topic, Rect>, isBranch: boolean): Made[] => {
       // Content from elsewhere may name an item twice.
       if (map.getItem(item.record.guid ?? Guid.empty)) return [];
       const before = countPictures(map);
       const withPictures = item.kind === 'topic' ? { ...item, record: importPictures(item.record) } : item;
       const made = createItemFromData(map, withPictures);
       if (isTopic(made) && item.kind === 'topic' && item.box) formerBoxes.set(made, item.box);
-      if (isRelationship(made) && item.kind === 'relationship' && item.middle)
+      // A line that was copied alone gets other ends, and its callouts come beside the old ones.
+      if (isBranch && isRelationship(made) && item.kind === 'relationship' && item.middle)
         made.rememberMiddle(item.middle);
       return made ? [{ item: made, hasNewPictures: isTopic(made) && countPictures(map) > before }] : [];
     };
     /** Makes all items of a group, then places them, and records them last. */
     const pasteGroup = (items: readonly MapItemRecord[], group: PastedGroup) => {
       const formerBoxes = new Map<Topic, Rect>();
-      const made = items.flatMap((item) => make(item, formerBoxes));
+      const made = items.flatMap((item) => make(item, formerBoxes, group.isBranch));
       for (const [topic, box] of formerBoxes) {
         const { width, height } = boxWithImage(topic);
         topic.box.setPosition(box.getCenter().minus(new Point(width / 2, height / 2)));
