@@ -271,6 +271,19 @@ test('a branch stays in its column when its move is undone after somebody else h
   expect(placesOn(ada)).toEqual(before);
 });
 
+test('subtopics are on the outer side of a topic that an undo brings back from the other side of its parent, after somebody else has added one', () => {
+  const [party, ada, ben] = openBranches();
+  const [parent, topic] = [named(ada, 'A'), named(ada, 'A1')];
+  select(ada.map, topic);
+  shiftSelected(ada.map, new Point(parent.box.center.x - topic.box.center.x - 20, -100));
+  party.settle();
+  typeTopic(named(ben, 'A1'), 'new');
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  for (const { box } of topic.children) expect(box.center.x).toBeGreaterThan(topic.box.center.x);
+});
+
 const orderOn = (guest: Guest) =>
   sortedByHeight(named(guest, 'A').children)
     .map(({ text }) => text.getValue())

@@ -11,12 +11,14 @@ import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
 import { boxWithImage } from '../../model/live/measures/boxWithImage.ts';
 import { moveAside } from '../../model/live/placement/moveAside.ts';
+import { mirrorAfterMove } from '../../model/live/placement/moveBranch.ts';
 import { putBeside } from '../../model/live/placement/putBeside.ts';
 import { isAtColumn } from '../../model/live/placement/settleMoved.ts';
 import { sideOf } from '../../model/live/placement/siblingOrder.ts';
 import type { OpenStep } from '../../model/live/ports.ts';
 import { branchWithCallouts, withoutDescendants } from '../../model/live/walks.ts';
 import { movesOrReparents } from '../../model/properties/edits.ts';
+import { MoveType } from '../../model/properties/viewEnums.ts';
 import type { OwnStep } from '../outgoing/ownSteps.ts';
 import type { ValueDraft } from '../readStep.ts';
 import { NOT_BY_USER, placeKeyOf, textOfKey } from '../values.ts';
@@ -75,6 +77,10 @@ function settleAmongOthers(
   const past = new Past();
   for (const topic of withoutDescendants([...new Set([...made, ...rehung, ...moved])].filter(isAlive))) {
     putInOrder(topic, orders);
+    const oldCenter = centers.get(topic);
+    // Its subtopics stand as they did beside it, which may be on the wrong side now.
+    if (oldCenter && !made.has(topic))
+      mirrorAfterMove(NOT_RECORDED, { root: topic, oldCenter, moveType: MoveType.branchWithCallouts });
     if (made.has(topic))
       past.notePasted(new Map(branchWithCallouts(topic).map((each) => [each, boxWithImage(each)])));
     else if (topic.parentTopic) past.noteMoved(topic, centers);
