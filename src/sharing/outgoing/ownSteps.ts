@@ -10,7 +10,7 @@ import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
-import { dependentsOf, preOrder } from '../../model/live/walks.ts';
+import { ancestorsOf, dependentsOf, preOrder } from '../../model/live/walks.ts';
 import { movesOrReparents, movesTopics } from '../../model/properties/edits.ts';
 import { applyStepToList, isList } from '../conflicts/lists.ts';
 import { TEXTS } from '../conflicts/words.ts';
@@ -23,7 +23,16 @@ import type { Session } from '../sharingPorts.ts';
 import { isOthersWork } from '../undo/keptByUndo.ts';
 import type { FormerPlace, OrderChange, PlaceChange, PlaceHistory } from '../undo/placeHistory.ts';
 import { planUndo } from '../undo/planUndo.ts';
-import { ASPECT, deletionKnew, NOT_BY_USER, type SharedValues, textOfKey, type ValueKey } from '../values.ts';
+import {
+  ASPECT,
+  deletionKnew,
+  MAP_ID,
+  NOT_BY_USER,
+  placeKeyOf,
+  type SharedValues,
+  textOfKey,
+  type ValueKey,
+} from '../values.ts';
 import { listOfReplaced, readReplaced } from './replaced.ts';
 
 /** A step as the journal and the history have reported it. What of it is sent is not decided yet. */
@@ -165,7 +174,8 @@ export class OwnSteps {
   ): ValueDraft[] {
     const drafts = this.updater.places.readUnsent(moved);
     const isByHand = this.#byHandAmong(moved, kind);
-    const places = this.#placeChanges(drafts, kind, isByHand);
+    const changed = this.#placeChanges(drafts, kind, isByHand);
+    const places = [...changed, ...this.#placesAbove(changed)];
     if (!isUndoOrRedo) this.placeHistory.note(records, { places, orders: changes.flatMap(ordersIn) });
     return drafts.map((draft) => (isByHand(draft) ? draft : { ...draft, kind: NOT_BY_USER }));
   }
@@ -237,6 +247,24 @@ export class OwnSteps {
         isByHand: movesTopics(kind) && isByHand(draft),
       };
     });
+  }
+
+  /**
+   * Where all stands that moved topics hang on, though the step has not changed it. When somebody else edits the map, it may make room
+   * for these topics, and their undo has to take that back.
+   */
+  #placesAbove(changed: readonly PlaceChange[]): PlaceChange[] {
+    const known = new Set(changed.map(({ place }) => place.id));
+    const byHand = changed.filter(({ isByHand }) => isByHand).map(({ place }) => place.id);
+    const above = new Set(this.map.getTopics(byHand).flatMap(ancestorsOf));
+    return [...above]
+      .filter(({ id }) => !known.has(id))
+      .map((topic) => {
+        const place = placeKeyOf(topic);
+        const parent = topic.parentTopic?.id ?? MAP_ID;
+        const text = this.values.get(place)?.text ?? this.updater.places.textBeside(topic.id, parent);
+        return { place, before: text, after: text };
+      });
   }
 
   /** The topics that the user has put somewhere. Others may only have made room, or have moved with their parent. */

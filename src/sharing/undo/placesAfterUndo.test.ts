@@ -271,6 +271,21 @@ test('a branch stays in its column when its move is undone after somebody else h
   expect(placesOn(ada)).toEqual(before);
 });
 
+test('a branch that has made room for a dropped topic, when somebody else edited the map, returns when the drop is undone', () => {
+  const [party, ada, ben] = openBranches();
+  const branch = named(ada, 'A3');
+  const { y } = branch.box.center;
+  select(ada.map, ...branch.children.slice(0, 1));
+  shiftSelected(ada.map, new Point(0, -200));
+  party.settle();
+  changeText(named(ben, 'A1'), 'A longer text');
+  party.settle();
+  expect(branch.box.center.y).toBeGreaterThan(y + 50);
+  ada.opened.stack.undo();
+  party.settle();
+  expect(branch.box.center.y).toBeCloseTo(y, 0);
+});
+
 test('subtopics are on the outer side of a topic that an undo brings back from the other side of its parent, after somebody else has added one', () => {
   const [party, ada, ben] = openBranches();
   const [parent, topic] = [named(ada, 'A'), named(ada, 'A1')];

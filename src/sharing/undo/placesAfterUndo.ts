@@ -36,7 +36,7 @@ export function placesAfterUndo(
   { map, values }: UndoParts,
 ): Pick<OwnStep, 'toSend' | 'leftToOthers' | 'settle'> {
   const [toSend, leftToOthers]: [ValueDraft[], ValueDraft[]] = [[], []];
-  const isChanged = ({ to, from }: PlaceToRestore) => values.get(to)?.text !== from;
+  const isChanged = ({ to, from }: PlaceToRestore) => (values.get(to)?.text ?? from) !== from;
   const isShown = ({ to }: PlaceToRestore) => {
     const topic = map.getTopic(to.id);
     return topic !== null && textOfKey(placeKeyOf(topic)) === textOfKey(to);
@@ -49,7 +49,8 @@ export function placesAfterUndo(
   for (const place of places) {
     const { to, isByHand } = place;
     const isTheirs = isChanged(place) && movesOrReparents(values.get(to)?.kind ?? NOT_BY_USER);
-    if (isTheirs || (isAmongOthers && !isByHand)) leftToOthers.push(to);
+    const hasStayed = to.content.text === place.from;
+    if (isTheirs || hasStayed || (isAmongOthers && !isByHand)) leftToOthers.push(to);
     else toSend.push({ ...to, kind: NOT_BY_USER });
   }
   const moved = toSend.map(({ id }) => id);
