@@ -299,6 +299,24 @@ test('subtopics are on the outer side of a topic that an undo brings back from t
   for (const { box } of topic.children) expect(box.center.x).toBeGreaterThan(topic.box.center.x);
 });
 
+test('the callout of a relationship returns with its line when a move is undone after somebody else has added a topic there', () => {
+  const [party, ada, ben] = openBranches();
+  const { map } = ada;
+  selectOnly(map, createRelationship(map, named(ada, 'C'), named(ada, 'A1')));
+  const callout = createTopicForUser(map, NewTopicKind.callout);
+  const before = callout?.box.center ?? new Point();
+  const distance = () => callout?.box.center.minus(before).length;
+  select(map, named(ada, 'A1'));
+  shiftSelected(map, new Point(900, 0));
+  party.settle();
+  expect(distance()).toBeGreaterThan(200);
+  typeTopic(named(ben, 'A'), 'new');
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  expect(distance()).toBeLessThan(60);
+});
+
 const orderOn = (guest: Guest) =>
   sortedByHeight(named(guest, 'A').children)
     .map(({ text }) => text.getValue())

@@ -50,13 +50,17 @@ export function placesAfterUndo(
     const { to, isByHand } = place;
     const isTheirs = isChanged(place) && movesOrReparents(values.get(to)?.kind ?? NOT_BY_USER);
     const hasStayed = to.content.text === place.from;
-    if (isTheirs || hasStayed || (isAmongOthers && !isByHand)) leftToOthers.push(to);
+    const staysAside = isAmongOthers && !isByHand && !isOnLine(map.getTopic(to.id));
+    if (isTheirs || hasStayed || staysAside) leftToOthers.push(to);
     else toSend.push({ ...to, kind: NOT_BY_USER });
   }
-  const moved = toSend.map(({ id }) => id);
-  const settle = () => settleAmongOthers(map, changes, map.getTopics(moved), orders);
+  const moved = map.getTopics(toSend.map(({ id }) => id)).filter((topic) => !isOnLine(topic));
+  const settle = () => settleAmongOthers(map, changes, moved, orders);
   return { toSend, leftToOthers, settle: isAmongOthers ? settle : undefined };
 }
+
+/** Callouts of relationships and boundaries have gone along with their lines. They stand in no column, where others could make room. */
+const isOnLine = (topic: Topic | null) => topic?.isCallout === true && !isTopic(topic.parent);
 
 /** For moves that are no part of an edit. */
 const NOT_RECORDED: OpenStep = { addMethod() {}, addProperty() {}, flush() {} };
