@@ -18,6 +18,7 @@ export * from '../foundation/geometry/line.ts';
 export * from '../foundation/geometry/matrix.ts';
 export * from '../foundation/geometry/point.ts';
 export * from '../foundation/geometry/rect.ts';
+export * from '../foundation/geometry/thickness.ts';
 export { ExitDirection, firstRunEnd, mergeCloseRuns } from '../shapes/connector.ts';
 export { OutlinePath } from '../shapes/outlinePath.ts';
 export * from '../shapes/segments.ts';
@@ -31,7 +32,7 @@ export { readOutline } from '../importExport/outlines/outline.ts';
 export { toEnumString } from '../model/properties/enumNames.ts';
 export * from '../model/properties/enums.ts';
 export * from '../model/properties/foreignEnums.ts';
-export { ImageKind } from '../model/properties/viewEnums.ts';
+export { CustomPropertyType, ImageKind } from '../model/properties/viewEnums.ts';
 export { toCallout } from '../model/records/labels.ts';
 export { lacksEnds } from '../model/records/lineRecords.ts';
 export { linkMerging } from '../model/records/links.ts';
@@ -40,10 +41,15 @@ export { fromJsonText, toJsonText } from '../model/records/schema.ts';
 
 // Edits, as they are kept and exchanged
 
+export { isMain, isMethod, isProperty } from '../history/changeRecords.ts';
 export { joinIdAndType, joinPositionAndMoveType } from '../history/compositeValues.ts';
 export * from '../history/latestChanges.ts';
 export * from '../history/recordText.ts';
 export * from '../model/properties/editAnimations.ts';
+export * from '../model/properties/editEnums.ts';
+export { EditKind, MethodId, PropertyId } from '../model/properties/edits.ts';
+export { ValueType } from '../model/properties/fieldKinds.ts';
+export { MoveType, NewTopicKind } from '../model/properties/viewEnums.ts';
 
 // Opening a map: see `MapPorts` for what it needs around it
 
@@ -68,6 +74,7 @@ export { PASTE_DEFAULTS } from '../model/live/clipboard/pastePreparation.ts';
 export { changedLayouts, changeTopicStructure, layoutsOf } from '../model/live/commands/collapse.ts';
 export { topicTypeOf } from '../model/live/commands/createTopics.ts';
 export { detach } from '../model/live/commands/reparent.ts';
+export { edit, group } from '../model/live/edit.ts';
 export { changeLink } from '../model/live/formats/formats.ts';
 export { updateLooks } from '../model/live/formats/mapStyle.ts';
 export { updateRootTypeAndDepth } from '../model/live/items/topicTree.ts';
