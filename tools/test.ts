@@ -1,4 +1,5 @@
 /** Every check and every test, in the order in which faults are cheapest to find. */
+import { spawnSync } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { buildAll } from './build.ts';
 import { check } from './check.ts';
@@ -8,13 +9,23 @@ import { findBrowser, findProgram } from './lib/testBrowser.ts';
 /** A new machine often fetches its lists and installs updates by itself at first. Both have to wait for that. */
 const WAIT_SECONDS = 300;
 
+/**
+ * Fetches the package lists. Returns false if something else does that now. After any other fault, such as a source that is gone,
+ * packages can be installed by the lists that are there.
+ */
+function fetchLists(): boolean {
+  const env = { ...process.env, LC_ALL: 'C' };
+  const { stderr } = spawnSync('apt-get', ['update', '-qq'], { env, encoding: 'utf8' });
+  if (stderr) console.error(stderr);
+  return !/Could not get lock/.test(stderr);
+}
+
 /** Only root can. Everybody else is told what is missing. */
 async function install(...packages: string[]): Promise<void> {
   if (process.getuid?.() !== 0) return;
-  const env = { DEBIAN_FRONTEND: 'noninteractive' };
   const end = Date.now() + WAIT_SECONDS * 1000;
-  // Unlike installing, this fails at once when something else does it.
-  while ((await run('apt-get', ['update', '-qq'], env)) !== 0 && Date.now() < end) await sleep(10_000);
+  while (!fetchLists() && Date.now() < end) await sleep(10_000);
+  const env = { DEBIAN_FRONTEND: 'noninteractive' };
   const waits = ['-o', `DPkg::Lock::Timeout=${WAIT_SECONDS}`];
   await run('apt-get', [...waits, 'install', '-y', '-qq', '--no-install-recommends', ...packages], env);
 }
