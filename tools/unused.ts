@@ -10,7 +10,7 @@ const NEEDS_NO_IMPORT = [
 
 const isTest = (file: string) => /\.test\.ts$|\/testing\//.test(file);
 
-const EXPORT = /^export (?:async |abstract )?(?:function|const|class|interface|type|enum) (\w+)/gm;
+const EXPORT = /^export (?:async |abstract )?(?:function\*?|const|class|interface|type|enum) (\w+)/gm;
 
 /** Finds files and exports that only tests use. Most often something new is missing in its table. */
 export function checkUnused(): string[] {
