@@ -167,13 +167,13 @@ export const linkMerging = {
   },
 };
 
-/** An address with the key of a map, at which this service opens it or gives its file, whatever name the service has there. */
-const MAP_ADDRESS = String.raw`(?:https?://[^\s"'<>/]+)?/(?:Editor/(?:Edit|Read|Create)|UserSpace/(?:Open|File))/[^\s"'<>]{0,200}?[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}(?:(?!&(?:nbsp|gt|quot);)[^\s"'<>])*`;
+/**
+ * An address with the key of a map, at which this service opens it or gives its file, whatever name the service has there. Ends with
+ * a letter or digit of the address, since a text may go on without a blank.
+ */
+const MAP_ADDRESS = String.raw`(?:https?://[^\s"'<>/]+)?/(?:Editor/(?:Edit|Read|Create)|UserSpace/(?:Open|File))/[^\s"'<>]{0,200}?[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}(?:(?:[/?#=%.~+-]|&amp;)+\w+)*`;
 const HIDDEN_LINK = new RegExp(`^(?:file|webmap|${TYPED_PATH}|${MAP_ADDRESS})`, 'i');
-const HIDDEN_IN_NOTE = new RegExp(
-  ` href="(?:${MAP_ADDRESS}|(?:file:|${TYPED_PATH})[^"]*)"|${MAP_ADDRESS}`,
-  'gi',
-);
+const HIDDEN_IN_NOTE = new RegExp(` href="(?:${MAP_ADDRESS}|file:|${TYPED_PATH})[^"]*"|${MAP_ADDRESS}`, 'gi');
 
 /**
  * The links that everybody may see. File paths are left out, since they reveal something about the author's computer, and so
