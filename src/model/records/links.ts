@@ -24,7 +24,7 @@ export const isForOtherProgram = (address: string): boolean =>
  * The typed path of a file. Most have got the scheme of a web address, with which browsers would look for a server with the name of
  * the disk or folder.
  */
-const TYPED_PATH = String.raw`(?:https?://)?(?:[a-z]:[\\/]|\\\\|/(?:home|Users|Volumes)/)`;
+const TYPED_PATH = String.raw`(?:https?://)?(?:[a-z]:[\\/]|\\\\|/(?:home|media|mnt|run|Users|Volumes)/)`;
 const NO_ADDRESS = new RegExp(String.raw`^(?:[a-z]+://[^/?#]*\s|${TYPED_PATH})`, 'i');
 
 /** Whether a text can be opened as an address. With other texts some browsers throw, and others open an empty page. */
@@ -171,9 +171,9 @@ export const linkMerging = {
  * An address with the key of a map, at which this service opens it or gives its file, whatever name the service has there. Ends with
  * a letter or digit of the address, since a text may go on without a blank.
  */
-const MAP_ADDRESS = String.raw`(?:https?://[^\s"'<>/]+)?/(?:Editor/(?:Edit|Read|Create)|UserSpace/(?:Open|File))/[^\s"'<>]{0,200}?[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}(?:(?:[/?#=%.~+-]|&amp;)+\w+)*`;
-const HIDDEN_LINK = new RegExp(`^(?:file|webmap|${TYPED_PATH}|${MAP_ADDRESS})`, 'i');
-const HIDDEN_IN_NOTE = new RegExp(` href="(?:${MAP_ADDRESS}|file:|${TYPED_PATH})[^"]*"|${MAP_ADDRESS}`, 'gi');
+const MAP_ADDRESS = String.raw`(?:https?://[^\s"'<>/]+)?/(?:Editor/(?:Edit|Read|Create(?:FromTemplate)?)|UserSpace/(?:Open|File))/[^\s"'<>]{0,200}?[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}(?:(?:[/?#=%.~+-]|&amp;)+\w+)*`;
+const MAP_ADDRESSES = new RegExp(MAP_ADDRESS, 'gi');
+const HIDDEN_LINK = new RegExp(String.raw`^\s*(?:file|webmap|${TYPED_PATH})|${MAP_ADDRESS}`, 'i');
 
 /**
  * The links that everybody may see. File paths are left out, since they reveal something about the author's computer, and so
@@ -185,8 +185,16 @@ export function publicLinks(list: string): string {
   return known.length < parts.length ? joinLinkParts(known) : list;
 }
 
+/** Where a link or picture in a note leads. Imported notes have quotes of any kind, or none. */
+const TARGET = /\s(?:href|src)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))/gi;
+
 /** A note without links to files, and without the addresses of other maps. The words of the links stay. */
-export const publicNote = (html: string | undefined): string | undefined => html?.replace(HIDDEN_IN_NOTE, '');
+export const publicNote = (html: string | undefined): string | undefined =>
+  html
+    ?.replace(TARGET, (attribute, ...[double, single, plain]) =>
+      HIDDEN_LINK.test(double ?? single ?? plain) ? '' : attribute,
+    )
+    .replace(MAP_ADDRESSES, '');
 
 /** Lets links to copied topics lead to the copies. */
 export const linksToCopies = (list: string, copies: ReadonlyMap<Guid | undefined, Guid>): string =>

@@ -58,14 +58,17 @@ describe('a stored map', () => {
   it('goes public without what the service noted about its owner, and what links tell of files and other maps', () => {
     const [map, topic] = [fullMap(), `topic:${idOf('A')}#t`];
     const [first] = map.topics;
-    const addresses = [`Editor/Edit/${idOf('B')}/${idOf('A')}/x`, `UserSpace/File/${idOf('B')}`].map(
-      (path) => `http://maps.example:80/${path}`,
-    );
+    const addresses = [
+      `http://maps.example:80/Editor/Edit/${idOf('B')}/${idOf('A')}/x`,
+      `http://maps.example:80/UserSpace/File/${idOf('B')}`,
+      `http://maps.example:80/Editor/CreateFromTemplate/plan/x?map=${idOf('B')}`,
+      `maps.example/UserSpace/Open/${idOf('B')}`,
+    ];
     if (first) {
-      first.link = `mailto:a@b.example;file:///home/x;http://C:\\x;D:/x;http:///Users/x;${topic};webmap:WebOrvella/${idOf('B')}/Map.ovmx;${addresses.join(';')}`;
+      first.link = `mailto:a@b.example;file:///home/x;http://C:\\x;D:/x;http:///Users/x;http:///media/x;${topic};webmap:WebOrvella/${idOf('B')}/Map.ovmx;${addresses.join(';')}`;
       first.note = {
         ...first.note,
-        html: `<p>See <a href="${addresses[0]}" target="_blank">B</a>, ${addresses[1]}、${addresses[1]}&nbsp;and <a href="file:///home/x">x</a> <a href="http://b.example">b</a></p>`,
+        html: `<p>See <a href="${addresses[0]}" target="_blank">B</a>, ${addresses[1]}、${addresses[1]}&nbsp;and <a href='file:///home/x'>x</a><img src="file:///C:/x"> <a href="http://b.example">b</a></p>`,
       };
     }
     const copy = publicCopy(map);
@@ -74,7 +77,7 @@ describe('a stored map', () => {
     expect(xml).not.toContain('_metaobj_');
     expect(copy.topics[0]?.link).toBe(`mailto:a@b.example;${topic};`);
     expect(copy.topics[0]?.note?.html).toBe(
-      '<p>See <a target="_blank">B</a>, 、&nbsp;and <a>x</a> <a href="http://b.example">b</a></p>',
+      '<p>See <a target="_blank">B</a>, 、&nbsp;and <a>x</a><img> <a href="http://b.example">b</a></p>',
     );
   });
 
