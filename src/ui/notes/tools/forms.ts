@@ -30,9 +30,11 @@ function showToolsByPointer({ e, o, editor: text }: NoteEditor): void {
     // Browsers follow no link in a text that can be edited.
     Object.assign(make('a'), { href: link.href, target: '_blank', rel: 'noopener noreferrer' }).click();
   });
-  const writeOn = ({ ctrlKey, metaKey }: KeyboardEvent) => {
-    // Readers copy, too.
-    if (!ctrlKey && !metaKey) isReading = false;
+  // Not at each key: readers scroll and copy by keys, too.
+  text.addEventListener('input', () => {
+    isReading = false;
+  });
+  const writeOn = () => {
     Object.assign(o, { toolbarInline: false });
     e.fire('closeAllPopups');
   };
