@@ -105,11 +105,11 @@ test('a list of a web page keeps its levels and links, from wherever it is copie
   const web = await context.newPage();
   await web.goto('/UserSpace/Index');
   await web.setContent(
-    '<ul><li>Bags<ul><li>Shoes <b>x</b><ul><li>Laces</ul><li>Tent</ul><li>Get <a href="/Food">Food</a></ul><p>Bye',
+    '<ul><li>Bags<ul><li>Shoes <b>x</b><ul><li>Laces</ul><li><img alt="Big" src="/favicon.ico"> Tent</ul><li>Get <a href="/Food">Food</a></ul><p>Bye',
   );
   for (const [from, lines] of [
-    ['ul', 'Bags\r\n\t\tShoes x\r\n\t\t\tLaces\r\n\t\tTent\r\n\tGet Food\r\n\tBye'],
-    ['ul ul', 'Shoes x\r\n\t\tLaces\r\n\tTent\r\n\tGet Food\r\n\tBye'],
+    ['ul', 'Bags\r\n\t\tShoes x\r\n\t\t\tLaces\r\n\t\tBig Tent\r\n\tGet Food\r\n\tBye'],
+    ['ul ul', 'Shoes x\r\n\t\tLaces\r\n\tBig Tent\r\n\tGet Food\r\n\tBye'],
   ] as const) {
     await web.bringToFront();
     await web.evaluate((list) => {

@@ -6,6 +6,7 @@ import { isElement, nodesIn, type XmlElement } from '../../model/records/xml.ts'
 
 const LIST = /^(ul|ol)$/i;
 const SILENT = /^(style|script)$/i;
+const PICTURE = /^img$/i;
 /** Browsers copy addresses whole. */
 const ADDRESS = /^(https?|ftp|mailto|tel):.+/i;
 
@@ -66,12 +67,18 @@ export function linksOfLines(text: string, html: string): (string | undefined)[]
 /** Returns all characters except blanks, which browsers change, and adds the origin of each to `origins`. */
 function readLetters(parent: XmlElement, lists: number, link: string | undefined, origins: Origin[]): string {
   let letters = '';
+  const add = (text: string | null) => {
+    const own = lettersOf(text);
+    const origin = { level: Math.max(0, lists - 1), link };
+    for (const _ of own.split('')) origins.push(origin);
+    letters += own;
+  };
   for (const node of nodesIn(parent)) {
     if (!isElement(node)) {
-      const own = node.nodeType === Node.TEXT_NODE ? lettersOf(node.nodeValue) : '';
-      const origin = { level: Math.max(0, lists - 1), link };
-      for (const _ of own.split('')) origins.push(origin);
-      letters += own;
+      if (node.nodeType === Node.TEXT_NODE) add(node.nodeValue);
+    } else if (PICTURE.test(node.nodeName)) {
+      // Browsers copy its description as text.
+      add(node.getAttribute('alt'));
     } else if (!SILENT.test(node.nodeName)) {
       const [address] = ADDRESS.exec(node.getAttribute('href') ?? '') ?? [];
       letters += readLetters(node, LIST.test(node.nodeName) ? lists + 1 : lists, address ?? link, origins);
