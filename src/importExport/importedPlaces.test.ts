@@ -79,3 +79,12 @@ test('an imported column closes up when a subtopic is deleted, as a typed one do
   deleteSelected(map);
   expect(gaps('Rome', 'Oslo', 'Vienna')).toEqual([even, even]);
 });
+
+test('an imported branch stays below the rows of others when a folded one between them is deleted', () => {
+  const { map, rectOf } = fill(
+    topicsOf('C\n Places\n  Rome\n  Paris+\n   Louvre\n   Seine\n  Oslo\n   Harbour\n   Opera'),
+  );
+  select(map, ...map.topics.filter(({ text }) => text.getValue() === 'Paris'));
+  deleteSelected(map);
+  expect(rectOf('Harbour').top).toBeGreaterThan(rectOf('Rome').bottom);
+});

@@ -1,5 +1,5 @@
 /** What `makeRoom` has to know before it moves anything: which branches a change affects, and how these stood before it. */
-import type { Rect } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { isAlive, isTopic } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
@@ -80,6 +80,27 @@ function hasLeftColumn(topic: Topic, past: Past): boolean {
   );
 }
 
+/** A folded branch with the room of its hidden subtopics, as far as no siblings stand there. */
+function withHiddenRoom(
+  topic: Topic,
+  side: readonly Topic[],
+  tree: TreeState,
+  branches: Branches,
+): Footprint {
+  const { mainBox, bounds: shown, change, margin } = branches.footprintOf(topic);
+  const area = shown.getCopy();
+  for (const child of tree.childrenOf(topic)) area.include(branches.boundsOf(child));
+  let { top, bottom } = area;
+  for (const other of side.filter((each) => each !== topic).map(branches.footprintOf)) {
+    const gap = Math.max(other.margin, margin);
+    if (other.bounds.bottom <= shown.top) top = Math.max(top, other.bounds.bottom + gap);
+    if (other.bounds.top >= shown.bottom) bottom = Math.min(bottom, other.bounds.top - gap);
+  }
+  const branch = new Footprint(mainBox, change, margin);
+  branch.add(Rect.ofEdges(area.left, Math.min(top, shown.top), area.right, Math.max(bottom, shown.bottom)));
+  return branch;
+}
+
 /** Goes from the leaves up, since a branch includes those below it. */
 function readFormerLayout(
   past: Past,
@@ -92,14 +113,6 @@ function readFormerLayout(
     inCenteredSides: new Set<Topic>(),
     defaultCallouts: new Map<Topic, number>(),
   };
-  /** The branch with its hidden subtopics, if it is folded and leaves its column: their room closes up, too. */
-  const footprintOf = (topic: Topic): Footprint => {
-    const branch = branches.footprintOf(topic);
-    if (!tree.isFolded(topic) || !hasLeftColumn(topic, past)) return branch;
-    const unfolded = new Footprint(branch.mainBox, branch.change, branch.margin);
-    for (const part of [branch, ...tree.childrenOf(topic).map(branches.footprintOf)]) unfolded.addPart(part);
-    return unfolded;
-  };
   const roots = [...affected.keys()].filter((topic) => !isTopic(past.parentOf(topic)));
   const below = (topic: Topic) => concat(tree.childrenOf(topic), tree.calloutsOf(topic));
   const downwards = preOrder(roots, below, (topic) => affected.has(topic));
@@ -107,6 +120,11 @@ function readFormerLayout(
   for (const topic of downwards.reverse().filter((each) => below(each).length > 0)) {
     const branch = branches.footprintOf(topic);
     for (const side of sidesOf(tree.childrenOf(topic), branch.mainBox, branches.movedBox)) {
+      // When a folded branch leaves the column, the room of its hidden subtopics closes up, too.
+      const footprintOf = (child: Topic) =>
+        tree.isFolded(child) && hasLeftColumn(child, past)
+          ? withHiddenRoom(child, side, tree, branches)
+          : branches.footprintOf(child);
       if (isSideCentered(topic, side, branches.movedBox, branches.boundsOf))
         for (const child of side) layout.inCenteredSides.add(child);
       for (const [child, spacing] of spacingsOf(topic, side, { ...branches, footprintOf }, past.hasStayed))
