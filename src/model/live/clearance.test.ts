@@ -118,18 +118,21 @@ test.each([100, -100])(
   },
 );
 
-test('subtopics close up also when one leaves that is folded: its hidden ones had their room between them', () => {
-  const { map, topic } = openWithHistory('C');
-  const [above, folded, below] = ['above', 'folded', 'below'].map((text) => typeTopic(topic('C'), text));
-  if (!above || !folded || !below) throw new Error('The map has no subtopics');
-  const distance = () => below.box.center.y - above.box.center.y;
-  const before = distance();
-  for (const text of ['one', 'two', 'three', 'four']) typeTopic(folded, text);
-  toggleCollapsed(folded);
-  expect(distance()).toBeGreaterThan(before);
-  deleteOnly(map, folded);
-  expect(distance()).toBe(SPACING.main);
-});
+test.each(['first', 'second', 'third'])(
+  'subtopics close up also when the %s leaves and is folded: its hidden ones had their room there',
+  (name) => {
+    const { map, topic } = openWithHistory('C');
+    const subtopics = ['first', 'second', 'third'].map((text) => typeTopic(topic('C'), text));
+    const folded = defined(subtopics.find(({ text }) => text.getValue() === name));
+    for (const text of ['one', 'two', 'three', 'four']) typeTopic(folded, text);
+    toggleCollapsed(folded);
+    deleteOnly(map, folded);
+    const [above = 0, below = 0] = topic('C').children.map(
+      ({ box }) => box.center.y - topic('C').box.center.y,
+    );
+    expect([above, below]).toEqual([-SPACING.main, 0]);
+  },
+);
 
 test('a floating topic goes to the nearest side of a line that comes to run through it', () => {
   const hidden = Array.from({ length: 20 }, (_, index) => `b${index}`);

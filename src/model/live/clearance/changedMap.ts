@@ -125,7 +125,9 @@ function readFormerLayout(
         tree.isFolded(child) && hasLeftColumn(child, past)
           ? withHiddenRoom(child, side, tree, branches)
           : branches.footprintOf(child);
-      if (isSideCentered(topic, side, branches.movedBox, branches.boundsOf))
+      // The side may have been centred before that branch was folded, or since.
+      const areas = [branches.boundsOf, (child: Topic) => footprintOf(child).bounds];
+      if (areas.some((areaOf) => isSideCentered(topic, side, branches.movedBox, areaOf)))
         for (const child of side) layout.inCenteredSides.add(child);
       for (const [child, spacing] of spacingsOf(topic, side, { ...branches, footprintOf }, past.hasStayed))
         layout.spacings.set(child, spacing);
