@@ -238,6 +238,18 @@ test('the callout of a boundary turns round with the branch that is pasted on th
   expect(subtopic.box.center.distanceTo(callout.box.center)).toBeLessThan(100);
 });
 
+test('the callout of a relationship that is copied alone comes beside the old one', () => {
+  const { map, topic } = openTestMap(MAP);
+  const line = defined(createRelationship(map, topic('A'), topic('B')));
+  const callout = typeTopic(line, 'note', NewTopicKind.callout);
+  topic('F').box.setCenter(new Point(0, 2000));
+  select(map, line);
+  copySelected(map);
+  select(map, 'F');
+  const { topics } = added(map, () => paste(map));
+  expect(topics[0]?.box.center.distanceTo(callout.box.center)).toBeLessThan(200);
+});
+
 test('a copied relationship becomes a loop on the topic that it is pasted onto', () => {
   const { map, topic } = openTestMap(MAP);
   const copied = createRelationship(map, topic('A'), topic('B'));
