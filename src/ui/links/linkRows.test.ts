@@ -56,6 +56,9 @@ test.each([
   ['Our page: https://a.example', 1],
   ['file:///My files/a.txt', 1],
   ['file:///C:/My last plan.docx', 1],
+  ['C:\\Users\\Ada\\My Documents\\Plan.docx', 1],
+  ['D:/plans/night duty.docx', 1],
+  ['\\\\nas.local\\share\\my list.xlsx', 1],
 ])('%j holds so many links: %i', (text, count) => {
   expect(splitAddresses(text)).toHaveLength(count);
 });

@@ -49,7 +49,7 @@ function addressOf({ text, isSecure }: LinkRow): string {
  * What separates addresses. They may contain commas themselves, so a comma without a space counts only before another address;
  * and names of files may contain spaces.
  */
-const BETWEEN = /[,;]\s+|[\r\n]+|(?<!file:\S*)\s+|[,;](?=https?:\/\/|[^\s,;/:@?#]+@)/i;
+const BETWEEN = /[,;]\s+|[\r\n]+|(?<!(?:file:|\\|\b[a-z]:\/)\S*)\s+|[,;](?=https?:\/\/|[^\s,;/:@?#]+@)/i;
 
 /** Before each item of a copied list. */
 const LIST_MARK = /^[ \t]*([-*–•]|\d{1,3}[.)])[ \t]+/gm;
