@@ -1,10 +1,13 @@
 import { Point } from '../../../foundation/geometry/point.ts';
 import { passesThrough } from '../../../foundation/geometry/polyline.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
+import { haveSameSize } from '../measures/boxWithImage.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 import { tieLine } from '../measures/tieBox.ts';
 import type { ChangedMap } from './changedMap.ts';
 import { middleY } from './column.ts';
+import { isSamePlace } from './footprint.ts';
 
 /** Ties are only approximated; they may be off by this much, in map units. */
 const TOLERANCE = 4;
@@ -24,11 +27,18 @@ export function newlyCrossedBy(
 ): (other: Topic) => boolean {
   const now = tieLine(parent, movedBox(parent), movedBox(child));
   const before = past.hasStayed(child) ? tieLine(parent, past.formerBox(parent), past.formerBox(child)) : [];
-  const hasChanged = (each: Topic) => !past.hasStayed(each) || !movedBox(each).equals(past.formerBox(each));
-  return (other) =>
-    [parent, child, other].some(hasChanged) &&
-    passesThrough(now, movedBox(other), tolerance) &&
-    !(past.hasStayed(other) && passesThrough(before, past.formerBox(other), -tolerance));
+  const runsAsBefore = (box: Rect, formerBox: Rect) => {
+    const offset = box.topLeft.minus(formerBox.topLeft);
+    const isSame = (point: Point, index: number) => isSamePlace(point.plus(offset), now[index] ?? point);
+    return before.length > 0 && before.every(isSame) && haveSameSize(box, formerBox);
+  };
+  return (other) => {
+    const [box, formerBox] = [movedBox(other), past.formerBox(other)];
+    if (!passesThrough(now, box, tolerance)) return false;
+    // A line that a user has put at the edge of a text stays there, whatever else moves or grows.
+    const wasThere = runsAsBefore(box, formerBox) || passesThrough(before, formerBox, -tolerance);
+    return !(past.hasStayed(other) && wasThere);
+  };
 }
 
 /**

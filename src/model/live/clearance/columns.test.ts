@@ -413,6 +413,16 @@ test('a topic whose line would cross texts comes in line with those, not with ot
   expect(topic('c').box.rect.left).toBeCloseTo(topic('b').box.rect.left);
 });
 
+test('a topic that a user has put further out stays there when it grows, however near its line runs to texts', () => {
+  const moved = Array.from({ length: 15 }, (_, i) => 300 + 3 * i).filter((x) => {
+    const { topic } = columnAt({ a: [270, -40], b: [270, 0], c: [x, -100] });
+    const { left } = topic('c').box.rect;
+    changeText(topic('c'), 'longer');
+    return topic('c').box.rect.left !== left;
+  });
+  expect(moved).toEqual([]);
+});
+
 test('a topic that a user has put far out stays there, whatever its line crosses', () => {
   const { topic } = columnAt({ a: [400, 0], b: [400, 40], c: [800, 40] });
   const { left } = topic('c').box.rect;
