@@ -355,6 +355,19 @@ test('a short topic beside a large branch hardly moves when either grows', () =>
   }
 });
 
+test.each([3, -3])(
+  'a subtopic that was put beside another branch, %i from its edge, stays there when a size changes elsewhere',
+  (gap) => {
+    const { map, mains, heights } = typedMains([4, 0, 4, 0]);
+    const [beside, moved] = [defined(mains[0]?.children[0]), defined(mains[2]?.children[0])];
+    selectOnly(map, moved);
+    shiftSelected(map, beside.box.rect.topRight.plus(new Point(gap, 0)).minus(moved.box.position));
+    const before = heights();
+    changeText(defined(mains[3]), 'on the other side');
+    expect(heights()).toEqual(before);
+  },
+);
+
 test.each([0, 1, 2])(
   'where topic %i leaves a column, the room that a user has left elsewhere stays',
   (gone) => {

@@ -37,6 +37,8 @@ export class Footprint {
   readonly #parts: Footprint[] = [];
   /** What has happened to its own boxes, without those of its parts. */
   ownChange: Change;
+  /** How far its own box has moved. Undefined if something else had happened to it before. */
+  #offset: Point | undefined;
   /** It is only the line to a subtopic, or the area that a boundary encloses. */
   hasNoText = false;
   /** For a branch with a boundary: returns the line of the boundary around these points. */
@@ -67,6 +69,7 @@ export class Footprint {
   ) {
     this.boxes = [mainBox];
     this.ownChange = change;
+    this.#offset = change === Change.none ? new Point() : undefined;
     this.bounds = mainBox;
   }
 
@@ -127,7 +130,8 @@ export class Footprint {
     this.bounds = this.mainBox;
   }
 
-  moveBy({ x, y }: Point): void {
+  moveBy(offset: Point): void {
+    const { x, y } = offset;
     if (x === 0 && y === 0) return;
     const waiting: Footprint[] = [this];
     for (let each = waiting.pop(); each; each = waiting.pop()) {
@@ -138,6 +142,7 @@ export class Footprint {
         box.y += y;
       }
       each.ownChange = Change.changed;
+      each.#offset = each.#offset?.plus(offset);
       each.#line = undefined;
       each.#rows = undefined;
     }
@@ -146,6 +151,12 @@ export class Footprint {
 
   moveTo(place: Point): void {
     this.moveBy(place.minus(this.mainBox.topLeft));
+  }
+
+  /** Whether only the edges of both touch, as they did before. Users put topics so, and it covers no text. */
+  stillTouches(other: Footprint): boolean {
+    if (!this.#offset || !other.#offset || !isSamePlace(this.#offset, other.#offset)) return false;
+    return !this.mainBox.shrunkBy(MIN_GAP).isIntersecting(other.mainBox);
   }
 
   collidesWith(other: Footprint): boolean {
@@ -289,9 +300,9 @@ export function footprintWithoutText(area: Rect, change: Change): Footprint {
 type BoxesInTheWay = (mine: Footprint, their: Footprint) => readonly Rect[];
 const allBoxes: BoxesInTheWay = (_mine, their) => their.boxes;
 
-/** Where topics may stand on the lines to subtopics. */
+/** Where topics may stand on the lines to subtopics, and touch others as before. */
 export const boxesWithoutTies: BoxesInTheWay = (mine, their) =>
-  mine.isTie || their.isTie ? [] : their.boxes;
+  mine.isTie || their.isTie || mine.stillTouches(their) ? [] : their.boxes;
 
 interface ClearingRule {
   readonly direction: Direction;
