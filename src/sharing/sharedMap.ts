@@ -89,7 +89,10 @@ export class SharedMap implements SharingChannel {
 
   #follow(changes: MapChange): void {
     this.#former.note(changes);
-    if (changes.cause === 'sync') return;
+    if (changes.cause === 'sync') {
+      this.#placeHistory.siblingOrders.noteOthers(changes);
+      return;
+    }
     this.#overlapResolver.notePlaced(placedBy(changes));
     this.#ownSteps.addChanges(changes);
     if (this.#ownSteps.isComplete) this.#sendStep();

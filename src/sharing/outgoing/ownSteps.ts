@@ -5,7 +5,7 @@
 import type { Guid } from '../../foundation/guid.ts';
 import { type EditAction, type EditRecord, isMethod, isProperty } from '../../history/changeRecords.ts';
 import type { Deletions } from '../../history/channel.ts';
-import { isMapItem, isTopic, type MapItem, MapObject } from '../../model/live/item.ts';
+import { isMapItem, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
 import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
@@ -21,7 +21,7 @@ import type { PlaceDraft } from '../places/topicPlaces.ts';
 import { readItems, readPictures, readProperties, readStep, type ValueDraft } from '../readStep.ts';
 import type { Session } from '../sharingPorts.ts';
 import { isOthersWork } from '../undo/keptByUndo.ts';
-import type { FormerPlace, OrderChange, PlaceChange, PlaceHistory } from '../undo/placeHistory.ts';
+import type { FormerPlace, PlaceChange, PlaceHistory } from '../undo/placeHistory.ts';
 import { planUndo } from '../undo/planUndo.ts';
 import {
   ASPECT,
@@ -176,7 +176,10 @@ export class OwnSteps {
     const isByHand = this.#byHandAmong(moved, kind);
     const changed = this.#placeChanges(drafts, kind, isByHand);
     const places = [...changed, ...this.#placesAbove(changed)];
-    if (!isUndoOrRedo) this.placeHistory.note(records, { places, orders: changes.flatMap(ordersIn) });
+    if (!isUndoOrRedo) {
+      const orders = this.placeHistory.siblingOrders.read(changes);
+      this.placeHistory.note(records, { places, orders });
+    }
     return drafts.map((draft) => (isByHand(draft) ? draft : { ...draft, kind: NOT_BY_USER }));
   }
 
@@ -279,16 +282,4 @@ export class OwnSteps {
       return taken.has(topic) && !(topic.parentTopic && taken.has(topic.parentTopic));
     };
   }
-}
-
-/** The subtopics of each topic that has got others, or another order. */
-function ordersIn({ notes }: MapChange): OrderChange[] {
-  return [...notes.lists].flatMap(([list, before]) => {
-    const [first] = list;
-    const isOfSubtopics =
-      first instanceof MapObject && isTopic(first) && first.parentTopic?.children === list;
-    if (!isOfSubtopics) return [];
-    const idsIn = (topics: readonly unknown[]) => (topics as readonly Topic[]).map(({ id }) => id);
-    return [{ before: idsIn(before), after: idsIn(list) }];
-  });
 }

@@ -6,6 +6,7 @@ import type { Guid } from '../../foundation/guid.ts';
 import type { EditRecord } from '../../history/changeRecords.ts';
 import type { ValueDraft } from '../readStep.ts';
 import { type SharedValues, textOfKey, type ValueKey } from '../values.ts';
+import { type OrderChange, SiblingOrders } from './siblingOrders.ts';
 
 /** A place that a step of this page has changed. */
 export interface PlaceChange {
@@ -19,12 +20,6 @@ export interface PlaceChange {
   readonly isByHand?: boolean;
   /** Somebody else has changed it at the same time, and only one of the two changes holds. */
   isContested?: boolean;
-}
-
-/** The identifiers of a topic's subtopics before and after a step of this page, in their order. */
-export interface OrderChange {
-  readonly before: readonly Guid[];
-  readonly after: readonly Guid[];
 }
 
 /** What a step has changed. */
@@ -54,6 +49,7 @@ export interface PlaceToRestore {
 export class PlaceHistory {
   readonly #steps = new Map<Guid | undefined, PastStep>();
   readonly #byTopic = new Map<Guid, PlaceChange[]>();
+  readonly siblingOrders = new SiblingOrders();
   /** A step that the history has not closed yet. */
   #open: PastStep = { places: [], orders: [] };
 
@@ -102,10 +98,12 @@ export class PlaceHistory {
     for (const other of others) other.places = [];
   }
 
-  /** The orders of subtopics that undoing or redoing these steps restores. */
-  ordersToRestore(records: readonly EditRecord[], isUndo: boolean): (readonly Guid[])[] {
+  /** The orders of subtopics that undoing or redoing these steps restores, by what they hang on. */
+  ordersToRestore(records: readonly EditRecord[], isUndo: boolean): ReadonlyMap<Guid, readonly Guid[]> {
     const orders = records.flatMap(({ guid }) => this.#steps.get(guid)?.orders ?? []);
-    return orders.map(({ before, after }) => (isUndo ? before : after));
+    // Of several changes in one column, an undo leads before the first one, which therefore comes last here.
+    if (isUndo) orders.reverse();
+    return new Map(orders.map(({ parent, before, after }) => [parent, isUndo ? before : after]));
   }
 
   /** The places that undoing or redoing these steps restores; undefined when one was made before the map was shared. */

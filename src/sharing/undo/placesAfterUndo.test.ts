@@ -335,6 +335,26 @@ test('a deleted branch returns among its siblings as somebody has arranged them,
   expect(orderOn(ada)).toBe('A3 A1 A2 new');
 });
 
+test.each([
+  { how: 'deleted', takeAway: (guest: Guest) => remove(guest, 'A2') },
+  { how: 'hung on another topic', takeAway: (guest: Guest) => hang(guest, 'A2', 'A1') },
+])(
+  'all topics return to their places when a branch was $how, then somebody else has moved its sibling, and both undo that',
+  ({ takeAway }) => {
+    const [party, ada, ben] = openBranches();
+    const before = placesOn(ada);
+    takeAway(ada);
+    party.settle();
+    moveUp(ben, 'A3');
+    party.settle();
+    for (const { opened } of [ada, ben]) {
+      opened.stack.undo();
+      party.settle();
+    }
+    expect(placesOn(ada)).toEqual(before);
+  },
+);
+
 test('a new topic stays right below its sibling when somebody else undoes deleting a large branch', () => {
   const [party, ada, ben] = openColumn();
   for (const text of 'xyz') typeTopic(named(ada, 'A5'), text);

@@ -21,12 +21,12 @@ import { movesOrReparents } from '../../model/properties/edits.ts';
 import { MoveType } from '../../model/properties/viewEnums.ts';
 import type { OwnStep } from '../outgoing/ownSteps.ts';
 import type { ValueDraft } from '../readStep.ts';
-import { NOT_BY_USER, placeKeyOf, textOfKey } from '../values.ts';
+import { MAP_ID, NOT_BY_USER, placeKeyOf, textOfKey } from '../values.ts';
 import type { PlaceToRestore } from './placeHistory.ts';
 import type { UndoParts } from './planUndo.ts';
 
-/** The siblings to whose order the undo or redo leads, for each column that the step has changed. */
-type Orders = readonly (readonly Guid[])[];
+/** The siblings to whose order the undo or redo leads, by what they hang on. */
+type Orders = ReadonlyMap<Guid, readonly Guid[]>;
 
 /** Returns the places to send, and apart from them those that stay as others have left them. */
 export function placesAfterUndo(
@@ -100,7 +100,7 @@ function settleAmongOthers(
 function putInOrder(topic: Topic, orders: Orders): void {
   const side = sideOf(topic).sort((a, b) => boxWithImage(a).top - boxWithImage(b).top);
   const byId = new Map(side.map((each) => [each.id, each]));
-  const order = orders.find((each) => each.includes(topic.id)) ?? [];
+  const order = orders.get(topic.parentTopic?.id ?? MAP_ID) ?? [];
   const siblings = order.flatMap((id) => byId.get(id) ?? []);
   const isFirst = siblings[0] === topic;
   const sibling = siblings[isFirst ? 1 : siblings.indexOf(topic) - 1];

@@ -1,0 +1,60 @@
+/**
+ * Reads the order of subtopics before and after a step, for its undo. That includes topics which others had taken away before the
+ * step: if they undo that, and then the step is undone, it has to go back to its place among these topics, too.
+ */
+import type { Guid } from '../../foundation/guid.ts';
+import { isTopic, MapObject } from '../../model/live/item.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
+
+/** The subtopics of a topic that has got others, or another order. */
+export interface OrderChange {
+  readonly parent: Guid;
+  readonly before: readonly Guid[];
+  readonly after: readonly Guid[];
+}
+
+export class SiblingOrders {
+  /** By topic: its subtopics in order, with those that others have deleted or hung elsewhere. */
+  readonly #withGone = new Map<Guid, readonly Guid[]>();
+
+  /** Called when others have changed the map. */
+  noteOthers(changes: MapChange): void {
+    for (const { parent, before, after } of ordersIn(changes)) {
+      const present = new Set(after);
+      if (before.some((id) => !present.has(id)))
+        this.#withGone.set(parent, withGone(after, withGone(before, this.#withGone.get(parent))));
+    }
+  }
+
+  /** The orders that a step of this page has changed. */
+  read(changes: readonly MapChange[]): OrderChange[] {
+    return changes.flatMap(ordersIn).map(({ parent, before, after }) => {
+      const former = this.#withGone.get(parent);
+      return { parent, before: withGone(before, former), after: withGone(after, former) };
+    });
+  }
+}
+
+/** Adds what an order lacks of a former one, each right below the same sibling as there. */
+function withGone(order: readonly Guid[], former: readonly Guid[] = []): readonly Guid[] {
+  const top: Guid[] = [];
+  const groups = new Map(order.map((id) => [id, [id]]));
+  let group = top;
+  for (const id of former) {
+    const next = groups.get(id);
+    if (next) group = next;
+    else group.push(id);
+  }
+  return [top, ...groups.values()].flat();
+}
+
+function ordersIn({ notes }: MapChange): OrderChange[] {
+  return [...notes.lists].flatMap(([list, before]) => {
+    const [first] = list;
+    const parent = first instanceof MapObject && isTopic(first) ? first.parentTopic : null;
+    if (parent?.children !== list) return [];
+    const idsIn = (topics: readonly unknown[]) => (topics as readonly Topic[]).map(({ id }) => id);
+    return [{ parent: parent.id, before: idsIn(before), after: idsIn(list) }];
+  });
+}
