@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { reparentInPlace } from '../../model/live/commands/reparent.ts';
+import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
+import { boxWithImage } from '../../model/live/measures/boxWithImage.ts';
 import { passSiblings } from '../../model/live/placement/passSiblings.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { sortedByHeight } from '../../model/live/placement/siblingOrder.ts';
@@ -14,6 +17,7 @@ import { select, typeTopic } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
+import { pictureLibraries } from '../../model/properties/library/libraries.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
 
@@ -285,6 +289,29 @@ test('a branch that has made room for a dropped topic, when somebody else edited
   party.settle();
   expect(branch.box.center.y).toBeCloseTo(y, 0);
 });
+
+const PICTURE = Guid.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? '');
+
+test.each<{ what: string; change: (topic: Topic, isLarge: boolean) => void }>([
+  { what: 'text', change: (topic, isLarge) => changeText(topic, isLarge ? 'A1\nand more' : 'A1') },
+  { what: 'picture', change: ({ map }, isLarge) => changeTopicImage(map, isLarge ? PICTURE : Guid.empty) },
+])(
+  'subtopics keep their distance from a topic whose $what comes back by undo after somebody else has added a sibling',
+  ({ change }) => {
+    const [party, ada, ben] = openColumn();
+    const topic = named(ada, 'A1');
+    const subtopic = typeTopic(topic, 'x');
+    const distance = () => subtopic.box.rect.left - boxWithImage(topic).right;
+    const before = distance();
+    select(ada.map, topic);
+    for (const isLarge of [true, false]) change(topic, isLarge);
+    party.settle();
+    typeTopic(named(ben, 'A'), 'new');
+    party.settle();
+    ada.opened.stack.undo();
+    expect(distance()).toBeCloseTo(before, 0);
+  },
+);
 
 test('subtopics are on the outer side of a topic that an undo brings back from the other side of its parent, after somebody else has added one', () => {
   const [party, ada, ben] = openBranches();

@@ -80,6 +80,7 @@ function settleAmongOthers(
       .flatMap(({ boxes }) => Array.from(boxes, ([topic, box]) => [topic, box.getCenter()])),
   );
   const past = new Past();
+  past.haveSubtopicsFollowed = true;
   for (const topic of withoutDescendants([...new Set([...made, ...rehung, ...moved])].filter(isAlive))) {
     putInOrder(topic, orders);
     const oldCenter = centers.get(topic);

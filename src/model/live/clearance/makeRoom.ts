@@ -83,7 +83,7 @@ function arrange(topic: Topic, changed: ChangedMap): void {
 function separateSubtopics(topic: Topic, own: Footprint, changed: ChangedMap): void {
   const { past, treeNow, across, branches } = changed;
   const { mainBox: box } = own;
-  const { width } = past.formerBox(topic);
+  const { width } = past.haveSubtopicsFollowed ? box : past.formerBox(topic);
   const isLeft = growsLeft(topic, past.boxBeforeGrowth);
   const before = new Rect(isLeft ? box.right - width : box.x, box.y, width, box.height);
   const subtopics = treeNow.childrenOf(topic);

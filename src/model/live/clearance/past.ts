@@ -28,6 +28,8 @@ export class Past implements TreeState {
   readonly changes = new Map<Topic, Change>();
   /** Branches that an undo has put back. They get rows of their own, where a dropped one may stand beside those of others. */
   readonly returned = new Set<Topic>();
+  /** Where a topic has got wider or narrower, its subtopics have followed its edge already: an undo on a shared map has placed them. */
+  haveSubtopicsFollowed = false;
   readonly #boxes = new Map<Topic, Rect>();
   readonly #parents = new Map<Topic, TopicParent | null>();
   /** Former contents of lists of subtopics, callouts and boundaries. The key is the list itself, as it is now. */
