@@ -363,6 +363,25 @@ test('a deleted branch returns among its siblings as somebody has arranged them,
 });
 
 test.each([
+  { deleted: 'A2', moved: 'A3', direction: 'up', order: 'A3 A1 A2' },
+  { deleted: 'A2', moved: 'A1', direction: 'down', order: 'A2 A3 A1' },
+  { deleted: 'A3', moved: 'A2', direction: 'up', order: 'A2 A1 A3' },
+] as const)(
+  'a deleted branch returns beside the siblings that nobody has moved: $deleted was deleted, then $moved moved $direction',
+  ({ deleted, moved, direction, order }) => {
+    const [party, ada, ben] = openBranches();
+    remove(ada, deleted);
+    party.settle();
+    select(ben.map, named(ben, moved));
+    passSiblings(ben.map, direction);
+    party.settle();
+    ada.opened.stack.undo();
+    party.settle();
+    expect(orderOn(ada)).toBe(order);
+  },
+);
+
+test.each([
   { how: 'deleted', takeAway: (guest: Guest) => remove(guest, 'A2') },
   { how: 'hung on another topic', takeAway: (guest: Guest) => hang(guest, 'A2', 'A1') },
 ])(

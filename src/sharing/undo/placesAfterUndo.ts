@@ -46,16 +46,19 @@ export function placesAfterUndo(
     changes.some(({ parents }) => parents.size > 0) && places.some(({ isContested }) => isContested);
   const isAmongOthers =
     keptItems.length > 0 || (!isKnown && places.some((place) => isChanged(place) && isShown(place)));
+  const movedByOthers = new Set<Guid>();
   for (const place of places) {
     const { to, isByHand } = place;
     const isTheirs = isChanged(place) && movesOrReparents(values.get(to)?.kind ?? NOT_BY_USER);
+    if (isTheirs) movedByOthers.add(to.id);
     const hasStayed = to.content.text === place.from;
     const staysAside = isAmongOthers && !isByHand && !isOnLine(map.getTopic(to.id));
     if (isTheirs || hasStayed || staysAside) leftToOthers.push(to);
     else toSend.push({ ...to, kind: NOT_BY_USER });
   }
   const moved = map.getTopics(toSend.map(({ id }) => id)).filter((topic) => !isOnLine(topic));
-  const settle = () => settleAmongOthers(map, changes, moved, orders);
+  const settle = () =>
+    settleAmongOthers(map, changes, moved, (topic) => putInOrder(topic, orders, movedByOthers));
   return { toSend, leftToOthers, settle: isAmongOthers ? settle : undefined };
 }
 
@@ -70,7 +73,7 @@ function settleAmongOthers(
   map: MindMap,
   changes: readonly MapChange[],
   moved: readonly Topic[],
-  orders: Orders,
+  restoreOrder: (topic: Topic) => void,
 ): ReadonlySet<Topic> {
   const made = new Set(changes.flatMap((each) => [...each.created]).filter(isTopic));
   const rehung = changes.flatMap(({ parents }) => [...parents.keys()]);
@@ -82,7 +85,7 @@ function settleAmongOthers(
   const past = new Past();
   past.haveSubtopicsFollowed = true;
   for (const topic of withoutDescendants([...new Set([...made, ...rehung, ...moved])].filter(isAlive))) {
-    putInOrder(topic, orders);
+    restoreOrder(topic);
     const oldCenter = centers.get(topic);
     // Its subtopics stand as they did beside it, which may be on the wrong side now.
     if (oldCenter && !made.has(topic))
@@ -97,15 +100,29 @@ function settleAmongOthers(
   return new Set(map.journal.changesSoFar?.boxes.keys());
 }
 
-/** Puts a topic right below the nearest sibling that was above it, or above the next one. */
-function putInOrder(topic: Topic, orders: Orders): void {
-  const side = sideOf(topic).sort((a, b) => boxWithImage(a).top - boxWithImage(b).top);
-  const byId = new Map(side.map((each) => [each.id, each]));
+/**
+ * Puts a topic where the fewest siblings are on its wrong side by their order. Of several such places, siblings that others have moved
+ * since count less; then it is the one right below the nearest sibling that was above it.
+ */
+function putInOrder(topic: Topic, orders: Orders, movedByOthers: ReadonlySet<Guid>): void {
   const order = orders.get(topic.parentTopic?.id ?? MAP_ID) ?? [];
-  const siblings = order.flatMap((id) => byId.get(id) ?? []);
-  const isFirst = siblings[0] === topic;
-  const sibling = siblings[isFirst ? 1 : siblings.indexOf(topic) - 1];
-  const isInOrder = side[side.indexOf(topic) + (isFirst ? 1 : -1)] === sibling;
+  const ranks = new Map(order.map((id, rank) => [id, rank]));
+  const rankOf = ({ id }: Topic) => ranks.get(id) ?? -1;
+  if (rankOf(topic) < 0) return;
+  const side = sideOf(topic).sort((a, b) => boxWithImage(a).top - boxWithImage(b).top);
+  const siblings = side.filter((each) => each !== topic && rankOf(each) >= 0);
+  let above: Topic | undefined;
+  // How many more are on the wrong side than if the topic stood above all of them, times the number of siblings.
+  let [wrong, fewest] = [0, 0];
+  for (const each of siblings) {
+    const weight = siblings.length + (movedByOthers.has(each.id) ? 0 : 1);
+    wrong += rankOf(each) < rankOf(topic) ? -weight : weight;
+    if (wrong > fewest || (wrong === fewest && above && rankOf(each) < rankOf(above))) continue;
+    fewest = wrong;
+    above = each;
+  }
+  const sibling = above ?? siblings[0];
+  const isInOrder = side[side.indexOf(topic) + (above ? -1 : 1)] === sibling;
   // One that had been put further away stays there.
-  if (sibling && !(isInOrder && !isAtColumn(topic, side))) putBeside(NOT_RECORDED, [topic], sibling, isFirst);
+  if (sibling && !(isInOrder && !isAtColumn(topic, side))) putBeside(NOT_RECORDED, [topic], sibling, !above);
 }
