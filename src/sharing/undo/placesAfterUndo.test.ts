@@ -401,6 +401,19 @@ test.each([
   },
 );
 
+test('siblings make no room for a topic whose move is undone after somebody else has deleted it', () => {
+  const party = new Party(mapOf('C\n  A\n  B\n  D'));
+  const [ada, ben] = [party.join(), party.join()];
+  moveDown(ada, 'B', 1);
+  party.settle();
+  remove(ben, 'B');
+  party.settle();
+  const before = placesOn(ada);
+  ada.opened.stack.undo();
+  party.settle();
+  expect(placesOn(ada)).toEqual(before);
+});
+
 test('a new topic stays right below its sibling when somebody else undoes deleting a large branch', () => {
   const [party, ada, ben] = openColumn();
   for (const text of 'xyz') typeTopic(named(ada, 'A5'), text);

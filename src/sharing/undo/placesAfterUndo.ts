@@ -44,8 +44,12 @@ export function placesAfterUndo(
   // Where two people have moved branches at the same time, and this one to another parent, the places are known from before both.
   const isKnown =
     changes.some(({ parents }) => parents.size > 0) && places.some(({ isContested }) => isContested);
+  // Others have deleted a topic that the user had moved: its siblings must not make room for it.
+  const isGone = ({ to, isByHand }: PlaceToRestore) => isByHand && map.getTopic(to.id) === null;
   const isAmongOthers =
-    keptItems.length > 0 || (!isKnown && places.some((place) => isChanged(place) && isShown(place)));
+    keptItems.length > 0 ||
+    places.some(isGone) ||
+    (!isKnown && places.some((place) => isChanged(place) && isShown(place)));
   const movedByOthers = new Set<Guid>();
   for (const place of places) {
     const { to, isByHand } = place;
