@@ -2,11 +2,14 @@
  * Collects the steps made on this page, and reads what to send of them: the present values of everything that a step has changed.
  * Of an undo or redo, `planUndo` leaves some to others.
  */
+
+import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { Guid } from '../../foundation/guid.ts';
 import { type EditAction, type EditRecord, isMethod, isProperty } from '../../history/changeRecords.ts';
 import type { Deletions } from '../../history/channel.ts';
 import { isMapItem, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
 import { CustomProperty } from '../../model/live/items/customProperties.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
@@ -46,6 +49,8 @@ interface CollectedStep {
   readonly made: ReadonlySet<Guid>;
   /** Items that an undo or redo would have taken away, or given another text, had others not worked there since. */
   readonly keptItems: readonly MapItem[];
+  /** Where relationships with callouts had their middles before an undo or redo. */
+  readonly middlesBefore: ReadonlyMap<Relationship, MapPoint>;
 }
 
 export interface OwnStep extends CollectedStep {
@@ -70,6 +75,7 @@ export class OwnSteps {
   /** The history has reported the step, maybe without any record. */
   #isRecorded = false;
   #keptItems = new Set<MapItem>();
+  #middlesBefore: Map<Relationship, MapPoint> | undefined;
 
   constructor(
     private readonly map: MindMap,
@@ -95,6 +101,8 @@ export class OwnSteps {
 
   /** Answers `SharingChannel.leavesToOthers`, and remembers the items that stay because of it. */
   leavesToOthers(item: MapObject, action: EditAction, deletions: Deletions): boolean {
+    // The first question of an undo comes before it has changed anything.
+    this.#middlesBefore ??= middlesOf(this.map.relationships);
     const isTheirs = isOthersWork(item, action, { values: this.values, page: this.session.page, deletions });
     const owner = item instanceof CustomProperty ? item.list.topic : item;
     const mustBeSent = isMethod(action) || (isProperty(action) && TEXTS.has(String(action.value?.kind)));
@@ -126,6 +134,8 @@ export class OwnSteps {
     this.#records = [];
     this.#isRecorded = false;
     this.#keptItems.clear();
+    const middlesBefore = this.#middlesBefore ?? new Map();
+    this.#middlesBefore = undefined;
     // Of several edits in one step, the first gives the kind: later ones may only make room.
     const kind = changes[0]?.kind ?? records[0]?.kind ?? 0;
     const isUndo = changes.some(({ cause }) => cause === 'undo');
@@ -138,6 +148,7 @@ export class OwnSteps {
       records,
       made,
       keptItems,
+      middlesBefore,
     };
   }
 
@@ -283,3 +294,10 @@ export class OwnSteps {
     };
   }
 }
+
+const middlesOf = (lines: readonly Relationship[]): Map<Relationship, MapPoint> =>
+  new Map(
+    lines.flatMap((line) =>
+      line.callouts.length > 0 && line.middleBefore ? [[line, line.middleBefore]] : [],
+    ),
+  );

@@ -344,6 +344,25 @@ test('the callout of a relationship returns with its line when a move is undone 
   expect(distance()).toBeLessThan(60);
 });
 
+test('the callout of a relationship stays beside its line when a move is undone after somebody else has deleted a branch above', () => {
+  const [party, ada, ben] = openBranches();
+  const { map } = ada;
+  const topic = named(ada, 'A3').children[0];
+  const line = createRelationship(map, topic, named(ada, 'C'));
+  selectOnly(map, line);
+  const callout = createTopicForUser(map, NewTopicKind.callout);
+  const distance = () => callout?.box.center.distanceTo(line?.getPoint50() ?? new Point());
+  const before = distance() ?? 0;
+  select(map, topic ?? 'C');
+  passSiblings(map, 'down');
+  party.settle();
+  remove(ben, 'A1');
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  expect(distance()).toBeCloseTo(before, 0);
+});
+
 const orderOn = (guest: Guest) =>
   sortedByHeight(named(guest, 'A').children)
     .map(({ text }) => text.getValue())

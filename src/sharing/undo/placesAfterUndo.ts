@@ -32,7 +32,7 @@ type Orders = ReadonlyMap<Guid, readonly Guid[]>;
 export function placesAfterUndo(
   places: readonly PlaceToRestore[],
   orders: Orders,
-  { changes, keptItems }: Pick<OwnStep, 'changes' | 'keptItems'>,
+  { changes, keptItems, middlesBefore }: Pick<OwnStep, 'changes' | 'keptItems' | 'middlesBefore'>,
   { map, values }: UndoParts,
 ): Pick<OwnStep, 'toSend' | 'leftToOthers' | 'settle'> {
   const [toSend, leftToOthers]: [ValueDraft[], ValueDraft[]] = [[], []];
@@ -56,17 +56,20 @@ export function placesAfterUndo(
     const isTheirs = isChanged(place) && movesOrReparents(values.get(to)?.kind ?? NOT_BY_USER);
     if (isTheirs) movedByOthers.add(to.id);
     const hasStayed = to.content.text === place.from;
-    const staysAside = isAmongOthers && !isByHand && !isOnLine(map.getTopic(to.id));
+    const staysAside = isAmongOthers && !isByHand;
     if (isTheirs || hasStayed || staysAside) leftToOthers.push(to);
     else toSend.push({ ...to, kind: NOT_BY_USER });
   }
   const moved = map.getTopics(toSend.map(({ id }) => id)).filter((topic) => !isOnLine(topic));
-  const settle = () =>
-    settleAmongOthers(map, changes, moved, (topic) => putInOrder(topic, orders, movedByOthers));
+  const settle = () => {
+    // The callouts of these lines have not followed the undo yet.
+    for (const [line, middle] of middlesBefore) if (isAlive(line)) line.rememberMiddle(middle);
+    return settleAmongOthers(map, changes, moved, (topic) => putInOrder(topic, orders, movedByOthers));
+  };
   return { toSend, leftToOthers, settle: isAmongOthers ? settle : undefined };
 }
 
-/** Callouts of relationships and boundaries have gone along with their lines. They stand in no column, where others could make room. */
+/** Callouts of relationships and boundaries stand in no column, but follow their lines. */
 const isOnLine = (topic: Topic | null) => topic?.isCallout === true && !isTopic(topic.parent);
 
 /** For moves that are no part of an edit. */
@@ -100,7 +103,7 @@ function settleAmongOthers(
     past.returned.add(topic);
   }
   for (const each of changes) noteChanges(past, each);
-  moveAside(NOT_RECORDED, map, past);
+  moveAside(NOT_RECORDED, map, past, new Map([...centers].filter(([topic]) => !isOnLine(topic))));
   return new Set(map.journal.changesSoFar?.boxes.keys());
 }
 
