@@ -61,7 +61,7 @@ function slowDown({ ports: { surroundings } }: MindMap): void {
   Object.assign(surroundings, { clock: { now: () => ++time } });
 }
 
-/** A view in the window, and a function that compares it with a complete new drawing. */
+/** A view in the window, a complete new drawing of the same, and a function that compares them. */
 async function openView(ratio: number) {
   await browserPage.viewport(900, 700);
   vi.stubGlobal('devicePixelRatio', ratio);
@@ -71,12 +71,14 @@ async function openView(ratio: number) {
   const pane = { width: innerWidth, height: innerHeight, ratio };
   const whole = new Surface(document.createElement('canvas'));
   whole.resize(pane);
-  const expectSound = (map: MindMap) => {
+  const drawWhole = (map: MindMap) => {
     const matrix = atWholePixels(view.viewportOf(map).getCurrentMatrix(), ratio);
     view.displayOf(map).draw(() => drawMap(whole.pen, map, { matrix, pane }));
-    expect(wrongPixels(canvas, whole.canvas)).toBeLessThanOrEqual(TOLERATED * ratio ** 2);
+    return whole.canvas;
   };
-  return { view, expectSound };
+  const expectSound = (map: MindMap) =>
+    expect(wrongPixels(canvas, drawWhole(map))).toBeLessThanOrEqual(TOLERATED * ratio ** 2);
+  return { view, drawWhole, expectSound };
 }
 
 test.each([0, 4, 5])(
@@ -133,6 +135,33 @@ test('nothing stays behind where a topic without ties has stood', async () => {
     frames.run(16);
     expectSound(map);
   }
+});
+
+test('texts keep their uppermost row of pixels while a topic is dragged past them', async () => {
+  const { view, drawWhole } = await openView(1);
+  const { map, topic, frames } = openWithHistory('C\n  A\n  B\n  D\nF', undefined, () => view.draw());
+  view.activate(map);
+  const viewport = view.viewportOf(map);
+  // At this scale, hinting makes capital letters taller, if they don't stand just between two pixels.
+  viewport.zoomMap(-4, new Point());
+  const passed = [topic('A'), topic('B'), topic('D')];
+  passed.forEach(({ box }, i) => void box.setCenter(box.center.plus(new Point(0, i / 2))));
+  topic('F').box.setCenter(new Point(200, -50));
+  frames.run(16);
+  const inkOn = (canvas: HTMLCanvasElement, { box }: Topic) => {
+    const { x, y } = viewport.pageFromMap(box.position);
+    const { data = [] } = canvas.getContext('2d')?.getImageData(x, y, 40, 20) ?? {};
+    return [...data].reduce((sum, value) => sum + value, 0);
+  };
+  const differences: number[] = [];
+  for (let way = 0; way < 200; way++) {
+    drag(topic('F'), new Point(0, 1));
+    frames.run(16);
+    const whole = drawWhole(map);
+    differences.push(...passed.map((each) => Math.abs(inkOn(view.canvas, each) - inkOn(whole, each))));
+  }
+  // Rounding alone makes up to 50, and the row of pixels more than 2000.
+  expect(Math.max(...differences)).toBeLessThan(300);
 });
 
 test('straight ties leave elsewhere when one of the subtopics is dragged to the other side', async () => {

@@ -345,6 +345,13 @@ function addArea(areas: Rect[], added: Rect): void {
 }
 
 /**
+ * How far the clip reaches beyond a redrawn area, in surface pixels. Browsers leave out a text whose outline only touches the
+ * clip, although its letters, which are fitted to whole pixels, may reach a pixel further. They round the clip up when they
+ * test that, but draw nothing on so thin an edge.
+ */
+const CLIP_MARGIN = 1 / 1024;
+
+/**
  * Redraws an area of the surface, given in whole surface pixels. Starts at the drawable of the picture with index `from`, and
  * returns the index to continue with if there was no more time.
  */
@@ -360,7 +367,7 @@ function drawArea(
   context.save();
   context.resetTransform();
   context.beginPath();
-  context.rect(left, top, width, height);
+  context.rect(left - CLIP_MARGIN, top - CLIP_MARGIN, width + 2 * CLIP_MARGIN, height + 2 * CLIP_MARGIN);
   context.clip();
   if (from === 0) context.clearRect(left, top, width, height);
   pen.begin(view);
