@@ -445,6 +445,24 @@ test('a new topic stays right below its sibling when somebody else undoes deleti
   expect(orderOn(ada)).toBe('A1 new A2 A3 A4 A5');
 });
 
+/** Moves all subtopics of A down, so that they are no longer centred on it. */
+function moveColumnDown({ map }: Guest): void {
+  select(map, ...map.topics.filter(({ parentTopic }) => parentTopic?.text.getValue() === 'A'));
+  shiftSelected(map, new Point(0, 60));
+}
+
+test('a new topic stays below its sibling when somebody else undoes deleting a branch above them, in a column that is not centred', () => {
+  const [party, ada, ben] = openBranches();
+  moveColumnDown(ada);
+  remove(ada, 'A2');
+  party.settle();
+  typeTopic(named(ben, 'A3'), 'new', NewTopicKind.sibling);
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  expect(orderOn(ada)).toBe('A1 A2 A3 new');
+});
+
 test.each([0, 1])(
   'subtopics stay as somebody has arranged them while somebody else added one, also when that is undone and redone: the places of %i hold',
   (winner) => {

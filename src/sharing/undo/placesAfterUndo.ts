@@ -2,6 +2,7 @@
  * Where an undo or redo puts topics. If nobody has changed these places since the step, all return exactly. Otherwise only the topics
  * go back that the user had moved, made or deleted, and the others make room for them from where they stand now, as after an edit.
  */
+import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { Guid } from '../../foundation/guid.ts';
 import { Past } from '../../model/live/clearance/past.ts';
 import { noteChanges } from '../../model/live/clearance.ts';
@@ -49,6 +50,7 @@ export function placesAfterUndo(
   const isAmongOthers =
     keptItems.length > 0 ||
     places.some(isGone) ||
+    wouldPassNewSiblings(map, places, orders, centersBefore(changes)) ||
     (!isKnown && places.some((place) => isChanged(place) && isShown(place)));
   const movedByOthers = new Set<Guid>();
   for (const place of places) {
@@ -69,6 +71,38 @@ export function placesAfterUndo(
   return { toSend, leftToOthers, settle: isAmongOthers ? settle : undefined };
 }
 
+/**
+ * Whether topics that had only made room in the step would go past siblings that others have added since. The history has moved them
+ * back already, and `before` tells from where.
+ */
+function wouldPassNewSiblings(
+  map: MindMap,
+  places: readonly PlaceToRestore[],
+  orders: Orders,
+  before: ReadonlyMap<Topic, MapPoint>,
+): boolean {
+  const known = new Set([...orders.values()].flat().concat(places.map(({ to }) => to.id)));
+  const isNew = ({ id }: Topic) => !known.has(id);
+  const madeRoom = new Set(places.filter(({ isByHand }) => !isByHand).map(({ to }) => to.id));
+  const newSiblings = map.getTopics([...orders.keys()]).flatMap(({ children }) => children.filter(isNew));
+  return newSiblings.some((added) => {
+    const isAbove = ({ y }: MapPoint) => y < added.box.center.y;
+    return sideOf(added).some(
+      (sibling) =>
+        madeRoom.has(sibling.id) &&
+        isAbove(sibling.box.center) !== isAbove(before.get(sibling) ?? sibling.box.center),
+    );
+  });
+}
+
+/** Where the topics stood before the undo or redo. */
+const centersBefore = (changes: readonly MapChange[]): Map<Topic, MapPoint> =>
+  new Map(
+    changes
+      .toReversed()
+      .flatMap(({ boxes }) => Array.from(boxes, ([topic, box]) => [topic, box.getCenter()] as const)),
+  );
+
 /** Callouts of relationships and boundaries stand in no column, but follow their lines. */
 const isOnLine = (topic: Topic | null) => topic?.isCallout === true && !isTopic(topic.parent);
 
@@ -84,11 +118,7 @@ function settleAmongOthers(
 ): ReadonlySet<Topic> {
   const made = new Set(changes.flatMap((each) => [...each.created]).filter(isTopic));
   const rehung = changes.flatMap(({ parents }) => [...parents.keys()]);
-  const centers = new Map(
-    changes
-      .toReversed()
-      .flatMap(({ boxes }) => Array.from(boxes, ([topic, box]) => [topic, box.getCenter()])),
-  );
+  const centers = centersBefore(changes);
   const past = new Past();
   past.haveSubtopicsFollowed = true;
   for (const topic of withoutDescendants([...new Set([...made, ...rehung, ...moved])].filter(isAlive))) {
