@@ -463,6 +463,25 @@ test('a new topic stays below its sibling when somebody else undoes deleting a b
   expect(orderOn(ada)).toBe('A1 A2 A3 new');
 });
 
+test.each([
+  { what: 'a subtopic', add: (guest: Guest) => typeTopic(named(guest, 'A1'), 'new') },
+  { what: 'a sibling', add: (guest: Guest) => typeTopic(named(guest, 'A1'), 'new', NewTopicKind.sibling) },
+])(
+  'the branch above a deleted one stays when somebody else has added $what there and the deletion is undone, in a column that is not centred',
+  ({ add }) => {
+    const [party, ada, ben] = openBranches();
+    moveColumnDown(ada);
+    remove(ada, 'A2');
+    party.settle();
+    add(ben);
+    party.settle();
+    const { y } = named(ada, 'A1').box.center;
+    ada.opened.stack.undo();
+    party.settle();
+    expect(named(ada, 'A1').box.center.y).toBeCloseTo(y, 0);
+  },
+);
+
 test.each([0, 1])(
   'subtopics stay as somebody has arranged them while somebody else added one, also when that is undone and redone: the places of %i hold',
   (winner) => {

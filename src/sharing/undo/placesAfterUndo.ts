@@ -122,6 +122,7 @@ function settleAmongOthers(
   const past = new Past();
   past.haveSubtopicsFollowed = true;
   for (const topic of withoutDescendants([...new Set([...made, ...rehung, ...moved])].filter(isAlive))) {
+    const { top } = boxWithImage(topic);
     restoreOrder(topic);
     const oldCenter = centers.get(topic);
     // Its subtopics stand as they did beside it, which may be on the wrong side now.
@@ -130,7 +131,7 @@ function settleAmongOthers(
     if (made.has(topic))
       past.notePasted(new Map(branchWithCallouts(topic).map((each) => [each, boxWithImage(each)])));
     else if (topic.parentTopic) past.noteMoved(topic, centers);
-    past.returned.add(topic);
+    past.returned.set(topic, top);
   }
   for (const each of changes) noteChanges(past, each);
   moveAside(NOT_RECORDED, map, past, new Map([...centers].filter(([topic]) => !isOnLine(topic))));

@@ -126,18 +126,24 @@ function keepColumn(topic: Topic, side: readonly Topic[], changed: ChangedMap): 
   else if (side.some(past.wasPutHere)) recenter(topic, side, branches, wayBack(side, changed));
 }
 
-/** How far a side has to move so that most branches are back where they stood before others moved among them. */
+/**
+ * How far a side has to move so that most branches are back where they stood before others moved among them. Where an undo has put a
+ * branch back, any one of the others may be the one that stays.
+ */
 function wayBack(side: readonly Topic[], { past, branches }: ChangedMap): number {
-  const wayOf = (child: Topic) => boxWithImage(child).top - branches.movedBox(child).top;
+  const wayOf = (child: Topic) =>
+    (past.returned.get(child) ?? boxWithImage(child).top) - branches.movedBox(child).top;
   const ways = side
     .filter(past.hasStayed)
     .map(wayOf)
     .sort((a, b) => a - b);
   const middle = (ways.length - 1) / 2;
-  const [one = 0, other = one] = [ways[Math.floor(middle)], ways[Math.ceil(middle)]];
-  // Of two that are as good, the one that leaves the moved branch nearer to where it was put.
+  const isUndo = side.some((child) => past.returned.has(child));
+  const possible = isUndo ? ways : ways.slice(Math.floor(middle), Math.ceil(middle) + 1);
+  // Of those that are as good, the one that leaves the moved branch nearest to where it was put.
   const [moved = 0] = side.filter(past.wasPutHere).map(wayOf);
-  return Math.abs(one - moved) < Math.abs(other - moved) ? one : other;
+  const isNearer = (way: number, other: number) => Math.abs(way - moved) <= Math.abs(other - moved);
+  return possible.reduce((best, way) => (isNearer(way, best) ? way : best), possible[0] ?? 0);
 }
 
 /** The offset that the side should have, as measured by `sideOffset`; undefined where a user has arranged the side. */

@@ -26,8 +26,11 @@ export type Arrival =
 export class Past implements TreeState {
   /** Topics that take more or less room now, or were moved. */
   readonly changes = new Map<Topic, Change>();
-  /** Branches that an undo has put back. They get rows of their own, where a dropped one may stand beside those of others. */
-  readonly returned = new Set<Topic>();
+  /**
+   * Branches that an undo has put back, with the heights of their upper edges where they stood before. They get rows of their own, where
+   * a dropped one may stand beside those of others.
+   */
+  readonly returned = new Map<Topic, number>();
   /** Where a topic has got wider or narrower, its subtopics have followed its edge already: an undo on a shared map has placed them. */
   haveSubtopicsFollowed = false;
   readonly #boxes = new Map<Topic, Rect>();
