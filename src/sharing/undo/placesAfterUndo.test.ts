@@ -482,6 +482,28 @@ test.each([
   },
 );
 
+test.each(['A2', 'A3'])(
+  'subtopics return to their places when %s was deleted, then somebody else has moved A1, and both undo that, in a column that is not centred',
+  (deleted) => {
+    const [party, ada, ben] = openColumn();
+    moveColumnDown(ada);
+    const before = placesOn(ada);
+    remove(ada, deleted);
+    party.settle();
+    moveDown(ben, 'A1', 1);
+    party.settle();
+    ada.opened.stack.undo();
+    party.settle();
+    const together = placesOn(ada);
+    ben.opened.stack.undo();
+    party.settle();
+    expect(placesOn(ada)).toEqual(before);
+    ben.opened.stack.redo();
+    party.settle();
+    expect(placesOn(ada)).toEqual(together);
+  },
+);
+
 test.each([0, 1])(
   'subtopics stay as somebody has arranged them while somebody else added one, also when that is undone and redone: the places of %i hold',
   (winner) => {

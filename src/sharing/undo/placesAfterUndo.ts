@@ -22,7 +22,7 @@ import { movesOrReparents } from '../../model/properties/edits.ts';
 import { MoveType } from '../../model/properties/viewEnums.ts';
 import type { OwnStep } from '../outgoing/ownSteps.ts';
 import type { ValueDraft } from '../readStep.ts';
-import { MAP_ID, NOT_BY_USER, placeKeyOf, textOfKey } from '../values.ts';
+import { ASPECT, MAP_ID, NOT_BY_USER, placeKeyOf, type SharedValues, textOfKey } from '../values.ts';
 import type { PlaceToRestore } from './placeHistory.ts';
 import type { UndoParts } from './planUndo.ts';
 
@@ -33,9 +33,10 @@ type Orders = ReadonlyMap<Guid, readonly Guid[]>;
 export function placesAfterUndo(
   places: readonly PlaceToRestore[],
   orders: Orders,
-  { changes, keptItems, middlesBefore }: Pick<OwnStep, 'changes' | 'keptItems' | 'middlesBefore'>,
+  step: Pick<OwnStep, 'isUndo' | 'changes' | 'keptItems' | 'middlesBefore'>,
   { map, values }: UndoParts,
 ): Pick<OwnStep, 'toSend' | 'leftToOthers' | 'settle'> {
+  const { isUndo, changes, keptItems, middlesBefore } = step;
   const [toSend, leftToOthers]: [ValueDraft[], ValueDraft[]] = [[], []];
   const isChanged = ({ to, from }: PlaceToRestore) => (values.get(to)?.text ?? from) !== from;
   const isShown = ({ to }: PlaceToRestore) => {
@@ -51,6 +52,7 @@ export function placesAfterUndo(
     keptItems.length > 0 ||
     places.some(isGone) ||
     wouldPassNewSiblings(map, places, orders, centersBefore(changes)) ||
+    (isUndo && wouldMissReturned(map, places, orders, values)) ||
     (!isKnown && places.some((place) => isChanged(place) && isShown(place)));
   const movedByOthers = new Set<Guid>();
   for (const place of places) {
@@ -92,6 +94,29 @@ function wouldPassNewSiblings(
         madeRoom.has(sibling.id) &&
         isAbove(sibling.box.center) !== isAbove(before.get(sibling) ?? sibling.box.center),
     );
+  });
+}
+
+/**
+ * Whether topics that the user had moved would return to the wrong side of siblings that others have brought back since. These were
+ * gone during the step, so its undo knows where they belong, but its redo does not.
+ */
+function wouldMissReturned(
+  map: MindMap,
+  places: readonly PlaceToRestore[],
+  orders: Orders,
+  values: SharedValues,
+): boolean {
+  const known = new Set(places.map(({ to }) => to.id));
+  const isReturned = ({ id }: Topic) =>
+    !known.has(id) && [ASPECT.record, ASPECT.parent].some((aspect) => values.get({ id, aspect })?.isBack);
+  const byHand = map.getTopics(places.filter(({ isByHand }) => isByHand).map(({ to }) => to.id));
+  return byHand.some((topic) => {
+    const order = orders.get(topic.parentTopic?.id ?? MAP_ID) ?? [];
+    const rank = order.indexOf(topic.id);
+    const isOnWrongSide = ({ id, box }: Topic) =>
+      order.includes(id) && order.indexOf(id) < rank !== box.center.y < topic.box.center.y;
+    return rank >= 0 && sideOf(topic).filter(isReturned).some(isOnWrongSide);
   });
 }
 
