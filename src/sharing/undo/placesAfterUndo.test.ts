@@ -7,9 +7,13 @@ import { createSubtopic, createTopicForUser } from '../../model/live/commands/cr
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
+import { edit } from '../../model/live/edit.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { boxWithImage } from '../../model/live/measures/boxWithImage.ts';
+import { moveAndRecord } from '../../model/live/placement/moveBranch.ts';
+import { centersOf } from '../../model/live/placement/offsetWithLine.ts';
 import { passSiblings } from '../../model/live/placement/passSiblings.ts';
+import { settleMoved } from '../../model/live/placement/settleMoved.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { sortedByHeight } from '../../model/live/placement/siblingOrder.ts';
 import { selectOnly } from '../../model/live/selection.ts';
@@ -17,6 +21,7 @@ import { select, typeTopic } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
@@ -29,6 +34,14 @@ function typeTopics(guest: Guest): void {
     const main = createSubtopic(guest.opened.topic('C'));
     changeText(main, name);
     for (const number of [1, 2]) changeText(createSubtopic(main), `${name}${number}`);
+  }
+}
+
+/** Main branches that are all on the same side of the map. */
+function typeMainColumn(guest: Guest): void {
+  for (const name of ['A', 'B', 'D']) {
+    const main = typeTopic(guest.opened.topic('C'), name);
+    for (const number of [1, 2, 3]) typeTopic(main, `${name}${number}`);
   }
 }
 
@@ -101,10 +114,7 @@ test.each([true, false])(
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
     party.letWin(isAda ? ada : ben);
-    for (const name of ['A', 'B', 'D']) {
-      const main = typeTopic(ada.opened.topic('C'), name);
-      for (const number of [1, 2, 3]) typeTopic(main, `${name}${number}`);
-    }
+    typeMainColumn(ada);
     party.settle();
     const heights = () => ['A', 'B', 'D'].map((name) => named(ben, name).box.center.y);
     const before = heights();
@@ -481,6 +491,35 @@ test.each([
     expect(named(ada, 'A1').box.center.y).toBeCloseTo(y, 0);
   },
 );
+
+/** Drags a main branch to the other side of the map. */
+function dragAcross(guest: Guest, name: string): void {
+  const { map } = guest;
+  const topic = named(guest, name);
+  const before = centersOf(branchWithCallouts(topic));
+  select(map, topic);
+  edit(map, EditKind.method_Switch_Topic_Position, (step) => {
+    moveAndRecord(step, topic, new Point(-2 * topic.box.center.x, 0));
+    settleMoved(step, map, [topic], before, [topic]);
+  });
+}
+
+test('main branches return to their places when one was dragged to the other side, then somebody else has added a topic, and both undo that', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  typeMainColumn(ada);
+  party.settle();
+  const before = placesOn(ada);
+  dragAcross(ada, 'A');
+  party.settle();
+  createSubtopic(named(ben, 'B'));
+  party.settle();
+  for (const { opened } of [ada, ben]) {
+    opened.stack.undo();
+    party.settle();
+  }
+  expect(placesOn(ada)).toEqual(before);
+});
 
 test.each(['A2', 'A3'])(
   'subtopics return to their places when %s was deleted, then somebody else has moved A1, and both undo that, in a column that is not centred',

@@ -149,7 +149,10 @@ function wayBack(side: readonly Topic[], { past, branches }: ChangedMap): number
 /** The offset that the side should have, as measured by `sideOffset`; undefined where a user has arranged the side. */
 function wantedOffset(topic: Topic, side: readonly Topic[], changed: ChangedMap): number | undefined {
   const { past, branches, former } = changed;
-  const known = side.find((child) => past.parentOf(child) === topic && former.spacings.has(child));
+  // What comes from the other side of the topic tells only how that side stood.
+  const known = [...side.filter(past.hasStayed), ...side].find(
+    (child) => past.parentOf(child) === topic && former.spacings.has(child),
+  );
   if (known) return former.inCenteredSides.has(known) ? 0 : undefined;
   // The command that made a new side has placed it, unless its topics came one by one and have left it off-centre.
   const placed = sideOffset(topic, side, branches.movedBox, branches.boundsOf);
