@@ -20,6 +20,7 @@ import { TEXTS } from '../conflicts/words.ts';
 import { neededFor, needsItem } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import { idsOf } from '../overlaps/placed.ts';
+import { readOffset } from '../places/offsets.ts';
 import type { PlaceDraft } from '../places/topicPlaces.ts';
 import { readItems, readPictures, readProperties, readStep, type ValueDraft } from '../readStep.ts';
 import type { Session } from '../sharingPorts.ts';
@@ -188,7 +189,8 @@ export class OwnSteps {
     const changed = this.#placeChanges(drafts, kind, isByHand);
     const places = [...changed, ...this.#placesAbove(changed)];
     if (!isUndoOrRedo) {
-      const orders = this.placeHistory.siblingOrders.read(changes);
+      const changedSides = changed.filter(hasChangedSides).map(({ place }) => place.id);
+      const orders = this.placeHistory.siblingOrders.read(changes, this.map.getTopics(changedSides));
       this.placeHistory.note(records, { places, orders });
     }
     return drafts.map((draft) => (isByHand(draft) ? draft : { ...draft, kind: NOT_BY_USER }));
@@ -294,6 +296,10 @@ export class OwnSteps {
     };
   }
 }
+
+/** The user has taken the topic to the other side of its parent. */
+const hasChangedSides = ({ isByHand = false, before, after }: PlaceChange): boolean =>
+  isByHand && readOffset(before)?.isReversed !== readOffset(after)?.isReversed;
 
 const middlesOf = (lines: readonly Relationship[]): Map<Relationship, MapPoint> =>
   new Map(

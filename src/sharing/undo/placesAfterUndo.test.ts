@@ -504,22 +504,28 @@ function dragAcross(guest: Guest, name: string): void {
   });
 }
 
-test('main branches return to their places when one was dragged to the other side, then somebody else has added a topic, and both undo that', () => {
-  const party = new Party(mapOf('C'));
-  const [ada, ben] = [party.join(), party.join()];
-  typeMainColumn(ada);
-  party.settle();
-  const before = placesOn(ada);
-  dragAcross(ada, 'A');
-  party.settle();
-  createSubtopic(named(ben, 'B'));
-  party.settle();
-  for (const { opened } of [ada, ben]) {
-    opened.stack.undo();
+test.each<{ dragged: string; what: string; work: (guest: Guest) => void }>([
+  { dragged: 'A', what: 'added a topic', work: (guest) => createSubtopic(named(guest, 'B')) },
+  { dragged: 'B', what: 'dragged another one there', work: (guest) => dragAcross(guest, 'A') },
+])(
+  'main branches return to their places when one was dragged to the other side, then somebody else has $what, and both undo that',
+  ({ dragged, work }) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    typeMainColumn(ada);
     party.settle();
-  }
-  expect(placesOn(ada)).toEqual(before);
-});
+    const before = placesOn(ada);
+    dragAcross(ada, dragged);
+    party.settle();
+    work(ben);
+    party.settle();
+    for (const { opened } of [ada, ben]) {
+      opened.stack.undo();
+      party.settle();
+    }
+    expect(placesOn(ada)).toEqual(before);
+  },
+);
 
 test.each(['A2', 'A3'])(
   'subtopics return to their places when %s was deleted, then somebody else has moved A1, and both undo that, in a column that is not centred',

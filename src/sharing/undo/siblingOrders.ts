@@ -27,9 +27,20 @@ export class SiblingOrders {
     }
   }
 
-  /** The orders that a step of this page has changed. */
-  read(changes: readonly MapChange[]): OrderChange[] {
-    return changes.flatMap(ordersIn).map(({ parent, before, after }) => {
+  /**
+   * The orders that a step of this page has changed, and those around topics that it has taken to the other side of their parent: both
+   * sides share a list, which may stay the same.
+   */
+  read(changes: readonly MapChange[], changedSides: readonly Topic[]): OrderChange[] {
+    const changed = changes.flatMap(ordersIn);
+    const known = new Set(changed.map(({ parent }) => parent));
+    const parents = new Set(
+      changedSides.map(({ parentTopic }) => parentTopic).filter((each) => each !== null),
+    );
+    const same = [...parents]
+      .filter(({ id }) => !known.has(id))
+      .map(({ id, children }) => ({ parent: id, before: idsIn(children), after: idsIn(children) }));
+    return [...changed, ...same].map(({ parent, before, after }) => {
       const former = this.#withGone.get(parent);
       return { parent, before: withGone(before, former), after: withGone(after, former) };
     });
@@ -49,12 +60,13 @@ function withGone(order: readonly Guid[], former: readonly Guid[] = []): readonl
   return [top, ...groups.values()].flat();
 }
 
+const idsIn = (topics: readonly unknown[]) => (topics as readonly Topic[]).map(({ id }) => id);
+
 function ordersIn({ notes }: MapChange): OrderChange[] {
   return [...notes.lists].flatMap(([list, before]) => {
     const [first] = list;
     const parent = first instanceof MapObject && isTopic(first) ? first.parentTopic : null;
     if (parent?.children !== list) return [];
-    const idsIn = (topics: readonly unknown[]) => (topics as readonly Topic[]).map(({ id }) => id);
     return [{ parent: parent.id, before: idsIn(before), after: idsIn(list) }];
   });
 }
