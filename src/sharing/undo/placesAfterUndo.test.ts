@@ -443,6 +443,18 @@ test('siblings make no room for a topic whose move is undone after somebody else
   expect(placesOn(ada)).toEqual(before);
 });
 
+test('a branch stays beside its siblings when its move is undone after somebody else has deleted the branch that it had passed', () => {
+  const [party, ada, ben] = openBranches();
+  moveDown(ada, 'A1', 1);
+  party.settle();
+  remove(ben, 'A2');
+  party.settle();
+  const before = placesOn(ada);
+  ada.opened.stack.undo();
+  party.settle();
+  expect(placesOn(ada)).toEqual(before);
+});
+
 test('a new topic stays right below its sibling when somebody else undoes deleting a large branch', () => {
   const [party, ada, ben] = openColumn();
   for (const text of 'xyz') typeTopic(named(ada, 'A5'), text);

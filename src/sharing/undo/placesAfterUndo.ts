@@ -185,7 +185,11 @@ function putInOrder(topic: Topic, orders: Orders, movedByOthers: ReadonlySet<Gui
     above = each;
   }
   const sibling = above ?? siblings[0];
+  if (!sibling) return;
   const isInOrder = side[side.indexOf(topic) + (above ? -1 : 1)] === sibling;
-  // One that had been put further away stays there.
-  if (sibling && !(isInOrder && !isAtColumn(topic, side))) putBeside(NOT_RECORDED, [topic], sibling, !above);
+  const [first = 0, last] = [topic, sibling].map(rankOf).sort((a, b) => a - b);
+  const present = new Set(topic.parentTopic?.children.map(({ id }) => id));
+  const isGapClosed = order.slice(first + 1, last).some((id) => !present.has(id));
+  // One that had been put further away stays there, unless that was the room of siblings that others have taken away.
+  if (!isInOrder || isGapClosed || isAtColumn(topic, side)) putBeside(NOT_RECORDED, [topic], sibling, !above);
 }
