@@ -2,7 +2,6 @@
  * Collects the steps made on this page, and reads what to send of them: the present values of everything that a step has changed.
  * Of an undo or redo, `planUndo` leaves some to others.
  */
-
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { Guid } from '../../foundation/guid.ts';
 import { type EditAction, type EditRecord, isMethod, isProperty } from '../../history/changeRecords.ts';

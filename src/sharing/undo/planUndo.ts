@@ -22,7 +22,8 @@ export interface UndoParts {
 }
 
 type Planned = 'toSend' | 'leftToOthers' | 'formerPlaces' | 'settle';
-type UndoneStep = Omit<OwnStep, Planned>;
+/** The undo or redo, before it is decided what of it is sent. */
+export type UndoneStep = Omit<OwnStep, Planned>;
 
 interface UndoPlan extends Omit<Pick<OwnStep, Planned>, 'toSend'> {
   /** To send, apart from places. */

@@ -14,6 +14,9 @@ export interface OrderChange {
   readonly after: readonly Guid[];
 }
 
+/** The siblings to whose order an undo or redo leads, by what they hang on. */
+export type OrdersByParent = ReadonlyMap<Guid, readonly Guid[]>;
+
 export class SiblingOrders {
   /** By topic: its subtopics in order, with those that others have deleted or hung elsewhere. */
   readonly #withGone = new Map<Guid, readonly Guid[]>();
