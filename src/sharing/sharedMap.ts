@@ -12,6 +12,7 @@ import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
 import type { MapChange } from '../model/live/mapJournal.ts';
 import { ancestorsOf, branchWithCallouts } from '../model/live/walks.ts';
+import { movesTopics } from '../model/properties/edits.ts';
 import type { MapRecord } from '../model/records/mapDocument.ts';
 import { type ConflictOutcome, resolveConflict } from './conflicts/conflicts.ts';
 import { LABEL, TEXT, unreadWords, unseenText } from './conflicts/words.ts';
@@ -148,9 +149,7 @@ export class SharedMap implements SharingChannel {
       this.#arrived.push(valueKey);
       this.#overlapResolver.noteTouched(valueKey.id);
       this.#deletedHere.noteOthersValue(valueKey);
-      // Where others have only moved topics, and added none, an undo can restore the places from before both.
-      if (isPlace(valueKey) && this.#values.get(valueKey)?.kind === NOT_BY_USER && rivalsOf(key).length > 0)
-        this.#placeHistory.noteContested(valueKey);
+      this.#noteForUndo(valueKey, rivalsOf(key).length > 0);
       const rivals = () => rivalsOf(key).map(readValue);
       const isArranged = (place: SharedValue) => this.#placeHistory.isArranged(valueKey, place.text);
       conflicts.push(resolveConflict(this.#values, this.session, valueKey, rivals, isArranged));
@@ -171,6 +170,17 @@ export class SharedMap implements SharingChannel {
       for (const text of othersTextsReplaced) this.session.news.onOthersTextReplaced(text);
     const lineConflicts = conflicts.flatMap((conflict) => conflict.lineConflicts ?? []);
     if (lineConflicts.length > 0) this.session.news.onLineConflicts(lineConflicts);
+  }
+
+  /** What others do with topics matters for the undo of steps on this page. */
+  #noteForUndo(valueKey: ValueKey, hasRivals: boolean): void {
+    const value = this.#values.get(valueKey);
+    const isMoved = isPlace(valueKey) && value !== undefined;
+    if (isMoved && movesTopics(value.kind)) this.#placeHistory.noteMovedByOthers(valueKey.id);
+    // Where others have only moved topics, and added none, an undo can restore the places from before both.
+    if (isMoved && value.kind === NOT_BY_USER && hasRivals) this.#placeHistory.noteContested(valueKey);
+    if (valueKey.aspect === ASPECT.siblingsAbove && value?.isBack)
+      this.#placeHistory.notePutBack(valueKey.id, value.text);
   }
 
   /** Called when the map is open: an undo has to make room only for topics that others change from now on. */

@@ -23,7 +23,7 @@ interface Listed {
 type Order = (a: Listed, b: Listed) => number;
 
 /** How many siblings above a new topic are named: enough that one is still there if others delete some meanwhile. */
-const MAX_ABOVE = 10;
+export const MAX_ABOVE = 10;
 
 interface MadeBetween {
   readonly topic: MapItem;

@@ -2,7 +2,7 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { sideOf } from '../../model/live/placement/siblingOrder.ts';
+import { sideOf, sidesWith } from '../../model/live/placement/siblingOrder.ts';
 import { ASPECT, MAP_ID, placeKeyOf, type SharedValues, textOfKey } from '../values.ts';
 import type { PlaceToRestore } from './placeHistory.ts';
 import type { UndoneStep, UndoParts } from './planUndo.ts';
@@ -16,8 +16,8 @@ export const isPlaceChanged = ({ to, from }: PlaceToRestore, values: SharedValue
 export function haveOthersChangedColumns(
   places: readonly PlaceToRestore[],
   orders: OrdersByParent,
-  { isUndo, changes, keptItems }: UndoneStep,
-  { map, values }: UndoParts,
+  { records, isUndo, changes, keptItems }: UndoneStep,
+  { map, values, placeHistory }: UndoParts,
 ): boolean {
   const isShown = ({ to }: PlaceToRestore) => {
     const topic = map.getTopic(to.id);
@@ -31,11 +31,24 @@ export function haveOthersChangedColumns(
   return (
     keptItems.length > 0 ||
     places.some(isGone) ||
+    (placeHistory.isReordered(records) && !areInOrder(map, orders)) ||
     wouldPassNewSiblings(map, places, orders, centersBefore(changes)) ||
     (isUndo && wouldMissReturned(map, places, orders, values)) ||
     (!isKnown && places.some((place) => isPlaceChanged(place, values) && isShown(place)))
   );
 }
+
+/** Whether siblings stand in these orders, on each side of their topic. */
+const areInOrder = (map: MindMap, orders: OrdersByParent): boolean =>
+  [...orders].every(([parent, order]) => {
+    const ranks = new Map(order.map((id, rank) => [id, rank]));
+    return [...sidesWith(map.getTopic(parent)?.children ?? [])].every((side) => {
+      const shown = side
+        .sort((a, b) => a.box.center.y - b.box.center.y)
+        .flatMap(({ id }) => ranks.get(id) ?? []);
+      return shown.every((rank, index) => index === 0 || rank > (shown[index - 1] ?? 0));
+    });
+  });
 
 /**
  * Whether topics that had only made room in the step would go past siblings that others have added since. The history has moved them

@@ -2,11 +2,11 @@
  * Remembers the places that each step has changed, for its undo. The history alone moves topics back by the same distance, which
  * is wrong once others have moved their branch or turned it round.
  */
-import type { Guid } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import type { EditRecord } from '../../history/changeRecords.ts';
 import type { ValueDraft } from '../readStep.ts';
 import { type SharedValues, textOfKey, type ValueKey } from '../values.ts';
-import { type OrderChange, SiblingOrders } from './siblingOrders.ts';
+import { movedBelow, type OrderChange, SiblingOrders } from './siblingOrders.ts';
 
 /** A place that a step of this page has changed. */
 export interface PlaceChange {
@@ -25,7 +25,9 @@ export interface PlaceChange {
 /** What a step has changed. */
 interface PastStep {
   places: readonly PlaceChange[];
-  readonly orders: readonly OrderChange[];
+  orders: readonly OrderChange[];
+  /** Others have undone since what they had done before the step, so its topics belong in another order than they had before it. */
+  isReordered?: boolean;
 }
 
 /** A place as it was before an undo or redo, as a text. */
@@ -50,6 +52,8 @@ export class PlaceHistory {
   readonly #steps = new Map<Guid | undefined, PastStep>();
   readonly #byTopic = new Map<Guid, PlaceChange[]>();
   readonly siblingOrders = new SiblingOrders();
+  /** How many steps there were on this page when others moved a topic last. */
+  readonly #movedByOthers = new Map<Guid, number>();
   /** A step that the history has not closed yet. */
   #open: PastStep = { places: [], orders: [] };
 
@@ -77,6 +81,28 @@ export class PlaceHistory {
       if (placeChange.place.aspect === aspect) placeChange.isContested = true;
   }
 
+  noteMovedByOthers(topic: Guid): void {
+    this.#movedByOthers.set(topic, this.#steps.size);
+  }
+
+  /** Called when others have put a topic back by an undo. `text` names its parent, and the siblings above it. */
+  notePutBack(topic: Guid, text = ''): void {
+    const [parent, ...above] = text.split(',').map(Guid.from);
+    // Earlier steps know the order from before the others had moved it.
+    for (const step of [...this.#steps.values()].slice(this.#movedByOthers.get(topic)))
+      step.orders = step.orders.map((order) => {
+        if (order.parent !== parent || !order.before.includes(topic)) return order;
+        const before = movedBelow(order.before, topic, above);
+        step.isReordered ||= before.some((id, index) => id !== order.before[index]);
+        return { parent, before, after: movedBelow(order.after, topic, above) };
+      });
+  }
+
+  /** Whether the order before one of these steps is no longer the one that was shown then. */
+  isReordered(records: readonly EditRecord[]): boolean {
+    return records.some(({ guid }) => this.#steps.get(guid)?.isReordered);
+  }
+
   /** Whether the topic has got this place when the user moved it or its siblings. */
   isArranged({ id, aspect }: ValueKey, text: string | undefined): boolean {
     const placeChanges = this.#byTopic.get(id) ?? [];
@@ -96,6 +122,7 @@ export class PlaceHistory {
       return { place, isByHand, before: isUndo ? now : was, after: isUndo ? was : now };
     });
     for (const other of others) other.places = [];
+    for (const step of [first, ...others]) step.isReordered = false;
   }
 
   /** The orders of subtopics that undoing or redoing these steps restores, by what they hang on. */

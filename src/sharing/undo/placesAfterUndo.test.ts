@@ -159,7 +159,7 @@ function openColumn(): readonly [Party, Guest, Guest] {
   return [party, ada, ben];
 }
 
-function moveDown(guest: Guest, name: string, times: number): void {
+function moveDown(guest: Guest, name: string, times = 1): void {
   select(guest.map, named(guest, name));
   for (let i = 0; i < times; i++) passSiblings(guest.map, 'down');
 }
@@ -454,6 +454,32 @@ test('a branch stays beside its siblings when its move is undone after somebody 
   party.settle();
   expect(placesOn(ada)).toEqual(before);
 });
+
+test.each([
+  { what: 'one is moved up, and deleted', first: moveUp, at: 'A3', second: remove, other: 'A3' },
+  {
+    what: 'one is moved down, and the one above it deleted',
+    first: moveDown,
+    at: 'A1',
+    second: remove,
+    other: 'A2',
+  },
+  { what: 'one is moved up, and the one below it too', first: moveUp, at: 'A2', second: moveUp, other: 'A1' },
+])(
+  'siblings are in their old order when two people have changed it one after the other, and undo that in the same order: $what',
+  ({ first, at, second, other }) => {
+    const [party, ada, ben] = openBranches();
+    first(ada, at);
+    party.settle();
+    second(ben, other);
+    party.settle();
+    for (const { opened } of [ada, ben]) {
+      opened.stack.undo();
+      party.settle();
+    }
+    expect(orderOn(ben)).toBe('A1 A2 A3');
+  },
+);
 
 test('a new topic stays right below its sibling when somebody else undoes deleting a large branch', () => {
   const [party, ada, ben] = openColumn();

@@ -6,12 +6,14 @@
 import { isAlive } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { OwnStep } from '../outgoing/ownSteps.ts';
+import { MAX_ABOVE } from '../parents/siblingSorter.ts';
 import type { TopicPlaces } from '../places/topicPlaces.ts';
 import type { ValueDraft } from '../readStep.ts';
-import type { SharedValues } from '../values.ts';
+import { ASPECT, idsText, NOT_BY_USER, type SharedValues } from '../values.ts';
 import { othersValuesIn } from './othersValues.ts';
-import type { PlaceHistory } from './placeHistory.ts';
+import type { PlaceHistory, PlaceToRestore } from './placeHistory.ts';
 import { placesAfterUndo } from './placesAfterUndo.ts';
+import type { OrdersByParent } from './siblingOrders.ts';
 
 export interface UndoParts {
   readonly map: MindMap;
@@ -51,12 +53,26 @@ function planPlaces(step: UndoneStep, parts: UndoParts): Pick<OwnStep, Planned> 
   const { places, placeHistory, values } = parts;
   const toRestore = placeHistory.placesToRestore(records, isUndo);
   if (!toRestore) return undefined;
-  const plan = placesAfterUndo(toRestore, placeHistory.ordersToRestore(records, isUndo), step, parts);
+  const orders = placeHistory.ordersToRestore(records, isUndo);
+  const plan = placesAfterUndo(toRestore, orders, step, parts);
   // A topic that floated only because its parent was deleted may come back floating, at a place that others don't know.
   const unknown = [...moved].filter((topic) => isAlive(topic) && !places.isKnownToOthers(topic));
+  const byHand = toRestore.filter(({ to, isByHand }) => isByHand && !plan.leftToOthers.includes(to));
   return {
     ...plan,
-    toSend: [...plan.toSend, ...places.readShown(unknown)],
+    toSend: [...plan.toSend, ...places.readShown(unknown), ...siblingsAbove(byHand, orders)],
     formerPlaces: toRestore.map(({ to, isByHand }) => ({ place: to, text: values.get(to)?.text, isByHand })),
   };
 }
+
+/** Tells others where these topics belong among their siblings again. Their places alone don't, where others have arranged these. */
+const siblingsAbove = (places: readonly PlaceToRestore[], orders: OrdersByParent): ValueDraft[] =>
+  places.flatMap(({ to: { id } }) =>
+    [...orders]
+      .filter(([, order]) => order.includes(id))
+      .map(([parent, order]) => {
+        const above = order.slice(0, order.indexOf(id)).slice(-MAX_ABOVE);
+        const text = idsText([parent, ...above].map((each) => ({ id: each })));
+        return { id, aspect: ASPECT.siblingsAbove, content: { text, isBack: true }, kind: NOT_BY_USER };
+      }),
+  );

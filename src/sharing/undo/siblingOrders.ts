@@ -50,6 +50,13 @@ export class SiblingOrders {
   }
 }
 
+/** Puts a topic right below the nearest of the siblings in `above` that the order has. */
+export function movedBelow(order: readonly Guid[], topic: Guid, above: readonly Guid[]): readonly Guid[] {
+  const others = order.filter((id) => id !== topic);
+  const nearest = above.findLast((id) => others.includes(id));
+  return others.toSpliced(nearest ? others.indexOf(nearest) + 1 : 0, 0, topic);
+}
+
 /** Adds what an order lacks of a former one, each right below the same sibling as there. */
 function withGone(order: readonly Guid[], former: readonly Guid[] = []): readonly Guid[] {
   const top: Guid[] = [];
