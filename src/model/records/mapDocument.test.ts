@@ -65,7 +65,7 @@ describe('a stored map', () => {
       `maps.example/UserSpace/Open/${idOf('B')}`,
     ];
     if (first) {
-      first.link = `mailto:a@b.example;file:///home/x;http://C:\\x;D:/x;http:///Users/x;http:///media/x;http://"C:\\x";http://~/x;${topic};webmap:WebOrvella/${idOf('B')}/Map.ovmx;${addresses.join(';')}`;
+      first.link = `mailto:a@b.example;file:///home/x;http://C:\\x;D:/x;http:///Users/x;http:///media/x;http://"C:\\x";http://'~/x';${topic};webmap:WebOrvella/${idOf('B')}/Map.ovmx;${addresses.join(';')}`;
       first.note = {
         ...first.note,
         html: `<p>See <a href="${addresses[0]}" target="_blank">B</a>, ${addresses[1]}、${addresses[1]}&nbsp;and <a href='file:///home/x'>x</a><a href="&quot;C:\\x&quot;">y</a><img src="file:///C:/x"> <a href="http://b.example">b</a></p>`,

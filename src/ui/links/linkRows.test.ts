@@ -58,6 +58,7 @@ test.each([
   ['file:///C:/My last plan.docx', 1],
   ['C:\\Users\\Ada\\My Documents\\Plan.docx', 1],
   ['D:/plans/night duty.docx', 1],
+  ['C:\\My Novel\\plan.docx\nhttps://a.example/x', 2],
   ['\\\\nas.local\\share\\my list.xlsx', 1],
 ])('%j holds so many links: %i', (text, count) => {
   expect(splitAddresses(text)).toHaveLength(count);

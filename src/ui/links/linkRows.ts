@@ -45,11 +45,15 @@ function addressOf({ text, isSecure }: LinkRow): string {
   return COMPLETE.test(text) || isForOtherProgram(text) ? text : `${isSecure ? 'https' : 'http'}://${text}`;
 }
 
-/**
- * What separates addresses. They may contain commas themselves, so a comma without a space counts only before another address;
- * and names of files may contain spaces.
- */
-const BETWEEN = /[,;]\s+|[\r\n]+|(?<!(?:file:|\\|\b[a-z]:\/)\S*)\s+|[,;](?=https?:\/\/|[^\s,;/:@?#]+@)/i;
+/** What separates lines of addresses. */
+const BETWEEN_LINES = /[,;]?\s*[\r\n]\s*/;
+
+/** What separates addresses in a line. They may contain commas themselves, so one without a space counts only before another address. */
+const BETWEEN = /[,;]?\s+|[,;](?=https?:\/\/|[^\s,;/:@?#]+@)/i;
+
+/** The path of a file, which may contain spaces. So only a web address can follow it in a line. */
+const PATH = /^["']?(file:|\\\\|[a-z]:[\\/])/i;
+const BEHIND_PATH = /[,;]?\s+(?=https?:\/\/)/i;
 
 /** Before each item of a copied list. */
 const LIST_MARK = /^[ \t]*([-*–•]|\d{1,3}[.)])[ \t]+/gm;
@@ -61,8 +65,9 @@ const PEOPLE = /[^\s<>"',;:]+@[^\s<>"',;:]+/g;
 /** Splits a text into the addresses that were copied or typed together. Any other text is returned whole. */
 export function splitAddresses(text: string): string[] {
   if (NAMED_PERSON.test(text)) return [...new Set(text.match(PEOPLE))];
-  const parts = text.replace(LIST_MARK, '').trim().replace(/[,;]$/, '').split(BETWEEN);
-  return parts.every((part) => ADDRESS.test(part)) ? parts : [text];
+  const lines = text.replace(LIST_MARK, '').trim().replace(/[,;]$/, '').split(BETWEEN_LINES);
+  const parts = lines.flatMap((line) => line.split(PATH.test(line) ? BEHIND_PATH : BETWEEN));
+  return parts.every((part) => PATH.test(part) || ADDRESS.test(part)) ? parts : [text];
 }
 
 /** Where the row leads, if a browser can open it. */
