@@ -183,6 +183,13 @@ export class TopicPlaces {
     return this.#addOffsets([...above], ORIGIN);
   }
 
+  /** Whether a subtopic moves along when its parent gets wider or narrower. One that was placed while a picture was loading may not. */
+  followsEdge({ id, parentTopic }: Topic): boolean {
+    const parent = parentTopic && this.spotOnMap(parentTopic.id);
+    // A reach of 0 is that of a parent whose outer edge stays, while its inner one moves.
+    return Boolean(parent?.reach) && this.#shownAt(id)?.offset.reach !== undefined;
+  }
+
   /** A topic's place beside this parent: the shown one, or the one that it would have if it hung there. */
   textBeside(id: Guid, parent: Guid): string | undefined {
     const shown = this.#shownAt(id);

@@ -10,6 +10,7 @@ import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { boxWithImage } from '../../model/live/measures/boxWithImage.ts';
+import { ImageResource } from '../../model/live/pictures/resources.ts';
 import { moveAndRecord } from '../../model/live/placement/moveBranch.ts';
 import { centersOf } from '../../model/live/placement/offsetWithLine.ts';
 import { passSiblings } from '../../model/live/placement/passSiblings.ts';
@@ -320,6 +321,29 @@ test.each<{ what: string; change: (topic: Topic, isLarge: boolean) => void }>([
     party.settle();
     ada.opened.stack.undo();
     expect(distance()).toBeCloseTo(before, 0);
+  },
+);
+
+test.each([
+  { what: 'a sibling', parent: 'A' },
+  { what: 'a subtopic', parent: 'A1' },
+])(
+  'subtopics return beside a topic when an uploaded picture is undone there after somebody else has added $what',
+  async ({ parent }) => {
+    const [party, ada, ben] = openColumn();
+    const topic = named(ada, 'A1');
+    for (const name of ['x', 'y', 'z']) typeTopic(topic, name);
+    const distances = () => topic.children.map(({ box }) => Math.round(box.rect.left - topic.box.rect.right));
+    const [before = 0] = distances();
+    for (const { opened } of [ada, ben]) opened.pictures.onDemand = true;
+    select(ada.map, topic);
+    changeTopicImage(ada.map, new ImageResource(ada.map, { guid: Guid.create(), name: 'uploaded' }));
+    party.settle();
+    for (const { opened } of [ada, ben]) await opened.pictures.arrive();
+    typeTopic(named(ben, parent), 'new');
+    party.settle();
+    ada.opened.stack.undo();
+    expect(distances()).toEqual(topic.children.map(() => before));
   },
 );
 

@@ -37,6 +37,6 @@ export function placesAfterUndo(
   }
   const moved = map.getTopics(toSend.map(({ id }) => id)).filter((topic) => !isOnLine(topic));
   const settle = () =>
-    settleAmongOthers(map, step, moved, (topic) => putInOrder(topic, orders, movedByOthers));
+    settleAmongOthers(parts, step, moved, (topic) => putInOrder(topic, orders, movedByOthers));
   return { toSend, leftToOthers, settle: isAmongOthers ? settle : undefined };
 }

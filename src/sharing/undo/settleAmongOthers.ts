@@ -3,7 +3,6 @@ import { Past } from '../../model/live/clearance/past.ts';
 import { noteChanges } from '../../model/live/clearance.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
-import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
 import { boxWithImage } from '../../model/live/measures/boxWithImage.ts';
 import { moveAside } from '../../model/live/placement/moveAside.ts';
@@ -11,7 +10,7 @@ import { mirrorAfterMove } from '../../model/live/placement/moveBranch.ts';
 import type { OpenStep } from '../../model/live/ports.ts';
 import { branchWithCallouts, withoutDescendants } from '../../model/live/walks.ts';
 import { MoveType } from '../../model/properties/viewEnums.ts';
-import type { UndoneStep } from './planUndo.ts';
+import type { UndoneStep, UndoParts } from './planUndo.ts';
 
 /** Callouts of relationships and boundaries stand in no column, but follow their lines. */
 export const isOnLine = (topic: Topic | null) => topic?.isCallout === true && !isTopic(topic.parent);
@@ -21,7 +20,7 @@ export const NOT_RECORDED: OpenStep = { addMethod() {}, addProperty() {}, flush(
 
 /** Makes room for what the undo or redo has put back or changed. `moved` are the topics that the user had moved in the step. */
 export function settleAmongOthers(
-  map: MindMap,
+  { map, places }: Pick<UndoParts, 'map' | 'places'>,
   { changes, middlesBefore }: UndoneStep,
   moved: readonly Topic[],
   restoreOrder: (topic: Topic) => void,
@@ -32,7 +31,7 @@ export function settleAmongOthers(
   const rehung = changes.flatMap(({ parents }) => [...parents.keys()]);
   const centers = centersBefore(changes);
   const past = new Past();
-  past.haveSubtopicsFollowed = true;
+  past.hasFollowedEdge = (topic) => places.followsEdge(topic);
   for (const topic of withoutDescendants([...new Set([...made, ...rehung, ...moved])].filter(isAlive))) {
     const { top } = boxWithImage(topic);
     restoreOrder(topic);

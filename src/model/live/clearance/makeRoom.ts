@@ -83,16 +83,23 @@ function arrange(topic: Topic, changed: ChangedMap): void {
 function separateSubtopics(topic: Topic, own: Footprint, changed: ChangedMap): void {
   const { past, treeNow, across, branches } = changed;
   const { mainBox: box } = own;
-  const { width } = past.haveSubtopicsFollowed ? box : past.formerBox(topic);
+  const { width } = past.formerBox(topic);
   const isLeft = growsLeft(topic, past.boxBeforeGrowth);
   const before = new Rect(isLeft ? box.right - width : box.x, box.y, width, box.height);
   const subtopics = treeNow.childrenOf(topic);
-  const sides = sidesOf(subtopics, before, branches.movedBox);
   // Branches that were beside the topic before it grew move along with its edge.
   const offset = new Point(isLeft ? box.left - before.left : box.right - before.right, 0);
-  for (const branch of concat(subtopics, across.besideParent(topic)).map(branches.footprintOf))
-    if (isLeft ? branch.mainBox.right <= before.left : branch.mainBox.left >= before.right)
-      branch.moveBy(offset);
+  const boxBefore = (child: Topic) => {
+    const childBox = branches.movedBox(child).getCopy();
+    if (past.hasFollowedEdge(child)) childBox.x -= offset.x;
+    return childBox;
+  };
+  const sides = sidesOf(subtopics, before, boxBefore);
+  for (const child of concat(subtopics, across.besideParent(topic))) {
+    const { left, right } = branches.movedBox(child);
+    const wasBeside = isLeft ? right <= before.left : left >= before.right;
+    if (wasBeside && !past.hasFollowedEdge(child)) branches.footprintOf(child).moveBy(offset);
+  }
   // Where a user has just put a topic, nothing moves unless others there have changed, too.
   const staysAsPlaced = (side: readonly Topic[]) =>
     side.some(past.isPinned) && side.every((child) => past.isPinned(child) || !changed.affected.has(child));

@@ -31,8 +31,8 @@ export class Past implements TreeState {
    * a dropped one may stand beside those of others.
    */
   readonly returned = new Map<Topic, number>();
-  /** Where a topic has got wider or narrower, its subtopics have followed its edge already: an undo on a shared map has placed them. */
-  haveSubtopicsFollowed = false;
+  /** Whether a subtopic has followed the edge of its topic already, where that got wider or narrower: an undo on a shared map may do so. */
+  hasFollowedEdge = (_: Topic): boolean => false;
   readonly #boxes = new Map<Topic, Rect>();
   readonly #parents = new Map<Topic, TopicParent | null>();
   /** Former contents of lists of subtopics, callouts and boundaries. The key is the list itself, as it is now. */
