@@ -11,7 +11,7 @@ import { edit } from '../../model/live/edit.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { boxWithImage } from '../../model/live/measures/boxWithImage.ts';
 import { ImageResource } from '../../model/live/pictures/resources.ts';
-import { moveAndRecord } from '../../model/live/placement/moveBranch.ts';
+import { mirrorAfterMove, moveAndRecord } from '../../model/live/placement/moveBranch.ts';
 import { centersOf } from '../../model/live/placement/offsetWithLine.ts';
 import { passSiblings } from '../../model/live/placement/passSiblings.ts';
 import { settleMoved } from '../../model/live/placement/settleMoved.ts';
@@ -24,7 +24,7 @@ import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { EditKind } from '../../model/properties/edits.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
-import { NewTopicKind } from '../../model/properties/viewEnums.ts';
+import { MoveType, NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
 
 const named = ({ map }: Guest, name: string) =>
@@ -519,7 +519,8 @@ test('a new topic stays right below its sibling when somebody else undoes deleti
 
 /** Moves all subtopics of A down, so that they are no longer centred on it. */
 function moveColumnDown({ map }: Guest): void {
-  select(map, ...map.topics.filter(({ parentTopic }) => parentTopic?.text.getValue() === 'A'));
+  const column = map.topics.filter(({ parentTopic }) => parentTopic?.text.getValue() === 'A');
+  select(map, ...column.flatMap(branchWithCallouts));
   shiftSelected(map, new Point(0, 60));
 }
 
@@ -559,9 +560,11 @@ function dragAcross(guest: Guest, name: string): void {
   const { map } = guest;
   const topic = named(guest, name);
   const before = centersOf(branchWithCallouts(topic));
+  const [oldCenter, moveType] = [topic.box.center, MoveType.branchWithCallouts];
   select(map, topic);
   edit(map, EditKind.method_Switch_Topic_Position, (step) => {
-    moveAndRecord(step, topic, new Point(-2 * topic.box.center.x, 0));
+    moveAndRecord(step, topic, new Point(-2 * oldCenter.x, 0));
+    mirrorAfterMove(step, { root: topic, oldCenter, moveType });
     settleMoved(step, map, [topic], before, [topic]);
   });
 }
