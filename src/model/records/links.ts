@@ -185,14 +185,18 @@ export function publicLinks(list: string): string {
   return known.length < parts.length ? joinLinkParts(known) : list;
 }
 
-/** Where a link or picture in a note leads. Imported notes have quotes of any kind, or none. */
-const TARGET = /\s(?:href|src)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))/gi;
+/**
+ * Where a link or picture in a note leads. Imported notes have quotes of any kind, or none. Texts between tags and other attributes are
+ * found as well, so that nothing in them is taken for a link.
+ */
+const TARGET =
+  /(?:^|>)[^<]*|\s(?:href|src)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))|=\s*(?:"[^"]*"|'[^']*'|[^\s>]+)/gi;
 
 /** A note without links to files, and without the addresses of other maps. The words of the links stay. */
 export const publicNote = (html: string | undefined): string | undefined =>
   html
-    ?.replace(TARGET, (attribute, ...[double, single, plain]) =>
-      HIDDEN_LINK.test(double ?? single ?? plain) ? '' : attribute,
+    ?.replace(TARGET, (found, ...[double, single, plain]) =>
+      HIDDEN_LINK.test(double ?? single ?? plain ?? '') ? '' : found,
     )
     .replace(MAP_ADDRESSES, '');
 
