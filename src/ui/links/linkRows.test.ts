@@ -59,6 +59,8 @@ test.each([
   ['C:\\Users\\Ada\\My Documents\\Plan.docx', 1],
   ['D:/plans/night duty.docx', 1],
   ['C:\\My Novel\\plan.docx\nhttps://a.example/x', 2],
+  ['C:\\My Novel\\plan.docx, D:\\b.txt; file:///c d.txt;https://a.example ada@a.example', 5],
+  ['C:\\My Novel\\plan.docx\ta.example', 2],
   ['\\\\nas.local\\share\\my list.xlsx', 1],
 ])('%j holds so many links: %i', (text, count) => {
   expect(splitAddresses(text)).toHaveLength(count);

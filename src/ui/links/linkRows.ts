@@ -45,15 +45,20 @@ function addressOf({ text, isSecure }: LinkRow): string {
   return COMPLETE.test(text) || isForOtherProgram(text) ? text : `${isSecure ? 'https' : 'http'}://${text}`;
 }
 
-/** What separates lines of addresses. */
-const BETWEEN_LINES = /[,;]?\s*[\r\n]\s*/;
+/** What separates lines of addresses, and the cells of a table. */
+const BETWEEN_LINES = /[,;]?\s*[\r\n\t]\s*/;
 
 /** What separates addresses in a line. They may contain commas themselves, so one without a space counts only before another address. */
 const BETWEEN = /[,;]?\s+|[,;](?=https?:\/\/|[^\s,;/:@?#]+@)/i;
 
-/** The path of a file, which may contain spaces. So only a web address can follow it in a line. */
-const PATH = /^["']?(file:|\\\\|[a-z]:[\\/])/i;
-const BEHIND_PATH = /[,;]?\s+(?=https?:\/\/)/i;
+/** How the path of a file begins. */
+const PATH_START = String.raw`["']?(?:file:|\\\\|[a-z]:[\\/])`;
+const PATH = new RegExp(`^${PATH_START}`, 'i');
+/** Paths may contain spaces. So one ends in a line only before another path, a web address or a mail address. */
+const BEHIND_PATH = new RegExp(
+  String.raw`[,;]?\s+(?=${PATH_START}|https?://|[^\s/\\:@]+@[^\s/\\]+(?:\s|$))|[,;](?=https?://)`,
+  'i',
+);
 
 /** Before each item of a copied list. */
 const LIST_MARK = /^[ \t]*([-*–•]|\d{1,3}[.)])[ \t]+/gm;
