@@ -9,10 +9,10 @@ function encoded(map) {
 
 const answers = {
   onProgramReady() {
-    const kept = localStorage.getItem('map');
-    const id = editor('getNewGuid');
+    const id = localStorage.getItem('open');
+    const kept = localStorage.getItem(id);
     if (kept) editor('coreLoadMap', '{}', id, '', encoded(kept));
-    else editor('coreNewMap', '{}', id, 'My map');
+    else editor('coreNewMap', '{}', editor('getNewGuid'), 'My map');
     save.addEventListener('click', keep);
     // Systems end paused apps without a word.
     document.addEventListener('visibilitychange', keep);
@@ -50,7 +50,11 @@ text.addEventListener('keydown', (event) => {
 function keep() {
   closeText(text.value);
   const map = editor('coreSaveMap', 'false');
-  if (map) localStorage.setItem('map', map);
+  if (!map) return;
+  // Each map is kept by its identifier: the user may have imported a file, which is a new map.
+  const id = editor('getActiveMapKey');
+  localStorage.setItem(id, map);
+  localStorage.setItem('open', id);
 }
 
 // The host's object has to be there before the editor's own scripts.

@@ -422,4 +422,11 @@ test('the host of the documentation opens a map, takes texts beside their topics
   await field.waitFor({ state: 'hidden' });
   await page.getByRole('button', { name: 'Save' }).click();
   expect(await texts()).toEqual(['Höhe']);
+  // An imported file is a new map, and takes no other one's place.
+  await page
+    .frames()[1]
+    ?.evaluate(() => Reflect.get(globalThis, 'orvella_backend_coreImport')('txt', '', 'Imported', 'Länge'));
+  await page.getByRole('button', { name: 'Save' }).click();
+  expect(await texts()).toContain('Länge');
+  expect(await page.evaluate(() => Object.values(localStorage).join())).toContain('Höhe');
 });
