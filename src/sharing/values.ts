@@ -103,7 +103,7 @@ export const ASPECT = {
   properties: 'properties',
   /** The order of a topic's subtopics, where it is not the one in which they were made. */
   subtopics: 'subtopics',
-  /** Of a topic that was made between others: its parent, and the nearest siblings above it, from the top. */
+  /** Of a topic that was made or put back between others: its parent, and the nearest siblings above it, from the top. */
   siblingsAbove: 'above',
   /** Entries of the map's libraries. */
   icon: 'icon',

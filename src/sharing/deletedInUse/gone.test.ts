@@ -13,6 +13,7 @@ import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
+import { passSiblings } from '../../model/live/placement/passSiblings.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { itemOf, select } from '../../model/live/testing/commands.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
@@ -200,6 +201,17 @@ test('a topic hangs on its old parent when one user undoes its cut, and another 
   remove(ada, 'B');
   ben.opened.stack.undo();
   expect(texts(party)).toEqual([['A', 'C!']]);
+});
+
+test('a topic stays deleted when somebody else has undone a move of it offline, also after the room has ended', () => {
+  const { party, ada, ben } = meet();
+  select(ada.map, 'A');
+  passSiblings(ada.map, 'down');
+  party.settle();
+  ada.breakLine();
+  ada.opened.stack.undo();
+  remove(ben, 'A');
+  expect(texts(party.reopen(ben))).toEqual([['B', 'C!']]);
 });
 
 test('a topic that is cut while somebody edits it is there once after it is pasted, with the new text', () => {

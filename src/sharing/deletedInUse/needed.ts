@@ -23,9 +23,12 @@ import {
   type ValueKey,
 } from '../values.ts';
 
+/** These tell whether an item is there, or where among its siblings. */
+const NO_WORK: ReadonlySet<string> = new Set([ASPECT.record, ASPECT.siblingsAbove]);
+
 /** Whether this is work for which the item has to exist: not its place, and not its own creation or deletion. */
 export const needsItem = (valueKey: ValueKey | undefined): valueKey is ValueKey =>
-  valueKey !== undefined && !isPlace(valueKey) && valueKey.aspect !== ASPECT.record;
+  valueKey !== undefined && !isPlace(valueKey) && !NO_WORK.has(valueKey.aspect);
 
 /** The items themselves, and the ends of lines. Topics can float without their parent, unless an undo or redo has deleted it. */
 export function neededFor(items: Iterable<MapObject>, values: SharedValues): Set<MapObject> {

@@ -4,8 +4,9 @@
  * Subtopics are listed as they stand on each side of their topic, from top to bottom, so their places are enough, and outlines,
  * exports and screen readers have the order that the map shows. All other siblings, and subtopics side by side, are sorted by age,
  * those of the stored map first, unless somebody has given them another order. That order is a value: `subtopics` for a whole
- * list, `siblingsAbove` for one topic that was made between others, since people who do so at the same time would replace each
- * other's lists. These values also say which topic has to stand above which when room is made between the work of several people.
+ * list, `siblingsAbove` for one topic that was made between others, or that an undo has put back there, since people who do so at
+ * the same time would replace each other's lists. These values also say which topic has to stand above which when room is made
+ * between the work of several people.
  */
 import type { Guid } from '../../foundation/guid.ts';
 import { isAlive, isMapItem, isTopic, type MapItem } from '../../model/live/item.ts';
@@ -22,7 +23,7 @@ interface Listed {
 
 type Order = (a: Listed, b: Listed) => number;
 
-/** How many siblings above a new topic are named: enough that one is still there if others delete some meanwhile. */
+/** How many siblings above such a topic are named: enough that one is still there if others delete some meanwhile. */
 export const MAX_ABOVE = 10;
 
 interface MadeBetween {
