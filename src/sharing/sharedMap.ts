@@ -147,7 +147,7 @@ export class SharedMap implements SharingChannel {
       if (!valueKey) continue;
       if (valueKey.aspect === ASPECT.subtopics) reordered.add(valueKey.id);
       this.#arrived.push(valueKey);
-      this.#overlapResolver.noteTouched(valueKey.id);
+      this.#overlapResolver.noteTouched(valueKey);
       this.#deletedHere.noteOthersValue(valueKey);
       this.#noteForUndo(valueKey, rivalsOf(key).length > 0);
       const rivals = () => rivalsOf(key).map(readValue);

@@ -7,13 +7,14 @@ import { isTopic } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { ancestorsOf, branchWithCallouts } from '../../model/live/walks.ts';
-import { movesTopics } from '../../model/properties/edits.ts';
+import { movesTopics, PropertyId } from '../../model/properties/edits.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import type { Outgoing } from '../outgoing/outgoing.ts';
 import type { IsInHand, Session } from '../sharingPorts.ts';
 import type { FormerPlace } from '../undo/placeHistory.ts';
 import {
   ASPECT,
+  isPlace,
   NOT_BY_USER,
   placeKeyOf,
   type SharedValue,
@@ -32,6 +33,12 @@ import {
 import { UnconfirmedTopics } from './unconfirmedTopics.ts';
 
 type Ids = ReadonlySet<Guid>;
+
+/** Besides its place, these move or show what hangs on a topic. */
+const MOVES_BRANCH: ReadonlySet<string> = new Set([
+  ASPECT.parent,
+  String(PropertyId.property_Change_Topic_IsCollapsed),
+]);
 
 /** How often a page moves the same topic aside. Several pages may never agree on a place for it, and have to stop. */
 const MAX_ANSWERS = 8;
@@ -59,6 +66,8 @@ export class OverlapResolver {
    * such steps knows nothing of the others.
    */
   readonly #touched = new Set<Guid>();
+  /** Those of them that others have moved or unfolded, with all that hangs on them. */
+  readonly #touchedBranches = new Set<Guid>();
 
   constructor(private readonly parts: OverlapParts) {}
 
@@ -69,12 +78,13 @@ export class OverlapResolver {
       for (const notes of [this.#movedByProgramOnly, this.#timesMovedAside]) notes.delete(id);
   }
 
-  noteTouched(id: Guid): void {
-    this.#touched.add(id);
+  noteTouched(valueKey: ValueKey): void {
+    this.#touched.add(valueKey.id);
+    if (isPlace(valueKey) || MOVES_BRANCH.has(valueKey.aspect)) this.#touchedBranches.add(valueKey.id);
   }
 
   forgetTouched(): void {
-    this.#touched.clear();
+    for (const ids of [this.#touched, this.#touchedBranches]) ids.clear();
   }
 
   /** Called when everything is about to be exchanged with the others. Returns a function to call when that is done. */
@@ -111,9 +121,8 @@ export class OverlapResolver {
    */
   afterUndoOrRedo(placed: Ids): readonly FormerPlace[] {
     if (placed.size === 0) return [];
-    const touched = Array.from(this.#touched, (id) => this.parts.map.getTopic(id)).filter(isTopic);
-    // What hangs on a topic has moved along with it, or was unfolded.
-    const theirs = new Set([...idsOf(touched.flatMap(branchWithCallouts)), ...this.#movedAside]);
+    const branches = this.parts.map.getTopics([...this.#touchedBranches]).flatMap(branchWithCallouts);
+    const theirs = new Set([...this.#touched, ...idsOf(branches), ...this.#movedAside]);
     return this.separate({ mine: placed, theirs });
   }
 

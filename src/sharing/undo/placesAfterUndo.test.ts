@@ -286,6 +286,23 @@ test('a branch stays in its column when its move is undone after somebody else h
   expect(placesOn(ada)).toEqual(before);
 });
 
+test('a topic that lay on another one returns there when its next move is undone after somebody else has named the map', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  for (const name of ['A', 'B', 'D']) typeTopic(typeTopic(ada.opened.topic('C'), name), `${name}1`);
+  party.settle();
+  changeText(ben.opened.topic('C'), 'Plan');
+  party.settle();
+  const topic = named(ada, 'B1');
+  select(ada.map, topic);
+  const onto = named(ada, 'A1').box.position.minus(topic.box.position);
+  shiftSelected(ada.map, onto.plus(new Point(12, 12)));
+  const before = placesOn(ada);
+  shiftSelected(ada.map, new Point(0, 300));
+  ada.opened.stack.undo();
+  expect(placesOn(ada)).toEqual(before);
+});
+
 test('a branch that has made room for a dropped topic, when somebody else edited the map, returns when the drop is undone', () => {
   const [party, ada, ben] = openBranches();
   const branch = named(ada, 'A3');
