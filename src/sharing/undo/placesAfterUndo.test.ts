@@ -414,6 +414,23 @@ test('the callout of a relationship stays beside its line when a move is undone 
   expect(distance()).toBeCloseTo(before, 0);
 });
 
+test('the callout of a relationship returns beside its line when deleting an end is undone after somebody else has deleted a branch between the ends', () => {
+  const [party, ada, ben] = openBranches();
+  const { map } = ada;
+  const [end, other] = ['A3', 'A1'].map((name) => named(ada, name).children[2]);
+  selectOnly(map, createRelationship(map, end, other));
+  const { id } = createTopicForUser(map, NewTopicKind.callout) as Topic;
+  select(map, end ?? 'C');
+  deleteSelected(map);
+  party.settle();
+  remove(ben, 'A2');
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  const middle = map.relationships[0]?.getPoint50() ?? new Point();
+  expect(map.getTopic(id)?.box.center.distanceTo(middle)).toBeLessThan(100);
+});
+
 const orderOn = (guest: Guest) =>
   sortedByHeight(named(guest, 'A').children)
     .map(({ text }) => text.getValue())

@@ -7,6 +7,7 @@ import type { MapChange } from '../../model/live/mapJournal.ts';
 import { boxWithImage } from '../../model/live/measures/boxWithImage.ts';
 import { moveAside } from '../../model/live/placement/moveAside.ts';
 import { mirrorAfterMove } from '../../model/live/placement/moveBranch.ts';
+import { centersOf } from '../../model/live/placement/offsetWithLine.ts';
 import type { OpenStep } from '../../model/live/ports.ts';
 import { branchWithCallouts, withoutDescendants } from '../../model/live/walks.ts';
 import { MoveType } from '../../model/properties/viewEnums.ts';
@@ -29,7 +30,7 @@ export function settleAmongOthers(
   for (const [line, middle] of middlesBefore) if (isAlive(line)) line.rememberMiddle(middle);
   const made = new Set(changes.flatMap((each) => [...each.created]).filter(isTopic));
   const rehung = changes.flatMap(({ parents }) => [...parents.keys()]);
-  const centers = centersBefore(changes);
+  const centers = new Map([...centersBefore(changes), ...centersOf([...made])]);
   const past = new Past();
   past.hasFollowedEdge = (topic) => places.followsEdge(topic);
   for (const topic of withoutDescendants([...new Set([...made, ...rehung, ...moved])].filter(isAlive))) {

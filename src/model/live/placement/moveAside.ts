@@ -20,5 +20,5 @@ export function moveAside(
   const centers = Array.from(offsets, ([topic, offset]) => [topic, topic.box.center.minus(offset)] as const);
   const before = new Map([...centers, ...formerCenters]);
   const moved = [...before.keys()].filter((topic) => !before.get(topic)?.equals(topic.box.center));
-  moveCalloutsAlong(step, map, before, moved);
+  moveCalloutsAlong(step, map, before, moved, past.returned.size > 0);
 }

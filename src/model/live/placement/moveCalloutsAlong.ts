@@ -25,17 +25,20 @@ const MIN_VISIBLE_MOVE = 1;
 
 /**
  * Has to be called after topics have moved. `before` holds their former centres; `changed` lists topics that may be in the way of
- * callouts now.
+ * callouts now. `isReturn` tells that an undo on a shared map has moved them.
  */
 export function moveCalloutsAlong(
   step: OpenStep,
   map: MindMap,
   before: FormerCenters,
   changed: Iterable<Topic> = [],
+  isReturn = false,
 ): void {
   // Callouts of boundaries come first, as relationships are led around them. Those in `before` were moved themselves, and stay.
   const following = [...map.boundaries, ...map.relationships].flatMap((line) =>
-    line.callouts.filter((each) => !before.has(each)).map((each) => new Follower(line, each, before)),
+    line.callouts
+      .filter((each) => !before.has(each))
+      .map((each) => new Follower(line, each, before, isReturn)),
   );
   if (following.length === 0) return;
   updateOutlines(map);
@@ -74,6 +77,7 @@ class Follower {
     readonly line: MapItem,
     readonly callout: Topic,
     before: FormerCenters,
+    private readonly isReturn: boolean,
   ) {
     this.#endsOffset = offsetWithLine(line, callout, before);
     this.#middleBefore = isRelationship(line) ? line.middleBefore : undefined;
@@ -85,7 +89,12 @@ class Follower {
   get #lineOffset(): Point {
     const { line } = this;
     const middle = isRelationship(line) && line.isVisible && line.getPoint50();
-    return middle && this.#middleBefore ? middle.minus(this.#middleBefore) : this.#endsOffset;
+    if (!middle || !this.#middleBefore) return this.#endsOffset;
+    const offset = middle.minus(this.#middleBefore);
+    // An undo may have led the line elsewhere for a moment, before its ends had their places and pictures.
+    const distanceAfter = (way: Point) => this.callout.box.center.plus(way).distanceTo(middle);
+    const isAstray = this.isReturn && distanceAfter(this.#endsOffset) < distanceAfter(offset);
+    return isAstray ? this.#endsOffset : offset;
   }
 
   follow(step: OpenStep, piece: Footprint, surroundings: CalloutSurroundings): void {
