@@ -176,7 +176,8 @@ export class SharedMap implements SharingChannel {
   #noteForUndo(valueKey: ValueKey, hasRivals: boolean): void {
     const value = this.#values.get(valueKey);
     const isMoved = isPlace(valueKey) && value !== undefined;
-    if (isMoved && movesTopics(value.kind)) this.#placeHistory.noteMovedByOthers(valueKey.id);
+    if (isMoved && movesTopics(value.kind) && !value.isBack)
+      this.#placeHistory.noteMovedByOthers(valueKey.id);
     // Where others have only moved topics, and added none, an undo can restore the places from before both.
     if (isMoved && value.kind === NOT_BY_USER && hasRivals) this.#placeHistory.noteContested(valueKey);
     if (valueKey.aspect === ASPECT.siblingsAbove && value?.isBack)

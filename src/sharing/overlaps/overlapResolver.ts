@@ -80,7 +80,8 @@ export class OverlapResolver {
 
   noteTouched(valueKey: ValueKey): void {
     this.#touched.add(valueKey.id);
-    if (isPlace(valueKey) || MOVES_BRANCH.has(valueKey.aspect)) this.#touchedBranches.add(valueKey.id);
+    const isMoved = isPlace(valueKey) && movesTopics(this.parts.values.get(valueKey)?.kind ?? NOT_BY_USER);
+    if (isMoved || MOVES_BRANCH.has(valueKey.aspect)) this.#touchedBranches.add(valueKey.id);
   }
 
   forgetTouched(): void {

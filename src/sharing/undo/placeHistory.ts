@@ -26,7 +26,7 @@ export interface PlaceChange {
 interface PastStep {
   places: readonly PlaceChange[];
   orders: readonly OrderChange[];
-  /** Others have undone since what they had done before the step, so its topics belong in another order than they had before it. */
+  /** Others have put topics back there since, by undoing what they had done before the step. */
   isReordered?: boolean;
 }
 
@@ -92,13 +92,15 @@ export class PlaceHistory {
     for (const step of [...this.#steps.values()].slice(this.#movedByOthers.get(topic)))
       step.orders = step.orders.map((order) => {
         if (order.parent !== parent || !order.before.includes(topic)) return order;
+        step.isReordered = true;
         const before = movedBelow(order.before, topic, above);
-        step.isReordered ||= before.some((id, index) => id !== order.before[index]);
-        return { parent, before, after: movedBelow(order.after, topic, above) };
+        // The step itself may have put others at the top.
+        const next = before[before.indexOf(topic) + 1];
+        return { parent, before, after: movedBelow(order.after, topic, above, next) };
       });
   }
 
-  /** Whether the order before one of these steps is no longer the one that was shown then. */
+  /** Whether the topics of one of these steps may belong in another order than they had before it. */
   isReordered(records: readonly EditRecord[]): boolean {
     return records.some(({ guid }) => this.#steps.get(guid)?.isReordered);
   }

@@ -590,14 +590,17 @@ test.each([
 );
 
 /** Drags a main branch to the other side of the map. */
-function dragAcross(guest: Guest, name: string): void {
+const dragAcross = (guest: Guest, name: string) =>
+  drag(guest, name, new Point(-2 * named(guest, name).box.center.x, 0));
+
+function drag(guest: Guest, name: string, offset: Point): void {
   const { map } = guest;
   const topic = named(guest, name);
   const before = centersOf(branchWithCallouts(topic));
   const [oldCenter, moveType] = [topic.box.center, MoveType.branchWithCallouts];
   select(map, topic);
   edit(map, EditKind.method_Switch_Topic_Position, (step) => {
-    moveAndRecord(step, topic, new Point(-2 * oldCenter.x, 0));
+    moveAndRecord(step, topic, offset);
     mirrorAfterMove(step, { root: topic, oldCenter, moveType });
     settleMoved(step, map, [topic], before, [topic]);
   });
@@ -623,6 +626,66 @@ test.each<{ dragged: string; what: string; work: (guest: Guest) => void }>([
       party.settle();
     }
     expect(placesOn(ada)).toEqual(before);
+  },
+);
+
+test.each<{ where: string; offset: Point; what: string; work: (guest: Guest) => void }>([
+  {
+    where: 'far away',
+    offset: new Point(-560, -330),
+    what: 'added a sibling',
+    work: (guest) => createTopicForUser(guest.map, NewTopicKind.sibling),
+  },
+  {
+    where: 'far away',
+    offset: new Point(-560, -330),
+    what: 'dragged another one to the top',
+    work: (guest) => drag(guest, 'D', new Point(0, -560)),
+  },
+  {
+    where: 'to the top',
+    offset: new Point(0, -270),
+    what: 'dragged another one above it',
+    work: (guest) => drag(guest, 'D', new Point(0, -560)),
+  },
+])(
+  'main branches have their old order when one was dragged $where, then somebody else has $what, and both undo that, and their new places when both redo it',
+  ({ offset, work }) => {
+    for (const order of [0, 1]) {
+      const party = new Party(mapOf('C'));
+      const [ada, ben] = [party.join(), party.join()];
+      for (const [name, subtopics] of Object.entries({
+        A: 'xyz',
+        B: 'wxyz',
+        D: 'xy',
+        E: 'xy',
+        F: 'xy',
+        G: 'xy',
+      })) {
+        const main = typeTopic(ada.opened.topic('C'), name);
+        for (const text of subtopics) typeTopic(main, text);
+      }
+      party.settle();
+      const names = () => ada.opened.topic('C').children.map(({ text }) => text.getValue());
+      const before = names();
+      drag(ada, 'B', offset);
+      party.settle();
+      select(ben.map, named(ben, 'D'));
+      work(ben);
+      party.settle();
+      const after = placesOn(ada);
+      const stacks = (order ? [ben, ada] : [ada, ben]).map(({ opened }) => opened.stack);
+      for (const stack of stacks) {
+        stack.undo();
+        party.settle();
+      }
+      expect(names()).toEqual(before);
+      for (const stack of stacks.toReversed()) {
+        stack.redo();
+        party.settle();
+      }
+      expect(placesOn(ada)).toEqual(after);
+    }
   },
 );
 

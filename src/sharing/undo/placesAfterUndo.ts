@@ -33,6 +33,8 @@ export function placesAfterUndo(
     const hasStayed = to.content.text === place.from;
     const staysAside = isAmongOthers && !isByHand;
     if (isTheirs || hasStayed || staysAside) leftToOthers.push(to);
+    // A redo puts the topic there by hand again, so that others keep it there, also with a gap beside it.
+    else if (isByHand && !step.isUndo) toSend.push({ ...to, content: { ...to.content, isBack: true } });
     else toSend.push({ ...to, kind: NOT_BY_USER });
   }
   const moved = map.getTopics(toSend.map(({ id }) => id)).filter((topic) => !isOnLine(topic));

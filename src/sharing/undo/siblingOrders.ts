@@ -50,11 +50,17 @@ export class SiblingOrders {
   }
 }
 
-/** Puts a topic right below the nearest of the siblings in `above` that the order has. */
-export function movedBelow(order: readonly Guid[], topic: Guid, above: readonly Guid[]): readonly Guid[] {
+/** Puts a topic right below the nearest of the siblings in `above` that the order has, or else above `next`, or at the top. */
+export function movedBelow(
+  order: readonly Guid[],
+  topic: Guid,
+  above: readonly Guid[],
+  next?: Guid,
+): readonly Guid[] {
   const others = order.filter((id) => id !== topic);
   const nearest = above.findLast((id) => others.includes(id));
-  return others.toSpliced(nearest ? others.indexOf(nearest) + 1 : 0, 0, topic);
+  if (nearest) return others.toSpliced(others.indexOf(nearest) + 1, 0, topic);
+  return others.toSpliced(next ? Math.max(0, others.indexOf(next)) : 0, 0, topic);
 }
 
 /** Adds what an order lacks of a former one, each right below the same sibling as there. */
