@@ -6,6 +6,7 @@ import type { Guid } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
+import { sideOf } from '../../model/live/placement/siblingOrder.ts';
 import { ancestorsOf, branchWithCallouts } from '../../model/live/walks.ts';
 import { movesTopics, PropertyId } from '../../model/properties/edits.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
@@ -106,14 +107,19 @@ export class OverlapResolver {
   afterArrival(placed: Ids, before: ColumnsBefore): void {
     this.#unconfirmed.note(this.#topicsToFindRoomFor(placed));
     const { ids } = this.#unconfirmed;
+    const often = [...this.#timesMovedAside].filter(([, times]) => times >= MAX_ANSWERS).map(([id]) => id);
+    const givenUp = new Set(this.parts.map.getTopics(often));
     const isMine = (pair: Pair, isOnlyUneven: boolean) => {
-      if (pair.some(({ id }) => (this.#timesMovedAside.get(id) ?? 0) >= MAX_ANSWERS)) return false;
+      if (pair.some((topic) => givenUp.has(topic))) return false;
       // Where a text has more lines on one page than on another, its column is never centred on both.
       if (!isOnlyUneven && pair.some(({ id }) => ids.has(id) && !this.#movedByProgramOnly.has(id)))
         return true;
       return this.#mustThisPageMove(pair) ?? pair.some(({ id }) => ids.has(id));
     };
-    this.separate({ mine: new Set([...ids, ...this.#movedAside]), theirs: placed }, isMine, before);
+    const closed = new Set(before.closed);
+    for (const topic of givenUp) for (const sibling of sideOf(topic)) closed.delete(sibling);
+    const mine = new Set([...ids, ...this.#movedAside]);
+    this.separate({ mine, theirs: placed }, isMine, { ...before, closed });
   }
 
   /**

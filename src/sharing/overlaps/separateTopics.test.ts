@@ -316,13 +316,18 @@ test.each([true, false])(
   },
 );
 
+/** As on a device with another font. */
+function showWiderTexts({ opened }: Guest): void {
+  const { measurer } = opened.map.ports;
+  const measureWidth = (text: string, font: string) => 1.25 * measurer.measureWidth(text, font);
+  Object.assign(opened.map.ports, { measurer: { ...measurer, measureWidth } });
+}
+
 test('pages where a text has different numbers of lines don’t centre its column for ever', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   party.letWin(cara);
-  const { measurer } = ben.opened.map.ports;
-  const measureWidth = (text: string, font: string) => 1.25 * measurer.measureWidth(text, font);
-  Object.assign(ben.opened.map.ports, { measurer: { ...measurer, measureWidth } });
+  showWiderTexts(ben);
   const parent = add(ada, 'Route');
   const [first] = [0, 1, 2].map(() => createSubtopic(parent));
   party.settle();
@@ -332,6 +337,23 @@ test('pages where a text has different numbers of lines don’t centre its colum
   select(cara.opened.map, itemOf(cara.opened.map, first?.id ?? ''));
   createTopicForUser(cara.opened.map, NewTopicKind.sibling);
   for (const guest of party.guests) guest.comeBack();
+  expect(() => party.settle()).not.toThrow();
+});
+
+test('pages where a text has different numbers of lines don’t close a gap in its column for ever', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  party.letWin(ada);
+  showWiderTexts(ben);
+  const parent = add(ada, 'A');
+  const last = [3, 2, 3].map((count) => {
+    const branch = createSubtopic(parent);
+    return Array.from({ length: count }, () => createSubtopic(branch)).at(-2);
+  });
+  party.settle();
+  changeText(createSubtopic(itemOf(ben.opened.map, parent.id) as Topic), 'some words '.repeat(2));
+  changeText(parent, 'some words '.repeat(6));
+  changeText(itemOf(cara.opened.map, last[2]?.id ?? '') as Topic, 'some words '.repeat(6));
   expect(() => party.settle()).not.toThrow();
 });
 
