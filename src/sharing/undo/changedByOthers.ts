@@ -31,7 +31,7 @@ export function haveOthersChangedColumns(
   return (
     keptItems.length > 0 ||
     places.some(isGone) ||
-    (placeHistory.isReordered(records) && !areInOrder(map, orders)) ||
+    (placeHistory.mayBeReordered(records) && !areInOrder(map, orders)) ||
     wouldPassNewSiblings(map, places, orders, centersBefore(changes)) ||
     (isUndo && wouldMissReturned(map, places, orders, values)) ||
     (!isKnown && places.some((place) => isPlaceChanged(place, values) && isShown(place)))

@@ -27,7 +27,7 @@ interface PastStep {
   places: readonly PlaceChange[];
   orders: readonly OrderChange[];
   /** Others have put topics back there since, by undoing what they had done before the step. */
-  isReordered?: boolean;
+  mayBeReordered?: boolean;
 }
 
 /** A place as it was before an undo or redo, as a text. */
@@ -92,7 +92,7 @@ export class PlaceHistory {
     for (const step of [...this.#steps.values()].slice(this.#movedByOthers.get(topic)))
       step.orders = step.orders.map((order) => {
         if (order.parent !== parent || !order.before.includes(topic)) return order;
-        step.isReordered = true;
+        step.mayBeReordered = true;
         const before = movedBelow(order.before, topic, above);
         // The step itself may have put others at the top.
         const next = before[before.indexOf(topic) + 1];
@@ -101,8 +101,8 @@ export class PlaceHistory {
   }
 
   /** Whether the topics of one of these steps may belong in another order than they had before it. */
-  isReordered(records: readonly EditRecord[]): boolean {
-    return records.some(({ guid }) => this.#steps.get(guid)?.isReordered);
+  mayBeReordered(records: readonly EditRecord[]): boolean {
+    return records.some(({ guid }) => this.#steps.get(guid)?.mayBeReordered);
   }
 
   /** Whether the topic has got this place when the user moved it or its siblings. */
@@ -124,7 +124,7 @@ export class PlaceHistory {
       return { place, isByHand, before: isUndo ? now : was, after: isUndo ? was : now };
     });
     for (const other of others) other.places = [];
-    for (const step of [first, ...others]) step.isReordered = false;
+    for (const step of [first, ...others]) step.mayBeReordered = false;
   }
 
   /** The orders of subtopics that undoing or redoing these steps restores, by what they hang on. */
