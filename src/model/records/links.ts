@@ -24,7 +24,7 @@ export const isForOtherProgram = (address: string): boolean =>
  * The typed path of a file, maybe in quotes, as Windows copies it. Most have got the scheme of a web address, with which browsers
  * would look for a server with the name of the disk or folder.
  */
-const TYPED_PATH = String.raw`(?:https?://)?(?:["']|&quot;)?(?:[a-z]:[\\/]|\\\\|~/|/(?:home|media|mnt|run|Users|Volumes)/)`;
+export const TYPED_PATH = String.raw`(?:https?://)?(?:["']|&quot;)?(?:[a-z]:[\\/]|\\\\|~/|/(?:home|media|mnt|run|Users|Volumes)/)`;
 const NO_ADDRESS = new RegExp(String.raw`^(?:[a-z]+://[^/?#]*\s|${TYPED_PATH})`, 'i');
 
 /** Whether a text can be opened as an address. With other texts some browsers throw, and others open an empty page. */

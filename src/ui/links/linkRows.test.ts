@@ -61,6 +61,7 @@ test.each([
   ['C:\\My Novel\\plan.docx\nhttps://a.example/x', 2],
   ['C:\\My Novel\\plan.docx, D:\\b.txt; file:///c d.txt;https://a.example ada@a.example', 5],
   ['C:\\My Novel\\plan.docx\ta.example', 2],
+  ['https://a.example/x\n/home/ada/my plan.txt\n"~/my list.txt"', 3],
   ['\\\\nas.local\\share\\my list.xlsx', 1],
 ])('%j holds so many links: %i', (text, count) => {
   expect(splitAddresses(text)).toHaveLength(count);

@@ -4,6 +4,7 @@ import {
   isForOtherProgram,
   joinLinks,
   splitLinks,
+  TYPED_PATH,
   withoutEscapes,
 } from '../../model/records/links.ts';
 
@@ -52,7 +53,7 @@ const BETWEEN_LINES = /[,;]?\s*[\r\n\t]\s*/;
 const BETWEEN = /[,;]?\s+|[,;](?=https?:\/\/|[^\s,;/:@?#]+@)/i;
 
 /** How the path of a file begins. */
-const PATH_START = String.raw`["']?(?:file:|\\\\|[a-z]:[\\/])`;
+const PATH_START = `(?:["']?file:|${TYPED_PATH})`;
 const PATH = new RegExp(`^${PATH_START}`, 'i');
 /** Paths may contain spaces. So one ends in a line only before another path, a web address or a mail address. */
 const BEHIND_PATH = new RegExp(
