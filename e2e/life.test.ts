@@ -4,7 +4,7 @@ import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
 import { findBrowser } from '../tools/lib/testBrowser.ts';
-import { call, openNewMap, topicTexts, waitUntilReady, wouldAsk } from './testing/editor.ts';
+import { call, openNewMap, topicTexts, waitUntilReady, whenConnected, wouldAsk } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -237,7 +237,7 @@ test('where the browser lets pages store nothing, a map opens and is saved witho
     LockManager.prototype.request = async () => refuse();
     LockManager.prototype.query = async () => refuse();
   });
-  await openNewMap(page, 'Private');
+  await Promise.all([whenConnected(page), openNewMap(page, 'Private')]);
   await call(page, 'addTopic');
   await page.reload();
   await waitUntilReady(page);

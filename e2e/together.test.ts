@@ -8,7 +8,7 @@ import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
 import { idOf } from '../src/model/records/testing/fullMap.ts';
-import { call, closeWindow, waitUntilReady } from './testing/editor.ts';
+import { call, closeWindow, waitUntilReady, whenConnected } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -37,7 +37,7 @@ async function join(key: string, name: string, options?: BrowserContextOptions):
   await page.getByText('You are').click();
   await page.getByLabel('Your name').fill(name);
   await page.getByRole('button', { name: 'Change' }).click();
-  await page.goto(`/UserSpace/Open/${key}`);
+  await Promise.all([whenConnected(page), page.goto(`/UserSpace/Open/${key}`)]);
   await waitUntilReady(page);
   return page;
 }
@@ -371,7 +371,7 @@ test('words that were replaced by others can be read until the message is closed
 test('a page that reads follows the others; unsaved changes are dropped by their only author alone', async () => {
   const key = await store('C\n  A');
   const [ada, ben] = [await join(key, 'Ada'), await join(key, 'Ben')];
-  await ben.goto((await topicsOn(ben)) && ben.url().replace('/Edit/', '/Read/'));
+  await Promise.all([whenConnected(ben), ben.goto(ben.url().replace('/Edit/', '/Read/'))]);
   await waitUntilReady(ben);
   await write(ada, 'A', 'new');
   await expectAll([ada, ben], ['C', 'new']);

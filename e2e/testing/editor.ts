@@ -8,6 +8,15 @@ export async function waitUntilReady(page: Page | Frame): Promise<void> {
   await page.waitForSelector('#overlay-loaderFrame', { state: 'detached' });
 }
 
+/**
+ * Resolves when the editor that opens next in the page is connected to the map's room. If it goes before that, the service can't
+ * know, and takes its user for present for over a minute. Call it before the editor opens.
+ */
+export async function whenConnected(page: Page): Promise<void> {
+  const socket = await page.waitForEvent('websocket');
+  await socket.waitForEvent('framereceived');
+}
+
 /** Opens a new map and waits for it. */
 export async function openNewMap(page: Page, title = 'Plan'): Promise<void> {
   await page.goto(`/UserSpace/New?title=${encodeURIComponent(title)}`);
