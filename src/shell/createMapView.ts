@@ -12,10 +12,10 @@ import { PictureStore } from '../view2d/canvas/pictureStore.ts';
 import { TextMeasurer } from '../view2d/canvas/textMeasurer.ts';
 import { MindMapView } from '../view2d/mapView.ts';
 import type { EditorParts } from './createEditor.ts';
+import type { Interaction } from './createInteraction.ts';
 import { eventsToUi } from './eventsToUi.ts';
 import { frontEnd } from './frontEnd.ts';
 import { orvella } from './hostPage.ts';
-import type { Interaction } from './interaction.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import { slideWords } from './spoken/changeWords.ts';
 

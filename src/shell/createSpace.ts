@@ -2,10 +2,10 @@ import type { FrameLoop } from '../animation/frameLoop.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { Space } from '../presentation/space/space.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
+import type { Interaction } from './createInteraction.ts';
 import type { ErrorHook } from './errorHook.ts';
 import { frontEnd } from './frontEnd.ts';
 import { orvella } from './hostPage.ts';
-import type { Interaction } from './interaction.ts';
 
 interface CreateSpaceParts {
   readonly settings: Settings;

@@ -3,9 +3,9 @@ import { ChangeSignal } from '../foundation/changeSignal.ts';
 import { createSettings } from '../foundation/settings.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
+import type { Interaction } from './createInteraction.ts';
 import { createWebCloud } from './createWebCloud.ts';
 import { frontEnd } from './frontEnd.ts';
-import type { Interaction } from './interaction.ts';
 import { ServiceClient } from './maps/service/client.ts';
 
 afterEach(() => void vi.unstubAllGlobals());

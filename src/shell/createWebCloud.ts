@@ -5,7 +5,7 @@ import type { WebCloud, WebCloudParts } from '../importExport/web/webCloud.ts';
 import type { StateMachineParts } from '../interaction/machine/stateMachineParts.ts';
 import type { UiHooks } from '../ui/hooks.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
-import type { Interaction } from './interaction.ts';
+import type { Interaction } from './createInteraction.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import type { ServiceClient } from './maps/service/client.ts';
 
