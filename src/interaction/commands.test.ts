@@ -1,9 +1,7 @@
 import { expect, it } from 'vitest';
 import { Point } from '../foundation/geometry/point.ts';
-import { Topic } from '../model/live/items/topic.ts';
 import { selectionAdd, selectOnly } from '../model/live/selection.ts';
 import { EditKind } from '../model/properties/edits.ts';
-import { TopicType } from '../model/properties/enums.ts';
 import { createHands } from './machine/testing/hands.ts';
 
 it('connects two selected items at once; otherwise the user picks the other end', () => {
@@ -24,15 +22,4 @@ it('some commands end what the user is doing first: a dragged topic is recorded 
   gesture('drag', 600, 500);
   machine.commands.deleteSelected(map);
   expect(steps).toEqual([[EditKind.method_Switch_Topic_Position], [EditKind.method_Delete_Selected]]);
-});
-
-it('brings into view what was pasted outside the window', () => {
-  const { machine, map, viewport, comeToRest } = createHands({}, 'C');
-  const pasted = machine.showingNew(() => {
-    const made = new Topic(map, { topicType: TopicType.floatingElement });
-    made.box.setPosition(new Point(5000, 100));
-    return made;
-  });
-  comeToRest();
-  expect(viewport.pageFromMap(pasted.box.rect.bottomRight).x).toBeLessThan(1000);
 });

@@ -1,5 +1,8 @@
 import { describe, expect, it, vi } from 'vitest';
+import { Point } from '../../foundation/geometry/point.ts';
+import { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import { TopicType } from '../../model/properties/enums.ts';
 import type { ArgsOfEvent, GestureArgs, WheelArgs } from './events.ts';
 import { InteractionState } from './state.ts';
 import { createHands, gestureArgs, RestingState } from './testing/hands.ts';
@@ -211,6 +214,17 @@ describe('StateMachine', () => {
     machine.cancelPress();
     expect(left.at(-1)).toBe('a left');
     expect(machine.parts.settings.actionDown).toBe(false);
+  });
+
+  it('brings into view what was pasted outside the window', () => {
+    const { machine, map, viewport, comeToRest } = createHands({}, 'C');
+    const pasted = machine.showingNew(() => {
+      const made = new Topic(map, { topicType: TopicType.floatingElement });
+      made.box.setPosition(new Point(5000, 100));
+      return made;
+    });
+    comeToRest();
+    expect(viewport.pageFromMap(pasted.box.rect.bottomRight).x).toBeLessThan(1000);
   });
 
   it('refuses a state whose methods expect other events', () => {

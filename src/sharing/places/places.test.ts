@@ -353,6 +353,22 @@ test.each(['a floating tree', 'the callout of a relationship', 'the callout of a
   },
 );
 
+test('topics that make room for a long text return when it is short again, though places are rounded to be sent', () => {
+  const ada = new Party(mapOf('C\n  A\n  B\n  D\nF\n  F1')).join();
+  const { map, topic } = ada.opened;
+  select(map, defined(createRelationship(map, topic('A'), topic('D'))));
+  const remark = defined(createTopicForUser(map, NewTopicKind.callout));
+  const { right, top } = topic('B').box.rect;
+  for (const [i, { id, box }] of [remark, topic('F')].entries())
+    move(ada, id, new Point(right + 30.3, top + i * 60.3).minus(box.position));
+  const places = () => map.topics.map(({ box: { position } }) => [position.x, position.y].map(Math.round));
+  const before = places();
+  changeText(topic('B'), 'a text that needs\nfar more room\nthan there is beside it and below it');
+  expect(places()).not.toEqual(before);
+  changeText(topic('B'), 'B');
+  expect(places()).toEqual(before);
+});
+
 test('subtopics have the same distance from a long text on a page with wider letters, whoever adds some', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];

@@ -131,25 +131,6 @@ test.each([true, false])(
   },
 );
 
-test('topics that make room for a long text return when it is short again', () => {
-  const party = new Party(mapOf('C\n  A\n  B\n  D\nF\n  F1'));
-  const ada = party.join();
-  const { map } = ada;
-  selectOnly(map, createRelationship(map, named(ada, 'A'), named(ada, 'D')));
-  const remark = createTopicForUser(map, NewTopicKind.callout);
-  const { right, top } = named(ada, 'B').box.rect;
-  for (const [i, loose] of [remark, named(ada, 'F')].entries()) {
-    selectOnly(map, loose);
-    shiftSelected(map, new Point(right + 30.3, top + i * 60.3).minus(loose?.box.position ?? new Point()));
-  }
-  const before = placesOn(ada);
-  const between = named(ada, 'B');
-  changeText(between, 'a text that needs\nfar more room\nthan there is beside it and below it');
-  expect(placesOn(ada)).not.toEqual(before);
-  changeText(between, 'B');
-  expect(placesOn(ada)).toEqual(before);
-});
-
 /** Two people on a map with a column of five topics. */
 function openColumn(): readonly [Party, Guest, Guest] {
   const party = new Party(mapOf('C'));
