@@ -145,6 +145,7 @@ export class UndoRedoStack implements EditStack {
     return joined.length > 1 ? joined.length : 0;
   }
 
+  /** Others may have edited the map since: `sharing/undo` decides what is left to them. */
   undo(): void {
     this.#stepThrough(HistoryMode.undo);
   }

@@ -59,7 +59,8 @@ export class ImportingContext {
 
   constructor(readonly map: MindMap) {}
 
-  // With the next five methods, all steps for an item can be written as one chain of calls.
+  // The next five methods are for programs that use the toolkit (`shell/toolkit.ts`): with them, all steps for an item can be
+  // written as one chain of calls.
 
   set(work: (context: this) => void): this {
     work(this);

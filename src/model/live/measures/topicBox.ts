@@ -1,3 +1,4 @@
+/** How large a topic's box is follows from its text, pictures and shape: see `measureTopic` in `topicMeasures.ts`. */
 import { type MapPoint, Size } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { hitTie } from '../../../shapes/ties.ts';
