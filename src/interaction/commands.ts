@@ -59,7 +59,8 @@ const selectedWithText = ({ lastSelected, lastSelectedTopic }: MindMap) =>
 
 /** A second click on a topic deselects it, but what is typed next is still meant for it: selects it again. */
 function selectLastAgain(map: MindMap): void {
-  if (map.justDeselected && isAlive(map.justDeselected)) selectOnly(map, map.justDeselected);
+  const { justDeselected } = map.userState;
+  if (justDeselected && isAlive(justDeselected)) selectOnly(map, justDeselected);
 }
 
 /** Creates a floating topic at the place that a click on the canvas has marked, or else in the middle. */
@@ -82,7 +83,7 @@ function createForText(map: MindMap): Topic | null {
   const hasText = isTopic(item)
     ? !item.text.isAutomatic()
     : isRelationship(item) && item.textNode.text.getValue() !== '';
-  const isNext = isBoundary(item) || (map.mayHaveLostKeys && hasText);
+  const isNext = isBoundary(item) || (map.userState.mayHaveLostKeys && hasText);
   return isNext ? createTopicForUser(map, NewTopicKind.sibling) : null;
 }
 
@@ -205,7 +206,7 @@ export function createCommands(machine: StateMachine) {
     deleteSelected: remove,
     /** Keys may have got lost while the page changed: Backspace is then meant for a letter, not for the topic. */
     deleteBack(map: MindMap, press?: KeyPress) {
-      if (!map.mayHaveLostKeys) remove(map, press);
+      if (!map.userState.mayHaveLostKeys) remove(map, press);
     },
     detachSelectedTopics,
 

@@ -242,11 +242,12 @@ export class SharedMap implements SharingChannel {
 
   /** Closes the rings after a while: until then the drop is not sent, and changes of others may have to wait. */
   #limitQuestion(): void {
-    const { commitDrag } = this.map;
+    const { userState } = this.map;
+    const { commitDrag } = userState;
     // A drag needs no limit: it ends when the pointer is released.
     if (!commitDrag || this.activity.isBusy()) return;
     later(TIME_TO_ANSWER, () => {
-      if (this.map.commitDrag === commitDrag) commitDrag();
+      if (userState.commitDrag === commitDrag) commitDrag();
     });
   }
 

@@ -67,7 +67,7 @@ export abstract class IdleBaseState extends InteractionState {
     const { map } = this;
     const topic = map.lastSelectedTopic;
     selectionClear(map);
-    map.justDeselected = topic;
+    map.userState.justDeselected = topic;
   }
 
   override onExit(): void {

@@ -32,7 +32,7 @@ export abstract class MovingState extends InteractionState {
     if (this.#isMoved) return;
     this.begin();
     this.#isMoved = true;
-    this.map.commitDrag = () => this.quit();
+    this.map.userState.commitDrag = () => this.quit();
   }
 
   protected commitMove(): void {
@@ -44,7 +44,7 @@ export abstract class MovingState extends InteractionState {
   /** Called when another undo step or state records the move. */
   protected forgetMove(): void {
     this.#isMoved = false;
-    this.map.commitDrag = undefined;
+    this.map.userState.commitDrag = undefined;
     this.machine.parts.activitySignal.notifySoon();
   }
 

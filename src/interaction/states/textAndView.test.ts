@@ -306,7 +306,7 @@ describe('keys', () => {
 it('letters and Backspace keep the selected text after an update has reloaded the page', () => {
   const { click, type, topic, map, machine } = openIdle(OUTLINE);
   click('A');
-  map.mayHaveLostKeys = true;
+  map.userState.mayHaveLostKeys = true;
   type('Backspace');
   expect(map.selectedItems).toEqual([topic('A')]);
   type('Character');

@@ -168,7 +168,7 @@ it('notifies waiting code whenever a drag, a text or a press has ended', async (
   drag(FREE);
   settings.actionDown = false;
   // An undo needs the move recorded, and the drag goes on.
-  expect(await isFreeAfter(() => map.commitDrag?.())).toBe(true);
+  expect(await isFreeAfter(() => map.userState.commitDrag?.())).toBe(true);
   drag(FREE.plus(new Point(9, 9)));
   expect(await isFreeAfter(() => drop(FREE))).toBe(true);
   machine.go('TypingState', topic('B'));

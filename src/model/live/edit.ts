@@ -26,8 +26,8 @@ export function edit<T>(map: MindMap, kind: EditKind, work: (step: OpenStep, pas
 }
 
 /** A running drag is a step of its own, and the drag goes on from there. */
-function commitDragFirst({ journal, commitDrag }: MindMap): void {
-  if (!journal.isInEdit) commitDrag?.();
+function commitDragFirst({ journal, userState }: MindMap): void {
+  if (!journal.isInEdit) userState.commitDrag?.();
 }
 
 /** For topics that the user throws: the work moves them to where they will land, and records that. */

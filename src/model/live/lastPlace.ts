@@ -20,6 +20,6 @@ export function placeOf(topic: Topic): LastPlace {
 
 /** The topic at the last place, or what has replaced it. Null in an empty map. */
 export function lastTopic(map: MindMap): Topic | null {
-  const successors = map.getTopics(map.lastPlace?.successors ?? []);
+  const successors = map.getTopics(map.userState.lastPlace?.successors ?? []);
   return successors.find((topic) => topic.isVisible) ?? map.central ?? map.floats[0] ?? null;
 }

@@ -25,7 +25,6 @@ import { TopicNotices } from './items/notices.ts';
 import { Presentation } from './items/presentations.ts';
 import type { Relationship } from './items/relationship.ts';
 import type { Topic } from './items/topic.ts';
-import type { LastPlace } from './lastPlace.ts';
 import { MapJournal } from './mapJournal.ts';
 import { type MapOverlays, watchedOverlays } from './overlays.ts';
 import {
@@ -40,6 +39,7 @@ import type { EditStack, MapPorts, MapViewport } from './ports.ts';
 import { routeRelationships } from './relationships/routeRelationships.ts';
 import { NextRelationshipStyle } from './styles/nextRelationshipStyle.ts';
 import { MapStyle } from './styles/styles.ts';
+import { UserState } from './userState.ts';
 
 export interface MindMap extends CellsOf<typeof MAP_FIELDS> {}
 
@@ -78,24 +78,10 @@ export class MindMap extends MapObject {
   readonly pictureListeners = new Set<(owner: Fadable, layer: number) => void>();
   /** Called when a topic has grown with an image that came late. */
   readonly growthListeners = new Set<(topic: Topic) => void>();
-  /** Kept by `selection.ts`, for the keyboard. */
-  lastPlace: LastPlace | undefined;
-  /** The topic that the user has just deselected by clicking it again. What is typed next is still meant for it. */
-  justDeselected: Topic | null = null;
-  /**
-   * The page was replaced by its updated version while the user may have been typing, and an Enter may have been lost: letters
-   * begin the next topic instead of replacing the selected text.
-   */
-  mayHaveLostKeys = false;
-  /** Topics that others have folded while this user was working below them. They stay open on this page until the user leaves. */
-  readonly unfoldedHere = new Set<Topic>();
-  /** Topics that others have added since the selection last changed. */
-  readonly addedByOthers = new Set<Topic>();
+  readonly userState = new UserState();
   readonly overlays: MapOverlays = watchedOverlays(this);
   /** The notices on topics about who has just changed them. */
   readonly notices = new TopicNotices();
-  /** Set during a drag that is not recorded yet. Any other edit calls it first, so that the drag is recorded before it. */
-  commitDrag: (() => void) | undefined;
   /** Opacity of the background colour, the background picture and the foreground picture. */
   readonly opacities: Opacity[] = newOpacities();
   readonly extraOpacities: Opacity[] = [null];

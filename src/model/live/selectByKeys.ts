@@ -43,7 +43,7 @@ const SIDES: Record<MoveDirection, Side> = {
  */
 export function selectNeighbour(map: MindMap, direction: MoveDirection): void {
   if (map.lastSelected && ensureTopicSelected(map)) return;
-  const start = map.lastSelectedTopic ?? (map.lastPlace && lastTopic(map));
+  const start = map.lastSelectedTopic ?? (map.userState.lastPlace && lastTopic(map));
   const nearest = start && nearestTopic(map, start, SIDES[direction]);
   if (nearest) selectOnly(map, nearest);
   else if (!map.lastSelectedTopic) selectOnly(map, lastTopic(map));

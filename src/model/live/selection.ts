@@ -10,10 +10,11 @@ import type { MindMap } from './map.ts';
 import { closeQuickMenu, closeTieMenu } from './overlays.ts';
 
 function notifySelection(map: MindMap): void {
-  map.justDeselected = null;
-  map.mayHaveLostKeys = false;
-  map.addedByOthers.clear();
-  if (map.lastSelectedTopic) map.lastPlace = placeOf(map.lastSelectedTopic);
+  const { userState } = map;
+  userState.justDeselected = null;
+  userState.mayHaveLostKeys = false;
+  userState.addedByOthers.clear();
+  if (map.lastSelectedTopic) userState.lastPlace = placeOf(map.lastSelectedTopic);
   // The next topic belongs to the selected item, not to the marked place.
   if (map.lastSelected) map.overlays.placeMark = null;
   for (const listener of [...map.selectionListeners]) listener();

@@ -37,14 +37,15 @@ export function setIsCollapsed(topic: Topic, isCollapsed: boolean, isAutomatic =
   const { map, children, collapsed } = topic;
   const inUse = isCollapsed && map.journal.isSyncing ? workedOn(map) : new Set<MapItem>();
   if (children.some((child) => inUse.has(child))) keepUnfolded(topic);
-  else map.unfoldedHere.delete(topic);
+  else map.userState.unfoldedHere.delete(topic);
   collapsed.setValue(isCollapsed, isAutomatic);
   refreshVisibility(topic);
 }
 
 /** Others have folded a branch in which this user works: it is hidden on this page only when something else is selected. */
 function keepUnfolded(topic: Topic): void {
-  const { selectionListeners, unfoldedHere } = topic.map;
+  const { selectionListeners, userState } = topic.map;
+  const { unfoldedHere } = userState;
   if (unfoldedHere.size === 0) {
     // Commands may select several things one after the other.
     const foldLater = () => later(0, foldUnused);
@@ -61,9 +62,9 @@ function keepUnfolded(topic: Topic): void {
 
 /** Hides on this page, too, what others have folded. */
 export function foldHere(topic: Topic): void {
-  const { journal, unfoldedHere } = topic.map;
+  const { journal, userState } = topic.map;
   journal.record(EditKind.property_Change_Topic_IsCollapsed, 'sync', () => {
-    unfoldedHere.delete(topic);
+    userState.unfoldedHere.delete(topic);
     if (isAlive(topic)) refreshVisibility(topic);
   });
 }
@@ -84,15 +85,15 @@ export function unfoldAroundSelection(map: MindMap): void {
 
 /** Reads the map as others see it, so that branches that stay open only on this page are stored as folded. */
 export function asOthersSeeIt<T>(map: MindMap, read: () => T): T {
-  const open = [...map.unfoldedHere];
+  const open = [...map.userState.unfoldedHere];
   if (open.length === 0) return read();
   try {
     return map.journal.temporarily(() => {
-      map.unfoldedHere.clear();
+      map.userState.unfoldedHere.clear();
       for (const topic of open) if (isAlive(topic)) refreshVisibility(topic);
       return read();
     });
   } finally {
-    for (const topic of open) map.unfoldedHere.add(topic);
+    for (const topic of open) map.userState.unfoldedHere.add(topic);
   }
 }

@@ -50,7 +50,7 @@ export class ItemLifecycle {
     const topic = this.#newTopic({ ...record, guid: id, topicType: type, visible: undefined }, parent);
     // New topics take no layout from a record, but this one had it.
     topic.layout.setUserValue(record.layout);
-    this.map.addedByOthers.add(topic);
+    this.map.userState.addedByOthers.add(topic);
     return topic;
   }
 

@@ -219,7 +219,7 @@ export class OverlapResolver {
       const topic = this.parts.map.getTopic(id);
       return (
         topic?.isVisible === true &&
-        ancestorsOf(topic).some((above) => this.parts.map.unfoldedHere.has(above))
+        ancestorsOf(topic).some((above) => this.parts.map.userState.unfoldedHere.has(above))
       );
     };
     return new Set(

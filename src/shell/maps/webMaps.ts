@@ -157,7 +157,7 @@ export class WebMaps {
     page.name = controller.identity.mapInstanceId;
     frontEnd.onProgressFinishing('loading', true);
     handover.resume(left?.inHand);
-    if (controller.activeMap) controller.activeMap.mayHaveLostKeys = left?.mayLackKeys ?? false;
+    if (controller.activeMap) controller.activeMap.userState.mayHaveLostKeys = left?.mayLackKeys ?? false;
     if (left?.isSaveWaiting) await mapSaver.webSaveMap(false);
   }
 

@@ -10,7 +10,7 @@ import { branchOf, withoutDescendants } from '../walks.ts';
 
 /** Hides the subtopics, or shows them again. */
 export function toggleCollapsed(topic: Topic): void {
-  if (topic.map.unfoldedHere.has(topic)) foldHere(topic);
+  if (topic.map.userState.unfoldedHere.has(topic)) foldHere(topic);
   else toggle(topic);
 }
 

@@ -152,7 +152,7 @@ export class Topic extends TopicNode implements TopicParent {
 
   /** Its subtopics are hidden on this page. */
   get isFolded(): boolean {
-    return this.collapsed.getValue() && !this.map.unfoldedHere.has(this);
+    return this.collapsed.getValue() && !this.map.userState.unfoldedHere.has(this);
   }
 
   /** Whether people sharing the map see who changed the topic last. It stays on a selected topic. */

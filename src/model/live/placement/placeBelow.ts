@@ -11,7 +11,7 @@ import { putInOrder } from './siblingOrder.ts';
 export function hasNextSibling(topic: Topic): boolean {
   const { isSubtopic, parentTopic: parent, map } = topic;
   if (!isSubtopic || !parent) return false;
-  const isCounted = (sibling: Topic) => !isRoot(parent) || !map.addedByOthers.has(sibling);
+  const isCounted = (sibling: Topic) => !isRoot(parent) || !map.userState.addedByOthers.has(sibling);
   return parent.children.findLast(isCounted) !== topic;
 }
 

@@ -1,0 +1,21 @@
+import type { Topic } from './items/topic.ts';
+import type { LastPlace } from './lastPlace.ts';
+
+/** What this page remembers of its user's work on the map, besides the selection. It is neither stored nor shared. */
+export class UserState {
+  /** Kept by `selection.ts`, for the keyboard. */
+  lastPlace: LastPlace | undefined;
+  /** The topic that the user has just deselected by clicking it again. What is typed next is still meant for it. */
+  justDeselected: Topic | null = null;
+  /**
+   * The page was replaced by its updated version while the user may have been typing, and an Enter may have been lost: letters
+   * begin the next topic instead of replacing the selected text.
+   */
+  mayHaveLostKeys = false;
+  /** Topics that others have folded while this user was working below them. They stay open on this page until the user leaves. */
+  readonly unfoldedHere = new Set<Topic>();
+  /** Topics that others have added since the selection last changed. */
+  readonly addedByOthers = new Set<Topic>();
+  /** Set during a drag that is not recorded yet. Any other edit calls it first, so that the drag is recorded before it. */
+  commitDrag: (() => void) | undefined;
+}
