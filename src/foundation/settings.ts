@@ -133,6 +133,7 @@ const STARTING_VALUES = {
   defaultMapWithCentral: true,
 
   // What the pointer is doing, for all parts to read. The states of the interaction write these two at each press and release.
+  // They are settings since other programs that show a map (`shell/toolkit.ts`) have no such states, and set them here.
   /** The last press came from a finger. A mouse that opens a menu on the map after a touch also ends this: the menu is smaller then. */
   actionWasFinger: false,
   /** A press is down now. */
