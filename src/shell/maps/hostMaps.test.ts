@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { PageMode } from '../../foundation/pageMode.ts';
+import { defined } from '../../foundation/testing/defined.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { selectAll } from '../../model/live/selection.ts';
@@ -8,11 +9,12 @@ import { mapOf } from '../../model/live/testing/outline.ts';
 import { mapSchema } from '../../model/records/mapDocument.ts';
 import { toJsonText } from '../../model/records/schema.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
-import { openShell } from '../testing/openShell.ts';
+import { NO_BROWSER, openShell } from '../testing/openShell.ts';
 import { HostMaps } from './hostMaps.ts';
 
 function open() {
-  const { controller, settings } = openShell('/');
+  // With the real undo history.
+  const { controller, settings } = openShell('/', {}, undefined, { person: 'ada', browser: NO_BROWSER });
   settings.isInWebView = true;
   const heard: string[] = [];
   const host = {
@@ -58,4 +60,21 @@ test('what a host changes in a map that it shows for reading is unsaved', () => 
   const central = controller.activeMap?.central;
   if (central) createSubtopic(central);
   expect(controller.hasChanges).toBe(true);
+});
+
+test.each([
+  ['native host, which has stored the change', true],
+  ['page, which has only made a file of the map', false],
+])('in a %s, there is something to save after an undo: %s', (_, isInWebView) => {
+  const { maps, controller, settings } = open();
+  maps.clientLoadMap(idOf('map'), toJsonText(mapSchema, mapOf('C')));
+  settings.isInWebView = isInWebView;
+  const central = defined(controller.activeMap?.central, 'central topic');
+  const { map } = central;
+  controller.jsonOf(map);
+  expect(controller.hasChanges).toBe(false);
+  createSubtopic(central);
+  controller.jsonOf(map);
+  map.stack.undo();
+  expect(controller.hasChanges).toBe(isInWebView);
 });

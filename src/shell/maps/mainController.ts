@@ -41,8 +41,11 @@ export class MainController {
   #map: MindMap | null = null;
   /** The last undo step when the map was stored. The map has changes if its last step is another one now. */
   #storedStep: object | undefined;
-  /** The open map was opened from a file, or with changes that nobody has saved. */
-  #cameUnsaved = false;
+  /**
+   * The map as it was opened is not what is stored: it came from a file, or with changes that nobody has saved, or a native host has
+   * got it with later changes.
+   */
+  #isStartUnsaved = false;
 
   constructor(private readonly parts: ControllerParts) {
     this.identity = parts.identity;
@@ -60,12 +63,12 @@ export class MainController {
     const map = this.#map;
     const { settings } = this.parts.ports;
     if (!map || (isForReading(settings) && !settings.isInWebView)) return false;
-    return this.#cameUnsaved || map.stack.lastStep !== this.#storedStep;
+    return this.#isStartUnsaved || map.stack.lastStep !== this.#storedStep;
   }
 
   /** As `hasChanges`, but for people who read a published copy: they fold branches only to find their way. */
   get hasMoreThanFolds(): boolean {
-    return this.hasChanges && (this.#cameUnsaved || !this.#map?.stack.hasOnlyFolds(this.#storedStep));
+    return this.hasChanges && (this.#isStartUnsaved || !this.#map?.stack.hasOnlyFolds(this.#storedStep));
   }
 
   /** To call before a save reads the map. Returns a function to call when that is stored: later changes stay unsaved. */
@@ -74,14 +77,14 @@ export class MainController {
     return () => {
       if (map !== this.#map) return;
       this.#storedStep = lastStep;
-      this.#cameUnsaved = false;
+      this.#isStartUnsaved = false;
       this.identity.isDraft = false;
     };
   }
 
   /** To call when the map was opened with earlier changes that the stored map lacks. */
   noteUnsavedWork(): void {
-    this.#cameUnsaved = true;
+    this.#isStartUnsaved = true;
   }
 
   openDefaultMap(): void {
@@ -138,7 +141,7 @@ export class MainController {
       this.parts.ports.frames.animation.endUnlessForShow();
       this.#map = map;
       this.#storedStep = map.stack.lastStep;
-      this.#cameUnsaved = false;
+      this.#isStartUnsaved = false;
       this.identity.isDraft = false;
       this.identity.isFresh = false;
       this.identity.passesNameOn = false;
@@ -156,6 +159,9 @@ export class MainController {
    * gets it.
    */
   jsonOf(map: MindMap, { notice, typed }: { notice?: string; typed?: Handover['typed'] } = {}): string {
+    const { isInWebView } = this.parts.ports.settings;
+    // A native host stores what it gets, and doesn't tell. An undo may then lead back to the map as it was opened.
+    if (isInWebView && map === this.#map && this.hasChanges) this.#isStartUnsaved = true;
     const record = mapRecord(map, { thumbnail: () => this.parts.thumbnail(map) });
     addTyped(record, typed);
     return toJsonText(mapSchema, { ...record, met: notice });
