@@ -17,6 +17,8 @@ const answers = {
     // Systems end paused apps without a word.
     document.addEventListener('visibilitychange', keep);
   },
+  /** A new map brings its identifier along: another one may be open already. */
+  onCreateMap: (map) => store(JSON.parse(map).guid, map),
   /** The editor asks for a text. The host's own text field stands over the topic, whose middle comes to x and y. */
   doShowUserInputMenu(x, y, value, selectsAll) {
     text.style.left = `${x}px`;
@@ -50,11 +52,14 @@ text.addEventListener('keydown', (event) => {
 function keep() {
   closeText(text.value);
   const map = editor('coreSaveMap', 'false');
-  if (!map) return;
-  // Each map is kept by its identifier: the user may have imported a file, which is a new map.
-  const id = editor('getActiveMapKey');
+  // The user may have imported a file, which is a new map.
+  if (map) store(editor('getActiveMapKey'), map);
+}
+
+/** Each map is kept by its identifier. */
+function store(id, map) {
   localStorage.setItem(id, map);
-  localStorage.setItem('open', id);
+  localStorage.setItem('open', editor('getActiveMapKey'));
 }
 
 // The host's object has to be there before the editor's own scripts.

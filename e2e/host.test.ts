@@ -423,10 +423,24 @@ test('the host of the documentation opens a map, takes texts beside their topics
   await page.getByRole('button', { name: 'Save' }).click();
   expect(await texts()).toEqual(['Höhe']);
   // An imported file is a new map, and takes no other one's place.
-  await page
-    .frames()[1]
-    ?.evaluate(() => Reflect.get(globalThis, 'orvella_backend_coreImport')('txt', '', 'Imported', 'Länge'));
+  const frame = () => page.frames()[1] ?? page;
+  await call(frame(), 'coreImport', 'txt', '', 'Imported', 'Länge');
   await page.getByRole('button', { name: 'Save' }).click();
   expect(await texts()).toContain('Länge');
-  expect(await page.evaluate(() => Object.values(localStorage).join())).toContain('Höhe');
+  const kept = () => page.evaluate(() => Object.values(localStorage).join());
+  expect(await kept()).toContain('Höhe');
+  // Nor does it when another map is open by the time that the host gets the new one.
+  const id = await call(frame(), 'getActiveMapKey');
+  const map = base64urlsafe.encodeAndroid(await call<string>(frame(), 'coreSaveMap', 'false'));
+  await frame().evaluate(
+    (reopened) => {
+      const core = (name: string, ...sent: unknown[]) =>
+        Reflect.get(globalThis, `orvella_backend_${name}`)(...sent);
+      core('coreImport', 'txt', '', 'Imported', 'Breite');
+      core('coreLoadMap', '{}', ...reopened);
+    },
+    [id, '', map],
+  );
+  await expect.poll(kept).toContain('Breite');
+  expect(await texts()).toContain('Länge');
 });
