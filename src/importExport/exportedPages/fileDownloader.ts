@@ -3,8 +3,10 @@ import { encodeBlob } from '../../foundation/texts/codecs.ts';
 /** Timeout of a request in milliseconds. The map is blocked meanwhile. */
 const TIMEOUT = 60_000;
 
-async function get(address: string): Promise<Response> {
-  const reply = await fetch(address, { signal: AbortSignal.timeout(TIMEOUT) }).catch(() => undefined);
+async function get(address: string, options?: RequestInit): Promise<Response> {
+  const reply = await fetch(address, { signal: AbortSignal.timeout(TIMEOUT), ...options }).catch(
+    () => undefined,
+  );
   if (!reply) throw new Error('The server does not answer. Please check your connection and try again.');
   // Any other status has an error page as its content.
   if (reply.status !== 200) throw new Error(`The server answered with error ${reply.status}.`);
@@ -12,8 +14,12 @@ async function get(address: string): Promise<Response> {
 }
 
 async function dataOf(address: string): Promise<string | null> {
+  const signal = AbortSignal.timeout(TIMEOUT);
   try {
-    const blob = await (await get(address)).blob();
+    // Some sites let scripts read a picture, but say so only when a script asks. The browser may still have their reply from when the
+    // picture was shown, which doesn't say it.
+    const reply = await get(address, { signal }).catch(() => get(address, { signal, cache: 'reload' }));
+    const blob = await reply.blob();
     return `data:${blob.type};base64,${await encodeBlob(blob)}`;
   } catch {
     return null;

@@ -1,0 +1,50 @@
+/** Copies of maps whose notes have pictures that other websites keep, as when a part of a page was pasted. */
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { call, openNewMap, waitUntilReady } from '../testing/editor.ts';
+import { useProduct } from '../testing/service.ts';
+
+const product = useProduct();
+
+const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="10" height="10"/>';
+
+/** Lets scripts of other sites read `open.svg`, but says so only to them. */
+const otherSite = createServer(({ url, headers }, response) => {
+  response.setHeader('content-type', 'image/svg+xml').setHeader('cache-control', 'max-age=3600');
+  if (url === '/open.svg' && headers.origin) response.setHeader('access-control-allow-origin', '*');
+  response.end(PICTURE);
+});
+let site = '';
+beforeAll(async () => {
+  await once(otherSite.listen(0, '127.0.0.1'), 'listening');
+  site = `http://127.0.0.1:${(otherSite.address() as AddressInfo).port}`;
+});
+afterAll(() => otherSite.close());
+
+/** Shows the note, so that the browser has its pictures already, and then shares a copy. Returns the note there. */
+async function shareNote(note: string) {
+  const { page, context } = product;
+  await openNewMap(page);
+  await call(page, 'function', 'selectCentralTopic', 'false');
+  await call(page, 'submitNotes', note);
+  await page.click('#icon_notes');
+  await page.waitForFunction(
+    () => document.querySelector<HTMLImageElement>('.jodit-wysiwyg img')?.naturalWidth,
+  );
+  await page.keyboard.press('Escape');
+  await page.click('#social_share');
+  const copy = await context.newPage();
+  await copy.goto(await page.getByLabel('Link to the copy').inputValue());
+  await waitUntilReady(copy);
+  await call(copy, 'function', 'selectCentralTopic', 'false');
+  await copy.click('#icon_notes');
+  return copy.locator('.jodit-wysiwyg');
+}
+
+test('a copy has the pictures of websites that let others read them', async () => {
+  const note = await shareNote(`<p><img src="${site}/open.svg"></p>`);
+  const data = `data:image/svg+xml;base64,${btoa(PICTURE)}`;
+  expect(await note.locator('img').getAttribute('src')).toBe(data);
+});
