@@ -48,3 +48,15 @@ test('a copy has the pictures of websites that let others read them', async () =
   const data = `data:image/svg+xml;base64,${btoa(PICTURE)}`;
   expect(await note.locator('img').getAttribute('src')).toBe(data);
 });
+
+test('where a website does not let others read a picture, whoever shares the map is told, and readers get a link', async () => {
+  const picture = `${site}/closed.svg`;
+  const note = await shareNote(
+    `<p><img src="${picture}" alt="A map"> <a href="https://a.example/"><img src="${picture}"></a></p>`,
+  );
+  await product.page.getByText('Left out of the copy: some pictures from other websites.').waitFor();
+  const links = note.locator('a');
+  expect(await links.first().getAttribute('href')).toBe(picture);
+  expect(await links.allInnerTexts()).toEqual(['A map', 'Picture']);
+  expect(await note.locator('img').count()).toBe(0);
+});

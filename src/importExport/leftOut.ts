@@ -38,10 +38,13 @@ export const leftOut =
       : undefined;
   };
 
-export const leftOutOfPage = leftOut({
-  'links to files and to other maps': ({ topics }) =>
-    topics.some(({ link, note }) => {
-      const [links, html] = [link.getValue(), note.html.getValue()];
-      return publicLinks(links) !== links || publicNote(html) !== html;
-    }),
-});
+/** `lacksPictures`: whether pictures in notes could not be included. */
+export const leftOutOfPage = (map: MindMap, lacksPictures = false): string | undefined =>
+  leftOut({
+    'some pictures from other websites': () => lacksPictures,
+    'links to files and to other maps': ({ topics }) =>
+      topics.some(({ link, note }) => {
+        const [links, html] = [link.getValue(), note.html.getValue()];
+        return publicLinks(links) !== links || publicNote(html) !== html;
+      }),
+  })(map);

@@ -79,19 +79,19 @@ export class PageExporter {
 
   async save(map: MindMap, mode: PageMode): Promise<void> {
     await this.#run(NOT_EXPORTED, async () => {
-      const { page } = await createPage(this.parts, map, mode);
-      this.#download(map, mode, page);
+      const { page, lacksPictures } = await createPage(this.parts, map, mode);
+      this.#download(map, mode, page, lacksPictures);
     });
   }
 
-  #download(map: MindMap, mode: PageMode, page: string): void {
+  #download(map: MindMap, mode: PageMode, page: string, lacksPictures = false): void {
     const ending = mode < PageMode.free ? '.html' : ' (editable).html';
     saveAs(fileName(titleOf(map), ending), 'text/html', page);
-    this.#tellLeftOut(map);
+    this.#tellLeftOut(map, lacksPictures);
   }
 
-  #tellLeftOut(map: MindMap): void {
-    const missing = leftOutOfPage(map);
+  #tellLeftOut(map: MindMap, lacksPictures: boolean): void {
+    const missing = leftOutOfPage(map, lacksPictures);
     if (missing) this.parts.frontEnd.onBackendEvent('onStepNews', missing);
   }
 
@@ -120,10 +120,10 @@ export class PageExporter {
   /** Puts the map where everybody can see it who has the link, and tells the page the link. */
   async publish(map: MindMap): Promise<void> {
     const { frontEnd, identity, service, store } = this.parts;
-    const link = await this.#run(NOT_PUBLISHED, async () => {
+    const published = await this.#run(NOT_PUBLISHED, async () => {
       // The link belongs to the stored map, so a map from a file has to be saved first.
       if (!identity.isStored || identity.isDraft) await store();
-      if (!identity.isStored) return '';
+      if (!identity.isStored) return undefined;
       const { mapKey } = identity;
       const prepared = recordOf(await service.call('preparePublishing', { mapKey }));
       const addresses: CopyAddresses = {
@@ -132,15 +132,15 @@ export class PageExporter {
         htmlProxyUrl: safeAddress(prepared.htmlProxyUrl),
         pngProxyUrl: safeAddress(prepared.pngProxyUrl),
       };
-      const { page, thumbnail } = await createPage(this.parts, map, PageMode.social, '', addresses);
+      const copy = await createPage(this.parts, map, PageMode.social, '', addresses);
       const keys = { htmlKey: String(prepared.htmlKey ?? ''), pngKey: String(prepared.pngKey ?? '') };
-      const body = JSON.stringify({ html64: base64.encode(page), png64: thumbnail });
+      const body = JSON.stringify({ html64: base64.encode(copy.page), png64: copy.thumbnail });
       recordOf(await service.call('publish', { mapKey, ...keys }, body, UPLOAD_PATIENCE));
-      return addresses.htmlUrl;
+      return { link: addresses.htmlUrl, lacksPictures: copy.lacksPictures };
     });
-    if (!link) return;
-    frontEnd.onBackendEvent('onShared', link);
-    this.#tellLeftOut(map);
+    if (!published?.link) return;
+    frontEnd.onBackendEvent('onShared', published.link);
+    this.#tellLeftOut(map, published.lacksPictures);
   }
 
   /** Publishes the changed map of a page that was itself shared. The page gets an empty link when the service cannot be reached. */

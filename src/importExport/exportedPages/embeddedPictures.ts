@@ -17,6 +17,8 @@ export interface EmbeddedPictures {
   readonly dataOf: DataOf;
   /** The pictures in notes as data addresses, by their `src` there. */
   readonly inNotes: ReadonlyMap<string, string>;
+  /** Whether notes have pictures of other websites that can't be read here. */
+  readonly lacksSome: boolean;
 }
 
 /** Leaves out pictures that are still in the map's libraries, but not on any topic. */
@@ -66,5 +68,6 @@ export async function collectPictures(map: MindMap, ofHost?: DownloadOfHost): Pr
   return {
     dataOf: (image) => found.get(image),
     inNotes: new Map([...fetched].filter((entry): entry is [string, string] => isPictureData(entry[1]))),
+    lacksSome: sources.some((source) => /^https?:/i.test(source) && !isPictureData(fetched.get(source))),
   };
 }

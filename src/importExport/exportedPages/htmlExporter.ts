@@ -22,6 +22,8 @@ const NOT_PUBLISHED: CopyAddresses = { htmlUrl: '', pngUrl: '', htmlProxyUrl: ''
 interface ExportedPage {
   readonly page: string;
   readonly thumbnail: string;
+  /** Whether notes have pictures of other websites that could not be included. */
+  readonly lacksPictures: boolean;
 }
 
 export class HTMLExporter {
@@ -49,7 +51,7 @@ export class HTMLExporter {
     const pictures = await collectPictures(this.map, this.downloadOfHost);
     const { payload, thumbnail } = writeXmlF64(this.map, this.draw, pictures);
     const texts = { ...metadataOf(this.map), ...addresses, tessalyglobalXml64: payload };
-    return { page: fillTemplate(template, texts), thumbnail };
+    return { page: fillTemplate(template, texts), thumbnail, lacksPictures: pictures.lacksSome };
   }
 
   async #download(): Promise<string | undefined> {

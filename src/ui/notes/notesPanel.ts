@@ -7,6 +7,7 @@ import { byId, make, onClick } from '../dom.ts';
 import type { PageActions } from '../pageActions.ts';
 import type { Panels, Prepare } from '../panels/panels.ts';
 import { toStored } from './noteText.ts';
+import { withPictureLinks } from './pictureLinks.ts';
 import type { RichText } from './richText.ts';
 import { storePicture } from './storePicture.ts';
 import { type CursorPlace, rangeAt } from './writing/rangeAt.ts';
@@ -105,7 +106,7 @@ export class NotesPanel {
     this.#begin();
     const text = make('div', 'note_text');
     text.tabIndex = 0;
-    fill(text, this.#mapNote);
+    fill(text, this.#shownHtml);
     this.#holder.replaceChildren(text);
     const isReading = isForReading(this.page.settings);
     byId('notes_panel').classList.toggle('reading', isReading);
@@ -172,9 +173,14 @@ export class NotesPanel {
   }
 
   #load(): void {
-    if (this.#editor) this.#editor.html = this.#mapNote;
-    else if (this.#paper) fill(this.#paper, this.#mapNote);
+    if (this.#editor) this.#editor.html = this.#shownHtml;
+    else if (this.#paper) fill(this.#paper, this.#shownHtml);
     this.#begin();
+  }
+
+  /** The map's note, as this page can show it. */
+  get #shownHtml(): string {
+    return this.page.settings.standsAlone ? withPictureLinks(this.#mapNote) : this.#mapNote;
   }
 
   #begin(): void {
