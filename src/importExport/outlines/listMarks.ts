@@ -7,6 +7,9 @@ const MARKS_BY_LEVEL = ['•', 'o', '▪'];
 /** Marks that people also type themselves, and that may belong to the text. */
 const TYPED_MARK = /^([ \t]*)(?:[-*–]|(\d{1,3})[.)])[ \t]+/gm;
 
+/** A single line without its bullet or number, whether or not that belongs to its text. */
+export const withoutMark = (line: string): string => line.replace(LIST_MARK, '').replace(TYPED_MARK, '');
+
 /**
  * The number of a first section, as in "2.1 Aim". It belongs to the text, and so do the numbers of the chapters around it. Others
  * may be times or prices, such as "9.30 Coffee".
