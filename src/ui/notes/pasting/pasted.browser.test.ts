@@ -18,6 +18,11 @@ test.each([
       '<ul><li>one<ul><li>inner</li></ul></li><li>two</li></ul><p>Steps</p><ol start="3"><li>go</li></ol>',
   ],
   [
+    'a text processor with numbers of sections',
+    item(1, '2.', 'Plan') + item(2, '2.1', 'Aim') + item(3, '2.1.1', 'Scope') + item(2, '2.2', 'Cost'),
+    '<ol start="2"><li>Plan<ul><li>2.1 Aim<ul><li>2.1.1 Scope</li></ul></li><li>2.2 Cost</li></ul></li></ol>',
+  ],
+  [
     'a text processor on the web',
     '<b style="font-weight:normal;" id="docs"><p><span style="font-weight:400">thin </span>' +
       '<span style="font-weight:700">fat</span></p><ul><li><p><span>one</span></p></li><ul><li><p>inner</p></li></ul></ul></b>',

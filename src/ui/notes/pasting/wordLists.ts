@@ -16,10 +16,13 @@ interface Item {
 export function itemOf(element: HTMLElement): Item | undefined {
   const level = LEVEL.exec(element.getAttribute('style') ?? '')?.[1];
   if (!level) return undefined;
-  const sign = element.querySelector(SIGN);
-  sign?.remove();
+  const mark = element.querySelector(SIGN);
+  mark?.remove();
+  const sign = mark?.textContent.trim() ?? '';
   const content = nodesIn(element).flatMap((node) => copyInline(node, false));
-  return { level: Number(level), sign: sign?.textContent.trim() ?? '', content };
+  // Lists in HTML have no numbers such as "2.1", so these become a part of the text.
+  if (/\d\.\d/.test(sign)) content.unshift(new Text(`${sign} `));
+  return { level: Number(level), sign, content };
 }
 
 /** Makes lists of the items that `itemOf` finds. Items that follow each other are in the same list. */
@@ -39,7 +42,7 @@ export class WordLists {
   }
 
   #begin(level: number, sign: string): void {
-    const [number] = /^\w{1,4}(?=[.)])/.exec(sign) ?? [];
+    const [number] = /^\w{1,4}(?=[.)]$)/.exec(sign) ?? [];
     const list = number ? make('ol') : make('ul');
     if (list instanceof HTMLOListElement && Number(number) > 1) list.start = Number(number);
     (this.#open.at(-1)?.list.lastElementChild ?? this.target).append(list);
