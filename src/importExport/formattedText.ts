@@ -88,12 +88,12 @@ export const htmlOfPlainText = (text: string): string =>
 
 /** The rest of a tag. Only a few attributes stand there without a value: in "a<b and c>d" there is no tag. */
 const TAG_END = String.raw`(?:(?:\s+[\w:-]+)+\s*=[^<>]*|(?:\s+(?:border|hidden|noshade|nowrap))?\s*/?)>`;
-const LINES = 'br|p|div|ul|ol|li|dl|table|pre|blockquote|center|hr|h[1-6]|html|body';
+const LINES = 'br|p|div|ul|ol|li|dl|table|pre|blockquote|center|h[1-6]|html|body';
 /** If a text contains one of these tags, its line breaks are tags as well. */
 const LINE_TAG = new RegExp(`<(?:${LINES})${TAG_END}`, 'i');
 const FORMATS =
-  'a|abbr|b|big|cite|code|del|em|font|i|img|ins|kbd|mark|q|s|samp|small|span|strike|strong|sub|sup|time|tt|u|var';
-const FORMAT_TAG = new RegExp(`</(?:${FORMATS})>|<img${TAG_END}`, 'i');
+  'a|abbr|b|big|cite|code|del|em|font|hr|i|img|ins|kbd|mark|q|s|samp|small|span|strike|strong|sub|sup|time|tt|u|var';
+const FORMAT_TAG = new RegExp(`</(?:${FORMATS})>|<(?:hr|img)${TAG_END}`, 'i');
 /** Begins something else in angle brackets, such as a mail address. */
 const NO_TAG = new RegExp(`<(?!!--|/?(?:${FORMATS})${TAG_END})`, 'gi');
 
@@ -104,7 +104,8 @@ const AROUND_BODY = /^(<html><body>)+|(<\/body><\/html>)+$/g;
 export function noteFromText(text: string): string {
   if (LINE_TAG.test(text)) return text.replace(AROUND_BODY, '');
   if (!FORMAT_TAG.test(text)) return htmlOfPlainText(text);
-  return text.replace(NO_TAG, '&lt;').replace(/\r\n?|\n/g, '<br>');
+  // A ruler ends its line by itself.
+  return text.replace(NO_TAG, '&lt;').replace(/(<hr\b[^>]*>)?(?:\r\n?|\n)/gi, (_, ruler) => ruler ?? '<br>');
 }
 
 /** Joins the parts of a note, each on lines of its own. */

@@ -66,6 +66,7 @@ test.each([
   ['a < b\nc', 'a &lt; b<br>c'],
   ['a<b and c>d <address> <p@a.example>', 'a&lt;b and c&gt;d &lt;address&gt; &lt;p@a.example&gt;'],
   ['a <b>b</b>\nc <d@a.example>', 'a <b>b</b><br>c &lt;d@a.example>'],
+  ['a\nb\n<hr>\nc', 'a<br>b<br><hr>c'],
   ['<p>a\nb</p>', '<p>a\nb</p>'],
   ['<blockquote>a</blockquote>', '<blockquote>a</blockquote>'],
   ['<table border><tr><td nowrap>a', '<table border><tr><td nowrap>a'],
