@@ -171,7 +171,7 @@ export const linkMerging = {
  * An address with the key of a map, at which this service opens it or gives its file, whatever name the service has there. Ends with
  * a letter or digit of the address, since a text may go on without a blank.
  */
-const MAP_ADDRESS = String.raw`(?:https?://[^\s"'<>/]+)?/(?:Editor/(?:Edit|Read|Create(?:FromTemplate)?)|UserSpace/(?:Open|File))/[^\s"'<>]{0,200}?[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}(?:(?:[/?#=%.~+-]|&amp;)+\w+)*`;
+const MAP_ADDRESS = String.raw`(?:https?://[^\s"'<>/]+)?/(?:Editor/(?:Edit|Read|Create(?:FromTemplate)?)|UserSpace/(?:Open|File))/[^\s"'<>]{0,200}?[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}(?:(?:[/?#=%~+-]|&amp;)+\w+)*`;
 const MAP_ADDRESSES = new RegExp(MAP_ADDRESS, 'gi');
 const HIDDEN_LINK = new RegExp(String.raw`^\s*(?:file|webmap|${TYPED_PATH})|${MAP_ADDRESS}`, 'i');
 

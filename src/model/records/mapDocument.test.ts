@@ -68,7 +68,7 @@ describe('a stored map', () => {
       first.link = `mailto:a@b.example;file:///home/x;http://C:\\x;D:/x;http:///Users/x;http:///media/x;http://"C:\\x";http://'~/x';${topic};webmap:WebOrvella/${idOf('B')}/Map.ovmx;${addresses.join(';')}`;
       first.note = {
         ...first.note,
-        html: `<p>See <a href="${addresses[0]}" target="_blank">B</a>, ${addresses[1]}、${addresses[1]}&nbsp;and <a href='file:///home/x'>x</a><a href="&quot;C:\\x&quot;">y</a><img src="file:///C:/x"> <a href="http://b.example">b</a>, title="1>0" src="files"</p><a title=">" href="file:x">x</a>`,
+        html: `<p>See <a href="${addresses[0]}" target="_blank">B</a>, ${addresses[1]}.Then ${addresses[1]}、${addresses[1]}&nbsp;and <a href='file:///home/x'>x</a><a href="&quot;C:\\x&quot;">y</a><img src="file:///C:/x"> <a href="http://b.example">b</a>, title="1>0" src="files"</p><a title=">" href="file:x">x</a>`,
       };
     }
     const copy = publicCopy(map);
@@ -77,7 +77,7 @@ describe('a stored map', () => {
     expect(xml).not.toContain('_metaobj_');
     expect(copy.topics[0]?.link).toBe(`mailto:a@b.example;${topic};`);
     expect(copy.topics[0]?.note?.html).toBe(
-      '<p>See <a target="_blank">B</a>, 、&nbsp;and <a>x</a><a>y</a><img> <a href="http://b.example">b</a>, title="1>0" src="files"</p><a title=">">x</a>',
+      '<p>See <a target="_blank">B</a>, .Then 、&nbsp;and <a>x</a><a>y</a><img> <a href="http://b.example">b</a>, title="1>0" src="files"</p><a title=">">x</a>',
     );
   });
 
