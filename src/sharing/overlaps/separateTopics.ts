@@ -9,6 +9,7 @@ import { MARGIN } from '../../model/live/clearance/branches.ts';
 import { makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { offsetToFreePlace } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { Past } from '../../model/live/clearance/past.ts';
+import { USUAL_RULES } from '../../model/live/clearance/roomRules.ts';
 import type { Boundary } from '../../model/live/items/boundary.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
@@ -77,7 +78,11 @@ export function separateTopics(map: MindMap, changed: ChangedTopics, rules: Rule
   const yielding = topicsToYield(pairs, isPlacedByHand);
   const ordered = [...restoreOrders(yielding, pairs, rules), ...putBesideSiblings(pairs.covering, rules)];
   // Room is made for them as if they were new there, whatever their places were before.
-  const moves = makeRoom(map, new Past([...yielding, ...ordered]), new Set(columns.flat()));
+  const past = new Past([...yielding, ...ordered]);
+  // In these columns, each person has kept only the spacing that they knew.
+  const inColumns = new Set(columns.flat());
+  const usesDefaultSpacing = (topic: Topic) => inColumns.has(topic);
+  const moves = makeRoom(map, past, { ...USUAL_RULES, usesDefaultSpacing });
   const moved = new Set([...ordered, ...moves.keys()].flatMap(branchWithCallouts));
 
   const ids = idsOf(moved);

@@ -1,5 +1,6 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import { Past } from '../../model/live/clearance/past.ts';
+import { type RoomRules, USUAL_RULES } from '../../model/live/clearance/roomRules.ts';
 import { noteChanges } from '../../model/live/clearance.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
@@ -32,7 +33,7 @@ export function settleAmongOthers(
   const rehung = changes.flatMap(({ parents }) => [...parents.keys()]);
   const centers = new Map([...centersBefore(changes), ...centersOf([...made])]);
   const past = new Past();
-  past.hasFollowedEdge = (topic) => places.followsEdge(topic);
+  const returned = new Map<Topic, number>();
   for (const topic of withoutDescendants([...new Set([...made, ...rehung, ...moved])].filter(isAlive))) {
     const { top } = boxWithImage(topic);
     restoreOrder(topic);
@@ -43,10 +44,17 @@ export function settleAmongOthers(
     if (made.has(topic))
       past.notePasted(new Map(branchWithCallouts(topic).map((each) => [each, boxWithImage(each)])));
     else if (topic.parentTopic) past.noteMoved(topic, centers);
-    past.returned.set(topic, top);
+    returned.set(topic, top);
   }
   for (const each of changes) noteChanges(past, each);
-  moveAside(NOT_RECORDED, map, past, new Map([...centers].filter(([topic]) => !isOnLine(topic))));
+  const formerCenters = new Map([...centers].filter(([topic]) => !isOnLine(topic)));
+  const rules: RoomRules = {
+    ...USUAL_RULES,
+    returned,
+    // The map has them at their shared places already, which are measured from that edge.
+    hasFollowedEdge: (topic) => places.followsEdge(topic),
+  };
+  moveAside(NOT_RECORDED, map, past, formerCenters, rules);
   return new Set(map.journal.changesSoFar?.boxes.keys());
 }
 

@@ -12,13 +12,13 @@ import { isSideCentered, sidesOf } from './column.ts';
 import { Change, Footprint } from './footprint.ts';
 import { type ColumnSpacing, spacingsOf } from './keepSpacing.ts';
 import type { Past } from './past.ts';
+import type { RoomRules } from './roomRules.ts';
 import { SubtopicsAcross } from './subtopicsAcross.ts';
 
 export interface ChangedMap {
   readonly map: MindMap;
   readonly past: Past;
-  /** The subtopics of columns that several users have changed at the same time, and that were centred on their topic before. */
-  readonly changedByMany: ReadonlySet<Topic>;
+  readonly rules: RoomRules;
   /** Central and floating topics, and the callouts of relationships and boundaries. */
   readonly roots: readonly Topic[];
   /** The changed topics with all their present and former ancestors. */
@@ -41,7 +41,7 @@ interface FormerLayout {
   readonly defaultCallouts: ReadonlyMap<Topic, number>;
 }
 
-export function compareWithPast(map: MindMap, past: Past, changedByMany: ReadonlySet<Topic>): ChangedMap {
+export function compareWithPast(map: MindMap, past: Past, rules: RoomRules): ChangedMap {
   const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
   const affected = new Map(past.changes);
   // The loop also reaches the topics that it adds, and so all ancestors.
@@ -58,7 +58,7 @@ export function compareWithPast(map: MindMap, past: Past, changedByMany: Readonl
   const branchesBefore = new Branches(treeBefore, affected, branches);
   const former = readFormerLayout(past, affected, treeBefore, branchesBefore);
   const roots = [...rootsOf(map), ...onLines];
-  return { map, past, changedByMany, roots, affected, across, treeNow, branches, former };
+  return { map, past, rules, roots, affected, across, treeNow, branches, former };
 }
 
 function boxNow(topic: Topic, past: Past): Rect {

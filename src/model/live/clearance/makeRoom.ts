@@ -19,6 +19,7 @@ import { isRoot, sideOffset, sidesOf } from './column.ts';
 import { Footprint } from './footprint.ts';
 import { columnOf, DEFAULT_SPACING, keepSpacing, MOVED, NOISE } from './keepSpacing.ts';
 import type { Past } from './past.ts';
+import { USUAL_RULES } from './roomRules.ts';
 import { separateTrees } from './separateTrees.ts';
 
 /** A new side that is at most this far from being centred on its topic stays where it was placed. */
@@ -28,13 +29,9 @@ const OFF_CENTER_ALLOWED = 12;
  * Returns how far branches have to move so that changed topics cover nothing. A branch also moves along with that of its parent;
  * its own distance comes on top of that.
  */
-export function makeRoom(
-  map: MindMap,
-  past: Past,
-  changedByMany: ReadonlySet<Topic> = new Set(),
-): Map<Topic, Point> {
+export function makeRoom(map: MindMap, past: Past, rules = USUAL_RULES): Map<Topic, Point> {
   if (![...past.changes.keys()].some(isAlive)) return new Map();
-  const changed = compareWithPast(map, past, changedByMany);
+  const changed = compareWithPast(map, past, rules);
   const affected = branchesWithCallouts(changed.roots, (topic) => changed.affected.has(topic));
   // From the leaves up: each branch first makes room inside, then its neighbours make room for it.
   for (const topic of affected.toReversed())
@@ -81,7 +78,7 @@ function arrange(topic: Topic, changed: ChangedMap): void {
 }
 
 function separateSubtopics(topic: Topic, own: Footprint, changed: ChangedMap): void {
-  const { past, treeNow, across, branches } = changed;
+  const { past, rules, treeNow, across, branches } = changed;
   const { mainBox: box } = own;
   const { width } = past.formerBox(topic);
   const isLeft = growsLeft(topic, past.boxBeforeGrowth);
@@ -91,14 +88,14 @@ function separateSubtopics(topic: Topic, own: Footprint, changed: ChangedMap): v
   const offset = new Point(isLeft ? box.left - before.left : box.right - before.right, 0);
   const boxBefore = (child: Topic) => {
     const childBox = branches.movedBox(child).getCopy();
-    if (past.hasFollowedEdge(child)) childBox.x -= offset.x;
+    if (rules.hasFollowedEdge(child)) childBox.x -= offset.x;
     return childBox;
   };
   const sides = sidesOf(subtopics, before, boxBefore);
   for (const child of concat(subtopics, across.besideParent(topic))) {
     const { left, right } = branches.movedBox(child);
     const wasBeside = isLeft ? right <= before.left : left >= before.right;
-    if (wasBeside && !past.hasFollowedEdge(child)) branches.footprintOf(child).moveBy(offset);
+    if (wasBeside && !rules.hasFollowedEdge(child)) branches.footprintOf(child).moveBy(offset);
   }
   // Where a user has just put a topic, nothing moves unless others there have changed, too.
   const staysAsPlaced = (side: readonly Topic[]) =>
@@ -108,18 +105,16 @@ function separateSubtopics(topic: Topic, own: Footprint, changed: ChangedMap): v
 
 /** Topics that were at their default places return there. */
 function keepColumn(topic: Topic, side: readonly Topic[], changed: ChangedMap): void {
-  const { past, branches, former, changedByMany } = changed;
-  const isByManyUsers = side.some((child) => changedByMany.has(child));
-  // A side that several users have changed was centred before, and becomes so again. But a floating topic may have hung on another
-  // one then, where subtopics are centred at another height.
-  const wanted = isByManyUsers && !topic.isFloating ? 0 : wantedOffset(topic, side, changed);
+  const { past, rules, branches, former } = changed;
+  const usesDefaultSpacing = side.some((child) => rules.usesDefaultSpacing(child));
+  // The side becomes centred again. But a floating topic may have hung on another one then, where subtopics are centred at another height.
+  const wanted = usesDefaultSpacing && !topic.isFloating ? 0 : wantedOffset(topic, side, changed);
   const aligned = new Set<Topic>();
-  // Two kinds of topics go to their default places anyway: those that several users have moved at once, as each kept only the
-  // spacing they knew, and those from elsewhere on the map, as they were placed before the gap that they left was closed.
   const spacingOf = (child: Topic) => {
     if (aligned.has(child)) return undefined;
-    if (isByManyUsers) return DEFAULT_SPACING;
-    if (past.wasPutHere(child)) return past.returned.has(child) ? undefined : MOVED;
+    if (usesDefaultSpacing) return DEFAULT_SPACING;
+    // What comes from elsewhere on the map goes to its default place: it was put here before the gap that it left was closed.
+    if (past.wasPutHere(child)) return rules.returned.has(child) ? undefined : MOVED;
     // A gap stays where it was when siblings change places. But what can stand beside the rows of others depends on its size.
     const spacing = former.spacings.get(past.predecessorOf(child));
     return spacing?.kind === 'beside' ? former.spacings.get(child) : spacing;
@@ -134,19 +129,19 @@ function keepColumn(topic: Topic, side: readonly Topic[], changed: ChangedMap): 
 }
 
 /**
- * How far a side has to move so that most branches are back where they stood before others moved among them. Where an undo has put a
- * branch back, any one of the others may be the one that stays.
+ * How far a side has to move so that most branches are back where they stood before others moved among them. Where a branch has come
+ * back to a former place, any one of the others may be the one that stays.
  */
-function wayBack(side: readonly Topic[], { past, branches }: ChangedMap): number {
+function wayBack(side: readonly Topic[], { past, rules: { returned }, branches }: ChangedMap): number {
   const wayOf = (child: Topic) =>
-    (past.returned.get(child) ?? boxWithImage(child).top) - branches.movedBox(child).top;
+    (returned.get(child) ?? boxWithImage(child).top) - branches.movedBox(child).top;
   const ways = side
     .filter(past.hasStayed)
     .map(wayOf)
     .sort((a, b) => a - b);
   const middle = (ways.length - 1) / 2;
-  const isUndo = side.some((child) => past.returned.has(child));
-  const possible = isUndo ? ways : ways.slice(Math.floor(middle), Math.ceil(middle) + 1);
+  const isReturn = side.some((child) => returned.has(child));
+  const possible = isReturn ? ways : ways.slice(Math.floor(middle), Math.ceil(middle) + 1);
   // Of those that are as good, the one that leaves the moved branch nearest to where it was put.
   const [moved = 0] = side.filter(past.wasPutHere).map(wayOf);
   const isNearer = (way: number, other: number) => Math.abs(way - moved) <= Math.abs(other - moved);

@@ -26,13 +26,6 @@ export type Arrival =
 export class Past implements TreeState {
   /** Topics that take more or less room now, or were moved. */
   readonly changes = new Map<Topic, Change>();
-  /**
-   * Branches that an undo has put back, with the heights of their upper edges where they stood before. They get rows of their own, where
-   * a dropped one may stand beside those of others.
-   */
-  readonly returned = new Map<Topic, number>();
-  /** Whether a subtopic has followed the edge of its topic already, where that got wider or narrower: an undo on a shared map may do so. */
-  hasFollowedEdge = (_: Topic): boolean => false;
   readonly #boxes = new Map<Topic, Rect>();
   readonly #parents = new Map<Topic, TopicParent | null>();
   /** Former contents of lists of subtopics, callouts and boundaries. The key is the list itself, as it is now. */

@@ -1,5 +1,6 @@
 import { makeRoom } from '../clearance/makeRoom.ts';
 import type { Past } from '../clearance/past.ts';
+import { USUAL_RULES } from '../clearance/roomRules.ts';
 import type { MindMap } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { moveAllAndRecord } from './moveBranch.ts';
@@ -15,10 +16,11 @@ export function moveAside(
   map: MindMap,
   past: Past,
   formerCenters: FormerCenters = new Map(),
+  rules = USUAL_RULES,
 ): void {
-  const offsets = moveAllAndRecord(step, makeRoom(map, past));
+  const offsets = moveAllAndRecord(step, makeRoom(map, past, rules));
   const centers = Array.from(offsets, ([topic, offset]) => [topic, topic.box.center.minus(offset)] as const);
   const before = new Map([...centers, ...formerCenters]);
   const moved = [...before.keys()].filter((topic) => !before.get(topic)?.equals(topic.box.center));
-  moveCalloutsAlong(step, map, before, moved, past.returned.size > 0);
+  moveCalloutsAlong(step, map, before, moved, rules.returned.size > 0);
 }

@@ -25,7 +25,7 @@ const MIN_VISIBLE_MOVE = 1;
 
 /**
  * Has to be called after topics have moved. `before` holds their former centres; `changed` lists topics that may be in the way of
- * callouts now. `isReturn` tells that an undo on a shared map has moved them.
+ * callouts now. `isReturn` tells that they have come back to former places.
  */
 export function moveCalloutsAlong(
   step: OpenStep,
@@ -91,7 +91,7 @@ class Follower {
     const middle = isRelationship(line) && line.isVisible && line.getPoint50();
     if (!middle || !this.#middleBefore) return this.#endsOffset;
     const offset = middle.minus(this.#middleBefore);
-    // An undo may have led the line elsewhere for a moment, before its ends had their places and pictures.
+    // The line may have run elsewhere for a moment, before its ends were back at their places and had their pictures.
     const distanceAfter = (way: Point) => this.callout.box.center.plus(way).distanceTo(middle);
     const isAstray = this.isReturn && distanceAfter(this.#endsOffset) < distanceAfter(offset);
     return isAstray ? this.#endsOffset : offset;
