@@ -1,5 +1,6 @@
-/** Reads what a step has changed, as shared values. They come from the map; `NotedStep` only says where to look. */
+/** Reads what a step has changed, as shared values. They come from the map; `CollectedStep` only says where to look. */
 import { readWhole } from '../foundation/geometry/coordinates.ts';
+import type { MapPoint } from '../foundation/geometry/point.ts';
 import { Guid } from '../foundation/guid.ts';
 import {
   type EditAction,
@@ -13,6 +14,7 @@ import { jsonOf, recordOf } from '../model/live/commands/itemRecords.ts';
 import { isAlive, isBoundary, isMapItem, isTopic, type MapItem, MapObject } from '../model/live/item.ts';
 import type { Boundary } from '../model/live/items/boundary.ts';
 import { CustomProperty } from '../model/live/items/customProperties.ts';
+import type { Relationship } from '../model/live/items/relationship.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
 import type { MapChange } from '../model/live/mapJournal.ts';
@@ -29,10 +31,19 @@ import { customPropertySchema } from '../model/records/smallRecords.ts';
 import { topicSchema } from '../model/records/topicRecord.ts';
 import { ASPECT, idsText, MAP_ID, type SharedValue, textOfKey, type ValueKey } from './values.ts';
 
-/** All that was done on this page since the last step was read, as the journal and the history have noted it. */
-interface NotedStep {
+/** All that was done on this page since the last step was read, as the journal and the history have reported it. */
+export interface CollectedStep {
+  readonly kind: number;
+  readonly isUndo: boolean;
+  readonly isUndoOrRedo: boolean;
   readonly changes: readonly MapChange[];
   readonly records: readonly EditRecord[];
+  /** The items that the step has made, or made again. */
+  readonly made: ReadonlySet<Guid>;
+  /** Items that an undo or redo would have taken away, or given another text, had others not worked there since. */
+  readonly keptItems: readonly MapItem[];
+  /** Where relationships with callouts had their middles before an undo or redo. */
+  readonly middlesBefore: ReadonlyMap<Relationship, MapPoint>;
 }
 
 /** A value that is to be written. `Outgoing` adds the page and the time. */
@@ -213,7 +224,10 @@ interface StepValues {
   readonly waiting: ReadonlySet<Topic>;
 }
 
-export function readStep(map: MindMap, { changes, records }: NotedStep): StepValues {
+export function readStep(
+  map: MindMap,
+  { changes, records }: Pick<CollectedStep, 'changes' | 'records'>,
+): StepValues {
   const drafts = new Drafts(map);
   for (const { created, deleted } of changes) {
     for (const item of [...deleted, ...created]) drafts.addItem(item);

@@ -21,10 +21,18 @@ import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import { idsOf } from '../overlaps/placed.ts';
 import { readOffset } from '../places/offsets.ts';
 import type { PlaceDraft } from '../places/topicPlaces.ts';
-import { readItems, readPictures, readProperties, readStep, type ValueDraft } from '../readStep.ts';
+import {
+  type CollectedStep,
+  readItems,
+  readPictures,
+  readProperties,
+  readStep,
+  type ValueDraft,
+} from '../readStep.ts';
 import type { Session } from '../sharingPorts.ts';
 import { isOthersWork } from '../undo/keptByUndo.ts';
-import type { FormerPlace, PlaceChange, PlaceHistory } from '../undo/placeHistory.ts';
+import type { PlaceChange, PlaceHistory } from '../undo/placeHistory.ts';
+import type { FollowUp } from '../undo/placesAfterUndo.ts';
 import { planUndo } from '../undo/planUndo.ts';
 import {
   ASPECT,
@@ -38,35 +46,15 @@ import {
 } from '../values.ts';
 import { listOfReplaced, readReplaced } from './replaced.ts';
 
-/** A step as the journal and the history have reported it. What of it is sent is not decided yet. */
-interface CollectedStep {
-  readonly kind: number;
-  readonly isUndo: boolean;
-  readonly isUndoOrRedo: boolean;
-  readonly changes: readonly MapChange[];
-  readonly records: readonly EditRecord[];
-  /** The items that the step has made, or made again. */
-  readonly made: ReadonlySet<Guid>;
-  /** Items that an undo or redo would have taken away, or given another text, had others not worked there since. */
-  readonly keptItems: readonly MapItem[];
-  /** Where relationships with callouts had their middles before an undo or redo. */
-  readonly middlesBefore: ReadonlyMap<Relationship, MapPoint>;
-}
-
-export interface OwnStep extends CollectedStep {
+/** A collected step, when it is decided what of it is sent. */
+export interface OwnStep extends CollectedStep, FollowUp {
   readonly toSend: readonly ValueDraft[];
-  /** What others have changed since: the step is not sent there, and the map has to show their values again. */
-  readonly leftToOthers: readonly ValueDraft[];
   /** Topics that may have moved. */
   readonly moved: ReadonlySet<Topic>;
   /** Topics that have got another parent. */
   readonly reparented: readonly Topic[];
   /** Items that come back although others have deleted them: somebody has worked on them here. */
   readonly revived: readonly Guid[];
-  /** The places that an undo or redo may change, as they were before it. */
-  readonly formerPlaces: readonly FormerPlace[];
-  /** If others have changed places there since: lets siblings make room for what has gone back, and returns all that have moved. */
-  readonly settle?: (() => ReadonlySet<Topic>) | undefined;
 }
 
 export class OwnSteps {

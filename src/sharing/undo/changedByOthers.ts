@@ -5,9 +5,9 @@ import type { MindMap } from '../../model/live/map.ts';
 import { sideOf, sidesWith } from '../../model/live/placement/siblingOrder.ts';
 import { ASPECT, MAP_ID, placeKeyOf, type SharedValues, textOfKey } from '../values.ts';
 import type { PlaceToRestore } from './placeHistory.ts';
-import type { UndoneStep, UndoParts } from './planUndo.ts';
 import { centersBefore } from './settleAmongOthers.ts';
 import type { OrdersByParent } from './siblingOrders.ts';
+import type { UndoneStep, UndoParts } from './undoneStep.ts';
 
 /** Whether the topic has got another place since the step had put it there. */
 export const isPlaceChanged = ({ to, from }: PlaceToRestore, values: SharedValues): boolean =>

@@ -6,14 +6,13 @@
 import type { Guid } from '../../foundation/guid.ts';
 import { type EditRecord, isMethod, isProperty } from '../../history/changeRecords.ts';
 import { isList } from '../conflicts/lists.ts';
-import type { OwnStep } from '../outgoing/ownSteps.ts';
 import { changesParent, isDeletion, type ValueDraft } from '../readStep.ts';
 import { ASPECT, MAP_ID, NOT_BY_USER, type SharedValue, textOfKey, type ValueKey } from '../values.ts';
-import type { UndoParts } from './planUndo.ts';
+import type { UndoneStep, UndoParts } from './undoneStep.ts';
 
 export function othersValuesIn(
   drafts: readonly ValueDraft[],
-  { records, made }: Pick<OwnStep, 'records' | 'made'>,
+  { records, made }: UndoneStep,
   { map, values, page }: UndoParts,
 ): ReadonlySet<ValueDraft> {
   const before = valuesBefore(records);

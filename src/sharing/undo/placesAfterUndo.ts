@@ -3,24 +3,38 @@
  * go back that the user had moved, made or deleted, and the others make room for them from where they stand now, as after an edit.
  */
 import type { Guid } from '../../foundation/guid.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { movesOrReparents } from '../../model/properties/edits.ts';
-import type { OwnStep } from '../outgoing/ownSteps.ts';
 import type { ValueDraft } from '../readStep.ts';
 import { NOT_BY_USER } from '../values.ts';
 import { haveOthersChangedColumns, isPlaceChanged } from './changedByOthers.ts';
-import type { PlaceToRestore } from './placeHistory.ts';
-import type { UndoneStep, UndoParts } from './planUndo.ts';
+import type { FormerPlace, PlaceToRestore } from './placeHistory.ts';
 import { putInOrder } from './putInOrder.ts';
 import { isOnLine, settleAmongOthers } from './settleAmongOthers.ts';
 import type { OrdersByParent } from './siblingOrders.ts';
+import type { UndoneStep, UndoParts } from './undoneStep.ts';
 
-/** Returns the places to send, and apart from them those that stay as others have left them. */
+/** What this page still has to do when a step was sent. After an edit, that is hardly anything. */
+export interface FollowUp {
+  /** What others have changed since: the step is not sent there, and the map has to show their values again. */
+  readonly leftToOthers: readonly ValueDraft[];
+  /** The places that an undo or redo may change, as they were before it. */
+  readonly formerPlaces: readonly FormerPlace[];
+  /** If others have changed places there since: lets siblings make room for what has gone back, and returns all that have moved. */
+  readonly settle: (() => ReadonlySet<Topic>) | undefined;
+}
+
+/** What is planned for the places of an undo or redo. */
+export interface PlannedPlaces extends FollowUp {
+  readonly toSend: readonly ValueDraft[];
+}
+
 export function placesAfterUndo(
   places: readonly PlaceToRestore[],
   orders: OrdersByParent,
   step: UndoneStep,
   parts: UndoParts,
-): Pick<OwnStep, 'toSend' | 'leftToOthers' | 'settle'> {
+): PlannedPlaces {
   const { map, values } = parts;
   const [toSend, leftToOthers]: [ValueDraft[], ValueDraft[]] = [[], []];
   const isChanged = (place: PlaceToRestore) => isPlaceChanged(place, values);
@@ -40,5 +54,10 @@ export function placesAfterUndo(
   const moved = map.getTopics(toSend.map(({ id }) => id)).filter((topic) => !isOnLine(topic));
   const settle = () =>
     settleAmongOthers(parts, step, moved, (topic) => putInOrder(topic, orders, movedByOthers));
-  return { toSend, leftToOthers, settle: isAmongOthers ? settle : undefined };
+  const formerPlaces = places.map(({ to, isByHand }) => ({
+    place: to,
+    text: values.get(to)?.text,
+    isByHand,
+  }));
+  return { toSend, leftToOthers, formerPlaces, settle: isAmongOthers ? settle : undefined };
 }

@@ -4,30 +4,16 @@
  * what is sent of it.
  */
 import { isAlive } from '../../model/live/item.ts';
-import type { MindMap } from '../../model/live/map.ts';
-import type { OwnStep } from '../outgoing/ownSteps.ts';
 import { MAX_ABOVE } from '../parents/siblingSorter.ts';
-import type { TopicPlaces } from '../places/topicPlaces.ts';
 import type { ValueDraft } from '../readStep.ts';
-import { ASPECT, idsText, NOT_BY_USER, type SharedValues } from '../values.ts';
+import { ASPECT, idsText, NOT_BY_USER } from '../values.ts';
 import { othersValuesIn } from './othersValues.ts';
-import type { PlaceHistory, PlaceToRestore } from './placeHistory.ts';
-import { placesAfterUndo } from './placesAfterUndo.ts';
+import type { PlaceToRestore } from './placeHistory.ts';
+import { type FollowUp, type PlannedPlaces, placesAfterUndo } from './placesAfterUndo.ts';
 import type { OrdersByParent } from './siblingOrders.ts';
+import type { UndoneStep, UndoParts } from './undoneStep.ts';
 
-export interface UndoParts {
-  readonly map: MindMap;
-  readonly values: SharedValues;
-  readonly page: string;
-  readonly places: TopicPlaces;
-  readonly placeHistory: PlaceHistory;
-}
-
-type Planned = 'toSend' | 'leftToOthers' | 'formerPlaces' | 'settle';
-/** The undo or redo, before it is decided what of it is sent. */
-export type UndoneStep = Omit<OwnStep, Planned>;
-
-interface UndoPlan extends Omit<Pick<OwnStep, Planned>, 'toSend'> {
+interface UndoPlan extends FollowUp {
   /** To send, apart from places. */
   readonly values: readonly ValueDraft[];
   /** The places to send. Undefined if the step was made before the map was shared: then the map's present ones are sent. */
@@ -48,9 +34,9 @@ export function planUndo(changed: readonly ValueDraft[], step: UndoneStep, parts
   };
 }
 
-function planPlaces(step: UndoneStep, parts: UndoParts): Pick<OwnStep, Planned> | undefined {
+function planPlaces(step: UndoneStep, parts: UndoParts): PlannedPlaces | undefined {
   const { records, isUndo, moved } = step;
-  const { places, placeHistory, values } = parts;
+  const { places, placeHistory } = parts;
   const toRestore = placeHistory.placesToRestore(records, isUndo);
   if (!toRestore) return undefined;
   const orders = placeHistory.ordersToRestore(records, isUndo);
@@ -61,7 +47,6 @@ function planPlaces(step: UndoneStep, parts: UndoParts): Pick<OwnStep, Planned> 
   return {
     ...plan,
     toSend: [...plan.toSend, ...places.readShown(unknown), ...siblingsAbove(byHand, orders)],
-    formerPlaces: toRestore.map(({ to, isByHand }) => ({ place: to, text: values.get(to)?.text, isByHand })),
   };
 }
 

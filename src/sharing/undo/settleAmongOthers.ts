@@ -12,7 +12,7 @@ import { centersOf } from '../../model/live/placement/offsetWithLine.ts';
 import type { OpenStep } from '../../model/live/ports.ts';
 import { branchWithCallouts, withoutDescendants } from '../../model/live/walks.ts';
 import { MoveType } from '../../model/properties/viewEnums.ts';
-import type { UndoneStep, UndoParts } from './planUndo.ts';
+import type { UndoneStep, UndoParts } from './undoneStep.ts';
 
 /** Callouts of relationships and boundaries stand in no column, but follow their lines. */
 export const isOnLine = (topic: Topic | null) => topic?.isCallout === true && !isTopic(topic.parent);
