@@ -2,6 +2,7 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import { sideOf, sidesWith } from '../../model/live/placement/siblingOrder.ts';
 import { ASPECT, MAP_ID, placeKeyOf, type SharedValues, textOfKey } from '../values.ts';
 import type { PlaceToRestore } from './placeHistory.ts';
@@ -13,29 +14,42 @@ import type { UndoneStep, UndoParts } from './undoneStep.ts';
 export const isPlaceChanged = ({ to, from }: PlaceToRestore, values: SharedValues): boolean =>
   (values.get(to)?.text ?? from) !== from;
 
+/** Each line is one way in which they may have done so. */
 export function haveOthersChangedColumns(
   places: readonly PlaceToRestore[],
   orders: OrdersByParent,
   { records, isUndo, changes, keptItems }: UndoneStep,
   { map, values, placeHistory }: UndoParts,
 ): boolean {
+  return (
+    keptItems.length > 0 ||
+    isMovedTopicGone(map, places) ||
+    (placeHistory.mayBeReordered(records) && !areInOrder(map, orders)) ||
+    wouldPassNewSiblings(map, places, orders, centersBefore(changes)) ||
+    (isUndo && wouldMissReturned(map, places, orders, values)) ||
+    isAnyPlaceChanged(map, places, changes, values)
+  );
+}
+
+/** Whether others have deleted a topic that the user had moved: its siblings must not make room for it. */
+const isMovedTopicGone = (map: MindMap, places: readonly PlaceToRestore[]): boolean =>
+  places.some(({ to, isByHand }) => isByHand && map.getTopic(to.id) === null);
+
+/** Whether others have moved a topic that still hangs where the step had put it. */
+function isAnyPlaceChanged(
+  map: MindMap,
+  places: readonly PlaceToRestore[],
+  changes: readonly MapChange[],
+  values: SharedValues,
+): boolean {
+  const isRehung = changes.some(({ parents }) => parents.size > 0);
+  // Two people have moved branches at the same time, and this one to another parent: the places are known from before both.
+  if (isRehung && places.some(({ isContested }) => isContested)) return false;
   const isShown = ({ to }: PlaceToRestore) => {
     const topic = map.getTopic(to.id);
     return topic !== null && textOfKey(placeKeyOf(topic)) === textOfKey(to);
   };
-  // Where two people have moved branches at the same time, and this one to another parent, the places are known from before both.
-  const isKnown =
-    changes.some(({ parents }) => parents.size > 0) && places.some(({ isContested }) => isContested);
-  // Others have deleted a topic that the user had moved: its siblings must not make room for it.
-  const isGone = ({ to, isByHand }: PlaceToRestore) => isByHand && map.getTopic(to.id) === null;
-  return (
-    keptItems.length > 0 ||
-    places.some(isGone) ||
-    (placeHistory.mayBeReordered(records) && !areInOrder(map, orders)) ||
-    wouldPassNewSiblings(map, places, orders, centersBefore(changes)) ||
-    (isUndo && wouldMissReturned(map, places, orders, values)) ||
-    (!isKnown && places.some((place) => isPlaceChanged(place, values) && isShown(place)))
-  );
+  return places.some((place) => isPlaceChanged(place, values) && isShown(place));
 }
 
 /** Whether siblings stand in these orders, on each side of their topic. */

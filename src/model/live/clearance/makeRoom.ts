@@ -17,7 +17,7 @@ import { separateCallouts } from './callouts.ts';
 import { type ChangedMap, compareWithPast } from './changedMap.ts';
 import { isRoot, sideOffset, sidesOf } from './column.ts';
 import { Footprint } from './footprint.ts';
-import { columnOf, DEFAULT_SPACING, keepSpacing, MOVED, NOISE } from './keepSpacing.ts';
+import { type ColumnSpacing, columnOf, DEFAULT_SPACING, keepSpacing, MOVED, NOISE } from './keepSpacing.ts';
 import type { Past } from './past.ts';
 import { USUAL_RULES } from './roomRules.ts';
 import { separateTrees } from './separateTrees.ts';
@@ -105,27 +105,29 @@ function separateSubtopics(topic: Topic, own: Footprint, changed: ChangedMap): v
 
 /** Topics that were at their default places return there. */
 function keepColumn(topic: Topic, side: readonly Topic[], changed: ChangedMap): void {
-  const { past, rules, branches, former } = changed;
+  const { past, rules, branches } = changed;
   const usesDefaultSpacing = side.some((child) => rules.usesDefaultSpacing(child));
-  // The side becomes centred again. But a floating topic may have hung on another one then, where subtopics are centred at another height.
+  // Such a side becomes centred again. But a floating topic may have hung on another one before, where subtopics are centred at
+  // another height.
   const wanted = usesDefaultSpacing && !topic.isFloating ? 0 : wantedOffset(topic, side, changed);
-  const aligned = new Set<Topic>();
-  const spacingOf = (child: Topic) => {
-    if (aligned.has(child)) return undefined;
-    if (usesDefaultSpacing) return DEFAULT_SPACING;
-    // What comes from elsewhere on the map goes to its default place: it was put here before the gap that it left was closed.
-    if (past.wasPutHere(child)) return rules.returned.has(child) ? undefined : MOVED;
-    // A gap stays where it was when siblings change places. But what can stand beside the rows of others depends on its size.
-    const spacing = former.spacings.get(past.predecessorOf(child));
-    return spacing?.kind === 'beside' ? former.spacings.get(child) : spacing;
-  };
+  const spacingOf = (child: Topic) => (usesDefaultSpacing ? DEFAULT_SPACING : spacingToKeep(child, changed));
   keepSpacing(columnOf(topic, side, branches, spacingOf));
-  for (const child of alignCrossing(topic, side, changed)) aligned.add(child);
-  if (aligned.size > 0) keepSpacing(columnOf(topic, side, branches, spacingOf));
+  const aligned = new Set(alignCrossing(topic, side, changed));
+  const spacingBeside = (child: Topic) => (aligned.has(child) ? undefined : spacingOf(child));
+  if (aligned.size > 0) keepSpacing(columnOf(topic, side, branches, spacingBeside));
   if (wanted !== undefined)
     recenter(topic, side, branches, wanted - sideOffset(topic, side, branches.movedBox, branches.boundsOf));
   // Where a user has arranged the side, it stays as a whole when a branch is moved into it.
   else if (side.some(past.wasPutHere)) recenter(topic, side, branches, wayBack(side, changed));
+}
+
+/** The spacing that a branch had in its column; undefined if it gets a place of its own there, as new ones do. */
+function spacingToKeep(child: Topic, { past, rules, former }: ChangedMap): ColumnSpacing | undefined {
+  // What comes from elsewhere on the map goes to its default place: it was put here before the gap that it left was closed.
+  if (past.wasPutHere(child)) return rules.returned.has(child) ? undefined : MOVED;
+  // A gap stays where it was when siblings change places. But what can stand beside the rows of others depends on its size.
+  const spacing = former.spacings.get(past.predecessorOf(child));
+  return spacing?.kind === 'beside' ? former.spacings.get(child) : spacing;
 }
 
 /**
