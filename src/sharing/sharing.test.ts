@@ -5,6 +5,7 @@ import { defined } from '../foundation/testing/defined.ts';
 import { differences, stateOf } from '../history/testing/mapState.ts';
 import { type MapWithHistory, openShared } from '../history/testing/openWithHistory.ts';
 import { createHands } from '../interaction/machine/testing/hands.ts';
+import { SPACING } from '../model/live/clearance/column.ts';
 import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { copySelected } from '../model/live/clipboard/copyTree.ts';
 import { applyPaste } from '../model/live/clipboard/paste.ts';
@@ -26,7 +27,7 @@ import { passSiblings } from '../model/live/placement/passSiblings.ts';
 import { shiftSelected } from '../model/live/placement/shiftSelected.ts';
 import { sortedByHeight } from '../model/live/placement/siblingOrder.ts';
 import { mapRecord } from '../model/live/storage/saveMap.ts';
-import { itemOf, select } from '../model/live/testing/commands.ts';
+import { itemOf, select, typeTopic } from '../model/live/testing/commands.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
 import { allItems } from '../model/live/walks.ts';
@@ -596,3 +597,51 @@ test('rings that nobody answers hold back a dropped topic, and the changes of ot
     vi.useRealTimers();
   }
 });
+
+test.each([
+  { where: 'to the end of the column', goal: 'six', isWithRings: false, expected: '513462' },
+  { where: 'between others', goal: 'four', isWithRings: false, expected: '513426' },
+  { where: 'on another topic', goal: 'Night', isWithRings: false, expected: '51346' },
+  {
+    where: 'on another topic, where the rings are still open',
+    goal: 'Night',
+    isWithRings: true,
+    expected: '51346',
+  },
+])(
+  'subtopics keep the order that somebody gives them while somebody else drags one $where, and close up',
+  ({ goal, isWithRings, expected }) => {
+    const hands = createHands({}, mapOf('C'));
+    const party = new Party(mapOf('C'), hands);
+    const [dan, cleo] = [defined(party.guests[0]), party.join()];
+    const [day, night] = ['Day', 'Night'].map((text) => typeTopic(hands.topic('C'), text));
+    const names = ['one', 'two', 'three', 'four', 'five', 'six'];
+    const topics = new Map(names.map((text) => [text, typeTopic(defined(day), text)]));
+    party.settle();
+    const sort = () => {
+      select(cleo.map, defined(cleo.map.getTopic(defined(topics.get('five')).id)));
+      for (let i = 0; i < 4; i++) passSiblings(cleo.map, 'up');
+      for (const guest of [cleo, dan]) guest.comeBack();
+    };
+    const two = defined(topics.get('two'));
+    const start: Point = two.box.center;
+    hands.machine.go('DragTopicState', two, start, 0, hands.keys);
+    const below = topics.get(goal)?.box.center.plus(new Point(0, 18));
+    const { x, y }: Point = below ?? defined(night).box.center;
+    hands.gesture('drag', x, y);
+    dan.isDragging = true;
+    if (!isWithRings) sort();
+    dan.isDragging = false;
+    hands.gesture('dragend', x, y);
+    if (isWithRings) sort();
+    // On the inner ring, if they are open.
+    hands.gesture('tap', x + 1.5 * hands.settings.reParentMenuRadius, y);
+    party.settle();
+    for (const { map } of party.guests) {
+      const column = sortedByHeight(defined(map.getTopic(defined(day).id)).children);
+      expect(column.map(({ text }) => 1 + names.indexOf(text.getValue())).join('')).toBe(expected);
+      const heights = column.map(({ box }) => Math.round(box.center.y));
+      expect(heights).toEqual(heights.map((_, row) => (heights[0] ?? 0) + row * SPACING.sub));
+    }
+  },
+);

@@ -44,6 +44,7 @@ import {
   textOfKey,
   type ValueKey,
 } from '../values.ts';
+import { dropAmongOthers } from './dropAmongOthers.ts';
 import { listOfReplaced, readReplaced } from './replaced.ts';
 
 /** A collected step, when it is decided what of it is sent. */
@@ -105,10 +106,12 @@ export class OwnSteps {
     const { map, values, placeHistory } = this;
     const parts = { map, values, placeHistory, page: this.session.page, places: this.updater.places };
     const undo = step.isUndoOrRedo ? planUndo(changed, { ...step, ...found }, parts) : undefined;
-    const places = undo?.places ?? this.#readNewPlaces(step, found.moved);
+    const moved = undo ? found.moved : this.#dropAmongOthers(step, found.moved);
+    const places = undo?.places ?? this.#readNewPlaces(step, moved);
     return {
       ...step,
       ...found,
+      moved,
       formerPlaces: undo?.formerPlaces ?? [],
       settle: undo?.settle,
       toSend: this.#applyToLists([...(undo?.values ?? changed), ...places], step),
@@ -164,6 +167,23 @@ export class OwnSteps {
       ...readItems(this.map, revived),
     ].filter(isToBeSent);
     return { changed, missingParents: drafts.filter(isMissingParent), moved, reparented, revived };
+  }
+
+  /** Lets dropped topics join the siblings that others have arranged during the drag. Returns all that may have moved. */
+  #dropAmongOthers({ kind, changes }: CollectedStep, moved: ReadonlySet<Topic>): ReadonlySet<Topic> {
+    if (!movesOrReparents(kind)) return moved;
+    const { map, values, updater } = this;
+    const { places } = updater;
+    const isByHand = this.#byHandAmong(moved, kind);
+    const drafts = places.readUnsent(moved);
+    const [dropped, madeRoom] = [drafts.filter(isByHand), drafts.filter((draft) => !isByHand(draft))].map(
+      (each) => map.getTopics(each.map(({ id }) => id)),
+    );
+    if (!dropped?.length || !madeRoom?.length) return moved;
+    return new Set([
+      ...moved,
+      ...dropAmongOthers({ kind, changes, dropped, madeRoom }, { map, values, places }),
+    ]);
   }
 
   /** The new places of a step's topics. Those before and after an edit are noted for its undo, with the order of siblings. */

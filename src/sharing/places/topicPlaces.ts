@@ -2,7 +2,7 @@
  * Places topics where the shared values say; where they say nothing, topics stand as when the map was opened. Also reads the new
  * places that others have to be told.
  */
-import { Point } from '../../foundation/geometry/point.ts';
+import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import type { Guid } from '../../foundation/guid.ts';
 import { boxBeside } from '../../model/live/clearance/homes.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
@@ -195,6 +195,20 @@ export class TopicPlaces {
     const shown = this.#shownAt(id);
     const offset = shown?.parent === parent ? shown.offset : this.#offsetBeside(id, parent);
     return offset && textOfOffset(offset);
+  }
+
+  /** Whether others have put the topic elsewhere, and the map does not show that yet. */
+  isOutdated(topic: Topic): boolean {
+    const [{ id }, parent] = [topic, parentIdOf(topic)];
+    const text = this.#sharedValue(id, parent)?.text;
+    return text !== undefined && text !== this.textBeside(id, parent);
+  }
+
+  /** The middle of a topic if it hung on this parent, and stood there as the values say. */
+  centerBeside(topic: Topic, { id }: Topic): MapPoint | undefined {
+    const [parent, offset] = [this.spotOnMap(id), this.#offsetBeside(topic.id, id)];
+    const corner = parent && offset && cornerOf(topic, spotAt(parent, offset, drawnWidth(topic)));
+    return corner && topic.box.center.plus(corner).minus(topic.box.position);
   }
 
   #sharedValue(id: Guid, parent: Guid): SharedValue | undefined {
