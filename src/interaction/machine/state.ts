@@ -2,6 +2,7 @@ import type { MapPoint, SurfacePoint } from '../../foundation/geometry/point.ts'
 import type { Settings } from '../../foundation/settings.ts';
 import { isAlive, type MapItem, type MapObject } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
+import type { MapChange } from '../../model/live/mapJournal.ts';
 import type { ToolTip } from '../../view2d/tooltip.ts';
 import type { Viewport } from '../../view2d/viewport.ts';
 import type { KeyPress } from '../commands.ts';
@@ -100,7 +101,7 @@ export abstract class InteractionState {
   }
 
   /** Calls back after every change on the map, also by other users, until the state has been left. */
-  protected whenChanged(listener: () => void): void {
+  protected whenChanged(listener: (change: MapChange) => void): void {
     this.signal.addEventListener('abort', this.map.journal.onChange(listener), { once: true });
   }
 

@@ -340,6 +340,25 @@ it('a button of the quick menu that was pressed and hardly moved can be pressed 
   expect(topic('B').children).toHaveLength(1);
 });
 
+it.each([
+  ['acts at once for a hand that comes from its topic', 'F', '', false, 1],
+  ['acts at once if its topic is selected', 'B', 'F', false, 1],
+  ['lets a click through that comes from elsewhere: nobody can have seen it', 'B', 'B', false, 0],
+  ['lets a click through when somebody else has just moved its topic there', 'F', 'F', true, 0],
+])('a button of the quick menu %s', (_, from, selected, isMoved, made) => {
+  vi.useFakeTimers();
+  const { hover, click, placeOf, map, topic, viewport } = open();
+  if (selected) selectOnly(map, topic(selected));
+  hover(placeOf(from).x, placeOf(from).y);
+  if (isMoved) map.journal.record(0, 'sync', () => moveBy([topic('F')], new Point(0, 20)));
+  vi.advanceTimersByTime(50);
+  const { x, y } = viewport.pageFromMap(topic('F').getQuickMenuPoint(true)).plus(new Point(10, -3));
+  hover(x, y);
+  click(new Point(x, y));
+  expect(topic('F').children).toHaveLength(made);
+  vi.useRealTimers();
+});
+
 it('a label beside the corner of a topic can be clicked: the menu does not cover it', () => {
   const hands = open();
   const { hover, click, selected, map, topic, viewport } = hands;

@@ -1,5 +1,5 @@
 import { type MapPoint, Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
-import { pageClock } from '../../foundation/timers.ts';
+import { NEVER, pageClock } from '../../foundation/timers.ts';
 import { createFloatingNear } from '../../model/live/commands/createTopics.ts';
 import {
   boundaryAt,
@@ -30,13 +30,23 @@ import { IdleBaseState, type Press } from './idleBaseState.ts';
 
 /** Milliseconds that people need to notice the quick menu and press one of its buttons. */
 const MENU_NOTICE_TIME = 250;
+/** Milliseconds that they need to notice that somebody else has moved a topic, and to go elsewhere. */
+const MOVE_NOTICE_TIME = 400;
+/** Milliseconds without a move that are a rest of the pointer. */
+const REST_TIME = 100;
 
 /** The idle state of maps that may be edited. */
 export class IdleState extends IdleBaseState {
   /** Where an item was when a touch opened its quick menu. */
   #menuCenter = new Point();
-  /** When hovering opened the menu. */
-  #menuTime = 0;
+  /** When hovering opened the menu; while there is none, when the pointer last moved. */
+  #menuTime = NEVER;
+  /** Where the pointer was then. */
+  #hoverPlace: MapPoint | undefined;
+  /** The item from which the pointer has set off after a rest or a press. */
+  #origin: TopicParent | null = null;
+  /** When somebody else last moved a topic. */
+  readonly #moveTimes = new WeakMap<TopicParent, number>();
   /** The button or the dot that is pressed: its menu stays open for the state that handles the press. */
   #quickAction = QuickMenuAction.none;
   #isTiePressed = false;
@@ -52,7 +62,10 @@ export class IdleState extends IdleBaseState {
     offerSearch();
     map.selectionListeners.add(offerSearch);
     this.signal.addEventListener('abort', () => map.selectionListeners.delete(offerSearch));
-    this.whenChanged(() => this.#followItems());
+    this.whenChanged(({ cause, boxes }) => {
+      if (cause === 'sync') for (const topic of boxes.keys()) this.#moveTimes.set(topic, pageClock.now());
+      this.#followItems();
+    });
   }
 
   /** Other users may delete or move the item whose menu is open. The menu must not seem to belong to another item. */
@@ -106,9 +119,10 @@ export class IdleState extends IdleBaseState {
     const searchAction = highlightLookupMenu(map, place);
     // A double tap on a topic: the first tap may have opened the menu under the finger.
     const isOnTopic = isSecondTap && underFinger === quickMenuItem;
-    // A click on a line: hovering may just have opened a menu over it. Only the selected topic's menu is expected there.
-    const isForLine = this.#isMenuNew && quickMenuItem !== map.lastSelectedTopic && isOnLine(map, place);
-    this.#quickAction = isOnTopic || isForLine ? QuickMenuAction.none : highlightQuickMenu(map, place);
+    const isForMenu = !isOnTopic && !this.#isMenuInTheWay(place);
+    this.#quickAction = isForMenu ? highlightQuickMenu(map, place) : QuickMenuAction.none;
+    // The next move counts as the first one after a rest.
+    this.#menuTime = NEVER;
     // The first click of a double click may have shown the dot. Under a finger, the dot may also cover the topic that is meant.
     const meansTieMenu = !this.settings.hideTieMenu && !isSecondTap && !underFinger;
     this.#isTiePressed = meansTieMenu && hitTestTieMenu(map, place);
@@ -248,14 +262,43 @@ export class IdleState extends IdleBaseState {
     const { map } = this;
     if (!map.overlays.quickMenu) {
       openQuickMenuNear(map, place);
-      this.#menuTime = pageClock.now();
+      this.#noteHover(place);
     } else if (isNearQuickMenu(map, place)) highlightQuickMenu(map, place);
     else closeQuickMenu(map);
     if (map.overlays.quickMenuItem && this.#isMenuNew && this.#isCovering(place)) closeQuickMenu(map);
   }
 
+  #noteHover(place: MapPoint): void {
+    const { map } = this;
+    if (this.#menuAge > REST_TIME) {
+      // When this state has just been entered, the pointer may have pressed a button of the menu that opens again.
+      const pressed = this.#hoverPlace ? null : map.overlays.quickMenuItem;
+      this.#origin = topicAt(map, this.#hoverPlace ?? place) ?? pressed;
+    }
+    this.#hoverPlace = place;
+    this.#menuTime = pageClock.now();
+  }
+
+  get #menuAge(): number {
+    return pageClock.now() - this.#menuTime;
+  }
+
   get #isMenuNew(): boolean {
-    return pageClock.now() - this.#menuTime < MENU_NOTICE_TIME;
+    return this.#menuAge < MENU_NOTICE_TIME;
+  }
+
+  /**
+   * Whether hovering has just opened the menu over what a press is meant for. Before people can have seen a menu, they only press
+   * that of the selected topic, or of the item from which they come, and they don't expect it where somebody else moves it.
+   */
+  #isMenuInTheWay(place: MapPoint): boolean {
+    const { map } = this;
+    const item = map.overlays.quickMenuItem;
+    if (!item) return false;
+    const hasMoved = pageClock.now() - (this.#moveTimes.get(item) ?? NEVER) < MOVE_NOTICE_TIME;
+    if (hasMoved) return this.#menuAge < MOVE_NOTICE_TIME;
+    const isExpected = item === map.lastSelectedTopic || (item === this.#origin && !isOnLine(map, place));
+    return this.#isMenuNew && !isExpected;
   }
 
   /**
