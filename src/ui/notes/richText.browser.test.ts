@@ -547,6 +547,14 @@ test('a search keeps the keyboard until Escape, and replaces what it shows', asy
   expect([document.activeElement?.ariaLabel, document.querySelector('.find_bar')]).toEqual(['Note', null]);
 });
 
+test.each([
+  ['Enter is held', 'Ones', '{Enter>3/}', 'Ones'],
+  ['Enter is pressed twice', 'Two', '{Enter}{Enter}', 'Two'],
+])('a word is replaced once when %s', async (_, replacement, keys, after) => {
+  await userEvent.keyboard(`{Control>}f{/Control}One{Tab}${replacement}${keys}`);
+  expect(text()).toBe(`<p>${after}</p>`);
+});
+
 test('words are found and replaced only where they follow each other: in one line or cell, without a picture between', async () => {
   const before = `<ul><li>Call 1</li><li>2 is<ul><li>1</li></ul>2</li></ul>${ROW}<p>1${PICTURE}2</p><pre>1<br>2</pre>`;
   write(`${before}<p><em>1</em> 2</p>`);

@@ -139,6 +139,8 @@ export class FindBar {
       (startContainer as Text).insertData(startOffset, value);
       range.setStart(startContainer, startOffset + value.length);
     }
+    // Jodit reports the change a moment later. Until then, the next press would replace the same place again.
+    this.#search(this.#found[this.#current]);
     this.editor.synchronizeValues();
   }
 
@@ -147,8 +149,9 @@ export class FindBar {
     const { key, target, shiftKey } = event;
     if (key === 'Escape') this.close();
     else if (key === 'Enter' && target === this.#searchField) this.#go(shiftKey ? -1 : 1);
-    else if (key === 'Enter' && target === this.#replacementField) this.#replace(false);
-    else return;
+    else if (key === 'Enter' && target === this.#replacementField) {
+      if (!event.repeat) this.#replace(false);
+    } else return;
     event.preventDefault();
     event.stopPropagation();
   }
