@@ -182,7 +182,7 @@ test('links in the notes of a copy open, and no tools cover these until somebody
   await call(shared, 'function', 'selectCentralTopic', 'false');
   await shared.click('#icon_notes');
   await shared.waitForSelector('.jodit-wysiwyg');
-  await shared.press('.jodit-wysiwyg', 'PageDown');
+  for (const key of ['PageDown', 'Control+a']) await shared.press('.jodit-wysiwyg', key);
   const [opened] = await Promise.all([context.waitForEvent('page'), shared.click('.jodit-wysiwyg a')]);
   await opened.waitForURL(address);
   await shared.click('.jodit-wysiwyg td');

@@ -23,10 +23,20 @@ export const isFormOpen = (popups: HTMLElement): boolean =>
  */
 function showToolsByPointer({ e, o, editor: text }: NoteEditor): void {
   let isReading = ownLink() !== '';
-  text.addEventListener('pointerdown', () => Object.assign(o, { toolbarInline: !isReading }), true);
+  /** What was selected before the press. Browsers only unselect it after the click. */
+  let selectedBefore = '';
+  text.addEventListener(
+    'pointerdown',
+    () => {
+      Object.assign(o, { toolbarInline: !isReading });
+      selectedBefore = String(getSelection());
+    },
+    true,
+  );
   text.addEventListener('click', ({ target }) => {
     const link = (target as Element).closest<HTMLAnchorElement>('a[href]');
-    if (!isReading || !link || !getSelection()?.isCollapsed) return;
+    const isSelecting = !['', selectedBefore].includes(String(getSelection()));
+    if (!isReading || !link || isSelecting) return;
     // Browsers follow no link in a text that can be edited.
     Object.assign(make('a'), { href: link.href, target: '_blank', rel: 'noopener noreferrer' }).click();
   });
