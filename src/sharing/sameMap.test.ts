@@ -6,6 +6,7 @@ import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../model/live/clipboard/copyTree.ts';
 import { paste } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
+import { createBoundary } from '../model/live/commands/createLines.ts';
 import { createSubtopic } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { detachSelectedTopics, reparentInPlace } from '../model/live/commands/reparent.ts';
@@ -136,6 +137,23 @@ test('a callout floats for everybody when its own boundary has come to enclose i
   ben.opened.stack.undo();
   expectSameMap(party);
   expect(ada.opened.topic('A').parent).toBeNull();
+});
+
+test('a boundary leaves out a topic that a redo detaches after somebody else has brought its sibling back', () => {
+  const party = new Party(mapOf('C\n  A\n  B'));
+  const [ada, ben] = [party.join(), party.join()];
+  createBoundary(ada.map, [ada.opened.topic('A'), ada.opened.topic('B')]);
+  party.settle();
+  select(ben.map, 'A');
+  deleteSelected(ben.map);
+  party.settle();
+  select(ada.map, 'B');
+  detachSelectedTopics(ada.map);
+  ada.opened.stack.undo();
+  ben.opened.stack.undo();
+  party.settle();
+  ada.opened.stack.redo();
+  expectSameMap(party);
 });
 
 test('a topic stays deleted when its last writer has deleted it, and so has somebody who did not know the text', () => {

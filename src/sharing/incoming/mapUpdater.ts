@@ -258,12 +258,16 @@ export class MapUpdater {
     for (const topic of topics) initVisibility(topic);
     made.push(...topics.map(({ id }) => id));
 
-    const rehung = changes.of(ASPECT.parent).map(({ id }) => map.getTopic(id));
-    const reparented = this.#parentLinks.hangTopics([...topics, ...rehung.filter(isTopic)]);
+    const rehung = changes
+      .of(ASPECT.parent)
+      .map(({ id }) => map.getTopic(id))
+      .filter(isTopic);
+    const reparented = this.#parentLinks.hangTopics([...topics, ...rehung]);
     const regrouped = changes.of(ASPECT.enclosed).map(({ id }) => map.getBoundary(id));
+    // Includes topics that a redo here has hung elsewhere already: their siblings in a boundary may be others by now.
     const boundaries: Boundary[] = [
       ...regrouped.filter(isBoundary),
-      ...reparented.flatMap((topic) => topic.boundaries),
+      ...[...reparented, ...rehung].flatMap((topic) => topic.boundaries),
     ];
     const lines = this.#lifecycle.makeWaitingLines(boundaries);
     // Callouts can hang on lines, so they come after them. A boundary may also enclose its own callouts by now.
