@@ -172,6 +172,24 @@ test('a topic stays deleted when its last writer has deleted it, and so has some
   expect(ada.map.topics).toHaveLength(2);
 });
 
+test('a branch comes back for everybody with the topic on which somebody has hung it, and whose creation was undone', () => {
+  const party = new Party(mapOf('C\n  A'));
+  const [ada, ben] = [party.join(), party.join(), party.join()];
+  const { id } = createSubtopic(ada.opened.topic('C'));
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  ada.opened.stack.undo();
+  createSubtopic(ada.opened.topic('A'));
+  select(ben.map, 'A');
+  cutSelected(ben.map);
+  select(ben.map, itemOf(ben.map, id));
+  paste(ben.map);
+  ben.opened.stack.undo();
+  ben.comeBack();
+  party.settle();
+  expect(party.guests.map(({ opened }) => opened.topic('A').parent?.id)).toEqual([id, id, id]);
+});
+
 test('a new topic that is cut and pasted offline keeps its place after the page is reloaded', () => {
   const party = new Party(mapOf('C\n  A\n  B'));
   const ada = party.join();

@@ -21,7 +21,7 @@ import { itemsToBringBack, recordsForLostTopics } from './deletedInUse/itemsToBr
 import { MapUpdater } from './incoming/mapUpdater.ts';
 import { noteLastUsers } from './incoming/noteLastUsers.ts';
 import { Outgoing } from './outgoing/outgoing.ts';
-import { OwnSteps } from './outgoing/ownSteps.ts';
+import { type OwnStep, OwnSteps } from './outgoing/ownSteps.ts';
 import { readPresent } from './outgoing/replaced.ts';
 import { type SendingParts, sendStep } from './outgoing/sendStep.ts';
 import { OverlapResolver } from './overlaps/overlapResolver.ts';
@@ -114,10 +114,12 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Sends what has changed here, and everything about the items in `back`, which brings them back for the others. */
-  #sendStep(back: readonly Guid[] = []): void {
-    this.#outgoing.asOne(() => sendStep(this.#ownSteps.takeStep(back), this.#sending));
+  #sendStep(back: readonly Guid[] = []): OwnStep {
+    const step = this.#ownSteps.takeStep(back);
+    this.#outgoing.asOne(() => sendStep(step, this.#sending));
     // Items that others deleted while the user worked on them are removed at the end of the step.
     this.#reportSelectionDeleted();
+    return step;
   }
 
   /** The text that is being typed on an item, as a value to send. Empty when the map has this text already. */
@@ -253,8 +255,7 @@ export class SharedMap implements SharingChannel {
 
   #showNow(isUrgent = false): void {
     // Deleted items that have to come back go first: otherwise the map would remove them, and what hangs on them, for a moment.
-    const back = [...this.#deletedHere.recordsToBringBack(isUrgent), ...this.#recordsForLostTopics(isUrgent)];
-    this.#outgoing.write(back, NOT_BY_USER);
+    const back = this.#bringBackGone(this.#arrived, isUrgent);
     const arrived = [...this.#arrived, ...back];
     // Others have placed these topics, too, but a step here has replaced their places before they could be shown.
     const isReplaced = (key: ValueKey) => isPlace(key) && this.#values.get(key)?.page === this.session.page;
@@ -263,7 +264,14 @@ export class SharedMap implements SharingChannel {
     // Another page was to bring these items back, but it may have left since.
     const late = this.#updater.pendingDeletions.map((id) => ({ id, aspect: ASPECT.record }));
     const missed = itemsToBringBack(this.map, this.#values, this.session, [...arrived, ...late]);
-    if (missed.length > 0) this.#sendStep(missed);
+    if (missed.length > 0) {
+      // Others leave it to this page to bring back what these items hang on, even if that is gone here.
+      const revived = this.#sendStep(missed).revived.map((id) => ({ id, aspect: ASPECT.record }));
+      for (const valueKey of revived) this.#deletedHere.noteWork(valueKey);
+      const above = this.#bringBackGone(revived, isUrgent);
+      back.push(...above);
+      arrived.push(...above);
+    }
     const broughtBack = back.map(({ id, content }) => content.owner ?? id);
     const returned = new Set([...broughtBack, ...this.#deletedHere.takeReturned()]);
 
@@ -294,12 +302,22 @@ export class SharedMap implements SharingChannel {
     if (selected.length > 0) this.session.news.onSelectionDeleted(selected);
   }
 
+  /** Brings back items that are not on this map any more, as far as the changed values need them. Returns their values. */
+  #bringBackGone(changed: readonly ValueKey[], isUrgent: boolean): ValueDraft[] {
+    const back = [
+      ...this.#deletedHere.recordsToBringBack(isUrgent),
+      ...this.#recordsForLostTopics(changed, isUrgent),
+    ];
+    this.#outgoing.write(back, NOT_BY_USER);
+    return back;
+  }
+
   /** Values that bring back deleted topics which no page has any more. If urgent, doesn't wait for other pages to do it. */
-  #recordsForLostTopics(isUrgent: boolean): ValueDraft[] {
+  #recordsForLostTopics(changed: readonly ValueKey[], isUrgent: boolean): ValueDraft[] {
     const { page } = this.session;
     const participants = isUrgent ? { page, whoIs: () => undefined } : this.session;
     const all = () => Array.from(this.#values.all(ASPECT.record), ([id]) => ({ id, aspect: ASPECT.record }));
-    return recordsForLostTopics(this.#values, participants, isUrgent ? all() : this.#arrived, {
+    return recordsForLostTopics(this.#values, participants, isUrgent ? all() : changed, {
       isKnown: (id) => this.#updater.find(id) !== null || this.#deletedHere.has(id),
       parentOf: (id) => this.#updater.parentOf(id),
       recordOf: (id) => this.#former.recordOf(id),

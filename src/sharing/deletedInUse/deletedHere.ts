@@ -104,7 +104,13 @@ export class DeletedHere {
     }
     // To hang a topic elsewhere is work on its whole branch.
     const branch = aspect === ASPECT.parent ? this.#deletedTogether.get(id) : undefined;
-    for (const item of [...this.values.concernedBy(valueKey), ...(branch ?? [])]) this.#touched.add(item);
+    for (const item of branch ?? []) this.#touched.add(item);
+    this.noteWork(valueKey);
+  }
+
+  /** What a value concerns may have been deleted here, and have to come back for it. */
+  noteWork(valueKey: ValueKey): void {
+    for (const item of this.values.concernedBy(valueKey)) this.#touched.add(item);
   }
 
   takeReturned(): Guid[] {
