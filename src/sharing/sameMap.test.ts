@@ -1,18 +1,20 @@
 import { afterEach, expect, test } from 'vitest';
 import { Point } from '../foundation/geometry/point.ts';
+import { defined } from '../foundation/testing/defined.ts';
 import { SeededRandom } from '../history/testing/draw.ts';
 import { storedFullMap, styledMap } from '../history/testing/maps.ts';
 import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../model/live/clipboard/copyTree.ts';
 import { paste } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
-import { createBoundary } from '../model/live/commands/createLines.ts';
-import { createSubtopic } from '../model/live/commands/createTopics.ts';
+import { createBoundary, createRelationship } from '../model/live/commands/createLines.ts';
+import { createSubtopic, createTopicForUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { detachSelectedTopics, reparentInPlace } from '../model/live/commands/reparent.ts';
 import { shiftSelected } from '../model/live/placement/shiftSelected.ts';
 import { itemOf, select } from '../model/live/testing/commands.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
+import { NewTopicKind } from '../model/properties/viewEnums.ts';
 import { idOf } from '../model/records/testing/fullMap.ts';
 import { type Guest, Party } from './testing/party.ts';
 
@@ -188,6 +190,26 @@ test('a branch comes back for everybody with the topic on which somebody has hun
   ben.comeBack();
   party.settle();
   expect(party.guests.map(({ opened }) => opened.topic('A').parent?.id)).toEqual([id, id, id]);
+});
+
+test('a line comes back for everybody with the callout that somebody has put on it, when its cut and paste is undone', () => {
+  const party = new Party(mapOf('C\n  A\n  B'));
+  const [ada, ben] = [party.join(), party.join(), party.join()];
+  const { id } = defined(createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B')));
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  select(ben.map, itemOf(ben.map, id));
+  const callout = defined(createTopicForUser(ben.map, NewTopicKind.callout));
+  select(ada.map, 'A');
+  cutSelected(ada.map);
+  ada.comeBack();
+  // This page hears of the cut first.
+  ben.document.apply(party.room.since());
+  select(ada.map, 'B');
+  paste(ada.map);
+  ada.opened.stack.undo();
+  party.settle();
+  expect(party.guests.map(({ map }) => map.getTopic(callout.id)?.parent?.id)).toEqual([id, id, id]);
 });
 
 test('a new topic that is cut and pasted offline keeps its place after the page is reloaded', () => {

@@ -17,7 +17,7 @@ import type { MapRecord } from '../model/records/mapDocument.ts';
 import { type ConflictOutcome, resolveConflict } from './conflicts/conflicts.ts';
 import { LABEL, TEXT, unreadWords, unseenText } from './conflicts/words.ts';
 import { DeletedHere } from './deletedInUse/deletedHere.ts';
-import { itemsToBringBack, recordsForLostTopics } from './deletedInUse/itemsToBringBack.ts';
+import { itemsToBringBack, recordsForLostItems } from './deletedInUse/itemsToBringBack.ts';
 import { MapUpdater } from './incoming/mapUpdater.ts';
 import { noteLastUsers } from './incoming/noteLastUsers.ts';
 import { Outgoing } from './outgoing/outgoing.ts';
@@ -306,18 +306,18 @@ export class SharedMap implements SharingChannel {
   #bringBackGone(changed: readonly ValueKey[], isUrgent: boolean): ValueDraft[] {
     const back = [
       ...this.#deletedHere.recordsToBringBack(isUrgent),
-      ...this.#recordsForLostTopics(changed, isUrgent),
+      ...this.#recordsForLostItems(changed, isUrgent),
     ];
     this.#outgoing.write(back, NOT_BY_USER);
     return back;
   }
 
-  /** Values that bring back deleted topics which no page has any more. If urgent, doesn't wait for other pages to do it. */
-  #recordsForLostTopics(changed: readonly ValueKey[], isUrgent: boolean): ValueDraft[] {
+  /** Values that bring back deleted items which no page has any more. If urgent, doesn't wait for other pages to do it. */
+  #recordsForLostItems(changed: readonly ValueKey[], isUrgent: boolean): ValueDraft[] {
     const { page } = this.session;
     const participants = isUrgent ? { page, whoIs: () => undefined } : this.session;
     const all = () => Array.from(this.#values.all(ASPECT.record), ([id]) => ({ id, aspect: ASPECT.record }));
-    return recordsForLostTopics(this.#values, participants, isUrgent ? all() : changed, {
+    return recordsForLostItems(this.#values, participants, isUrgent ? all() : changed, {
       isKnown: (id) => this.#updater.find(id) !== null || this.#deletedHere.has(id),
       parentOf: (id) => this.#updater.parentOf(id),
       recordOf: (id) => this.#former.recordOf(id),

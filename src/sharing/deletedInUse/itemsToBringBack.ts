@@ -6,7 +6,7 @@ import { LayoutType } from '../../model/properties/enums.ts';
 import { unknownWorkOn } from '../conflicts/workOnItems.ts';
 import type { ValueDraft } from '../readStep.ts';
 import type { Participants } from '../sharingPorts.ts';
-import { ASPECT, type SharedValues, type ValueKey } from '../values.ts';
+import { ASPECT, endsOf, type SharedValues, type ValueKey } from '../values.ts';
 import { endsCutOff, isDeletedByUndo, linesCutOff } from './needed.ts';
 
 /** Whether this page brings an item back: the page of the last work does, or all others when both people have left. */
@@ -45,34 +45,38 @@ interface Memory {
 }
 
 /**
- * Records for deleted topics that have to come back, but that no page has any more, and for what was deleted with them. Their
- * shared values come back with them.
+ * Records for deleted items that have to come back, but that no page has any more, and for what was deleted with them. Their
+ * shared values come back with them. Relationships and boundaries can come back only where this map has shown them.
  */
-export function recordsForLostTopics(
+export function recordsForLostItems(
   values: SharedValues,
   participants: Participants,
   changed: readonly ValueKey[],
   memory: Memory,
 ): ValueDraft[] {
-  const itemTypeOf = (id: Guid) => values.get({ id, aspect: ASPECT.record })?.itemType;
+  function recordOf(id: Guid): ValueDraft['content'] | undefined {
+    const itemType = values.get({ id, aspect: ASPECT.record })?.itemType;
+    const text = memory.recordOf(id) ?? (itemType === ItemType.topic ? NEW_TOPIC : undefined);
+    return text ? { itemType, text } : undefined;
+  }
   const isLost = (id: Guid) => !memory.isKnown(id) && isMissed(values, participants, id);
-  const isGoneTopic = (id: Guid) => !memory.isKnown(id) && itemTypeOf(id) === ItemType.topic;
+  const isGone = (id: Guid) => !memory.isKnown(id) && recordOf(id) !== undefined;
   // Somebody may have hung a topic on one that was deleted, and that comes back only now.
   const returned = changed.filter(({ id, aspect }) => aspect === ASPECT.record && !values.isDeleted(id));
   const hungThere = returned.flatMap(({ id }) => values.deletedOn(id));
   const missed = new Set(
-    [...concernedBy(values, changed), ...hungThere].filter((id) => isGoneTopic(id) && isLost(id)),
+    [...concernedBy(values, changed), ...hungThere].filter((id) => isLost(id) && isGone(id)),
   );
   // The loop also visits what is added to the set meanwhile.
   for (const id of missed) {
     const parent = memory.parentOf(id);
-    if (isDeletedByUndo(values, parent) && isGoneTopic(parent)) missed.add(parent);
+    if (isDeletedByUndo(values, parent) && isGone(parent)) missed.add(parent);
+    for (const end of endsOf(recordOf(id) ?? {})) if (values.isDeleted(end) && isGone(end)) missed.add(end);
     for (const [below, { goneWith }] of values.all(ASPECT.record))
       if (goneWith === id && isLost(below)) missed.add(below);
   }
   return [...missed].flatMap((id) => {
-    const itemType = itemTypeOf(id);
-    const text = memory.recordOf(id) ?? (itemType === ItemType.topic ? NEW_TOPIC : undefined);
-    return text ? [{ id, aspect: ASPECT.record, content: { itemType, text } }] : [];
+    const content = recordOf(id);
+    return content ? [{ id, aspect: ASPECT.record, content }] : [];
   });
 }
