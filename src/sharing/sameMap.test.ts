@@ -158,6 +158,31 @@ test('a boundary leaves out a topic that a redo detaches after somebody else has
   expectSameMap(party);
 });
 
+test('all list subtopics in the same order when their branch changes sides, since others have detached it on the left', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2\n  D'));
+  const [ada, ben] = joinTwo(party);
+  const shift = (name: string, x: number, y = 0) => {
+    select(ada.map, name);
+    shiftSelected(ada.map, new Point(x, y));
+  };
+  const detach = ({ map }: Guest) => {
+    select(map, 'A');
+    detachSelectedTopics(map);
+  };
+  changeText(ada.opened.topic('A'), 'a topic that is wide');
+  shift('A', -600);
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  detach(ben);
+  reparentInPlace(ada.opened.topic('A'), ada.opened.topic('D'));
+  shift('A', 900);
+  detach(ada);
+  // Below the two halves of their topic: so they are on different sides of it here, but not on the left.
+  shift('A2', -340, 100);
+  shift('A1', 0, 200);
+  expectSameMap(party);
+});
+
 test('a topic stays deleted when its last writer has deleted it, and so has somebody who did not know the text', () => {
   const party = new Party(mapOf('C\n  A\n  B'));
   const [ben, ada] = joinTwo(party);

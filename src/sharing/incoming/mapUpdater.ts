@@ -166,7 +166,10 @@ export class MapUpdater {
     // Includes topics whose size has changed because of others.
     const others = new Set([...(this.map.changeNotes?.boxes.keys() ?? []), ...moved]);
     this.places.place([...placed, ...this.#parentLinks.orphans], others);
-    this.#sortSiblings(changes, new Set([...lists, ...childListsOf(placed), ...childListsOf(others)]));
+    // Placing a branch may have changed the sides on which its subtopics stand.
+    const below = this.map.changeNotes?.boxes.keys() ?? [];
+    const columns = [placed, others, below].flatMap((topics) => [...childListsOf(topics)]);
+    this.#sortSiblings(changes, new Set([...lists, ...columns]));
     this.selection.selectReturned();
   }
 
