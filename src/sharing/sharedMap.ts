@@ -335,10 +335,10 @@ export class SharedMap implements SharingChannel {
 
   /** Topics grow to the right when their picture has loaded. One on the left of its parent must keep its right edge instead. */
   #placeGrown(topic: Topic): void {
-    const { places } = this.#updater;
     // When several pictures load at once, topics further down may have been placed before this one had its size.
     const branch = branchWithCallouts(topic);
-    if (!this.#hasToWait) this.map.journal.record(NOT_BY_USER, 'sync', () => places.place([], branch));
+    if (!this.#hasToWait)
+      this.map.journal.record(NOT_BY_USER, 'sync', () => this.#updater.placeGrown(branch));
   }
 
   /** Called before the map is stored, so that every page would store the same map. */

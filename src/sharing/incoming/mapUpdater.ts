@@ -185,7 +185,15 @@ export class MapUpdater {
 
   /** Places all topics again, as some may have grown when their pictures were loaded. */
   placeTopics(): void {
-    this.places.place(this.map.topics);
+    const { topics } = this.map;
+    this.places.place(topics);
+    this.#siblings.sortLists(childListsOf(topics));
+  }
+
+  /** Places a branch again after its topic has got another size, as the picture was loaded. */
+  placeGrown(branch: readonly Topic[]): void {
+    this.places.place([], branch);
+    this.#siblings.sortLists(childListsOf(branch));
   }
 
   /**
