@@ -13,6 +13,7 @@ import { isDeletion, type ValueDraft } from '../readStep.ts';
 import type { Participants } from '../sharingPorts.ts';
 import {
   ASPECT,
+  dependenciesIn,
   endsOf,
   NOT_BY_USER,
   type SharedValue,
@@ -173,9 +174,16 @@ export class DeletedHere {
       for (const end of endsOf(content)) needed.add(end);
       if (!isDeletedHere) continue;
       drafts.push({ id, aspect: ASPECT.record, content });
-      for (const parent of formerDependenciesOf(content))
+      for (const parent of this.#parentsOf(id, content))
         if (isDeletedByUndo(this.values, parent)) needed.add(parent);
     }
     return drafts;
+  }
+
+  /** What a deleted item will hang on when it is back: others may have hung it elsewhere than its record says. */
+  #parentsOf(id: Guid, content: ValueDraft['content']): readonly Guid[] {
+    const parentKey = { id, aspect: ASPECT.parent };
+    const parent = this.values.get(parentKey);
+    return parent ? dependenciesIn(parentKey, parent) : formerDependenciesOf(content);
   }
 }

@@ -825,6 +825,21 @@ test('a topic that comes back brings along its parent also where somebody else h
   expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'by Cara']]);
 });
 
+test('a new text brings back a topic whose creation was undone, without the one on which it has hung before', () => {
+  const { party, ada, ben } = meet();
+  const above = createSubtopic(ada.opened.topic('A'));
+  const { id } = createSubtopic(above);
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  const moved = defined(ben.map.getTopic(id));
+  reparentInPlace(moved, ben.opened.topic('B'));
+  changeText(moved, 'by Ben');
+  ben.comeBack();
+  close(party, ben);
+  for (let i = 0; i < 2; i++) ada.opened.stack.undo();
+  expect(texts(party)).toEqual([['A', 'B', 'C!', 'by Ben']]);
+});
+
 test('a new text brings back a subtopic whose creation was undone, with its parent that a redo has deleted', () => {
   const { party, ada, ben, cara } = meet();
   ada.breakLine();
