@@ -77,3 +77,7 @@ test.each([
 ])('names and list marks do not belong to the addresses in %j', (text, addresses) => {
   expect(splitAddresses(text)).toEqual(addresses);
 });
+
+test('thousands of blanks behind a pasted path take no noticeable time', { timeout: 1000 }, () => {
+  expect(splitAddresses(`C:\\a.txt${' '.repeat(50_000)}b`)).toHaveLength(1);
+});

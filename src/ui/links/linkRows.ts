@@ -46,8 +46,11 @@ function addressOf({ text, isSecure }: LinkRow): string {
   return COMPLETE.test(text) || isForOtherProgram(text) ? text : `${isSecure ? 'https' : 'http'}://${text}`;
 }
 
-/** What separates lines of addresses, and the cells of a table. */
-const BETWEEN_LINES = /[,;]?\s*[\r\n\t]\s*/;
+/**
+ * What separates lines of addresses, and the cells of a table. A run of blanks is read from its first one only: from each of
+ * thousands, it would take seconds.
+ */
+const BETWEEN_LINES = /(?:[,;]|(?<!\s))\s*[\r\n\t]\s*/;
 
 /** What separates addresses in a line. They may contain commas themselves, so one without a space counts only before another address. */
 const BETWEEN = /[,;]?\s+|[,;](?=https?:\/\/|[^\s,;/:@?#]+@)/i;
@@ -57,7 +60,7 @@ const PATH_START = `(?:["']?file:|${TYPED_PATH})`;
 const PATH = new RegExp(`^${PATH_START}`, 'i');
 /** Paths may contain spaces. So one ends in a line only before another path, a web address or a mail address. */
 const BEHIND_PATH = new RegExp(
-  String.raw`[,;]?\s+(?=${PATH_START}|https?://|[^\s/\\:@]+@[^\s/\\]+(?:\s|$))|[,;](?=https?://)`,
+  String.raw`(?:[,;]|(?<!\s))\s+(?=${PATH_START}|https?://|[^\s/\\:@]+@[^\s/\\]+(?:\s|$))|[,;](?=https?://)`,
   'i',
 );
 
