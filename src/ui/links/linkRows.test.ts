@@ -63,6 +63,9 @@ test.each([
   ['C:\\My Novel\\plan.docx\ta.example', 2],
   ['https://a.example/x\n/home/ada/my plan.txt\n"~/my list.txt"', 3],
   ['\\\\nas.local\\share\\my list.xlsx', 1],
+  ['file:///C:/a.txt, www.a.example', 2],
+  ['D:\\a.txt;ada@a.example', 2],
+  ['a.example C:\\My plans, drafts.docx, b.example; topic:0123', 4],
 ])('%j holds so many links: %i', (text, count) => {
   expect(splitAddresses(text)).toHaveLength(count);
 });

@@ -52,15 +52,20 @@ function addressOf({ text, isSecure }: LinkRow): string {
  */
 const BETWEEN_LINES = /(?:[,;]|(?<!\s))\s*[\r\n\t]\s*/;
 
-/** What separates addresses in a line. They may contain commas themselves, so one without a space counts only before another address. */
-const BETWEEN = /[,;]?\s+|[,;](?=https?:\/\/|[^\s,;/:@?#]+@)/i;
-
 /** How the path of a file begins. */
 const PATH_START = `(?:["']?file:|${TYPED_PATH})`;
 const PATH = new RegExp(`^${PATH_START}`, 'i');
-/** Paths may contain spaces. So one ends in a line only before another path, a web address or a mail address. */
+
+/** What separates addresses in a line. They may contain commas themselves, so one without a space counts only before another address. */
+const BETWEEN = new RegExp(String.raw`[,;]?\s+|[,;](?=${PATH_START}|https?://|[^\s,;/:@?#]+@)`, 'i');
+
+/** How another address begins behind a path: hardly any name of a file goes on like this after a space or comma. */
+const NEXT_ADDRESS = String.raw`${PATH_START}|[a-z]{2,}:[^\s,;]|www\.|[^\s,;/\\:@]+@[^\s,;/\\]+(?:[\s,;]|$)`;
+/** Other servers, such as a.example, look like names of files. So they count only after the ending of one, such as ".txt". */
+const SERVER_BEHIND_FILE = String.raw`(?<=\.[a-z][a-z\d]{1,3}["']?)[,;]\s+(?=[^\s,;/\\:@]+\.[a-z]{2,}(?:[\s,;/:]|$))`;
+/** What separates a path from the next address in its line: paths may contain spaces and commas. */
 const BEHIND_PATH = new RegExp(
-  String.raw`(?:[,;]|(?<!\s))\s+(?=${PATH_START}|https?://|[^\s/\\:@]+@[^\s/\\]+(?:\s|$))|[,;](?=https?://)`,
+  String.raw`(?:[,;]\s*|(?<!\s)\s+)(?=${NEXT_ADDRESS})|${SERVER_BEHIND_FILE}`,
   'i',
 );
 
@@ -71,11 +76,22 @@ const LIST_MARK = /^[ \t]*([-*–•]|\d{1,3}[.)])[ \t]+/gm;
 const NAMED_PERSON = /<[^\s<>@]+@[^\s<>@]+>/;
 const PEOPLE = /[^\s<>"',;:]+@[^\s<>"',;:]+/g;
 
+/** Only paths may contain spaces, so what ends an address depends on how it begins. */
+function splitLine(line: string): string[] {
+  const parts: string[] = [];
+  for (let rest = line; ; ) {
+    const end = (PATH.test(rest) ? BEHIND_PATH : BETWEEN).exec(rest);
+    if (!end) return [...parts, rest];
+    parts.push(rest.slice(0, end.index));
+    rest = rest.slice(end.index + end[0].length);
+  }
+}
+
 /** Splits a text into the addresses that were copied or typed together. Any other text is returned whole. */
 export function splitAddresses(text: string): string[] {
   if (NAMED_PERSON.test(text)) return [...new Set(text.match(PEOPLE))];
   const lines = text.replace(LIST_MARK, '').trim().replace(/[,;]$/, '').split(BETWEEN_LINES);
-  const parts = lines.flatMap((line) => line.split(PATH.test(line) ? BEHIND_PATH : BETWEEN));
+  const parts = lines.flatMap(splitLine);
   return parts.every((part) => PATH.test(part) || ADDRESS.test(part)) ? parts : [text];
 }
 
