@@ -735,6 +735,34 @@ test('a line with a new label stays when somebody else has deleted it with one o
   expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
 });
 
+test('a line with a label is saved although somebody who did not know it has deleted an end, and its writer has not heard of that', () => {
+  const { party, ada, ben, cara } = meet();
+  const line = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  const name = () => line?.textNode.text.editValue('by Ada');
+  edit(ada.map, EditKind.property_Change_Relation_Text, name);
+  remove(ben, 'B');
+  for (const { document } of [ada, ben]) party.room.apply(document.since(party.room.state));
+  cara.comeBack();
+  cara.shared.prepareToStore();
+  const { map } = party.next(cara).join();
+  expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
+});
+
+test('a topic stays deleted when the map is saved after an undo has brought back the other end of its line', () => {
+  const { party, ada, ben, cara } = meet();
+  const line = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  const name = () => line?.textNode.text.editValue('by Ada');
+  edit(ada.map, EditKind.property_Change_Relation_Text, name);
+  remove(ada, 'A');
+  party.settle();
+  remove(ben, 'B');
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  cara.shared.prepareToStore();
+  expect(texts(party)).toEqual([['A', 'C!']]);
+});
+
 test('a topic that no page has any more comes back with its text, its colour and its parent', () => {
   const stored = mapOf('C\n  A\n    A1\n  B\n  D');
   for (const topic of stored.topics) topic.fillColor = '0xff0000';

@@ -64,9 +64,10 @@ export function recordsForLostItems(
   // Somebody may have hung a topic on one that was deleted, and that comes back only now.
   const returned = changed.filter(({ id, aspect }) => aspect === ASPECT.record && !values.isDeleted(id));
   const hungThere = returned.flatMap(({ id }) => values.deletedOn(id));
-  const missed = new Set(
-    [...concernedBy(values, changed), ...hungThere].filter((id) => isLost(id) && isGone(id)),
-  );
+  const missed = new Set([
+    ...[...concernedBy(values, changed), ...hungThere].filter((id) => isLost(id) && isGone(id)),
+    ...endsCutOff(values, participants, changed).filter(isGone),
+  ]);
   // The loop also visits what is added to the set meanwhile.
   for (const id of missed) {
     const parent = memory.parentOf(id);

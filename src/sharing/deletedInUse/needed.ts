@@ -76,8 +76,8 @@ export function linesCutOff(map: MindMap, values: SharedValues, participants: Pa
 }
 
 /**
- * The deleted ends of lines with words that have arrived together with the deletion, so that the map has never shown them. This
- * page brings them back if the words were written here, or if their writer has left.
+ * The deleted ends of lines with words that whoever has deleted the end did not know: such a line would have gone with it. This page
+ * brings them back if the words were written here, or if their writer has left.
  */
 export function endsCutOff(
   values: SharedValues,
@@ -88,8 +88,16 @@ export function endsCutOff(
     .filter(
       ({ id, aspect }) => aspect === ASPECT.record && isUpToThisPage(participants, lastWordsOn(values, id)),
     )
-    .flatMap((line) => endsOf(values.get(line) ?? {}))
-    .filter((end) => values.isDeleted(end));
+    .flatMap((line) => {
+      const record = values.get(line);
+      return record ? endsOf(record).filter((end) => isCutOff(record, end, values)) : [];
+    });
+}
+
+/** A line that has come back after its end was deleted waits for that end, and does not bring it back. */
+function isCutOff({ time, made = time }: SharedValue, end: Guid, values: SharedValues): boolean {
+  const deletion = values.get({ id: end, aspect: ASPECT.record });
+  return deletion !== undefined && deletion.text === undefined && (made === time || time < deletion.time);
 }
 
 const isUpToThisPage = (participants: Participants, words: SharedValue | undefined): boolean =>
