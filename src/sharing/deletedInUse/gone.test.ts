@@ -337,6 +337,32 @@ test('a lost text comes back on a new topic only once', () => {
   expect(texts(party)).toEqual([['B', 'C!']]);
 });
 
+test.each(['text', 'note'])(
+  'a lost %s that comes back leaves the old topic to somebody who has written there, and cut and pasted it',
+  (what) => {
+    const { party, ada, ben } = meet();
+    const write = ({ map, opened }: Guest, words: string) =>
+      what === 'text'
+        ? changeText(opened.topic('A'), words)
+        : writeNote(map, `<p>${words}</p>`, opened.topic('A'));
+    ben.breakLine();
+    write(ben, 'by Ben');
+    const left = close(party, ben);
+    write(ada, 'by Ada');
+    const { map, topic } = ada.opened;
+    select(map, topic(idOf('A')));
+    cutSelected(map);
+    ada.comeBack();
+    ada.breakLine();
+    select(map, topic('B'));
+    paste(map);
+    comeAgain(party, left);
+    party.settle();
+    const words = map.topics.flatMap(({ text, note }) => [text.getValue(), note.html.getValue()]).join();
+    for (const each of ['by Ada', 'by Ben']) expect(words).toContain(each);
+  },
+);
+
 test('a lost note comes back on a new topic with the text of the old one', () => {
   const { party, ada, ben } = meet();
   ada.breakLine();

@@ -26,7 +26,10 @@ import {
 } from '../values.ts';
 
 interface Words {
-  /** The topic on which they were written. The new one gets its identifier, so whoever has deleted it hears that it is back. */
+  /**
+   * The topic on which they were written. The new one gets its identifier, so whoever has deleted it hears that it is back.
+   * Undefined if somebody else had written the same there: they may have cut it, and paste it with their words.
+   */
   readonly topic: Guid | undefined;
   readonly text: string;
   readonly note: string;
@@ -60,8 +63,12 @@ export function takeLostWords(
     const lastOn = (aspect: string, left = leftBehind(aspect)) =>
       (left ?? values.get({ id, aspect }))?.text ?? lastOf({ id, aspect }) ?? '';
     const isTopic = (deletion.itemType ?? made?.itemType) === ItemType.topic;
+    const hasOthersWords = [...WORDS].some((aspect) => {
+      const present = values.get({ id, aspect }) ?? { text: lastOf({ id, aspect }) };
+      return isUnseenBy(written.get(textOfKey({ id, aspect })), present);
+    });
     lost.push({
-      topic: isTopic ? id : undefined,
+      topic: isTopic && !hasOthersWords ? id : undefined,
       text: lastOn(TEXT, text),
       note: lastOn(NOTE),
       links: lastOn(LINKS),
@@ -70,6 +77,14 @@ export function takeLostWords(
   }
   return lost;
 }
+
+/** Whether somebody else has written the present words, and the page that left behind other ones had not seen them. */
+const isUnseenBy = (left: UnsentValue | undefined, { text, isAuto, page }: Partial<SharedValue>): boolean =>
+  left?.replaced !== undefined &&
+  Boolean(text) &&
+  !isAuto &&
+  text !== left.replaced &&
+  page !== readValue(left.text)?.page;
 
 export function putOnNewTopics(map: MindMap, lost: readonly Words[]): Topic[] {
   return lost.map(({ topic: id, text, note, links }) =>
