@@ -118,6 +118,20 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
     },
     'ada ben other',
   ],
+  'a page that is offline joins both lists, and is reloaded after the other has added more': [
+    (people) => {
+      const { ada, ben, party } = people;
+      ben.breakLine();
+      bothAdd(people);
+      ada.comeBack();
+      ada.breakLine();
+      add(ada, 'ada 2');
+      ben.document.apply(party.room.since());
+      ada.comeBack();
+      party.reload(ben);
+    },
+    'ada ada 2 ben old other',
+  ],
   'the room has ended meanwhile': [
     (people) => {
       people.ada.breakLine();

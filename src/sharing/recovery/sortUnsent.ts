@@ -132,8 +132,9 @@ function isChangedSince(
   const before = written.get(textOfKey(valueKey))?.replaced;
   // If the present value is not the one that was replaced, somebody has changed it whom the page had not heard of.
   const isUnheard = before !== undefined && known?.page !== page && (known?.text ?? '') !== (before ?? '');
-  // Notes are joined instead, so that lines of others stay, whenever they were written.
-  if (known && valueKey.aspect === NOTE) return true;
+  // Notes are joined instead, so that lines of others stay, whenever they were written. So is a list that the page had joined itself:
+  // nobody knows what that was to replace.
+  if (known && (valueKey.aspect === NOTE || (isList(valueKey) && before === undefined))) return true;
   // A value with the same time is this very one, which has arrived after all.
   if (known) return known.time >= time || (isWordsOrList(valueKey) && isUnheard);
   // Nobody has touched it in this room, but the map may have been stored since.
