@@ -124,6 +124,25 @@ test.each([
   if (expected) expect(wayOf(late.opened, 'A1').distanceTo(expected(before))).toBeLessThan(1);
 });
 
+test('everybody sees a topic at the same place when the deleted topics above it hung on each other in a circle', () => {
+  const party = new Party(mapOf('C\n  X\n    A\n    B'));
+  const [ada, ben] = [party.join(), party.join()];
+  const below = (name: string) => typeTopic(ada.opened.topic(name), `${name}1`);
+  const [a1, b1] = [below('A'), below('B')];
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  const { id } = typeTopic(ben.opened.topic('A'), 'A2');
+  move(ben, 'X', new Point(0, 300));
+  reparentInPlace(ben.opened.topic('B'), defined(ben.map.getTopic(a1.id)));
+  reparentInPlace(ada.opened.topic('A'), b1);
+  select(ada.map, 'X');
+  deleteSelected(ada.map);
+  party.settle();
+  party.join();
+  const places = party.guests.map(({ map }) => String(map.getTopic(id)?.box.position));
+  expect(new Set(places).size, places.join(' ')).toBe(1);
+});
+
 test('a topic whose new parent was deleted floats beside the last place of that parent', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];

@@ -256,15 +256,23 @@ export class TopicPlaces {
         isBeside && parentId !== MAP_ID && !above.has(parentId)
           ? this.#offsetBeside(each, parentId)
           : undefined;
-      if (!offset) {
-        const onMap = readOffset(shared?.text);
-        const spot = onMap ? spotAt(ORIGIN, onMap, this.#widthOf(each)) : this.#initialSpot(each);
-        return spot && offsetBetween(ORIGIN, this.#addOffsets(offsets, spot));
-      }
+      if (!offset) break;
       offsets.push([each, offset]);
       above.add(parentId);
     }
+    // Deleted topics may have hung on each other in a circle. If the last one has no place on the map, the next below that has one counts.
+    for (const top of [...above].reverse()) {
+      const spot = this.#spotOnMapOf(top);
+      if (spot) return offsetBetween(ORIGIN, this.#addOffsets(offsets, spot));
+      offsets.pop();
+    }
     return undefined;
+  }
+
+  /** A topic's spot by its own place on the map, if it has one there. */
+  #spotOnMapOf(id: Guid): Spot | undefined {
+    const onMap = readOffset(this.#sharedValueOnMap(id)?.text);
+    return onMap ? spotAt(ORIGIN, onMap, this.#widthOf(id)) : this.#initialSpot(id);
   }
 
   #widthOf(id: Guid): number | undefined {
