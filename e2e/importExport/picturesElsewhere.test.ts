@@ -23,9 +23,9 @@ beforeAll(async () => {
 });
 afterAll(() => otherSite.close());
 
-/** Shows the note, so that the browser has its pictures already, and then shares a copy. Returns the note there. */
-async function shareNote(note: string) {
-  const { page, context } = product;
+/** Shows the note, so that the browser has its pictures already, and then shares a copy. */
+async function shareNote(note: string): Promise<void> {
+  const { page } = product;
   await openNewMap(page);
   await call(page, 'function', 'selectCentralTopic', 'false');
   await call(page, 'submitNotes', note);
@@ -35,6 +35,11 @@ async function shareNote(note: string) {
   );
   await page.keyboard.press('Escape');
   await page.click('#social_share');
+}
+
+/** Returns the note in the copy. */
+async function openCopy() {
+  const { page, context } = product;
   const copy = await context.newPage();
   await copy.goto(await page.getByLabel('Link to the copy').inputValue());
   await waitUntilReady(copy);
@@ -44,17 +49,20 @@ async function shareNote(note: string) {
 }
 
 test('a copy has the pictures of websites that let others read them', async () => {
-  const note = await shareNote(`<p><img src="${site}/open.svg"></p>`);
+  await shareNote(`<p><img src="${site}/open.svg"></p>`);
+  const note = await openCopy();
   const data = `data:image/svg+xml;base64,${btoa(PICTURE)}`;
   expect(await note.locator('img').getAttribute('src')).toBe(data);
 });
 
 test('where a website does not let others read a picture, whoever shares the map is told, and readers get a link', async () => {
   const picture = `${site}/closed.svg`;
-  const note = await shareNote(
+  await shareNote(
     `<p><img src="${picture}" alt="A map"> <a href="https://a.example/"><img src="${picture}"></a></p>`,
   );
+  // The message is gone after a few seconds.
   await product.page.getByText('Left out of the copy: some pictures from other websites.').waitFor();
+  const note = await openCopy();
   const links = note.locator('a');
   expect(await links.first().getAttribute('href')).toBe(picture);
   expect(await links.allInnerTexts()).toEqual(['A map', 'Picture']);
