@@ -1,3 +1,4 @@
+import { runInNewContext } from 'node:vm';
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { Guid } from '../../foundation/guid.ts';
@@ -5,7 +6,7 @@ import { changeText } from '../../model/live/commands/changeText.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { reparentInPlace } from '../../model/live/commands/reparent.ts';
+import { detachSelectedTopics, reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
@@ -729,3 +730,26 @@ test('a topic that floats since its parent was deleted returns there after undo,
   party.settle();
   expect(placesOn(ada)).toEqual(before);
 });
+
+test.each([0, -1000])(
+  'a redo ends when it takes a branch off a topic that somebody else has hung on that branch meanwhile, and moved by %i',
+  (x) => {
+    const party = new Party(mapOf('C\n  A\n    K\n      M'));
+    const [ada, ben] = [party.join(), party.join()];
+    party.letWin(ben);
+    select(ada.map, 'A', 'K');
+    detachSelectedTopics(ada.map);
+    party.settle();
+    for (const guest of party.guests) guest.breakLine();
+    ada.opened.stack.undo();
+    hang(ben, 'A', 'M');
+    typeTopic(named(ben, 'A'), 'N');
+    select(ben.map, 'A');
+    shiftSelected(ben.map, new Point(x, 0));
+    party.settle();
+    // A test's own timeout could not stop an endless loop.
+    runInNewContext('redo()', { redo: () => ada.opened.stack.redo() }, { timeout: 5000 });
+    party.settle();
+    for (const guest of party.guests) expect(named(guest, 'A').parent).toBe(named(guest, 'M'));
+  },
+);

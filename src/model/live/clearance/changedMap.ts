@@ -56,7 +56,7 @@ export function compareWithPast(map: MindMap, past: Past, rules: RoomRules): Cha
   const treeNow = across.asCallouts({ ...NOW, boxAt: (topic) => boxNow(topic, past) });
   const branches = new Branches(treeNow, affected);
   const branchesBefore = new Branches(treeBefore, affected, branches);
-  const former = readFormerLayout(past, affected, treeBefore, branchesBefore);
+  const former = readFormerLayout({ past, affected, across }, treeBefore, branchesBefore);
   const roots = [...rootsOf(map), ...onLines];
   return { map, past, rules, roots, affected, across, treeNow, branches, former };
 }
@@ -103,8 +103,7 @@ function withHiddenRoom(
 
 /** Goes from the leaves up, since a branch includes those below it. */
 function readFormerLayout(
-  past: Past,
-  affected: ReadonlyMap<Topic, Change>,
+  { past, affected, across }: Pick<ChangedMap, 'past' | 'affected' | 'across'>,
   tree: TreeState,
   branches: Branches,
 ): FormerLayout {
@@ -113,7 +112,9 @@ function readFormerLayout(
     inCenteredSides: new Set<Topic>(),
     defaultCallouts: new Map<Topic, number>(),
   };
-  const roots = [...affected.keys()].filter((topic) => !isTopic(past.parentOf(topic)));
+  // A subtopic across is reached from the topic beside which it stands. That may have been below it before, so nothing begins there.
+  const isTop = (topic: Topic) => !isTopic(past.parentOf(topic)) && !across.topics.has(topic);
+  const roots = [...affected.keys()].filter(isTop);
   const below = (topic: Topic) => concat(tree.childrenOf(topic), tree.calloutsOf(topic));
   const downwards = preOrder(roots, below, (topic) => affected.has(topic));
   // Most topics have nothing below them.

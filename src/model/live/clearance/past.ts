@@ -150,10 +150,10 @@ export class Past implements TreeState {
     return Rect.at(topic.box.position, this.formerBox(topic).getSize()).getCenter();
   }
 
-  readonly childrenOf = ({ children }: Topic): readonly Topic[] =>
-    this.#formerList(children, this.#wasBeside);
+  readonly childrenOf = (parent: Topic): readonly Topic[] =>
+    this.#formerList(parent, parent.children, this.#wasBeside);
 
-  readonly calloutsOf = ({ callouts }: Topic): readonly Topic[] => this.#formerList(callouts);
+  readonly calloutsOf = (parent: Topic): readonly Topic[] => this.#formerList(parent, parent.callouts);
 
   readonly boundaryCount = ({ boundaries }: Topic): number =>
     (this.#lists.get(boundaries) ?? boundaries).length;
@@ -178,10 +178,15 @@ export class Past implements TreeState {
       : own.left >= beside.right;
   };
 
-  #formerList(list: readonly Topic[], isPart = (_: Topic) => true): readonly Topic[] {
+  /**
+   * The former contents of one of the parent's lists. On a shared map, topics may have come into it since the noted changes. They are
+   * left out, as they hung elsewhere before: otherwise, a topic could be below itself.
+   */
+  #formerList(parent: Topic, list: readonly Topic[], isPart = (_: Topic) => true): readonly Topic[] {
     const before = (this.#lists.get(list) ?? list) as readonly Topic[];
-    if (before === list && this.#arrivals.size === 0) return list;
-    return before.filter((topic) => this.arrivalOf(topic) !== 'new' && isPart(topic));
+    if (before === list && this.#arrivals.size === 0 && this.#parents.size === 0) return list;
+    const wasThere = (topic: Topic) => this.parentOf(topic) === parent && this.arrivalOf(topic) !== 'new';
+    return before.filter((topic) => wasThere(topic) && isPart(topic));
   }
 }
 

@@ -23,7 +23,7 @@ export class SubtopicsAcross {
     }
   }
 
-  get topics(): Iterable<Topic> {
+  get topics(): ReadonlySet<Topic> {
     return this.#all;
   }
 
