@@ -11,9 +11,13 @@ import { openShared, openWithHistory } from '../history/testing/openWithHistory.
 import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
 import { createRelationship } from '../model/live/commands/createLines.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import { detachSelectedTopics } from '../model/live/commands/reparent.ts';
 import { recordThrow } from '../model/live/edit.ts';
+import { setParent } from '../model/live/items/topicTree.ts';
 import { selectVisible } from '../model/live/selection.ts';
 import { mapRecord } from '../model/live/storage/saveMap.ts';
+import { select } from '../model/live/testing/commands.ts';
+import { NOT_BY_USER } from '../sharing/values.ts';
 import type { CanvasPen } from './canvas/canvasPen.ts';
 import { mapPictureOf } from './frame/painter.ts';
 import { MapDisplay } from './mapDisplay.ts';
@@ -86,6 +90,16 @@ test.each(['createTopic', 'move', 'moveSeveral', 'reparent'])(
     }
   },
 );
+
+test('no frame shows topics on each other in a circle when somebody else hangs the former parent on a topic that is just detached', () => {
+  const { map, frames, topic } = openWithHistory('C\n  A\n    B\n      D');
+  const display = new MapDisplay(map);
+  select(map, 'B');
+  detachSelectedTopics(map);
+  frames.run(40, 40);
+  map.journal.record(NOT_BY_USER, 'sync', () => setParent(topic('A'), topic('D')));
+  display.draw(() => expect(topic('B').parent).toBe(null));
+});
 
 test('a thrown item is shown on its way, while the map has its final place', () => {
   const { map, frames, topic } = openWithHistory('C\n  A\n  B');

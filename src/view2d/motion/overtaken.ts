@@ -12,8 +12,10 @@ export const isStillAt = ({ box }: Topic, place: MapPoint): boolean =>
   box.center.minus(place).length < UNSEEN;
 
 /** Whether a later change affects what is still being animated for an earlier one (`moving`). */
-export function isOvertaken(moving: ChangeNotes, { cells, boxes, notes }: MapChange): boolean {
+export function isOvertaken(moving: ChangeNotes, { cells, boxes, parents, notes }: MapChange): boolean {
   return (
+    // With the old parents of one change and the new ones of the other, topics could be below themselves.
+    (parents.size > 0 && moving.parents.size > 0) ||
     [...cells.keys()].some((cell) => moving.cells.has(cell)) ||
     [...boxes].some(([topic, before]) => moving.boxes.has(topic) && hasChanged(topic, before)) ||
     [...notes.lists].some(([list, before]) => moving.lists.has(list) && holdsOthers(list, before))
