@@ -43,7 +43,7 @@ function isAnyPlaceChanged(
   values: SharedValues,
 ): boolean {
   const isRehung = changes.some(({ parents }) => parents.size > 0);
-  // Two people have moved branches at the same time, and this one to another parent: the places are known from before both.
+  // Two people have moved branches at the same time, this user to another parent: the places from before both are known.
   if (isRehung && places.some(({ isContested }) => isContested)) return false;
   const isShown = ({ to }: PlaceToRestore) => {
     const topic = map.getTopic(to.id);
