@@ -359,6 +359,23 @@ it.each([
   vi.useRealTimers();
 });
 
+it.each([
+  ['takes the next click after one that came too early', 'tap', 1],
+  ['lets both clicks of a double click through', 'doubletap', 0],
+] as const)('a button of the quick menu %s', (_, second, made) => {
+  vi.useFakeTimers();
+  const { hover, press, topic, viewport } = open();
+  hover(NOWHERE.x, NOWHERE.y);
+  const place = viewport.pageFromMap(topic('F').getQuickMenuPoint(true)).plus(new Point(10, -3));
+  for (const name of ['tap', second] as const) {
+    vi.advanceTimersByTime(200);
+    hover(place.x + 1, place.y);
+    press(['touch', name, 'release'], place, { isSecondTap: name === 'doubletap' });
+  }
+  expect(topic('F').children).toHaveLength(made);
+  vi.useRealTimers();
+});
+
 it('a label beside the corner of a topic can be clicked: the menu does not cover it', () => {
   const hands = open();
   const { hover, click, selected, map, topic, viewport } = hands;

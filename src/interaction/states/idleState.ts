@@ -119,7 +119,7 @@ export class IdleState extends IdleBaseState {
     const searchAction = highlightLookupMenu(map, place);
     // A double tap on a topic: the first tap may have opened the menu under the finger.
     const isOnTopic = isSecondTap && underFinger === quickMenuItem;
-    const isForMenu = !isOnTopic && !this.#isMenuInTheWay(place);
+    const isForMenu = !isOnTopic && !this.#isMenuInTheWay(place, isSecondTap && this.wasTapped);
     this.#quickAction = isForMenu ? highlightQuickMenu(map, place) : QuickMenuAction.none;
     // The next move counts as the first one after a rest.
     this.#menuTime = NEVER;
@@ -271,8 +271,8 @@ export class IdleState extends IdleBaseState {
   #noteHover(place: MapPoint): void {
     const { map } = this;
     if (this.#menuAge > REST_TIME) {
-      // When this state has just been entered, the pointer may have pressed a button of the menu that opens again.
-      const pressed = this.#hoverPlace ? null : map.overlays.quickMenuItem;
+      // Each press closes the menu, and the next move opens it again: whoever then presses once more means its buttons.
+      const pressed = this.#menuTime === NEVER ? map.overlays.quickMenuItem : null;
       this.#origin = topicAt(map, this.#hoverPlace ?? place) ?? pressed;
     }
     this.#hoverPlace = place;
@@ -289,16 +289,17 @@ export class IdleState extends IdleBaseState {
 
   /**
    * Whether hovering has just opened the menu over what a press is meant for. Before people can have seen a menu, they only press
-   * that of the selected topic, or of the item from which they come, and they don't expect it where somebody else moves it.
+   * that of the selected topic, or of the item from which they come, and they don't expect it where somebody else moves it. The
+   * second click of a double click means what the first one did.
    */
-  #isMenuInTheWay(place: MapPoint): boolean {
+  #isMenuInTheWay(place: MapPoint, isDoubleClick: boolean): boolean {
     const { map } = this;
     const item = map.overlays.quickMenuItem;
     if (!item) return false;
     const hasMoved = pageClock.now() - (this.#moveTimes.get(item) ?? NEVER) < MOVE_NOTICE_TIME;
     if (hasMoved) return this.#menuAge < MOVE_NOTICE_TIME;
-    const isExpected = item === map.lastSelectedTopic || (item === this.#origin && !isOnLine(map, place));
-    return this.#isMenuNew && !isExpected;
+    const isFromItem = item === this.#origin && !isDoubleClick && !isOnLine(map, place);
+    return this.#isMenuNew && item !== map.lastSelectedTopic && !isFromItem;
   }
 
   /**
