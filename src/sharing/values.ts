@@ -282,8 +282,10 @@ export class SharedValues {
     const value = readValue(written);
     if (!value || !valueKey) return undefined;
     const before = this.get(valueKey);
+    // The same value arrives again when it has won over one that was written at the same time.
+    const isWaiting = this.itemsToRemake.has(valueKey.id);
     this.put(valueKey, value);
-    const isOther = value.text !== undefined && before?.text !== value.text;
+    const isOther = value.text !== undefined && (isWaiting || before?.text !== value.text);
     if (isOther && valueKey.aspect === ASPECT.record) this.itemsToRemake.add(valueKey.id);
     return { id: valueKey.id, aspect: valueKey.aspect, before };
   }

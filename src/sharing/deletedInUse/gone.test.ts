@@ -11,12 +11,13 @@ import { createSubtopic, createTopicForUser } from '../../model/live/commands/cr
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
-import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
+import { changeFillColor, changeLinks, writeNote } from '../../model/live/formats/formats.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { passSiblings } from '../../model/live/placement/passSiblings.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { itemOf, select } from '../../model/live/testing/commands.ts';
-import { fakePorts } from '../../model/live/testing/openTestMap.ts';
+import { fakePorts, openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { EditKind } from '../../model/properties/edits.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
@@ -362,6 +363,30 @@ test.each(['text', 'note'])(
     for (const each of ['by Ada', 'by Ben']) expect(words).toContain(each);
   },
 );
+
+test('a lost text is on the same new topic for everybody when somebody has undone the deletion of the old one offline', () => {
+  const { map, topic } = openTestMap('C\n  A\n  B');
+  select(map, 'A');
+  changeFillColor(map, '0x123456');
+  const party = new Party(mapRecord(map));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  // What arrives at Cara's page has to wait.
+  cara.isDragging = true;
+  ben.breakLine();
+  changeText(ben.opened.topic('A'), 'by Ben');
+  const left = close(party, ben);
+  remove(ada, 'A');
+  ada.comeBack();
+  ada.breakLine();
+  // The value of the page with the higher number holds.
+  ada.document.doc.clientID = 1;
+  ada.opened.stack.undo();
+  comeAgain(party, left).comeBack();
+  for (const guest of [cara, ada, cara]) guest.comeBack();
+  party.settle();
+  const colors = party.guests.map(({ map }) => map.getTopic(topic('A').id)?.fillColor.getUserValue());
+  expect(new Set(colors).size, colors.join()).toBe(1);
+});
 
 test('a lost note comes back on a new topic with the text of the old one', () => {
   const { party, ada, ben } = meet();
