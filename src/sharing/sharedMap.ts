@@ -285,6 +285,7 @@ export class SharedMap implements SharingChannel {
     noteLastUsers(userChanges, this.#values, (id) => this.#updater.find(id), this.session);
     // Making room comes last, when all topics stand where the other pages show them.
     this.#overlapResolver.afterArrival(new Set([...placed, ...replaced]), before);
+    this.#overlapResolver.followLines(arrived);
     const items = [...returned].map((id) => this.map.getItem(id)).filter(isMapItem);
     if (items.length > 0) this.session.news.onReturned(items);
     this.#reportDeleted(present.filter((id) => !this.#updater.find(id)));

@@ -37,6 +37,8 @@ export interface SharedValue {
   changed?: string | undefined;
   /** Of a topic that has gone aside to make room: the place where it belongs. */
   home?: string | undefined;
+  /** Of the place of a callout on a relationship or boundary: where its line was when the callout was put there, see `textOfLine`. */
+  lineAt?: string | undefined;
   itemType?: number | undefined;
   /** The topic that a custom property belongs to: of the property itself, and of what is written there. */
   owner?: Guid | undefined;
@@ -65,6 +67,7 @@ const valueSchema = schemaOf<SharedValue>('', {
   isBack: flag,
   changed: text,
   home: text,
+  lineAt: text,
   itemType: wholeNumber,
   owner: guid,
 });

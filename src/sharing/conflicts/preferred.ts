@@ -47,6 +47,6 @@ export function preferredHere(
     .filter((value) => value.page === page && (isPreferred(valueKey, value) || isArranged(value)));
   const last = mine.sort((a, b) => b.time - a.time)[0];
   const { id, aspect } = valueKey;
-  const content = last && { text: last.text, isAuto: last.isAuto, home: last.home };
+  const content = last && { text: last.text, isAuto: last.isAuto, home: last.home, lineAt: last.lineAt };
   return content && { id, aspect, content, kind: last.kind };
 }

@@ -63,7 +63,8 @@ export function sendStep(step: OwnStep, parts: SendingParts): void {
   // What comes back may lie on topics that others have put there meanwhile.
   const placed = step.isUndoOrRedo ? [...changes.flatMap((each) => [...placedBy(each)]), ...shown] : [];
   const aside = overlapResolver.afterUndoOrRedo(new Set([...placed, ...revived]));
-  const formerPlaces = [...step.formerPlaces, ...settled, ...aside];
+  const followed = step.isUndoOrRedo ? overlapResolver.followLines(drafts) : [];
+  const formerPlaces = [...step.formerPlaces, ...settled, ...aside, ...followed];
   if (step.isUndoOrRedo) parts.placeHistory.noteUndone(step.records, step.isUndo, formerPlaces);
   tellUser(step, drafts, parts);
 }

@@ -11,6 +11,7 @@ import { ancestorsOf, branchWithCallouts } from '../../model/live/walks.ts';
 import { movesTopics, PropertyId } from '../../model/properties/edits.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import type { Outgoing } from '../outgoing/outgoing.ts';
+import { endsOfLine, wayToLine } from '../places/lines.ts';
 import type { IsInHand, Session } from '../sharingPorts.ts';
 import type { FormerPlace } from '../undo/placeHistory.ts';
 import {
@@ -23,6 +24,7 @@ import {
   type ValueKey,
 } from '../values.ts';
 import { centeredBeside, closedIn } from './columns.ts';
+import { followLines } from './followLines.ts';
 import { idsOf } from './placed.ts';
 import {
   type ChangedTopics,
@@ -187,6 +189,38 @@ export class OverlapResolver {
     const columns = new Set(Array.from(moved, ({ parentTopic }) => parentTopic?.children));
     this.parts.outgoing.write(this.parts.updater.unsentOrders(columns), NOT_BY_USER);
     return former;
+  }
+
+  /**
+   * Brings back to their lines the callouts that have stayed behind. Looks only at those that `changed` concerns: other lines may be
+   * elsewhere just because pictures have loaded on this page, and not yet on all. Returns where all that has moved stood before.
+   */
+  followLines(changed: readonly ValueKey[]): readonly FormerPlace[] {
+    const { map, session } = this.parts;
+    if (session.readOnly) return [];
+    const isMove = (valueKey: ValueKey) => isPlace(valueKey) || valueKey.aspect === ASPECT.parent;
+    const moved = new Set(changed.filter(isMove).map(({ id }) => id));
+    const callouts = [...map.boundaries, ...map.relationships].flatMap((line) => line.callouts);
+    const ways = new Map(
+      callouts.flatMap((callout) => {
+        const { lineAt } = this.#sharedPlaceOf(callout.id) ?? {};
+        const way = lineAt && this.#mustFollowHere(callout, moved) ? wayToLine(callout, lineAt) : undefined;
+        return way ? [[callout, way] as const] : [];
+      }),
+    );
+    return ways.size > 0 ? this.moveAndSend(() => followLines(ways)) : [];
+  }
+
+  /** The page that has moved the line brings the callout there, or that of the callout if the first one has left. */
+  #mustFollowHere(callout: Topic, moved: Ids): boolean {
+    const { map, session, isInHand } = this.parts;
+    const ends = endsOfLine(callout);
+    if (![callout, ...ends, ...ends.flatMap(ancestorsOf)].some(({ id }) => moved.has(id))) return false;
+    const isHeld = (topic: Topic) => isInHand(topic) || map.overlays.draggedTopics.has(topic);
+    if ([callout, ...ends].some(isHeld)) return false;
+    const moves = ends.map((end) => this.#lastMoveOf(end)).sort((a, b) => (b?.time ?? 0) - (a?.time ?? 0));
+    const pages = [moves[0], this.#sharedPlaceOf(callout.id)].flatMap((move) => move?.page ?? []);
+    return pages.find((page) => page === session.page || session.whoIs(page)) === session.page;
   }
 
   /** Somebody has put the topic there by hand. One that was only hung on another topic got its place there from the program. */

@@ -22,6 +22,7 @@ import { moveAndRecord } from '../../model/live/placement/moveBranch.ts';
 import { passSiblings } from '../../model/live/placement/passSiblings.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { sortedByHeight } from '../../model/live/placement/siblingOrder.ts';
+import { selectOnly } from '../../model/live/selection.ts';
 import { select, typeTopic } from '../../model/live/testing/commands.ts';
 import { lettersOf } from '../../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
@@ -141,6 +142,63 @@ test('everybody sees a topic at the same place when the deleted topics above it 
   party.join();
   const places = party.guests.map(({ map }) => String(map.getTopic(id)?.box.position));
   expect(new Set(places).size, places.join(' ')).toBe(1);
+});
+
+test.each([
+  { line: 'boundary', when: 'while apart' },
+  { line: 'relationship', when: 'while apart' },
+  { line: 'boundary', when: 'during the drag' },
+  { line: 'boundary', when: 'while apart, and has left since' },
+])(
+  'the callout that somebody adds to a $line goes along when somebody else moves the branch: $when',
+  ({ line, when }) => {
+    const party = new Party(mapOf('C\n  Day\n  People\n    Ann\n    Bob'));
+    const [dan, cleo] = [party.join(), party.join()];
+    move(dan, 'People', new Point(-2 * dan.opened.topic('People').box.center.x, 0));
+    party.settle();
+    if (when === 'during the drag') dan.isDragging = true;
+    else for (const guest of party.guests) guest.breakLine();
+    const [ann, bob] = ['Ann', 'Bob'].map(cleo.opened.topic);
+    const made =
+      line === 'boundary' ? createBoundary(cleo.map, [defined(ann)]) : createRelationship(cleo.map, ann, bob);
+    const { id } = typeTopic(defined(made), 'note', NewTopicKind.callout);
+    for (const guest of when === 'while apart' ? [] : [cleo]) party.room.apply(guest.comeBack());
+    if (when === 'during the drag') dan.comeBack();
+    if (when.includes('left')) party.guests.pop();
+    const way = () =>
+      party.guests.map(({ map, opened }) =>
+        defined(map.getTopic(id)).box.center.distanceTo(opened.topic('Ann').box.center),
+      );
+    reparentInPlace(dan.opened.topic('People'), dan.opened.topic('Day'));
+    party.settle();
+    expect(Math.max(...way())).toBeLessThan(120);
+    dan.opened.stack.undo();
+    party.settle();
+    expect(Math.max(...way())).toBeLessThan(120);
+  },
+);
+
+test('the callout of a boundary stays when a picture there loads, and on pages where it has not loaded yet', async () => {
+  const party = new Party(mapOf('C\n  Ann'));
+  const { map, opened, shared } = party.join();
+  select(map, 'Ann');
+  changeImagePosition(map, ImagePosition.imageLeft);
+  changeTopicImage(map, PICTURE);
+  const callout = typeTopic(
+    defined(createBoundary(map, [opened.topic('Ann')])),
+    'note',
+    NewTopicKind.callout,
+  );
+  selectOnly(map, callout);
+  shiftSelected(map, new Point(-300, -200));
+  const { position } = callout.box;
+  await opened.pictures.arrive();
+  shared.prepareToStore();
+  expect(callout.box.position).toEqual(position);
+  shiftSelected(map, new Point(600, 400));
+  party.settle();
+  party.guests.pop();
+  expect(party.join().map.getTopic(callout.id)?.box.position).toEqual(callout.box.position);
 });
 
 test('a topic whose new parent was deleted floats beside the last place of that parent', () => {

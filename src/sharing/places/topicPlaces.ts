@@ -14,6 +14,7 @@ import { isLeftOf } from '../../model/live/measures/growsLeft.ts';
 import type { ParentLinks } from '../parents/parentLinks.ts';
 import type { ValueDraft } from '../readStep.ts';
 import { ASPECT, isPlace, MAP_ID, placeAspect, type SharedValue, type SharedValues } from '../values.ts';
+import { textOfLine } from './lines.ts';
 import {
   cornerAt,
   ORIGIN,
@@ -143,7 +144,8 @@ export class TopicPlaces {
       const expected = this.#expected(topic, parent);
       if (expected && (!concerned.has(topic) || isAt(topic, expected))) return expected;
       const spot = spotOfBox(topic, parent, expected ?? this.spotOnMap(topic.id));
-      drafts.push(placeDraft(topic.id, parentIdOf(topic), offsetBetween(parent, spot)));
+      const draft = placeDraft(topic.id, parentIdOf(topic), offsetBetween(parent, spot));
+      drafts.push({ ...draft, content: { ...draft.content, lineAt: textOfLine(topic) } });
       return spot;
     };
     for (const topic of concerned) spotOf(topic, spots, noteSpot);

@@ -28,7 +28,7 @@ export function offsetWithLine(line: MapItem, callout: Topic, before: FormerCent
 }
 
 /** The topics at which a line ends, or that are in the boundaries there. */
-const topicsAt = (ends: readonly MapObject[]): Topic[] =>
+export const topicsAt = (ends: readonly MapObject[]): Topic[] =>
   ends.flatMap((end) => (isBoundary(end) ? end.enclosed : end)).filter(isTopic);
 
 export const middleOfEnds = (ends: readonly MapObject[]): Point =>
