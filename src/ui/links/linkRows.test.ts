@@ -66,6 +66,9 @@ test.each([
   ['file:///C:/a.txt, www.a.example', 2],
   ['D:\\a.txt;ada@a.example', 2],
   ['a.example C:\\My plans, drafts.docx, b.example; topic:0123', 4],
+  ['C:\\Copy of www.a.example.zip', 1],
+  ['/home/ada/Star Wars:Episode IV.mkv', 1],
+  ['https://a.example/w_100,/media/a.jpg', 1],
 ])('%j holds so many links: %i', (text, count) => {
   expect(splitAddresses(text)).toHaveLength(count);
 });
