@@ -23,6 +23,11 @@ test.each([
     '<ol start="2"><li>Plan<ul><li>2.1 Aim<ul><li>2.1.1 Scope</li></ul></li><li>2.2 Cost</li></ul></li></ol>',
   ],
   [
+    'a text processor with several signs behind a number, and with letters of sections',
+    item(1, '2.)', 'Plan') + item(2, 'A.1', 'Aim'),
+    '<ol start="2"><li>Plan<ul><li>A.1 Aim</li></ul></li></ol>',
+  ],
+  [
     'a text processor on the web',
     '<b style="font-weight:normal;" id="docs"><p><span style="font-weight:400">thin </span>' +
       '<span style="font-weight:700">fat</span></p><ul><li><p><span>one</span></p></li><ul><li><p>inner</p></li></ul></ul></b>',
