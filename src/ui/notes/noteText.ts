@@ -1,6 +1,7 @@
 /** Turns what an editor shows into a note as topics store it: a whole HTML document in one line. */
 import { DOWNLOAD } from '../../foundation/browser/uploadAddress.ts';
 import { PERSON } from '../links/linkRows.ts';
+import { restorePictures } from './pictureLinks.ts';
 
 export const BLOCKS =
   'address, article, blockquote, div, dl, dt, dd, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, tbody, thead, tfoot, tr, td, th, ul';
@@ -66,6 +67,7 @@ function shortenPictures(body: HTMLElement): void {
 export function toStored(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   if (!hasContent(body)) return '';
+  restorePictures(body);
   dropLastBreaks(body);
   collapseLineBreaks(body);
   completeLinks(body);

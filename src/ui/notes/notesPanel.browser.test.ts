@@ -189,6 +189,22 @@ test('a map that is only read shows its notes without anything that can act', as
   expect(text()).toBeNull();
 });
 
+test('an exported page shows links for pictures of other websites, and stores the pictures, without anything that can act', async () => {
+  ({ core } = openPage({ settings: { standsAlone: true } }));
+  const picture = '<img src="https://a.example/b.png" alt=""';
+  const linked =
+    '<a href="https://b.example/" target="_blank" rel="noopener noreferrer"><img src="https://c.example/"></a>';
+  const hostile = `<a data-picture='${picture} onerror="hit()">'>Picture</a>`;
+  core.values.notes = `<p>${picture.replace('""', '" "')}> ${linked} ${hostile} One</p>`;
+  core.select({ topics: 1 });
+  await openNote();
+  expect([text()?.textContent, text()?.querySelector('img')]).toEqual(['Picture Picture Picture One', null]);
+  await userEvent.keyboard(' two');
+  await click('notes_close');
+  const stored = `<p>${picture}> ${linked} ${picture}> One two</p>`;
+  expect(core.calls[0]).toBe(`submitNotes <html><body>${stored}</body></html> topic`);
+});
+
 test.each([
   ['<p>a</p>\r\n<p>b\nc</p>', '<p>a</p><p>b c</p>'],
   ['<b>a</b>\n<i>b</i>', '<b>a</b> <i>b</i>'],
