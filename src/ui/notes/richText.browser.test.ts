@@ -548,9 +548,17 @@ test('a search keeps the keyboard until Escape, and replaces what it shows', asy
 });
 
 test.each([
-  ['Enter is held', 'Ones', '{Enter>3/}', 'Ones'],
-  ['Enter is pressed twice', 'Two', '{Enter}{Enter}', 'Two'],
-])('a word is replaced once when %s', async (_, replacement, keys, after) => {
+  ['Enter is held', 'One', 'Ones', '{Enter>3/}', 'Ones'],
+  ['Enter is pressed twice', 'One', 'Two', '{Enter}{Enter}', 'Two'],
+  [
+    'Enter is pressed for each',
+    'One one one one',
+    'Ones',
+    '{Enter}{Enter}{Enter}{Enter}',
+    'Ones Ones Ones Ones',
+  ],
+])('a word is replaced once when %s', async (_, before, replacement, keys, after) => {
+  write(`<p>${before}</p>`);
   await userEvent.keyboard(`{Control>}f{/Control}One{Tab}${replacement}${keys}`);
   expect(text()).toBe(`<p>${after}</p>`);
 });

@@ -127,8 +127,10 @@ export class FindBar {
   }
 
   #replace(isAll: boolean): void {
-    const ranges = isAll ? this.#found : this.#found.slice(this.#current, this.#current + 1);
-    if (ranges.length === 0) return;
+    const current = this.#found[this.#current];
+    if (!current) return;
+    const ranges = isAll ? this.#found : [current];
+    // Jodit may report an earlier change now, which searches again.
     this.history.end();
     const { value } = this.#replacementField;
     // From the end, since a word inserted at the edge of a range would belong to the range before it.
@@ -140,7 +142,7 @@ export class FindBar {
       range.setStart(startContainer, startOffset + value.length);
     }
     // Jodit reports the change a moment later. Until then, the next press would replace the same place again.
-    this.#search(this.#found[this.#current]);
+    this.#search(current);
     this.editor.synchronizeValues();
   }
 
