@@ -11,7 +11,7 @@ import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
 import { moveAside } from '../../model/live/placement/moveAside.ts';
 import { moveBy } from '../../model/live/placement/placement.ts';
-import { isAtColumn } from '../../model/live/placement/settleMoved.ts';
+import { coversAny, isAtColumn } from '../../model/live/placement/settleMoved.ts';
 import { sideOf, sidesWith, sortedByHeight } from '../../model/live/placement/siblingOrder.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { movesOrReparents } from '../../model/properties/edits.ts';
@@ -87,7 +87,7 @@ function takeOverOrder(
   { dropped, madeRoom }: Drop,
   siblings: readonly Topic[],
   past: Past,
-  { values, places }: DropParts,
+  { map, values, places }: DropParts,
 ): void {
   const movedByOthers = idsOf(
     siblings.filter(
@@ -95,21 +95,47 @@ function takeOverOrder(
         places.isOutdated(topic) && movesOrReparents(values.get(placeKeyOf(topic))?.kind ?? NOT_BY_USER),
     ),
   );
-  const drops = dropped.map((topic) => ({
-    topic,
-    order: new Map([
-      [topic.parentTopic?.id ?? MAP_ID, topic.parentTopic?.children.map(({ id }) => id) ?? []],
-    ]),
-    isJoining: isAtColumn(topic, sideOf(topic)),
-    way: wayFromParent(topic),
-  }));
+  const { draggedTopics } = map.overlays;
+  // Subtopics of selected topics stay behind. Without a drag, the topics have moved by keys, with all that hangs on them.
+  const movedWith = (topic: Topic) =>
+    branchWithCallouts(topic).filter((each) => draggedTopics.size === 0 || draggedTopics.has(each));
+  const isWhole = (topic: Topic) => movedWith(topic).length === branchWithCallouts(topic).length;
+  const ways = dropped.map((topic) => [topic, wayFromParent(topic)] as const);
+  const groups = neighboursAmong(dropped.filter(isWhole)).map((group) => {
+    const [{ parentTopic }] = group;
+    const others = sideOf(group[0]).filter((topic) => !dropped.includes(topic));
+    return {
+      group,
+      others,
+      order: new Map([[parentTopic?.id ?? MAP_ID, parentTopic?.children.map(({ id }) => id) ?? []]]),
+      isJoining: group.some((topic) => isAtColumn(topic, others)),
+    };
+  });
+  places.noteOthersPlaces(dropped);
   places.place([...madeRoom, ...siblings]);
-  for (const { topic, order, isJoining, way } of drops) {
-    // The parent may have made room for the drop, too.
-    moveBy(branchWithCallouts(topic), way.minus(wayFromParent(topic)));
-    if (isJoining) putInOrder(topic, order, movedByOthers);
-    else past.pin(topic);
+  // The parent may have made room for the drop, too.
+  for (const [topic, way] of ways) moveBy(movedWith(topic), way.minus(wayFromParent(topic)));
+  const pinned = new Set(dropped);
+  for (const { group, others, order, isJoining } of groups) {
+    if (isJoining) putInOrder(group, order, movedByOthers);
+    // Topics that were dropped further out, among the subtopics of their siblings, get room there.
+    if (isJoining || coversAny(group, others.flatMap(branchWithCallouts)))
+      for (const topic of group) pinned.delete(topic);
   }
+  for (const topic of pinned) past.pin(topic);
+}
+
+/** Groups of dropped topics that stand right below each other: they stay together among the others. */
+function neighboursAmong(dropped: readonly Topic[]): [Topic, ...Topic[]][] {
+  const groups: [Topic, ...Topic[]][] = [];
+  for (const topic of sortedByHeight(dropped)) {
+    const side = sortedByHeight(sideOf(topic));
+    const above = side[side.indexOf(topic) - 1];
+    const group = groups.find((each) => above && each.includes(above));
+    if (group) group.push(topic);
+    else groups.push([topic]);
+  }
+  return groups;
 }
 
 const wayFromParent = ({ box, parentTopic }: Topic): Point =>

@@ -6,7 +6,7 @@ import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { Guid } from '../../foundation/guid.ts';
 import { type EditAction, type EditRecord, isMethod, isProperty } from '../../history/changeRecords.ts';
 import type { Deletions } from '../../history/channel.ts';
-import { isMapItem, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
+import { isAlive, isMapItem, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
 import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
@@ -175,11 +175,12 @@ export class OwnSteps {
     const { map, values, updater } = this;
     const { places } = updater;
     const isByHand = this.#byHandAmong(moved, kind);
-    const drafts = places.readUnsent(moved);
-    const [dropped, madeRoom] = [drafts.filter(isByHand), drafts.filter((draft) => !isByHand(draft))].map(
-      (each) => map.getTopics(each.map(({ id }) => id)),
-    );
-    if (!dropped?.length || !madeRoom?.length) return moved;
+    const dropped = [...moved].filter((topic) => isAlive(topic) && isByHand(topic));
+    // What was dragged along has not made room, but may have been mirrored.
+    const madeRoom = map
+      .getTopics(places.readUnsent(moved).map(({ id }) => id))
+      .filter((topic) => !isByHand(topic) && !map.overlays.draggedTopics.has(topic));
+    if (dropped.length === 0 || madeRoom.length === 0) return moved;
     return new Set([
       ...moved,
       ...dropAmongOthers({ kind, changes, dropped, madeRoom }, { map, values, places }),
@@ -291,7 +292,7 @@ export class OwnSteps {
   }
 
   /** The topics that the user has put somewhere. Others may only have made room, or have moved with their parent. */
-  #byHandAmong(moved: ReadonlySet<Topic>, kind: number): (draft: ValueDraft) => boolean {
+  #byHandAmong(moved: ReadonlySet<Topic>, kind: number): (moved: { readonly id: Guid }) => boolean {
     const { draggedTopics } = this.map.overlays;
     // Without a drag, the selected topics have moved by keys.
     const byKeys = movesTopics(kind) ? [...moved].filter(({ isSelected }) => isSelected) : [];

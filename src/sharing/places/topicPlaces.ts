@@ -206,6 +206,15 @@ export class TopicPlaces {
     return text !== undefined && text !== this.textBeside(id, parent);
   }
 
+  /**
+   * Notes where others have put these topics, without moving them. So `readUnsent` returns their places on the map, even if these are
+   * the ones from before.
+   */
+  noteOthersPlaces(topics: readonly Topic[]): void {
+    for (const topic of topics.filter((each) => this.isOutdated(each)))
+      this.#placed.set(topic.id, this.#placeFromValues(topic));
+  }
+
   /** The middle of a topic if it hung on this parent, and stood there as the values say. */
   centerBeside(topic: Topic, { id }: Topic): MapPoint | undefined {
     const [parent, offset] = [this.spotOnMap(id), this.#offsetBeside(topic.id, id)];

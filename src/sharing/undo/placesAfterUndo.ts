@@ -53,7 +53,7 @@ export function placesAfterUndo(
   }
   const moved = map.getTopics(toSend.map(({ id }) => id)).filter((topic) => !isOnLine(topic));
   const settle = () =>
-    settleAmongOthers(parts, step, moved, (topic) => putInOrder(topic, orders, movedByOthers));
+    settleAmongOthers(parts, step, moved, (topic) => putInOrder([topic], orders, movedByOthers));
   const formerPlaces = places.map(({ to, isByHand }) => ({
     place: to,
     text: values.get(to)?.text,

@@ -10,14 +10,20 @@ import type { OrdersByParent } from './siblingOrders.ts';
 
 /**
  * Puts a topic where the fewest siblings are on its wrong side by their order. Of several such places, siblings that others have moved
- * since count less; then it is the one right below the nearest sibling that was above it.
+ * since count less; then it is the one right below the nearest sibling that was above it. `below` are siblings that follow the topic.
  */
-export function putInOrder(topic: Topic, orders: OrdersByParent, movedByOthers: ReadonlySet<Guid>): void {
+export function putInOrder(
+  [topic, ...below]: readonly [Topic, ...Topic[]],
+  orders: OrdersByParent,
+  movedByOthers: ReadonlySet<Guid>,
+): void {
   const order = orders.get(topic.parentTopic?.id ?? MAP_ID) ?? [];
   const ranks = new Map(order.map((id, rank) => [id, rank]));
   const rankOf = ({ id }: Topic) => ranks.get(id) ?? -1;
   if (rankOf(topic) < 0) return;
-  const side = sideOf(topic).sort((a, b) => boxWithImage(a).top - boxWithImage(b).top);
+  const side = sideOf(topic)
+    .filter((each) => !below.includes(each))
+    .sort((a, b) => boxWithImage(a).top - boxWithImage(b).top);
   const siblings = side.filter((each) => each !== topic && rankOf(each) >= 0);
   let above: Topic | undefined;
   // How many more are on the wrong side than if the topic stood above all of them, times the number of siblings.
@@ -36,5 +42,6 @@ export function putInOrder(topic: Topic, orders: OrdersByParent, movedByOthers: 
   const present = new Set(topic.parentTopic?.children.map(({ id }) => id));
   const isGapClosed = order.slice(first + 1, last).some((id) => !present.has(id));
   // One that had been put further away stays there, unless that was the room of siblings that others have taken away.
-  if (!isInOrder || isGapClosed || isAtColumn(topic, side)) putBeside(NOT_RECORDED, [topic], sibling, !above);
+  if (!isInOrder || isGapClosed || isAtColumn(topic, side))
+    putBeside(NOT_RECORDED, [topic, ...below], sibling, !above);
 }

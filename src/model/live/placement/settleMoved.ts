@@ -63,7 +63,7 @@ function joinColumn(step: OpenStep, topics: readonly Topic[], before: ReadonlyMa
 const MIN_GAP = new Thickness(0, 4, 0, 4);
 
 /** Whether the branches cover any of the topics, but for their own. Lines don't count: they may lead far across the map. */
-function coversAny(branches: readonly Topic[], topics: readonly Topic[]): boolean {
+export function coversAny(branches: readonly Topic[], topics: readonly Topic[]): boolean {
   const moved = new Set(branches.flatMap(branchWithCallouts));
   const boxes = topics.filter((topic) => topic.isVisible && !moved.has(topic)).map(boxWithImage);
   return [...moved]
