@@ -201,7 +201,8 @@ export class SharedMap implements SharingChannel {
       isPlace(draft) && draft.kind === NOT_BY_USER && reordered.has(this.#updater.parentOf(draft.id));
     const toSend = all.filter((draft) => !isGone(draft) && !isOutdated(draft));
     this.#outgoing.write(toSend, NOT_BY_USER);
-    const placed = toSend.filter(isPlace).map(({ id }) => this.map.getTopic(id));
+    // Another parent moves a topic, and a text or picture enlarges it.
+    const placed = toSend.map(({ id }) => this.map.getTopic(id));
     this.#overlapResolver.notePlaced(idsOf(placed.filter(isTopic).flatMap(branchWithCallouts)));
   }
 

@@ -1054,6 +1054,36 @@ test('a restored topic covers nothing although others have unfolded its branch m
   expectTidy(party, 4);
 });
 
+describe('what one has chosen covers nothing, although an undo elsewhere replaces it at first', () => {
+  const write =
+    (lines: number) =>
+    ({ opened: { topic } }: Guest) =>
+      changeText(topic('A2'), 'line\n'.repeat(lines));
+  const hangOn =
+    (parent: string) =>
+    ({ opened: { topic } }: Guest) =>
+      reparentInPlace(topic('D'), topic(parent));
+  const addSibling = ({ map }: Guest) => {
+    select(map, 'A2');
+    createTopicForUser(map, NewTopicKind.sibling);
+  };
+  test.each([
+    { name: 'a longer text', inTheWay: addSibling, undone: write(1), chosen: write(15) },
+    { name: 'another parent', inTheWay: write(9), undone: hangOn('B'), chosen: hangOn('A') },
+  ])('$name', ({ inTheWay, undone, chosen }) => {
+    const party = new Party(mapOf('C\n  A\n    A1\n    A2\n  B\n  D'));
+    const [ben, ada] = [party.join(), party.join()];
+    party.letWin(ada);
+    for (const guest of party.guests) guest.breakLine();
+    inTheWay(ada);
+    undone(ada);
+    ada.opened.stack.undo();
+    chosen(ben);
+    party.settle();
+    expectTidy(party, ada.map.topics.length);
+  });
+});
+
 test('topics that others were just adding to a deleted branch float without covering anything', () => {
   const party = new Party(styledMap(1));
   const [ada, ben] = [party.join(), party.join()];
