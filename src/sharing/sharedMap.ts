@@ -275,6 +275,8 @@ export class SharedMap implements SharingChannel {
     }
     const broughtBack = back.map(({ id, content }) => content.owner ?? id);
     const returned = new Set([...broughtBack, ...this.#deletedHere.takeReturned()]);
+    // Others may have put something there meanwhile.
+    this.#overlapResolver.notePlaced(new Set(broughtBack));
 
     const present = arrived.filter(({ id }) => this.#updater.find(id)).map(({ id }) => id);
     const [first] = arrived;

@@ -1084,6 +1084,23 @@ describe('what one has chosen covers nothing, although an undo elsewhere replace
   });
 });
 
+test('a deleted topic that comes back for the redo of its subtopic covers nothing', () => {
+  const party = new Party(mapOf('C\n  A\n  B'));
+  const [ada, ben] = [party.join(), party.join()];
+  const menu = createSubtopic(ada.opened.topic('A'));
+  party.settle();
+  createSubtopic(itemOf(ben.map, menu.id) as Topic);
+  for (const { opened } of [ben, ada]) {
+    opened.stack.undo();
+    party.settle();
+  }
+  for (let i = 0; i < 2; i++) createSubtopic(ada.opened.topic('A'));
+  party.settle();
+  ben.opened.stack.redo();
+  party.settle();
+  expectTidy(party, 7);
+});
+
 test('topics that others were just adding to a deleted branch float without covering anything', () => {
   const party = new Party(styledMap(1));
   const [ada, ben] = [party.join(), party.join()];
