@@ -21,6 +21,7 @@ import { settleMoved } from '../../model/live/placement/settleMoved.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { sortedByHeight } from '../../model/live/placement/siblingOrder.ts';
 import { itemOf, select, typeTopic } from '../../model/live/testing/commands.ts';
+import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { coveredTopics, enclosedTexts } from '../../model/live/testing/tidiness.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
@@ -29,6 +30,7 @@ import { MoveType, NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
 import { idsText } from '../values.ts';
 import { centeredBeside, gapIn } from './columns.ts';
+import { separateTopics } from './separateTopics.ts';
 
 const LONG = ', with the cherry trees and a view over the whole valley as far as the lake';
 
@@ -1099,6 +1101,24 @@ test('a deleted topic that comes back for the redo of its subtopic covers nothin
   ben.opened.stack.redo();
   party.settle();
   expectTidy(party, 7);
+});
+
+test('a topic that is put in order with its siblings does not end on another topic', () => {
+  const { map, topic } = openTestMap('C\n  A\n    A1\n    A2');
+  // These two stand on the other side of their parent, one of them on the central topic.
+  for (const [text, x, y] of [
+    ['A', 200, 60],
+    ['A1', 0, 3],
+    ['A2', 0, 95],
+  ] as const)
+    topic(text).box.setPosition(new Point(x, y));
+  const changed = { mine: new Set([topic('C').id]), theirs: new Set([topic('A1').id]) };
+  separateTopics(map, changed, {
+    isPlacedByHand: () => false,
+    isInHand: () => false,
+    inSharedOrder: (column) => [...column].reverse(),
+  });
+  expect(coveredTopics(map)).toEqual([]);
 });
 
 test('topics that others were just adding to a deleted branch float without covering anything', () => {

@@ -75,6 +75,12 @@ export function separateTopics(map: MindMap, changed: ChangedTopics, rules: Rule
   const isUnarranged = (column: readonly Topic[]) => !column.some(isPlacedByHand);
   const columns = [...sidesWith(centered.filter(isUnarranged).flat())].filter(isUnarranged);
   const pairs = findPairs(map, changed, columns, rules);
+  const found = Object.values(pairs).flat();
+  if (found.length === 0) return new Set();
+  // Pairs that lie on each other already, but are left to other pages, stay as they are.
+  const all = idsOf(map.topics);
+  const leftToOthers = new Set(coveringPairs(map, { mine: all, theirs: all }).map(nameOf));
+  for (const pair of found) leftToOthers.delete(nameOf(pair));
   const yielding = topicsToYield(pairs, isPlacedByHand);
   const ordered = [...restoreOrders(yielding, pairs, rules), ...putBesideSiblings(pairs.covering, rules)];
   // Room is made for them as if they were new there, whatever their places were before.
@@ -90,9 +96,6 @@ export function separateTopics(map: MindMap, changed: ChangedTopics, rules: Rule
     mine: new Set([...changed.mine, ...ids]),
     theirs: new Set([...changed.theirs, ...ids]),
   };
-  // Pairs that lie on each other already, but are left to other pages, stay as they are.
-  const leftToOthers = new Set(coveringPairs(map, changedOrMoved).map(nameOf));
-  for (const pair of Object.values(pairs).flat()) leftToOthers.delete(nameOf(pair));
   for (const [topic, offset] of moves) moveBy(branchWithCallouts(topic), offset);
 
   // Some pairs remain: `makeRoom` moves nothing for topics placed by hand, or between branches on two sides of a topic.
