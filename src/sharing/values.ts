@@ -23,7 +23,10 @@ export interface SharedValue {
   isAuto?: boolean | undefined;
   /** Of an item: when it was first made. Siblings are sorted by that where nothing else decides. */
   made?: number | undefined;
-  /** Of an item that is gone: the times of all work on it that the writer knew, joined by commas. That is more than words. */
+  /**
+   * Of an item that is gone, or a line that waits for a deleted end: the times of all work on it that the writer knew, joined by
+   * commas. That is more than words.
+   */
   knownWords?: string | undefined;
   /** The item was deleted by an undo or redo, which must not delete work of others with it. Earlier versions don't tell that. */
   isCareful?: boolean | undefined;

@@ -8,7 +8,7 @@ import { type EditRecord, isMethod } from '../../history/changeRecords.ts';
 import { ItemType } from '../../model/properties/editEnums.ts';
 import { MethodId } from '../../model/properties/edits.ts';
 import { wordsOn } from '../conflicts/words.ts';
-import { unknownWorkOn } from '../conflicts/workOnItems.ts';
+import { timesOfWork, unknownWorkOn } from '../conflicts/workOnItems.ts';
 import { isDeletion, type ValueDraft } from '../readStep.ts';
 import type { Participants } from '../sharingPorts.ts';
 import {
@@ -20,7 +20,7 @@ import {
   type SharedValues,
   type ValueKey,
 } from '../values.ts';
-import { formerDependenciesOf, isDeletedByUndo } from './needed.ts';
+import { endsCutOffFrom, formerDependenciesOf, isDeletedByUndo } from './needed.ts';
 
 /** The actions that carry the record of what they delete. */
 const DELETIONS: ReadonlySet<number> = new Set([
@@ -61,7 +61,10 @@ export class DeletedHere {
       const ends = back.has(id) || !content ? [] : endsOf(content);
       const isWaiting =
         ends.some((end) => back.has(end)) && ends.some((end) => !back.has(end) && this.values.isDeleted(end));
-      return content && isWaiting ? [{ id, aspect: ASPECT.record, content }] : [];
+      if (!content || !isWaiting) return [];
+      // Words that others write on the line from now on bring back its other end.
+      const knownWords = timesOfWork(this.values, id);
+      return [{ id, aspect: ASPECT.record, content: { ...content, knownWords } }];
     });
   }
 
@@ -171,7 +174,9 @@ export class DeletedHere {
       const isDeletedHere = present?.text === undefined && this.#records.has(id);
       const content = isDeletedHere ? this.#records.get(id) : present;
       if (content?.text === undefined) continue;
-      for (const end of endsOf(content)) needed.add(end);
+      // A line that exists is asked about only for its words.
+      const isForWords = id === item && !isDeletedHere;
+      for (const end of isForWords ? endsCutOffFrom(id, this.values) : endsOf(content)) needed.add(end);
       if (!isDeletedHere) continue;
       drafts.push({ id, aspect: ASPECT.record, content });
       for (const parent of this.#parentsOf(id, content))

@@ -786,21 +786,27 @@ test('a line with a new label stays when somebody else has deleted it with one o
   expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
 });
 
-test('a line with a label is saved although somebody who did not know it has deleted an end, and its writer has not heard of that', () => {
-  const { party, ada, ben, cara } = meet();
-  const line = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
-  const name = () => line?.textNode.text.editValue('by Ada');
-  edit(ada.map, EditKind.property_Change_Relation_Text, name);
-  remove(ben, 'B');
-  for (const { document } of [ada, ben]) party.room.apply(document.since(party.room.state));
-  cara.comeBack();
-  cara.shared.prepareToStore();
-  const { map } = party.next(cara).join();
-  expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
-});
+test.each(['stays', 'is reloaded, and closes'])(
+  'a line with a label is saved although somebody who did not know it has deleted an end, and the page of its writer %s',
+  (what) => {
+    const { party, ada, ben, cara } = meet();
+    for (const guest of party.guests) guest.breakLine();
+    const line = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+    const name = () => line?.textNode.text.editValue('by Ada');
+    edit(ada.map, EditKind.property_Change_Relation_Text, name);
+    remove(ben, 'B');
+    const writer = what === 'stays' ? ada : comeAgain(party, close(party, ada));
+    for (const { document } of [writer, ben]) party.room.apply(document.since(party.room.state));
+    if (writer !== ada) for (const guest of [writer, ben]) close(party, guest);
+    cara.comeBack();
+    cara.shared.prepareToStore();
+    const { map } = party.next(cara).join();
+    expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
+  },
+);
 
 test('a topic stays deleted when the map is saved after an undo has brought back the other end of its line', () => {
-  const { party, ada, ben, cara } = meet();
+  const { party, ada, ben } = meet();
   const line = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   const name = () => line?.textNode.text.editValue('by Ada');
   edit(ada.map, EditKind.property_Change_Relation_Text, name);
@@ -810,7 +816,7 @@ test('a topic stays deleted when the map is saved after an undo has brought back
   party.settle();
   ada.opened.stack.undo();
   party.settle();
-  cara.shared.prepareToStore();
+  for (const { shared } of party.guests) shared.prepareToStore();
   expect(texts(party)).toEqual([['A', 'C!']]);
 });
 

@@ -15,6 +15,7 @@ import type { ValueDraft } from '../readStep.ts';
 import type { Participants } from '../sharingPorts.ts';
 import {
   ASPECT,
+  deletionKnew,
   dependenciesIn,
   endsOf,
   isPlace,
@@ -88,16 +89,21 @@ export function endsCutOff(
     .filter(
       ({ id, aspect }) => aspect === ASPECT.record && isUpToThisPage(participants, lastWordsOn(values, id)),
     )
-    .flatMap((line) => {
-      const record = values.get(line);
-      return record ? endsOf(record).filter((end) => isCutOff(record, end, values)) : [];
-    });
+    .flatMap(({ id }) => endsCutOffFrom(id, values));
 }
 
-/** A line that has come back after its end was deleted waits for that end, and does not bring it back. */
-function isCutOff({ time, made = time }: SharedValue, end: Guid, values: SharedValues): boolean {
-  const deletion = values.get({ id: end, aspect: ASPECT.record });
-  return deletion !== undefined && deletion.text === undefined && (made === time || time < deletion.time);
+/**
+ * The deleted ends that have to come back for the last words on a line. A line that has come back after its end was deleted waits for
+ * that end, with all words that were known then.
+ */
+export function endsCutOffFrom(line: Guid, values: SharedValues): Guid[] {
+  const [record, words] = [values.get({ id: line, aspect: ASPECT.record }), lastWordsOn(values, line)];
+  if (!record || !words) return [];
+  return endsOf(record).filter((end) => {
+    const deletion = values.get({ id: end, aspect: ASPECT.record });
+    const isWaiting = deletionKnew(record, words.time) && record.time > (deletion?.time ?? 0);
+    return values.isDeleted(end) && !isWaiting;
+  });
 }
 
 const isUpToThisPage = (participants: Participants, words: SharedValue | undefined): boolean =>

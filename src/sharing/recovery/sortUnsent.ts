@@ -91,7 +91,7 @@ export function sortUnsent(
     if (before !== undefined) work.replaced.set(key, before);
     const isDeleting = isWrittenDeletion(key, text);
     // Includes the page's own words on the item, which have just been sent again with new times.
-    const knownWords = isDeleting ? timesOfWorkKnownNow(values, valueKey.id, value) : undefined;
+    const knownWords = isDeleting ? timesOfWorkKnownNow(values, valueKey.id, value) : value.knownWords;
     // This page can't bring back an item that it no longer has. Under the name of the closed page, others will do it.
     const isGone = !isDeleting && values.concernedBy(valueKey, value).some((id) => values.isDeleted(id));
     const repeated = {
