@@ -132,6 +132,20 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
     },
     'ada ada 2 ben old other',
   ],
+  'a page that is offline joins both lists, and is reloaded after the other has taken out its own again': [
+    (people) => {
+      const { ada, ben, party } = people;
+      ben.breakLine();
+      bothAdd(people);
+      ada.comeBack();
+      ada.breakLine();
+      remove(ada, 'ada');
+      ben.document.apply(party.room.since());
+      ada.comeBack();
+      party.reload(ben);
+    },
+    'ben old other',
+  ],
   'the room has ended meanwhile': [
     (people) => {
       people.ada.breakLine();

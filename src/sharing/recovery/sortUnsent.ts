@@ -133,8 +133,9 @@ function isChangedSince(
   // If the present value is not the one that was replaced, somebody has changed it whom the page had not heard of.
   const isUnheard = before !== undefined && known?.page !== page && (known?.text ?? '') !== (before ?? '');
   // Notes are joined instead, so that lines of others stay, whenever they were written. So is a list that the page had joined itself:
-  // nobody knows what that was to replace.
-  if (known && (valueKey.aspect === NOTE || (isList(valueKey) && before === undefined))) return true;
+  // that was to replace what others had added, too, and they may have taken it out since.
+  const isJoinedList = isList(valueKey) && (before === undefined || value.kind === NOT_BY_USER);
+  if (known && (valueKey.aspect === NOTE || isJoinedList)) return true;
   // A value with the same time is this very one, which has arrived after all.
   if (known) return known.time >= time || (isWordsOrList(valueKey) && isUnheard);
   // Nobody has touched it in this room, but the map may have been stored since.
