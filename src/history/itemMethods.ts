@@ -51,6 +51,8 @@ const reattach: MethodOf<Topic> = (topic, [, , type = '', parent = ''], context)
 const restoreParent: MethodOf<Topic> = (topic, [text], context) => {
   const { refId = Guid.empty, topicType, lineColor } = readStored(topicSchema, text) ?? {};
   if (topicType === undefined) return;
+  // Computes an automatic colour first: the journal leaves out values that were never shown, so others would miss the change.
+  topic.lineColor.getValue();
   topic.lineColor.setUserValue(lineColor);
   hang(topic, refId, topicType, context);
 };

@@ -235,6 +235,23 @@ test('a branch comes back for everybody with the topic on which somebody has hun
   expect(party.guests.map(({ opened }) => opened.topic('A').parent?.id)).toEqual([id, id, id]);
 });
 
+test('a topic has its old colour for everybody when its deletion is undone after words from a closed page have brought it back', () => {
+  const stored = mapOf('C\n  A\n  B');
+  for (const topic of stored.topics) topic.lineColor = '0xff0000';
+  const party = new Party(stored);
+  const [ada, ben] = [party.join(), party.join()];
+  ada.breakLine();
+  changeText(ada.opened.topic('A'), 'by Ada');
+  select(ben.map, 'A');
+  deleteSelected(ben.map);
+  ben.comeBack();
+  party.reload(ada);
+  party.settle();
+  ben.opened.stack.undo();
+  expectSameMap(party);
+  expect(ben.opened.topic('A').lineColor.getUserValue()).toBe('0xff0000');
+});
+
 test('a line comes back for everybody with the callout that somebody has put on it, when its cut and paste is undone', () => {
   const party = new Party(mapOf('C\n  A\n  B'));
   const [ada, ben] = [party.join(), party.join(), party.join()];
