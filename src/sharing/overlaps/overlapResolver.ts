@@ -182,7 +182,11 @@ export class OverlapResolver {
       return { ...draft, content: { ...draft.content, home } };
     });
     // The place of a topic whose parent is missing follows from others. It is written first, or the topic would move with those.
-    this.parts.outgoing.write(this.parts.updater.places.readShown(this.parts.updater.orphans), NOT_BY_USER);
+    const orphans = this.parts.updater.places.readShown(this.parts.updater.orphans);
+    // Other pages leave it to the writer of a place to make room there.
+    for (const draft of orphans)
+      if (this.parts.values.get(draft)?.text !== draft.content.text) this.#movedAside.add(draft.id);
+    this.parts.outgoing.write(orphans, NOT_BY_USER);
     this.parts.outgoing.write(places, NOT_BY_USER);
     this.parts.updater.update(NOT_BY_USER, places, { moved });
     // The column may be in another order now than either of them has given it.

@@ -1148,6 +1148,26 @@ test('topics of two pages that close before they hear of each other don’t cove
   expectTidy(party, 3);
 });
 
+test('a topic whose parent was deleted covers nothing when another page sends its place, as it makes room elsewhere', () => {
+  const party = new Party(mapOf('C\n  A\n  B\n  D'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  party.letWin(cara);
+  for (const guest of party.guests) guest.breakLine();
+  select(ada.map, 'A');
+  deleteSelected(ada.map);
+  createSubtopic(ben.opened.topic('A'));
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  for (const { opened } of [ada, cara]) createSubtopic(opened.topic('D'));
+  for (let i = 0; i < 3; i++) createSubtopic(ben.opened.topic('B'));
+  ada.comeBack();
+  // Cara moves her new topic and that of Ada apart, and with them sends the place of the floating one.
+  cara.document.apply(party.room.since());
+  for (const guest of [ben, cara]) guest.comeBack();
+  party.settle();
+  expectTidy(party, 9);
+});
+
 test('a topic that two people restore is the same for everybody, also in a room that was opened anew', () => {
   const party = new Party(mapOf('C\n  A'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
