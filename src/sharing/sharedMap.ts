@@ -15,7 +15,8 @@ import { ancestorsOf, branchWithCallouts } from '../model/live/walks.ts';
 import { movesTopics } from '../model/properties/edits.ts';
 import type { MapRecord } from '../model/records/mapDocument.ts';
 import { type ConflictOutcome, resolveConflict } from './conflicts/conflicts.ts';
-import { LABEL, TEXT, unreadWords, unseenText } from './conflicts/words.ts';
+import { isList } from './conflicts/lists.ts';
+import { LABEL, mergeWords, TEXT, unreadWords, unseenText } from './conflicts/words.ts';
 import { DeletedHere } from './deletedInUse/deletedHere.ts';
 import { itemsToBringBack, recordsForLostItems } from './deletedInUse/itemsToBringBack.ts';
 import { MapUpdater } from './incoming/mapUpdater.ts';
@@ -61,6 +62,8 @@ export class SharedMap implements SharingChannel {
   readonly resender: Resender;
   /** Values of others that the map does not show yet. */
   #arrived: ValueKey[] = [];
+  /** By key, notes and lists of which somebody has replaced these versions without knowing them. */
+  readonly #replacedLists = new Map<string, { valueKey: ValueKey; versions: readonly SharedValue[] }>();
   readonly #stopListening: () => void;
   readonly #onGrown = (topic: Topic) => this.#placeGrown(topic);
 
@@ -153,6 +156,8 @@ export class SharedMap implements SharingChannel {
       this.#deletedHere.noteOthersValue(valueKey);
       this.#noteForUndo(valueKey, rivalsOf(key).length > 0);
       const rivals = () => rivalsOf(key).map(readValue);
+      const versions = isList(valueKey) ? rivals().filter((value) => value !== undefined) : [];
+      if (versions.length > 0) this.#replacedLists.set(key, { valueKey, versions });
       const isArranged = (place: SharedValue) => this.#placeHistory.isArranged(valueKey, place.text);
       conflicts.push(resolveConflict(this.#values, this.session, valueKey, rivals, isArranged));
     }
@@ -345,8 +350,19 @@ export class SharedMap implements SharingChannel {
       this.map.journal.record(NOT_BY_USER, 'sync', () => this.#updater.placeGrown(branch));
   }
 
+  /** Joins notes and lists as the pages of their writers do: the room may end before those hear of each other. */
+  #joinReplacedLists(): void {
+    const joined = [...this.#replacedLists.values()].flatMap(
+      ({ valueKey, versions }) => mergeWords(valueKey, this.#values.get(valueKey) ?? {}, versions).joined,
+    );
+    this.#replacedLists.clear();
+    this.#outgoing.write(joined, NOT_BY_USER);
+    this.#arrived.push(...joined);
+  }
+
   /** Called before the map is stored, so that every page would store the same map. */
   prepareToStore(): void {
+    this.#joinReplacedLists();
     if (!this.#hasToWait) this.#outgoing.asOne(() => this.#showNow(true));
     // Items that others have deleted while somebody works on them here are kept, for everybody.
     this.#sendStep(this.#updater.pendingDeletions);

@@ -156,6 +156,18 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
     },
     'ada ben',
   ],
+  'somebody else saves the map before they hear of each other, and the room ends': [
+    ({ ada, ben, party }) => {
+      const cara = party.join();
+      ben.breakLine();
+      add(ada, 'ada');
+      for (const guest of [ada, cara]) guest.comeBack();
+      add(ben, 'ben');
+      party.room.apply(ben.document.since(party.room.state));
+      return party.reopen(cara);
+    },
+    'ada ben old other',
+  ],
 };
 
 test.each(Object.entries(CASES))(
