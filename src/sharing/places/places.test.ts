@@ -7,6 +7,7 @@ import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { styledMap } from '../../history/testing/maps.ts';
 import type { MapWithHistory } from '../../history/testing/openWithHistory.ts';
 import { letTimePass } from '../../history/testing/randomGame.ts';
+import { coversOthers } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { paste } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
@@ -177,6 +178,22 @@ test.each([
     expect(Math.max(...way())).toBeLessThan(120);
   },
 );
+
+test('the subtopic of a callout covers nothing when the callout follows a relationship that somebody else has moved', () => {
+  const party = new Party(mapOf('C\n  People\n    Ann\n    Bob\nRoom'));
+  const [dan, cleo] = [party.join(), party.join()];
+  for (const guest of party.guests) guest.breakLine();
+  const ann = cleo.opened.topic('Ann');
+  const line = defined(createRelationship(cleo.map, ann, cleo.opened.topic('Bob')));
+  const callout = typeTopic(line, 'note', NewTopicKind.callout);
+  const subtopic = typeTopic(callout, 'more');
+  const way = new Point(0, 900);
+  move(dan, 'Room', subtopic.box.center.plus(way).minus(dan.opened.topic('Room').box.center));
+  move(dan, 'People', way);
+  party.settle();
+  expect(callout.box.center.distanceTo(ann.box.center)).toBeLessThan(300);
+  expect(coversOthers(callout)).toBe(false);
+});
 
 test('the callout of a boundary stays when a picture there loads, and on pages where it has not loaded yet', async () => {
   const party = new Party(mapOf('C\n  Ann'));

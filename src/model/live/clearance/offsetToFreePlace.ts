@@ -35,13 +35,19 @@ export function offsetToFreePlace(moving: readonly Topic[], directions?: readonl
 }
 
 /**
- * How far a single topic has to move to the nearest place without topics. It may stand on lines: between the topics of a branch
- * there is much free room.
+ * How far a topic has to move with its branch to the nearest place without topics. It may stand on lines: between the topics of
+ * another branch there is much free room.
  */
 export function offsetClearOfTopics(topic: Topic): Point {
-  const others = topic.map.topics.filter((other) => other.isVisible && other !== topic);
+  const branch = new Set(branchWithCallouts(topic));
   const piece = new Footprint(boxWithImage(topic), Change.none, MARGIN.topic);
-  return piece.shortestOffsetToClear(others.map((other) => new Footprint(boxWithImage(other))));
+  const others: Footprint[] = [];
+  for (const each of topic.map.topics) {
+    if (!each.isVisible || each === topic) continue;
+    if (branch.has(each)) piece.addPart(new Footprint(boxWithImage(each), Change.none, MARGIN.topic));
+    else others.push(new Footprint(boxWithImage(each)));
+  }
+  return piece.shortestOffsetToClear(others);
 }
 
 /** The footprint of a topic alone, with the line to its parent if `includesTieTo` holds for the parent. */
