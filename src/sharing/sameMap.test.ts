@@ -235,6 +235,23 @@ test('a branch comes back for everybody with the topic on which somebody has hun
   expect(party.guests.map(({ opened }) => opened.topic('A').parent?.id)).toEqual([id, id, id]);
 });
 
+test('a topic whose creation was undone comes back with the branch that somebody had hung on it, and whose deletion is undone', () => {
+  const party = new Party(mapOf('C\n  A'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { id } = createSubtopic(ben.opened.topic('C'));
+  party.settle();
+  // This page hears of the new parent, but does not show it yet.
+  ben.isDragging = true;
+  reparentInPlace(ada.opened.topic('A'), defined(ada.map.getTopic(id)));
+  for (const guest of [ada, ben]) guest.comeBack();
+  ben.opened.stack.undo();
+  select(ben.map, 'A');
+  deleteSelected(ben.map);
+  ben.opened.stack.undo();
+  expectSameMap(party);
+  expect(ben.opened.topic('A').parent?.id).toBe(id);
+});
+
 test('a topic has its old colour for everybody when its deletion is undone after words from a closed page have brought it back', () => {
   const stored = mapOf('C\n  A\n  B');
   for (const topic of stored.topics) topic.lineColor = '0xff0000';

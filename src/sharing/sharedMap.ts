@@ -271,9 +271,8 @@ export class SharedMap implements SharingChannel {
     const late = this.#updater.pendingDeletions.map((id) => ({ id, aspect: ASPECT.record }));
     const missed = itemsToBringBack(this.map, this.#values, this.session, [...arrived, ...late]);
     if (missed.length > 0) {
-      // Others leave it to this page to bring back what these items hang on, even if that is gone here.
+      // What these items hang on may have to come back, too.
       const revived = this.#sendStep(missed).revived.map((id) => ({ id, aspect: ASPECT.record }));
-      for (const valueKey of revived) this.#deletedHere.noteWork(valueKey);
       const above = this.#bringBackGone(revived, isUrgent);
       back.push(...above);
       arrived.push(...above);

@@ -49,6 +49,10 @@ export function sendStep(step: OwnStep, parts: SendingParts): void {
   // These places count only if they are later than the deletion.
   outgoing.write(whereDeletedStood(changes, updater), NOT_BY_USER);
 
+  // Others leave it to this page to bring back what new and returned items hang on, even if that is gone here.
+  for (const draft of drafts)
+    if (draft.aspect === ASPECT.record && !isDeletion(draft)) deletedHere.noteWork(draft);
+
   const made = new Set(drafts.filter(({ aspect }) => aspect === ASPECT.record).map(({ id }) => id));
   // Others see the map as the values say. Where the step has left it differently here, this map follows the values, too.
   const differing = [...step.leftToOthers, ...changedHere(drafts, made, parts.values)];
