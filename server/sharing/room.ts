@@ -123,7 +123,7 @@ export class Room {
     return readState(encodeStateVector(this.#doc));
   }
 
-  /** Texts that others have replaced without having seen them. */
+  /** Texts that others have replaced or deleted without having seen them. */
   get unseen(): readonly string[] {
     return unseenIn(this.#doc);
   }

@@ -719,11 +719,14 @@ test.each([
   { line: 'arrived', deletion: 'left behind', isSaved: false },
   { line: 'arrived', deletion: 'left behind', isSaved: true },
   { line: 'left behind', deletion: 'arrived', isSaved: false },
+  { line: 'arrived', deletion: 'arrived', isSaved: true, isDeletedWithLine: true },
 ])(
   'the label of a line stays when somebody who did not know it has deleted an end of the line, and both have left: %o',
-  ({ line, deletion, isSaved }) => {
+  ({ line, deletion, isSaved, isDeletedWithLine }) => {
     const { party, ada, ben, cara } = meet();
     const named = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+    // Ben knows the line, but not its label. Cara never gets the line.
+    if (isDeletedWithLine) for (const guest of [ada, ben]) guest.comeBack();
     const name = () => named?.textNode.text.editValue('by Ada');
     edit(ada.map, EditKind.property_Change_Relation_Text, name);
     remove(ben, 'B');
@@ -750,6 +753,22 @@ test.each([
     }
   },
 );
+
+test('a label stays gone when its writer and somebody who did not know it have deleted the line before the map is saved', () => {
+  const { party, ada, ben, cara } = meet();
+  party.letWin(ben);
+  const line = defined(createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B')));
+  for (const guest of [ada, ben]) guest.comeBack();
+  edit(ada.map, EditKind.property_Change_Relation_Text, () => line.textNode.text.editValue('by Ada'));
+  for (const guest of [ada, ben]) remove(guest, 'B');
+  for (const { document } of [ada, ben]) party.room.apply(document.since(party.room.state));
+  const left = close(party, ada);
+  cara.comeBack();
+  cara.shared.prepareToStore();
+  const next = party.next(cara);
+  comeAgain(next, left);
+  expect(texts(next)).toEqual([['A', 'C!']]);
+});
 
 test('a new label that arrives after the room has ended stays, although others had deleted an end of its line', () => {
   const { party, ada, ben, cara } = meet();

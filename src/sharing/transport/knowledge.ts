@@ -27,7 +27,7 @@ export interface SavedRoom {
   readonly room: string;
   /** As `textOfState` writes it. */
   readonly state: string;
-  /** Words that others replaced without knowing them, by `textOfValueId`: their writers may have left before they were told. */
+  /** Words that others replaced or deleted without knowing them, by `textOfValueId`: their writers may not have been told. */
   readonly unseen?: readonly string[] | undefined;
 }
 

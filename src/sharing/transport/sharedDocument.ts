@@ -13,10 +13,11 @@ import {
   encodeStateVector,
   type Item,
   type Transaction,
+  type Map as YMap,
   type YMapEvent,
 } from 'yjs';
-import { isWordsOrList } from '../conflicts/words.ts';
-import { readKey, readValue } from '../values.ts';
+import { isWordsOrList, LABEL } from '../conflicts/words.ts';
+import { ASPECT, deletionKnew, readKey, readValue, textOfKey, type ValueKey } from '../values.ts';
 import type { State } from './knowledge.ts';
 import { VALUES_NAME } from './messages.ts';
 
@@ -52,12 +53,28 @@ function rivalsIn(event: YMapEvent<unknown>, key: string): unknown[] {
 
 export const textOfValueId = ({ client, clock }: ValueId): string => `${client} ${clock}`;
 
-/** The words and lists that others have replaced without knowing them, each as `textOfValueId` writes it. */
+/**
+ * Whether this is the label of a line that somebody has deleted without knowing the label. Only pages that have had the line can
+ * bring it back, and the map may be saved before they do.
+ */
+function isLostLabel(values: YMap<unknown>, { id, aspect }: ValueKey): boolean {
+  const line = textOfKey({ id, aspect: ASPECT.record });
+  const last = aspect === LABEL ? values._map.get(line) : undefined;
+  // If several people have deleted the line at the same time, one of them may have known the label.
+  if (!last || (last.left && !wasKnownTo(last, last.left))) return false;
+  const deletion = readValue(values.get(line));
+  const label = readValue(values.get(textOfKey({ id, aspect })));
+  return Boolean(label?.text && deletion && !deletion.text && !deletionKnew(deletion, label.time));
+}
+
+/** The words and lists that others have replaced or deleted without knowing them, each as `textOfValueId` writes it. */
 export function unseenIn(doc: Doc): string[] {
   const unseen: string[] = [];
-  for (const [key, last] of doc.getMap(VALUES_NAME)._map) {
+  const values = doc.getMap(VALUES_NAME);
+  for (const [key, last] of values._map) {
     const valueKey = readKey(key);
     if (!valueKey || !isWordsOrList(valueKey)) continue;
+    if (isLostLabel(values, valueKey)) unseen.push(textOfValueId(last.lastId));
     for (let item = last; item.left; item = item.left)
       if (!wasKnownTo(item, item.left)) unseen.push(textOfValueId(item.left.lastId));
   }
