@@ -269,6 +269,22 @@ test('a topic has its old colour for everybody when its deletion is undone after
   expect(ben.opened.topic('A').lineColor.getUserValue()).toBe('0xff0000');
 });
 
+test('a custom property keeps the value that somebody else has given it, when the deletion of its topic is undone', () => {
+  const party = new Party(mapOf('C\n  A'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { propertyList } = ada.opened.topic('A');
+  const property = defined(propertyList.create('cost'));
+  party.settle();
+  propertyList.changeValue(property.id, '5');
+  const { data } = property.toRecord();
+  select(ben.map, 'A');
+  deleteSelected(ben.map);
+  party.settle();
+  ben.opened.stack.undo();
+  expectSameMap(party);
+  expect(ben.opened.topic('A').toRecord().customProperties).toMatchObject([{ data }]);
+});
+
 test('a line comes back for everybody with the callout that somebody has put on it, when its cut and paste is undone', () => {
   const party = new Party(mapOf('C\n  A\n  B'));
   const [ada, ben] = [party.join(), party.join(), party.join()];

@@ -155,10 +155,12 @@ export class OwnSteps {
     const revived = this.#revivedBy(drafts.filter(isToBeSent), toRevive, reparented);
     const changed = [
       ...drafts,
-      // A created topic may have had other values before, such as another colour in a paste that was undone: these are replaced.
+      // A created topic and its custom properties may have had other values before, such as another colour in a paste that was
+      // undone: these are replaced.
       ...readProperties(
         this.map,
         created
+          .flatMap((topic) => [topic, ...topic.customProperties])
           .flatMap(({ id }) => this.values.aspectsOf(id))
           .filter((valueKey) => isUndoOrRedo || this.values.get(valueKey)?.page === this.session.page),
       ),
