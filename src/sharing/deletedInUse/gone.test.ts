@@ -388,6 +388,23 @@ test('a lost text is on the same new topic for everybody when somebody has undon
   expect(new Set(colors).size, colors.join()).toBe(1);
 });
 
+test('words stay on a topic that was cut and pasted just before the page closed, although somebody else had deleted it offline', () => {
+  const { party, ada, ben } = meet();
+  ben.breakLine();
+  remove(ben, 'A');
+  changeText(ada.opened.topic('A'), 'by Ada');
+  ada.comeBack();
+  select(ada.map, ada.opened.topic('A'));
+  cutSelected(ada.map);
+  ada.comeBack();
+  select(ada.map, 'B');
+  paste(ada.map);
+  const left = close(party, ada);
+  ben.comeBack();
+  comeAgain(party, left);
+  expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
+});
+
 test('a lost note comes back on a new topic with the text of the old one', () => {
   const { party, ada, ben } = meet();
   ada.breakLine();

@@ -127,8 +127,9 @@ function isChangedSince(
   // An item that exists needs no record, least of all the one from another copy of the map.
   if (valueKey.aspect === ASPECT.record && text !== undefined && item) return true;
   const known = values.get(valueKey);
-  // Two people had deleted the item, and one of them has brought it back.
+  // Two people had deleted the item, and one of them has brought it back, as by pasting what was cut.
   if (known?.text !== undefined && isMergedDeletion(valueKey, value)) return true;
+  if (known && text !== undefined && isMergedDeletion(valueKey, known)) return false;
   const before = written.get(textOfKey(valueKey))?.replaced;
   // If the present value is not the one that was replaced, somebody has changed it whom the page had not heard of.
   const isUnheard = before !== undefined && known?.page !== page && (known?.text ?? '') !== (before ?? '');
