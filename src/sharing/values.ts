@@ -235,10 +235,11 @@ export class SharedValues {
     value: Parameters<typeof dependenciesIn>[1] | undefined = this.get(valueKey),
   ): Guid[] {
     const { id, aspect } = valueKey;
-    // An item that is brought back hangs on its parent again.
-    const hanging = aspect === ASPECT.record ? this.get({ id, aspect: ASPECT.parent }) : undefined;
-    const dependencies = hanging ? dependenciesIn({ id, aspect: ASPECT.parent }, hanging) : [];
-    return [id, ...(value ? dependenciesIn(valueKey, value) : []), ...dependencies];
+    // An item that is brought back hangs on its parent again, or encloses its topics.
+    const links =
+      aspect === ASPECT.record ? [ASPECT.parent, ASPECT.enclosed].map((link) => ({ id, aspect: link })) : [];
+    const linked = links.flatMap((link) => dependenciesIn(link, this.get(link) ?? {}));
+    return [id, ...(value ? dependenciesIn(valueKey, value) : []), ...linked];
   }
 
   /** The values that hang other items on this one. Deleted items are left out. */

@@ -928,6 +928,26 @@ test('a boundary comes back with its callout when a redo hangs a topic on that',
   for (const { map } of party.guests) expect(map.boundaries).toHaveLength(1);
 });
 
+test('a boundary that comes back brings along its topic, which somebody else has deleted by an undo', () => {
+  const { party, ada, ben, cara } = meet();
+  const inside = createSubtopic(cara.opened.topic('A'));
+  party.settle();
+  const { id } = defined(createBoundary(ben.map, [defined(ben.map.getTopic(inside.id))]));
+  party.settle();
+  select(ada.map, defined(ada.map.getBoundary(id)));
+  const callout = defined(createTopicForUser(ada.map, NewTopicKind.callout));
+  reparentInPlace(callout, ada.opened.topic('B'));
+  party.settle();
+  for (const { opened } of [ben, cara]) {
+    opened.stack.undo();
+    party.settle();
+  }
+  expect(ada.map.getTopic(inside.id)).toBeNull();
+  ada.opened.stack.undo();
+  expect(texts(party)).toEqual([['', '', 'A', 'B', 'C!']]);
+  for (const { map } of party.guests) expect(map.boundaries).toHaveLength(1);
+});
+
 test('a topic that comes back brings along its parent also where somebody else had taken it out of there', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
