@@ -285,6 +285,24 @@ test('a custom property keeps the value that somebody else has given it, when th
   expect(ben.opened.topic('A').toRecord().customProperties).toMatchObject([{ data }]);
 });
 
+test('a custom property keeps its new name when a new text brings back its topic, which somebody offline has deleted', () => {
+  const party = new Party(mapOf('C\n  A'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  const { propertyList } = ada.opened.topic('A');
+  const property = defined(propertyList.create('cost'));
+  party.settle();
+  ben.breakLine();
+  select(ben.map, 'A');
+  deleteSelected(ben.map);
+  propertyList.changeName(property.id, 'price');
+  changeText(ada.opened.topic('A'), 'by Ada');
+  for (const each of [ada, cara]) each.comeBack();
+  // The writer leaves, so the topic comes back from the page that has deleted it, with the old name in its record.
+  party.guests.splice(party.guests.indexOf(ada), 1);
+  expectSameMap(party);
+  expect(cara.opened.topic('A').toRecord().customProperties).toMatchObject([{ name: 'price' }]);
+});
+
 test('a line comes back for everybody with the callout that somebody has put on it, when its cut and paste is undone', () => {
   const party = new Party(mapOf('C\n  A\n  B'));
   const [ada, ben] = [party.join(), party.join(), party.join()];

@@ -267,7 +267,8 @@ export class MapUpdater {
       } else if (value.itemType !== ItemType.customProperty) this.#lifecycle.expectLine(id, value);
     }
     for (const topic of topics) initVisibility(topic);
-    made.push(...topics.map(({ id }) => id));
+    // The record of a topic that was deleted may include its custom properties, as they were then.
+    made.push(...topics.flatMap((topic) => [topic, ...topic.customProperties]).map(({ id }) => id));
 
     const rehung = changes
       .of(ASPECT.parent)
