@@ -494,6 +494,25 @@ test.each([1, 2])(
   },
 );
 
+test('a text that was sent again since an undo had replaced it does not overwrite a later one when its page has closed', () => {
+  const { party, ada, ben } = meet();
+  party.letWin(ada);
+  changeText(ada.opened.topic('A'), 'first');
+  party.settle();
+  ben.breakLine();
+  changeText(ben.opened.topic('A'), 'by Ben');
+  ada.opened.stack.undo();
+  ada.comeBack();
+  // The page hears of the undo, but what it answers is lost.
+  ben.document.apply(party.room.since());
+  const left = close(party, ben);
+  changeText(ada.opened.topic('A'), 'by Ada');
+  const next = party.next(ada);
+  const again = comeAgain(next, left);
+  expect(texts(next)).toEqual([['B', 'C!', 'by Ada']]);
+  expect(again.ownTextsReplaced).toEqual(['by Ben']);
+});
+
 test('a note that nobody has received comes back although others have changed the topic before they deleted it', () => {
   const { party, ada, ben } = meet();
   ben.breakLine();

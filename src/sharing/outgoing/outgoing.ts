@@ -2,6 +2,7 @@
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
 import { ItemType } from '../../model/properties/editEnums.ts';
+import { TEXTS } from '../conflicts/words.ts';
 import { timesOfWork } from '../conflicts/workOnItems.ts';
 import { isDeletion, type ValueDraft } from '../readStep.ts';
 import type { Writer } from '../sharingPorts.ts';
@@ -46,6 +47,7 @@ export class Outgoing {
 
   #add(drafts: Iterable<ValueDraft>, kind: number, changes: readonly MapChange[]): void {
     const valueKeys: ValueKey[] = [];
+    const replacedTexts = new Map<string, Replaced>();
     const now = this.writer.now();
     // Topics come first: a deletion tells what hung on the item, by the time when that was made.
     const isTopicRecord = ({ aspect, content }: ValueDraft) =>
@@ -58,8 +60,11 @@ export class Outgoing {
       this.values.put(draft, value);
       this.#batch?.values.set(textOfKey(draft), textOfValue(value));
       valueKeys.push(draft);
+      // A text that is sent again, since another one had replaced it, changes nothing on this map.
+      if (before && TEXTS.has(draft.aspect))
+        replacedTexts.set(textOfKey(draft), before.isAuto ? null : (before.text ?? ''));
     }
-    for (const [key, text] of readReplaced(this.map, changes, valueKeys))
+    for (const [key, text] of new Map([...replacedTexts, ...readReplaced(this.map, changes, valueKeys)]))
       if (!this.#batch?.replaced.has(key)) this.#batch?.replaced.set(key, text);
   }
 
