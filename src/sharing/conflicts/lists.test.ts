@@ -33,6 +33,19 @@ const bothAdd = ({ ada, ben }: People) => {
   add(ben, 'ben');
 };
 
+/** Ben's page joins both lists while it is offline, and is reloaded when Ada has gone on. */
+const joinBeforeReload = (goOn: (ada: Guest) => unknown) => (people: People) => {
+  const { ada, ben, party } = people;
+  ben.breakLine();
+  bothAdd(people);
+  ada.comeBack();
+  ada.breakLine();
+  goOn(ada);
+  ben.document.apply(party.room.since());
+  ada.comeBack();
+  party.reload(ben);
+};
+
 /** What people do, beginning with the links "old" and "other", and the links that all pages have at the end. */
 const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown, links: string]>> = {
   'at once': [bothAdd, 'ada ben old other'],
@@ -119,31 +132,11 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
     'ada ben other',
   ],
   'a page that is offline joins both lists, and is reloaded after the other has added more': [
-    (people) => {
-      const { ada, ben, party } = people;
-      ben.breakLine();
-      bothAdd(people);
-      ada.comeBack();
-      ada.breakLine();
-      add(ada, 'ada 2');
-      ben.document.apply(party.room.since());
-      ada.comeBack();
-      party.reload(ben);
-    },
+    joinBeforeReload((ada) => add(ada, 'ada 2')),
     'ada ada 2 ben old other',
   ],
   'a page that is offline joins both lists, and is reloaded after the other has taken out its own again': [
-    (people) => {
-      const { ada, ben, party } = people;
-      ben.breakLine();
-      bothAdd(people);
-      ada.comeBack();
-      ada.breakLine();
-      remove(ada, 'ada');
-      ben.document.apply(party.room.since());
-      ada.comeBack();
-      party.reload(ben);
-    },
+    joinBeforeReload((ada) => remove(ada, 'ada')),
     'ben old other',
   ],
   'the room has ended meanwhile': [
