@@ -376,6 +376,23 @@ it.each([
   vi.useRealTimers();
 });
 
+it('a button of the quick menu acts again for a double click whose first click found the menu closed', () => {
+  vi.useFakeTimers();
+  const { hover, click, press, map, topic, viewport } = open();
+  const place = viewport.pageFromMap(topic('F').getQuickMenuPoint(true)).plus(new Point(10, -3));
+  hover(place.x, place.y);
+  vi.advanceTimersByTime(400);
+  click(place);
+  vi.advanceTimersByTime(400);
+  click(place);
+  expect([map.overlays.quickMenu, topic('F').children.length]).toEqual([null, 1]);
+  vi.advanceTimersByTime(200);
+  hover(place.x + 1, place.y);
+  press(['touch', 'doubletap', 'release'], place, { isSecondTap: true });
+  expect(topic('F').children).toHaveLength(2);
+  vi.useRealTimers();
+});
+
 it('a label beside the corner of a topic can be clicked: the menu does not cover it', () => {
   const hands = open();
   const { hover, click, selected, map, topic, viewport } = hands;

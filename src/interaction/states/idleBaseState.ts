@@ -32,8 +32,7 @@ function addressIn({ url, mail }: LinkTarget): string[] {
 export abstract class IdleBaseState extends InteractionState {
   /** The last press that began in this very state. */
   protected press: Press | undefined;
-  /** A tap has ended in this very state. */
-  protected wasTapped = false;
+  #wasTapped = false;
   /** The first tap has closed the text box or a panel. A second tap may be meant for that too, so it must not create a topic. */
   protected hasClosed = false;
 
@@ -108,7 +107,7 @@ export abstract class IdleBaseState extends InteractionState {
   }
 
   tap(args: GestureArgs): void {
-    this.wasTapped = true;
+    this.#wasTapped = true;
     this.#endPress(args);
   }
 
@@ -119,7 +118,7 @@ export abstract class IdleBaseState extends InteractionState {
 
   doubletap(args: GestureArgs): void {
     // Ignored unless this state had the first tap too: that one may only have ended another state.
-    if (this.wasTapped) this.doubleClick(args.center);
+    if (this.#wasTapped) this.doubleClick(args.center);
     else if (this.press) this.press.isOver = true;
   }
 

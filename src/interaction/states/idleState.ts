@@ -43,6 +43,8 @@ export class IdleState extends IdleBaseState {
   #menuTime = NEVER;
   /** Where the pointer was then. */
   #hoverPlace: MapPoint | undefined;
+  /** The pointer had moved in this state before the last press. Otherwise, that one may have found its menu still closed. */
+  #hadMoved = false;
   /** The item from which the pointer has set off after a rest or a press. */
   #origin: TopicParent | null = null;
   /** When somebody else last moved a topic. */
@@ -119,7 +121,8 @@ export class IdleState extends IdleBaseState {
     const searchAction = highlightLookupMenu(map, place);
     // A double tap on a topic: the first tap may have opened the menu under the finger.
     const isOnTopic = isSecondTap && underFinger === quickMenuItem;
-    const isForMenu = !isOnTopic && !this.#isMenuInTheWay(place, isSecondTap && this.wasTapped);
+    const isForMenu = !isOnTopic && !this.#isMenuInTheWay(place, isSecondTap && this.#hadMoved);
+    this.#hadMoved = this.#hoverPlace !== undefined;
     this.#quickAction = isForMenu ? highlightQuickMenu(map, place) : QuickMenuAction.none;
     // The next move counts as the first one after a rest.
     this.#menuTime = NEVER;
@@ -290,7 +293,7 @@ export class IdleState extends IdleBaseState {
   /**
    * Whether hovering has just opened the menu over what a press is meant for. Before people can have seen a menu, they only press
    * that of the selected topic, or of the item from which they come, and they don't expect it where somebody else moves it. The
-   * second click of a double click means what the first one did.
+   * second click of a double click means what the first one did, unless that one may have found its menu still closed.
    */
   #isMenuInTheWay(place: MapPoint, isDoubleClick: boolean): boolean {
     const { map } = this;
