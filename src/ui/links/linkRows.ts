@@ -52,17 +52,20 @@ function addressOf({ text, isSecure }: LinkRow): string {
  */
 const BETWEEN_LINES = /(?:[,;]|(?<!\s))\s*[\r\n\t]\s*/;
 
-/** What separates addresses in a line. They may contain commas themselves, so one without a space counts only before another address. */
-const BETWEEN = /[,;]?\s+|[,;](?=https?:\/\/|[^\s,;/:@?#]+@)/i;
-
 /** How the path of a file begins. */
 const PATH_START = `(?:["']?file:|${TYPED_PATH})`;
 const PATH = new RegExp(`^${PATH_START}`, 'i');
 
+/**
+ * What separates addresses in a line. They may contain commas themselves, so one without a space counts only before another address.
+ * A path such as /media/a.jpg doesn't count: it may be a part of the address.
+ */
+const BETWEEN = new RegExp(String.raw`[,;]?\s+|[,;](?=(?!/)${PATH_START}|https?://|[^\s,;/:@?#]+@)`, 'i');
+
 /** How another address begins behind a path: hardly any name of a file goes on like this after a space or comma. */
-const NEXT_ADDRESS = String.raw`${PATH_START}|(?:https?|ftp|mailto|tel|topic|webmap):[^\s,;]|[^\s,;/\\:@]+@[^\s,;/\\]+(?:[\s,;]|$)`;
-/** Other servers, such as a.example, look like names of files. So they count only after the ending of one, such as ".txt". */
-const SERVER_BEHIND_FILE = String.raw`(?<=\.[a-z][a-z\d]{1,3}["']?)[,;]\s+(?=[^\s,;/\\:@]+\.[a-z]{2,}(?:[\s,;/:]|$))`;
+const NEXT_ADDRESS = String.raw`${PATH_START}|[a-z]{2,}://|(?:mailto|tel|topic|webmap):[^\s,;]|[^\s,;/\\:@]+@[^\s,;/\\]+(?:[\s,;]|$)`;
+/** Servers, such as a.example, look like names of files. So they count only after the ending of one, such as ".txt". */
+const SERVER_BEHIND_FILE = String.raw`(?<=\.[a-z][a-z\d]{1,3}["']?)(?:[,;\s]\s*(?=www\.)|[,;]\s+(?=[^\s,;/\\:@]+\.[a-z]{2,}(?:[\s,;/:]|$)))`;
 /** What separates a path from the next address in its line: paths may contain spaces and commas. */
 const BEHIND_PATH = new RegExp(
   String.raw`(?:[,;]\s*|(?<!\s)\s+)(?=${NEXT_ADDRESS})|${SERVER_BEHIND_FILE}`,
