@@ -28,6 +28,11 @@ test.each([
     '<ol start="2"><li>Plan<ul><li>A.1 Aim</li></ul></li></ol>',
   ],
   [
+    'a text processor with words before the numbers',
+    item(1, 'Art. 5', 'Rights') + item(1, 'Art.\n6', 'Duties'),
+    '<ul><li>Art. 5 Rights</li><li>Art. 6 Duties</li></ul>',
+  ],
+  [
     'a text processor on the web',
     '<b style="font-weight:normal;" id="docs"><p><span style="font-weight:400">thin </span>' +
       '<span style="font-weight:700">fat</span></p><ul><li><p><span>one</span></p></li><ul><li><p>inner</p></li></ul></ul></b>',

@@ -18,10 +18,10 @@ export function itemOf(element: HTMLElement): Item | undefined {
   if (!level) return undefined;
   const mark = element.querySelector(SIGN);
   mark?.remove();
-  const sign = mark?.textContent.trim() ?? '';
+  const sign = mark?.textContent.trim().replace(/\s+/g, ' ') ?? '';
   const content = nodesIn(element).flatMap((node) => copyInline(node, false));
-  // Lists in HTML have no numbers such as "2.1" or "A.1", so these become a part of the text.
-  if (/\w\.\w/.test(sign)) content.unshift(new Text(`${sign} `));
+  // Lists in HTML have no numbers such as "2.1", "A.1" or "Art. 5", so these become a part of the text.
+  if (/\w\W+\w/.test(sign)) content.unshift(new Text(`${sign} `));
   return { level: Number(level), sign, content };
 }
 
@@ -42,7 +42,7 @@ export class WordLists {
   }
 
   #begin(level: number, sign: string): void {
-    const [number] = /^\w{1,4}(?=[.)](?!\w))/.exec(sign) ?? [];
+    const [number] = /^\w{1,4}(?=[.)]\W*$)/.exec(sign) ?? [];
     const list = number ? make('ol') : make('ul');
     if (list instanceof HTMLOListElement && Number(number) > 1) list.start = Number(number);
     (this.#open.at(-1)?.list.lastElementChild ?? this.target).append(list);
