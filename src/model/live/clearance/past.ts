@@ -45,6 +45,10 @@ export class Past implements TreeState {
     if (box && this.arrivalOf(topic) !== 'new') noteFirst(this.#boxes, topic, box);
   }
 
+  /**
+   * For new topics, and for those that a command has arranged, as by sorting them: each gets rows of its own. One that was noted as
+   * moved may stand beside those of others.
+   */
   noteNew(topic: Topic): void {
     noteFirst(this.#arrivals, topic, 'new');
     this.note(topic, Change.changed);
@@ -70,7 +74,10 @@ export class Past implements TreeState {
     for (const [list, before] of lists) noteFirst(this.#lists, list, before);
   }
 
-  /** For a branch that was moved here, as by a drag. `before` holds the former centres of its topics. */
+  /**
+   * For a branch that the user has moved here, as by a drag: it stays near its neighbours, also beside their rows. `before` holds the
+   * former centres of its topics.
+   */
   noteMoved(topic: Topic, before: ReadonlyMap<Topic, MapPoint>): void {
     this.#noteFormerBoxes(topic, before);
     noteFirst(this.#arrivals, topic, 'moved');
