@@ -3,8 +3,7 @@
  * without gaps. These functions tell whether it still is when their work is put together.
  */
 
-import { MARGIN } from '../../model/live/clearance/branches.ts';
-import { isSideCentered } from '../../model/live/clearance/column.ts';
+import { isSideCentered, MARGIN } from '../../model/live/clearance/column.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { boxWithImage } from '../../model/live/measures/boxWithImage.ts';
 import { sidesWith } from '../../model/live/placement/siblingOrder.ts';

@@ -5,7 +5,7 @@
 import { isThroughOrAround } from '../../foundation/geometry/hull.ts';
 import { Point } from '../../foundation/geometry/point.ts';
 import type { Guid } from '../../foundation/guid.ts';
-import { MARGIN } from '../../model/live/clearance/branches.ts';
+import { MARGIN } from '../../model/live/clearance/column.ts';
 import { makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { offsetToFreePlace } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { Past } from '../../model/live/clearance/past.ts';

@@ -6,10 +6,8 @@ import type { Topic } from '../items/topic.ts';
 import { boxWithImage } from '../measures/boxWithImage.ts';
 import { tieBox } from '../measures/tieBox.ts';
 import { branchesWithCallouts, directlyBelow, withDependencies } from '../walks.ts';
+import { MARGIN } from './column.ts';
 import { type Change, Footprint, footprintWithoutText, TIE_SIDES } from './footprint.ts';
-
-/** Branches keep more room to others than single topics, so that there can be a boundary between them. */
-export const MARGIN = { branch: 24, topic: 12 };
 
 export const NOW = {
   boxAt: boxWithImage,

@@ -2,10 +2,15 @@
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
-import { MARGIN } from './branches.ts';
 
 /** From the middle of a topic to that of the next one: of main topics, of those below them, and of callouts to their parent. */
 export const SPACING = { main: 60, sub: 40, callout: 60 };
+
+/**
+ * From edge to edge, where that keeps topics further apart than `SPACING`. Branches keep more room to others than single topics, so that
+ * there can be a boundary between them.
+ */
+export const MARGIN = { branch: 24, topic: 12 };
 
 /** From the edge of a topic to branches that are attached to it: about as far away as new subtopics. */
 export const FROM_PARENT = 36;

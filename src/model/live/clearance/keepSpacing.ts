@@ -2,8 +2,8 @@ import { Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
-import { type Branches, MARGIN } from './branches.ts';
-import { middleY, SPACING, spacingBetween } from './column.ts';
+import type { Branches } from './branches.ts';
+import { MARGIN, middleY, SPACING, spacingBetween } from './column.ts';
 import { boxesWithoutTies, Change, Footprint, overlapInX } from './footprint.ts';
 
 /** No further than this from where the editor would put it, a topic is at its default place: stored places are rounded. */

@@ -4,7 +4,8 @@ import type { Topic } from '../items/topic.ts';
 import { boxWithImage } from '../measures/boxWithImage.ts';
 import { tieBox } from '../measures/tieBox.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { MARGIN, marginOf } from './branches.ts';
+import { marginOf } from './branches.ts';
+import { MARGIN } from './column.ts';
 import { Change, type Direction, Footprint } from './footprint.ts';
 
 /** Whether a topic or its branch covers other visible topics, or would do so after moving by `offset`. */
