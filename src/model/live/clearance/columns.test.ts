@@ -402,16 +402,36 @@ test.each([0, 600])('subtopics close up also where one of them stands %i further
   expect(spacingsOf(column.filter((each) => each !== gone))).toEqual(EVEN.slice(1));
 });
 
-/** A topic with a column of others, at these places. */
-function columnAt(places: Readonly<Record<string, readonly [number, number]>>) {
-  const opened = openWithHistory(
-    ['C', '  T', ...Object.keys(places).map((name) => `    ${name}`)].join('\n'),
-  );
-  const { topic } = opened;
-  topic('T').box.setCenter(new Point(200, 0));
-  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setCenter(new Point(x, y));
+type Places = Readonly<Record<string, readonly [number, number]>>;
+
+/** The topics of an outline, with their middles at these places. */
+function openAt(outline: string, places: Places) {
+  const opened = openWithHistory(outline);
+  for (const [name, [x, y]] of Object.entries(places)) opened.topic(name).box.setCenter(new Point(x, y));
   return opened;
 }
+
+/** A topic with a column of others, at these places. */
+const columnAt = (places: Places) =>
+  openAt(['C', '  T', ...Object.keys(places).map((name) => `    ${name}`)].join('\n'), {
+    T: [200, 0],
+    ...places,
+  });
+
+test('a subtopic that was dragged among the branches on the opposite side makes way when one of them grows', () => {
+  const { map, topic } = openAt('C\n  A\n    A1\n  B\n  D\n  L\n  M\n  N', {
+    C: [0, 0],
+    A: [150, -60],
+    B: [150, 0],
+    D: [150, 60],
+    L: [-150, -60],
+    M: [-150, 0],
+    N: [-150, 60],
+    A1: [-150, 90],
+  });
+  changeText(topic('M'), 'a\ntext\nwith\nsix\nlines\nhere');
+  expect(coveredTopics(map)).toEqual([]);
+});
 
 test('the room that a user has left beside a topic stays when that is deleted', () => {
   const { map, topic } = columnAt({ a: [350, -40], b: [350, 0], c: [350, 40], d: [350, 140], e: [350, 240] });
