@@ -15,7 +15,7 @@ export type FormerBoxes = ReadonlyMap<Topic, Rect>;
 
 /** How a topic has come to a place where it was not before. */
 export type Arrival =
-  /** Nothing is known of it from before: it was created, or others have found its place. */
+  /** Where it was before doesn't count: it was created, or the program has found its place. */
   | 'new'
   /** The user has dragged it here, or hung it on another topic. */
   | 'moved'
