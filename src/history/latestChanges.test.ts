@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { detachSelectedTopics, reparentInPlace } from '../model/live/commands/reparent.ts';
+import { changeLinks, writeNote } from '../model/live/formats/formats.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { type EditRecord, getCopy, isMain } from './changeRecords.ts';
 import { SingleChange, singleChangesOf } from './latestChanges.ts';
@@ -7,7 +8,7 @@ import { recordParser, writeJson } from './recordText.ts';
 import { COMMANDS } from './testing/commands.ts';
 import { SeededRandom } from './testing/draw.ts';
 import { differences, stateOf } from './testing/mapState.ts';
-import { openWithHistory } from './testing/openWithHistory.ts';
+import { type MapWithHistory, openWithHistory } from './testing/openWithHistory.ts';
 
 const ID = '11111111-1111-1111-1111-111111111111';
 const OTHER = '22222222-2222-2222-2222-222222222222';
@@ -54,4 +55,38 @@ test('maps become alike when the changes of properties are told apart from all e
     }
   }
   expect(differences(stateOf(mine.map), stateOf(theirs.map), 2)).toEqual([]);
+});
+
+test('notes and links are whole for whoever gets only their latest change', () => {
+  const latest = new Map<unknown, EditRecord>();
+  const open = () =>
+    openWithHistory('C\n  A', {
+      isOngoing: false,
+      send(edits) {
+        for (const edit of edits) latest.set(edit.kind, edit);
+      },
+    });
+  const [mine, theirs] = [open(), open()];
+  const textsOf = ({ topic }: MapWithHistory) => [
+    topic('A').note.html.getValue(),
+    topic('A').link.getValue(),
+  ];
+  const add = (opened: MapWithHistory, text: string) => {
+    const [note = '', links = ''] = textsOf(opened);
+    writeNote(opened.map, `${note}<p>${text}</p>`, opened.topic('A'));
+    changeLinks(opened.map, `${links}${text};`, [opened.topic('A')]);
+  };
+  const bringTo = (opened: MapWithHistory) => {
+    for (const edit of latest.values()) opened.stack.replay(edit);
+    return textsOf(opened);
+  };
+  add(mine, 'one');
+  bringTo(theirs);
+  add(theirs, 'two');
+  bringTo(mine);
+  expect(bringTo(open())).toEqual(['<p>one</p><p>two</p>', 'one;two;']);
+  for (const way of ['undo', 'redo'] as const) {
+    for (let i = 0; i < 2; i++) mine.stack[way]();
+    expect(bringTo(open())).toEqual(textsOf(mine));
+  }
 });

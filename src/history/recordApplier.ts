@@ -15,6 +15,7 @@ import { ApplyContext } from './applyContext.ts';
 import {
   type EditAction,
   type EditRecord,
+  getCopy,
   isMethod,
   isProperty,
   type PropertyAction,
@@ -60,10 +61,10 @@ export class RecordApplier {
     private readonly channel: () => SharingChannel,
   ) {}
 
-  /** Returns what was applied: the inverse record for undo. */
+  /** Returns what was applied: the inverse record for undo, with lists as they are now. */
   apply(mode: HistoryMode, record: EditRecord): EditRecord {
     const isUndo = mode === HistoryMode.undo;
-    const applied = isUndo ? inverseOf(record) : record;
+    const applied = isUndo ? inverseOf(record) : getCopy(record);
     this.showAsOne(mode, record, () => {
       const { central } = this.map;
       const touched = this.#applyActions(applied, mode);
@@ -147,11 +148,15 @@ export class RecordApplier {
     context: ApplyContext,
   ): void {
     const cell = cellByNumber(item, change.kind ?? 0);
-    const found = String(cell?.getValue());
+    if (!cell) return;
+    const found = String(cell.getValue());
+    // The edit may be the latest change only, without those before it. So all of its value counts, not just what it has added.
+    if (context.mode === HistoryMode.replay) change.oldValue = found;
     const undone = context.mode === HistoryMode.redo ? this.#undone.get(id) : undefined;
     changeProperty(item, { ...change, ...undone }, context);
-    if (context.mode === HistoryMode.undo)
-      this.#undone.set(id, { value: found, oldValue: String(cell?.getValue()) });
+    // Others may have changed the list since, and whoever gets only the latest change needs all of it.
+    change.value = String(cell.getValue());
+    if (context.mode === HistoryMode.undo) this.#undone.set(id, { value: found, oldValue: change.value });
   }
 
   #find(type: number | undefined, id: Guid): MapObject | null {
