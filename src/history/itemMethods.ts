@@ -19,6 +19,7 @@ import type { ApplyContext } from './applyContext.ts';
 import { readPlace } from './exactPlaces.ts';
 import { ICON_METHODS } from './iconMethods.ts';
 import { removeItem } from './removeItem.ts';
+import { HistoryMode } from './undoRedoStack.ts';
 
 export type MethodOf<Item> = (item: Item, values: readonly string[], context: ApplyContext) => void;
 
@@ -46,9 +47,10 @@ const reattach: MethodOf<Topic> = (topic, [, , type = '', parent = ''], context)
 
 /**
  * Undo restores a deleted topic. If it still exists, as others have worked on it, only its parent is restored, and its line
- * colour: a paste may have given it that of a new branch.
+ * colour: a paste may have given it that of a new branch. A record from elsewhere changes nothing of a topic that exists.
  */
 const restoreParent: MethodOf<Topic> = (topic, [text], context) => {
+  if (context.mode === HistoryMode.replay) return;
   const { refId = Guid.empty, topicType, lineColor } = readStored(topicSchema, text) ?? {};
   if (topicType === undefined) return;
   // Computes an automatic colour first: the journal leaves out values that were never shown, so others would miss the change.

@@ -2,6 +2,11 @@ import { expect, test } from 'vitest';
 import { Guid } from '../foundation/guid.ts';
 import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { createRelationship } from '../model/live/commands/createLines.ts';
+import { reparentInPlace } from '../model/live/commands/reparent.ts';
+import { changeLineColor } from '../model/live/formats/formats.ts';
+import { select } from '../model/live/testing/commands.ts';
+import { toJsonText } from '../model/records/schema.ts';
+import { topicSchema } from '../model/records/topicRecord.ts';
 import {
   type EditRecord,
   getCopy,
@@ -120,6 +125,9 @@ test('an edit that was made elsewhere reaches those who share the map', () => {
   expect(mine.stack.replay({ trType: 0 })).toBe(false);
 });
 
+const editOf = (action: { alias?: number }) =>
+  recordParser.fromJsonObject({ trType: 2, dateCreated: 1, mainName: action.alias ?? 0, actions: [action] });
+
 test('what cannot be read in an edit from elsewhere leaves the map whole', () => {
   const { map, stack, topic } = openWithHistory('C\n  A\nF');
   const line = createRelationship(map, topic('A'), topic('F'));
@@ -135,8 +143,20 @@ test('what cannot be read in an edit from elsewhere leaves the map whole', () =>
   // Both items exist, but not under these types.
   const wrong = [...[2, 3, 4, 103].map((itemType) => ({ ...ofTopic, itemType })), { ...ofLine, itemType: 1 }];
   for (const item of wrong) actions.push({ trType: 5, ...item, alias: 101, values: ['', '4', '0', '0,0'] });
-  for (const action of actions)
-    stack.replay(recordParser.fromJsonObject({ trType: 2, dateCreated: 1, mainName: 0, actions: [action] }));
+  for (const action of actions) stack.replay(editOf(action));
+  expect(differences(before, stateOf(map))).toEqual([]);
+});
+
+test('a topic that exists stays as it is when an edit from elsewhere restores it', () => {
+  const { map, stack, topic } = openWithHistory('C\n  A\n  B');
+  const moved = topic('A');
+  const values = [toJsonText(topicSchema, moved.toRecord())];
+  select(map, 'A');
+  changeLineColor(map, '0x123456');
+  reparentInPlace(moved, topic('B'));
+  const before = stateOf(map);
+  const action = { trType: 5, itemGuid: moved.id, itemType: 1, alias: 161, values };
+  stack.replay(editOf(action));
   expect(differences(before, stateOf(map))).toEqual([]);
 });
 
@@ -144,7 +164,7 @@ test('a central topic from elsewhere floats where there is one', () => {
   const { map, stack, topic } = openWithHistory('C\n  A');
   const values = [Guid.empty, '1', '0', '300,200'];
   const action = { trType: 5, itemGuid: ID, itemType: 1, alias: 101, values };
-  stack.replay(recordParser.fromJsonObject({ trType: 2, dateCreated: 1, mainName: 101, actions: [action] }));
+  stack.replay(editOf(action));
   expect(map.central).toBe(topic('C'));
   expect(map.floats.map(({ id }) => id)).toEqual([ID]);
 });
