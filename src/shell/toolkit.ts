@@ -23,6 +23,7 @@ export { ExitDirection, firstRunEnd, mergeCloseRuns } from '../shapes/connector.
 export { OutlinePath } from '../shapes/outlinePath.ts';
 export * from '../shapes/segments.ts';
 export { wideRoundedElbow } from '../shapes/ties.ts';
+export * from '../shapes/topicFigures.ts';
 
 // Stored maps, and files of other formats
 
