@@ -91,6 +91,7 @@ export { textByStyle } from '../model/properties/styleRules.ts';
 
 // Showing a map
 
+export { Replays } from '../presentation/replays/replays.ts';
 export { Move3DEnum, MoveValues3D, Rotate3DEnum } from '../presentation/space/cameras/moveValues.ts';
 export { CanvasPen, fillRing } from '../view2d/canvas/canvasPen.ts';
 export { dataUrlOf, PictureStore } from '../view2d/canvas/pictureStore.ts';

@@ -12,11 +12,12 @@ import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { newRecord } from '../../model/records/schema.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';
+// As other programs import it.
+import { Replays } from '../../shell/toolkit.ts';
 import { showsSelected } from '../../view2d/items/selectionMarks.ts';
 import { MapDisplay } from '../../view2d/mapDisplay.ts';
 import { offerReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import { presentingStates } from './presentingStates.ts';
-import { Replays } from './replays.ts';
 import { matrixIn } from './slides.ts';
 
 /** Opens a map to present. `told` collects what the page is told about replays that end by themselves. */
