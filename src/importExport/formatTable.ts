@@ -1,5 +1,6 @@
 /** The files that the editor reads and writes: menus, "Open" and hints follow from these tables. */
 import type { MindMap } from '../model/live/map.ts';
+import { ImportType } from '../model/properties/foreignEnums.ts';
 import type { IconName } from '../ui/pictures/pageIcons.ts';
 
 /** Fills a new, empty map. */
@@ -29,8 +30,7 @@ export interface FileFormat {
   readonly icon?: IconName;
   /** How its files begin, in XML with the first element. Without it, their ending tells the format. */
   readonly begins?: RegExp;
-  /** The number by which the service names the format of a stored file. It converts those of 4, 5 and 6 itself. */
-  readonly stored?: number;
+  readonly stored?: ImportType;
   readonly isOnlyRead?: true;
 }
 
@@ -39,11 +39,25 @@ export const FORMATS = {
   map: { name: 'Whole map', ending: '.ovmx', id: 'Map', icon: 'icon_save' },
   html_minimal: { name: 'Interactive', ending: '.html', id: 'Html', icon: 'exportHtml' },
   html_free: { name: 'Editable page', ending: '.html', id: 'FreeHtml', icon: 'exportHtml' },
-  mind: { name: 'MindMaster', ending: '.json', id: 'Mind', begins: /^\{/, stored: 1, isOnlyRead: true },
-  free: { name: 'FreeMind', ending: '.mm', id: 'Free', begins: /^<map\b/, stored: 3 },
-  opml: { name: 'Outline', ending: '.opml', id: 'OPML', icon: 'exportOPML', begins: /^<opml\b/, stored: 2 },
+  mind: {
+    name: 'MindMaster',
+    ending: '.json',
+    id: 'Mind',
+    begins: /^\{/,
+    stored: ImportType.mindMaster,
+    isOnlyRead: true,
+  },
+  free: { name: 'FreeMind', ending: '.mm', id: 'Free', begins: /^<map\b/, stored: ImportType.freeMind },
+  opml: {
+    name: 'Outline',
+    ending: '.opml',
+    id: 'OPML',
+    icon: 'exportOPML',
+    begins: /^<opml\b/,
+    stored: ImportType.OPML,
+  },
   image: { name: 'Image', ending: '.png', id: 'Image', icon: 'exportImage' },
-  txt: { name: 'Text', ending: '.txt', id: 'Txt', icon: 'exportTxt', stored: 7 },
+  txt: { name: 'Text', ending: '.txt', id: 'Txt', icon: 'exportTxt', stored: ImportType.txt },
 } as const satisfies Readonly<Record<string, FileFormat>>;
 
 /** What reads and writes the files of other programs. It loads when the page is idle, or when it is needed. */

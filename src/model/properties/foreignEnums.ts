@@ -1,4 +1,4 @@
-/** Numbers for presentations with animations and for planning tasks. Maps keep them, but this editor does not show them. */
+/** Numbers for other programs. Maps keep animations of presentations and planning tasks, though this editor shows neither. */
 
 /** What a topic does when a presentation comes to it. */
 export enum EAnimationEffect {
@@ -118,4 +118,18 @@ export enum EWeekDay {
   friday = 4,
   saturday = 5,
   sunday = 6,
+}
+
+/** How the hosting service names the format of a stored file. */
+export enum ImportType {
+  /** A map of this editor. */
+  none = 0,
+  mindMaster = 1,
+  OPML = 2,
+  freeMind = 3,
+  // Nothing here reads these three: the service converts them itself.
+  mindJet = 4,
+  xMind = 5,
+  xMindJet = 6,
+  txt = 7,
 }

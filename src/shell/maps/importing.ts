@@ -8,6 +8,7 @@ import { makeRoomOnce } from '../../model/live/edit.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { newMap, openMap } from '../../model/live/storage/loadMap.ts';
+import type { ImportType } from '../../model/properties/foreignEnums.ts';
 import type { MapRecord } from '../../model/records/mapDocument.ts';
 import type { UiHooks } from '../../ui/hooks.ts';
 import { type FileFormats, NOT_LOADED } from '../fileFormats.ts';
@@ -28,8 +29,7 @@ export interface ImportReply {
   readonly xml: string | null;
   /** What the service tells of the user and of the map, as JSON text. */
   readonly _metadata_: string | null;
-  /** The number of the file's format, or 0 for a map of this editor. */
-  readonly _import_: number;
+  readonly _import_: ImportType;
 }
 
 const formatOf = (number: number) => IMPORTED.find(({ stored }) => stored === number);
