@@ -39,11 +39,7 @@ export function createPresentingCommands(machine: StateMachine) {
       if (map.lastSelectedTopic) machine.viewport.bringTopicIntoSight(map.lastSelectedTopic);
     },
     focusLensLeave: stopPresenting,
-    /** Starts or ends the replay. Readers have two buttons for it, and each of them ends what the other one has started. */
-    creationEnter(map: MindMap) {
-      if (machine.presentation === 'AnimateCreationState') machine.goIdle();
-      else present('AnimateCreationState', map);
-    },
+    creationEnter: (map: MindMap) => void present('AnimateCreationState', map),
     creationLeave: stopPresenting,
     sway: () => void present('OscillateState'),
   };

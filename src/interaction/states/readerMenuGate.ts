@@ -85,7 +85,9 @@ export class ReaderMenuGate extends InteractionState implements Gate {
         else viewport.fitWholeMap();
         break;
       case ReaderMenuAction.presentCreation:
-        this.machine.commands.creationEnter(map);
+        // The page has a second button for it, and each of them ends what the other one has started.
+        if (this.machine.presentation === 'AnimateCreationState') this.goIdle();
+        else this.machine.commands.creationEnter(map);
     }
   }
 }

@@ -172,9 +172,14 @@ test('ends a replay that is in the way, and lets the page begin it anew', () => 
 
 test.each<[string, (presented: ReturnType<typeof present>) => void]>([
   ['Escape', ({ key }) => key('kb_esc_down')],
-  ['another button than the one that has begun it', ({ map, modes }) => modes.creationEnter(map)],
+  [
+    'the button of readers on the map',
+    ({ gesture }) => {
+      for (const name of ['touch', 'tap', 'release'] as const) gesture(name, 16, 176);
+    },
+  ],
 ])('%s ends a replay, and the page hears of it', (_, end) => {
-  const presented = present('C\n  A');
+  const presented = presentToReaders();
   const { machine, map, modes, frames, told, answers, replays } = presented;
   answers.creation = () => modes.creationLeave(map);
   modes.creationEnter(map);
@@ -186,6 +191,18 @@ test.each<[string, (presented: ReturnType<typeof present>) => void]>([
     false,
   ]);
 });
+
+test.each(['creationEnter', 'focusLensEnter', 'presentationPlay'] as const)(
+  'a host that calls %s once more has the map presented anew',
+  (enter) => {
+    const { map, modes, frames, told } = present('C\n  A');
+    recordSlide(map);
+    modes[enter](map);
+    frames.run(200);
+    modes[enter](map);
+    expect([map.overlays.isPresented, told]).toEqual([true, []]);
+  },
+);
 
 function presentToReaders() {
   const presented = present('C\n  A');
