@@ -177,6 +177,11 @@ test('a map that is busy ignores the drop, and no message of progress stays', as
   expect([news(), ended]).toEqual([[], 1]);
 });
 
+test('a kind that a host has made up adds nothing, and no message', async () => {
+  await drop(FREE, { ...text('https://a.example/'), kind: 'video' as Dropped['kind'] });
+  expect([news(), told]).toEqual([[], []]);
+});
+
 test('the mark is shown where the new topic will be, and hidden over topics and outside the map', () => {
   const { overlays } = opened.map;
   onDraggingHandler(eventAt(FREE, 'dragover'));

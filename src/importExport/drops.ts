@@ -19,9 +19,11 @@ const MAX_NOTICES = 5;
 /** Of the mark that shows where a new topic would stand, in map units. */
 const MARK_SIZE = new Size(122, 32);
 
+/** A text, an address, the address of a picture, or the Base64 text of a picture file. */
+const KINDS = ['text', 'link', 'image', 'imageBlob'] as const;
+
 export interface Dropped {
-  /** A text, an address, the address of a picture, or the Base64 text of a picture file. */
-  readonly kind: 'text' | 'link' | 'image' | 'imageBlob';
+  readonly kind: (typeof KINDS)[number];
   readonly value: string;
   /** Empty if it is not a picture. */
   readonly imageType: ImageType | '';
@@ -89,6 +91,8 @@ export function dropHandlers(parts: DropParts) {
       }
       const place = parts.pointOn(map, event);
       setPlaceMark(map, null);
+      // Hosts may send kinds of their own.
+      if (!KINDS.includes(kind)) return true;
       const target = topicAt(map, place);
       void takeIn(map, all, target, place, parts);
       return true;
