@@ -841,6 +841,24 @@ test('a line with a new label stays when somebody else has deleted it with one o
   expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
 });
 
+test('what a page has made and deleted before it closed stays gone, but not a line that others have named meanwhile', () => {
+  const { party, ada, ben } = meet();
+  const { map, topic } = ada.opened;
+  createRelationship(map, topic('A'), topic('B'));
+  const made = createSubtopic(topic('C'));
+  // The others get both, but the page closes before it hears of that.
+  party.room.apply(ada.document.since(party.room.state));
+  ben.comeBack();
+  const [line] = ben.map.relationships;
+  edit(ben.map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.editValue('by Ben'));
+  select(map, made);
+  deleteSelected(map);
+  remove(ada, 'B');
+  const later = comeAgain(party.next(ben), close(party, ada)).map;
+  expect(later.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ben']);
+  expect(later.topics.map(({ text }) => text.getValue())).toEqual(['C', 'A', 'B']);
+});
+
 test.each(['stays', 'is reloaded, and closes'])(
   'a line with a label is saved although somebody who did not know it has deleted an end, and the page of its writer %s',
   (what) => {

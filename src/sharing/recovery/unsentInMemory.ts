@@ -38,7 +38,9 @@ export class UnsentInMemory {
   note(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>, room?: KnownRoom): void {
     for (const [key, text] of values) {
       const earlier = this.#written.get(key);
-      const before = earlier ? earlier.replaced : replaced.get(key);
+      // To make an item has replaced nothing, but to delete it replaces the words that it has by then.
+      const isFirst = !earlier || (earlier.replaced === undefined && readKey(key)?.aspect === ASPECT.record);
+      const before = isFirst ? replaced.get(key) : earlier.replaced;
       const valueId = room?.document.idOfValue(key);
       const sent = valueId && `${room?.name} ${textOfValueId(valueId)}`;
       this.#written.set(key, { text, replaced: before, sent });
