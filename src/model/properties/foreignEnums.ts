@@ -1,4 +1,7 @@
-/** Numbers for other programs. Maps keep animations of presentations and planning tasks, though this editor shows neither. */
+/**
+ * Numbers of other programs and of the hosting service. Maps keep animations of presentations and planning tasks, though this editor
+ * shows neither.
+ */
 
 /** What a topic does when a presentation comes to it. */
 export enum EAnimationEffect {
