@@ -39,23 +39,18 @@ async function openFirefox(folder: string): Promise<Browser> {
   const messages = on(socket, 'message');
   const errors: string[] = [];
   onTestFinished(() => expect(errors).toEqual([]));
-  const ask = (id: number, method: string, params: object) =>
-    socket.send(JSON.stringify({ id, method, params }));
   const send = async (method: string, params: object) => {
-    ask(1, method, params);
+    socket.send(JSON.stringify({ id: 1, method, params }));
     for (;;) {
       const [data] = (await messages.next()).value;
-      const { id, type, result, message, params = {} } = JSON.parse(data);
-      if (type === 'success' && id === 1) return result;
+      const { type, result, message, params } = JSON.parse(data);
+      if (type === 'success') return result;
       if (type === 'error') throw new Error(message);
       if (params.level === 'error') errors.push(params.text);
-      // The page asks this when it is left so soon that the last changes are still on their way.
-      if (params.type === 'beforeunload')
-        ask(2, 'browsingContext.handleUserPrompt', { context: params.context, accept: true });
     }
   };
   await send('session.new', { capabilities: {} });
-  await send('session.subscribe', { events: ['log.entryAdded', 'browsingContext.userPromptOpened'] });
+  await send('session.subscribe', { events: ['log.entryAdded'] });
   const [{ context }] = (await send('browsingContext.getTree', {})).contexts;
   return {
     goTo: (url) => send('browsingContext.navigate', { context, url, wait: 'complete' }),
@@ -150,6 +145,8 @@ test.for([
   await expect.poll(() => moveTo(SELECTED)).not.toEqual(before);
   const topics = await read('orvella_backend_coreSaveMapJSON().topics');
   await type(ENTER, `${CONTROL}z`);
+  // While the last changes are still on their way, the page asks whether to leave, and nobody would answer.
+  await waitUntil(() => read("dispatchEvent(new Event('beforeunload', { cancelable: true }))"));
   await goTo(await read('location.href'));
   await waitFor(MAP);
   expect(await read('orvella_backend_coreSaveMapJSON().topics')).toEqual(topics);
