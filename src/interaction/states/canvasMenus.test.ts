@@ -7,6 +7,7 @@ import { selectOnly } from '../../model/live/selection.ts';
 import { EditKind } from '../../model/properties/edits.ts';
 import { LookupMenuAction, QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import { createHands, type Hands } from '../machine/testing/hands.ts';
+import { openIdle } from './testing/idleHands.ts';
 
 const { createRelationshipByDrag, createTopicByDrag, menuOptions, none } = QuickMenuAction;
 const PRESS = new Point(500, 300);
@@ -63,6 +64,20 @@ describe('a button of the quick menu', () => {
     click(hands);
     expect(hands.map.lastSelectedTopic?.box.center.distanceTo(PRESS)).toBeCloseTo(400);
     expect(hands.steps).toEqual([[EditKind.method_Create_Topic, EditKind.method_Create_Relation]]);
+  });
+
+  it('creates one relationship for a double click, and for each later click another topic that is connected', () => {
+    const { hover, click, placeOf, map, topic, viewport } = openIdle(OUTLINE);
+    selectOnly(map, topic('B'));
+    const place = viewport.pageFromMap(topic('A').getQuickMenuPoint(true)).plus(new Point(-5, -11));
+    for (const { x, y } of [placeOf('A'), place]) hover(x, y);
+    click(place);
+    const [made] = map.relationships;
+    click(place, { isSecondTap: true });
+    expect([map.relationships, map.lastSelected]).toEqual([[made], made]);
+    click(place);
+    expect(map.relationships[1]?.ref1).toBe(topic('A'));
+    expect(map.lastSelectedTopic?.isFloating).toBe(true);
   });
 
   it('creates that topic beside others, not on them', () => {

@@ -376,21 +376,28 @@ it.each([
   vi.useRealTimers();
 });
 
-it('a button of the quick menu acts again for a double click whose first click found the menu closed', () => {
-  vi.useFakeTimers();
-  const { hover, click, press, map, topic, viewport } = open();
-  const place = viewport.pageFromMap(topic('F').getQuickMenuPoint(true)).plus(new Point(10, -3));
-  hover(place.x, place.y);
-  vi.advanceTimersByTime(400);
+it.each<[string, (hands: Opened) => unknown]>([
+  ['at once', () => {}],
+  [
+    'after a text',
+    ({ machine, topic }) => [machine.go('TypingState', topic('A')), machine.submitText('Papers')],
+  ],
+  ['after the view has moved', ({ viewport }) => viewport.panMap(new Point(30, -60))],
+  ['after the topic has moved', ({ topic }) => moveBy([topic('C')], new Point(0, 50))],
+])('a resting mouse that has clicked "+" can click it again: %s', (_, happens) => {
+  const hands = open();
+  const { hover, click, map, topic, viewport } = hands;
+  const place = viewport.pageFromMap(topic('C').getQuickMenuPoint(true)).plus(new Point(10, 4));
+  const before = map.topics.length;
+  hover(place.x, place.y - 8);
+  for (const isSecondTap of [false, true, false]) {
+    click(place, { isSecondTap });
+    happens(hands);
+  }
+  expect(topic('C').children).toHaveLength(2 + 3);
+  hover(place.x + 100, place.y);
   click(place);
-  vi.advanceTimersByTime(400);
-  click(place);
-  expect([map.overlays.quickMenu, topic('F').children.length]).toEqual([null, 1]);
-  vi.advanceTimersByTime(200);
-  hover(place.x + 1, place.y);
-  press(['touch', 'doubletap', 'release'], place, { isSecondTap: true });
-  expect(topic('F').children).toHaveLength(2);
-  vi.useRealTimers();
+  expect([map.overlays.clickedMenu, map.topics.length]).toEqual([null, before + 3]);
 });
 
 it('a label beside the corner of a topic can be clicked: the menu does not cover it', () => {

@@ -23,6 +23,7 @@ import {
   isNearQuickMenu,
   openQuickMenuNear,
   openQuickMenuOf,
+  reopenClickedMenu,
 } from '../../view2d/menus/quickMenu.ts';
 import { hitTestTieMenu, openTieMenuAt } from '../../view2d/menus/tieMenu.ts';
 import type { GestureArgs, HoverArgs, KeyArgs, ShortcutArgs } from '../machine/events.ts';
@@ -43,8 +44,6 @@ export class IdleState extends IdleBaseState {
   #menuTime = NEVER;
   /** Where the pointer was then. */
   #hoverPlace: MapPoint | undefined;
-  /** The pointer had moved in this state before the last press. Otherwise, that one may have found its menu still closed. */
-  #hadMoved = false;
   /** The item from which the pointer has set off after a rest or a press. */
   #origin: TopicParent | null = null;
   /** When somebody else last moved a topic. */
@@ -115,14 +114,14 @@ export class IdleState extends IdleBaseState {
   protected override pressOn(args: GestureArgs): void {
     const { map } = this;
     const { isSecondTap } = args.gesture;
-    const { quickMenuItem, tieMenuTopic } = map.overlays;
     const place = this.onMap(args.center);
     const underFinger = args.isFinger() ? nearestTopicAt(map, place) : undefined;
+    if (!args.isFinger()) reopenClickedMenu(map, place);
+    const { quickMenuItem, tieMenuTopic } = map.overlays;
     const searchAction = highlightLookupMenu(map, place);
     // A double tap on a topic: the first tap may have opened the menu under the finger.
     const isOnTopic = isSecondTap && underFinger === quickMenuItem;
-    const isForMenu = !isOnTopic && !this.#isMenuInTheWay(place, isSecondTap && this.#hadMoved);
-    this.#hadMoved = this.#hoverPlace !== undefined;
+    const isForMenu = !isOnTopic && !this.#isMenuInTheWay(place, isSecondTap);
     this.#quickAction = isForMenu ? highlightQuickMenu(map, place) : QuickMenuAction.none;
     // The next move counts as the first one after a rest.
     this.#menuTime = NEVER;
@@ -263,6 +262,7 @@ export class IdleState extends IdleBaseState {
 
   #hoverQuickMenu(place: MapPoint): void {
     const { map } = this;
+    reopenClickedMenu(map, place);
     if (!map.overlays.quickMenu) {
       openQuickMenuNear(map, place);
       this.#noteHover(place);

@@ -8,6 +8,7 @@ import { isMapItem, isTopic, type MapItem, type TopicParent } from '../../model/
 import { closeQuickMenu } from '../../model/live/overlays.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
+import { noteClickedMenu, reopenClickedMenu } from '../../view2d/menus/quickMenu.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 
@@ -57,23 +58,29 @@ export class QuickMenuState extends InteractionState {
 
   override release(args: GestureArgs): void {
     super.release(args);
-    closeQuickMenu(this.map);
-    const { action, item } = this;
+    const { action, item, map } = this;
+    const isSameAgain = map.overlays.clickedMenu?.action === action;
+    if (args.isFinger()) map.overlays.clickedMenu = null;
+    else noteClickedMenu(map, action);
+    closeQuickMenu(map);
     if (!isMapItem(item)) this.goIdle();
     else if (action === QuickMenuAction.menuOptions) this.#showOptions(item, args);
     else {
       const { commands } = this.machine;
       this.goIdle();
-      if (action === QuickMenuAction.createRelationshipByDrag) this.#createRelationship(item);
-      else if (this.keys.shift) commands.addCallout(this.map);
-      else commands.addTopic(this.map);
+      if (action === QuickMenuAction.createTopicByDrag) {
+        if (this.keys.shift) commands.addCallout(map);
+        else commands.addTopic(map);
+      } else if (isSameAgain && args.gesture.isSecondTap) selectOnly(map, this.#previous);
+      else this.#createRelationship(item, isSameAgain ? item : this.#previous);
+      if (this.machine.isIdle) reopenClickedMenu(map, this.onMap(args.center));
     }
   }
 
   /** Connects the item selected before with this one. If there is no other, connects it with a new floating topic. */
-  #createRelationship(item: MapItem): void {
+  #createRelationship(item: MapItem, previous: MapItem | null): void {
     const { map } = this;
-    const start = this.#previous ?? item;
+    const start = previous ?? item;
     if (!isTopic(start) && !isTopic(item)) return;
     if (start === item) {
       const place = this.onMap(randomPointLeftFirst(this.press, NEW_TOPIC_DISTANCE));

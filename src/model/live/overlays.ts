@@ -1,5 +1,5 @@
 import { Line } from '../../foundation/geometry/line.ts';
-import type { MapPoint, Size } from '../../foundation/geometry/point.ts';
+import type { MapPoint, PagePoint, Size } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { LookupMenuAction, QuickMenuAction, ReaderMenuAction } from '../properties/viewEnums.ts';
 import type { Connectable, TopicParent } from './item.ts';
@@ -28,6 +28,9 @@ export class MapOverlays {
   quickMenuItem: TopicParent | null = null;
   /** Whether the quick menu is at the right corner of its item, and not at the left one. */
   quickMenuRight = true;
+  /** The quick menu in which the mouse has clicked a button, until the mouse leaves it. `center` is on the page. */
+  clickedMenu: { item: TopicParent; right: boolean; action: QuickMenuAction; center: PagePoint } | null =
+    null;
   /** The button under the pointer; likewise for the other menus. */
   quickMenuAction = QuickMenuAction.none;
   /** The dot that takes a topic off its parent, and that topic. */

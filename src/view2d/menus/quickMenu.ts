@@ -3,7 +3,7 @@ import { radToDeg } from '../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { topicAt } from '../../model/live/hitTests.ts';
-import type { TopicParent } from '../../model/live/item.ts';
+import { isAlive, isMapItem, type TopicParent } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { topicsFromTop } from '../../model/live/walks.ts';
 import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
@@ -103,6 +103,29 @@ export function openQuickMenuOf(map: MindMap, item: TopicParent): void {
   const below = () => item.getAnchor().times(2).minus(above(!right));
   const place = edge.y >= TOOLS.height ? above(right) : below();
   map.overlays.quickMenu = place.minus(new Point(right ? beyond / viewport.scale : 0, 0));
+}
+
+/** Notes the open menu, a button of which the mouse has just clicked, for `reopenClickedMenu`. */
+export function noteClickedMenu(map: MindMap, action: QuickMenuAction): void {
+  const { quickMenu, quickMenuItem: item, quickMenuRight: right } = map.overlays;
+  const center = quickMenu && map.viewport.getCurrentMatrix().transform(quickMenu);
+  map.overlays.clickedMenu = center && item && { item, right, action, center };
+}
+
+/**
+ * Many people click "+" several times in a row, or type a text in between, and let the mouse rest. So the menu opens again where
+ * the mouse is, even if the view or the item has moved since. The mouse has to leave the place before it can mean something else.
+ */
+export function reopenClickedMenu(map: MindMap, point: MapPoint): void {
+  const { overlays, viewport } = map;
+  const menu = overlays.clickedMenu;
+  if (!menu) return;
+  const center = viewport.getCurrentMatrix().invert().transform(menu.center);
+  if (isInSquare(point, center, radiusOf(map)) && isMapItem(menu.item) && isAlive(menu.item)) {
+    open(map, menu, false);
+    overlays.quickMenu = center;
+    highlightQuickMenu(map, point);
+  } else overlays.clickedMenu = null;
 }
 
 interface MenuPlace {
