@@ -128,18 +128,21 @@ test('undoing the deletion of a line keeps the ends that others have given it', 
   expectSameMap(party);
 });
 
-test('a callout floats for everybody when its own boundary has come to enclose it', () => {
-  const party = new Party(storedFullMap());
-  const [ada, ben] = [party.join(), party.join()];
-  cutAndPaste(ben, 'A', 'F');
-  party.settle();
-  cutAndPaste(ada, 'A', 'boundary');
-  party.settle();
-  ben.opened.stack.undo();
-  ben.opened.stack.undo();
-  expectSameMap(party);
-  expect(ada.opened.topic('A').parent).toBeNull();
-});
+test.each(['boundary', 'relationship of the boundary'])(
+  'a callout of the %s floats for everybody when that boundary has come to enclose it',
+  (host) => {
+    const party = new Party(storedFullMap());
+    const [ada, ben] = [party.join(), party.join()];
+    cutAndPaste(ben, 'A', 'F');
+    party.settle();
+    cutAndPaste(ada, 'A', host);
+    party.settle();
+    ben.opened.stack.undo();
+    ben.opened.stack.undo();
+    expectSameMap(party);
+    expect(ada.opened.topic('A').parent).toBeNull();
+  },
+);
 
 test('a boundary leaves out a topic that a redo detaches after somebody else has brought its sibling back', () => {
   const party = new Party(mapOf('C\n  A\n  B'));

@@ -282,8 +282,8 @@ export class MapUpdater {
       ...[...reparented, ...rehung].flatMap((topic) => topic.boundaries),
     ];
     const lines = this.#lifecycle.makeWaitingLines(boundaries);
-    // Callouts can hang on lines, so they come after them. A boundary may also enclose its own callouts by now.
-    const callouts = this.#parentLinks.hangTopics(boundaries.flatMap((boundary) => boundary.callouts));
+    // Callouts can hang on lines, so they come after them. A boundary may also enclose by now what hangs on it.
+    const callouts = this.#parentLinks.hangTopics();
     // Boundaries enclose siblings only, and these callouts have got their parents just now.
     lines.push(...this.#lifecycle.makeWaitingLines(callouts.flatMap((topic) => topic.boundaries)));
     made.push(...lines.map(({ id }) => id));

@@ -60,7 +60,7 @@ export class ParentLinks {
   }
 
   /** Hangs these topics, and all that wait for a parent, where they belong. Returns those that it has hung elsewhere. */
-  hangTopics(topics: Iterable<Topic>): Topic[] {
+  hangTopics(topics: Iterable<Topic> = []): Topic[] {
     const { map } = this;
     const topicsToHang = [...new Set([...topics, ...this.#orphans])].filter(
       (topic) => map.getTopic(topic.id) === topic,
@@ -135,8 +135,10 @@ export class ParentLinks {
     return line ? dependenciesOf(line).map(({ id }) => id) : [];
   }
 
+  /** Checks what boundaries enclose, too: that may change without any topic being hung elsewhere. */
   #areInCircle(topics: readonly Topic[]): boolean {
-    return this.#closingCircles(topics.map(({ id }) => id)).size > 0;
+    const enclosed = this.map.boundaries.flatMap((boundary) => boundary.enclosed);
+    return this.#closingCircles([...topics, ...enclosed].map(({ id }) => id)).size > 0;
   }
 
   #closingCircles(topics: readonly Guid[]): Set<Guid> {
