@@ -123,9 +123,14 @@ function addMenus(): void {
     summary?.focus();
   };
   const menuButtonOf = ({ target }: Event) => (target as Element).closest('summary, a.more');
-  /** The second press of a double click would close what the first has opened, and take the focus from its field. */
+  /**
+   * The second press of a double click would close what the first has opened, and take the focus from its field. After "Delete", it
+   * would open the map that has come under the mouse with the new page.
+   */
   const ignoreSecond = (press: MouseEvent) => {
-    if (press.detail > 1 && menuButtonOf(press)) press.preventDefault();
+    const isFromFormerPage = location.search !== '' && press.timeStamp < 600;
+    const isOnMap = (press.target as Element).closest('li') !== null;
+    if (isFromFormerPage ? isOnMap : press.detail > 1 && menuButtonOf(press)) press.preventDefault();
   };
   const openFor = (event: Event) => {
     const link = menuButtonOf(event);
