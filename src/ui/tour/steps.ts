@@ -133,7 +133,7 @@ export const TOUR_STEPS: readonly TourStep[] = [
   press('#icon_boundary_shapes', 'A boundary holds topics together.;It has a style of its own:;open it here'),
   choose('#boundary_shape_holder', 'img_shape', 'Choose a shape for the boundary'),
   pickColour('#boundary_fill_color', '#colorPickerBoundaryFillColor', 'Open its fill color'),
-  choose('.colour-panel', 'colour-swatch', 'Choose a color'),
+  choose('.colour-palette', 'colour-swatch', 'Press one of these colors'),
 
   // A relationship
   select('central', 'Now join two topics:;press the one in the middle', 'right'),
@@ -156,7 +156,7 @@ export const TOUR_STEPS: readonly TourStep[] = [
     ...choose('#topic_relation_holder', 'img_shape', 'Choose a shape;for the relationship'),
   },
   pickColour('#relationship_ln_color', '#colorPickerRelationshipLineColor', 'Open its color'),
-  choose('.colour-panel', 'colour-swatch', 'Choose a color for the line'),
+  choose('.colour-palette', 'colour-swatch', 'Press a color for the line'),
   pause('Very good!;Topics, boundaries, relationships:;now you know them all'),
 
   // The map itself
