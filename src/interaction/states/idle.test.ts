@@ -103,10 +103,17 @@ describe('a press', () => {
   });
 
   it('on a tie shows its dot and keeps the selection; a second one detaches the topic', () => {
-    const { click, map, topic, selected, comeToRest } = open();
+    const { click, hover, map, topic, selected, comeToRest } = open();
     click('B');
     const { from, to } = topic('A1').box.tie ?? {};
     const middle = from?.plus(to ?? from).dividedBy(2) ?? NOWHERE;
+    // The mouse rests, and somebody else's change has brought the tie there.
+    hover(middle.x, middle.y);
+    map.journal.record(0, 'sync', () => moveBy([topic('F')], new Point(0, 20)));
+    click(middle);
+    expect(map.overlays.tieMenu).toBeNull();
+    click('B');
+    hover(middle.x, middle.y);
     click(middle);
     expect([selected(), map.overlays.tieMenu]).toEqual([['B'], middle]);
     click(middle);
@@ -242,7 +249,7 @@ it('keys move the last of several siblings no further down, but do move a topic 
 });
 
 it('a finger that just misses a topic means that topic: it detaches, folds and creates nothing', () => {
-  const { click, press, map, placeOf, topic, selected, log } = open();
+  const { click, hover, press, map, placeOf, topic, selected, log } = open();
   const { box } = topic('A');
   const way = (box.size.width / 2 + 4) * map.viewport.scale;
   for (const aside of [new Point(-way, 0), new Point(way, 0)]) {
@@ -261,7 +268,9 @@ it('a finger that just misses a topic means that topic: it detaches, folds and c
     press(['touch', 'tap', 'release'], NOWHERE, FINGER);
     selectionClear(map);
   }
-  click(placeOf('A').minus(new Point(way, 0)));
+  const beside = placeOf('A').minus(new Point(way, 0));
+  hover(beside.x, beside.y);
+  click(beside);
   expect([selected(), map.overlays.tieMenu]).toEqual([[], expect.any(Point)]);
 });
 
@@ -280,6 +289,7 @@ it.each(['B', 'A1'])('the dot on a line goes with its tip when a key deletes the
   const tie = defined(topic('B').box.tie);
   const { x, y } = tie.from.plus(tie.to).dividedBy(2);
   selectOnly(map, topic(selected));
+  hover(x, y);
   click(new Point(x, y));
   hover(x, y);
   const { toolTip } = machine.parts.view;

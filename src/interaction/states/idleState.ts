@@ -44,6 +44,8 @@ export class IdleState extends IdleBaseState {
   #menuTime = NEVER;
   /** Where the pointer was then. */
   #hoverPlace: MapPoint | undefined;
+  /** Where the mouse has last moved on the map, unless topics have moved since. */
+  #mousePlace: SurfacePoint | undefined;
   /** The item from which the pointer has set off after a rest or a press. */
   #origin: TopicParent | null = null;
   /** When somebody else last moved a topic. */
@@ -65,6 +67,7 @@ export class IdleState extends IdleBaseState {
     this.signal.addEventListener('abort', () => map.selectionListeners.delete(offerSearch));
     this.whenChanged(({ cause, boxes }) => {
       if (cause === 'sync') for (const topic of boxes.keys()) this.#moveTimes.set(topic, pageClock.now());
+      if (boxes.size > 0) this.#mousePlace = undefined;
       this.#followItems();
     });
   }
@@ -165,7 +168,9 @@ export class IdleState extends IdleBaseState {
   #clickOnMap(args: GestureArgs): MapItem | null | undefined {
     const { map } = this;
     const place = this.onMap(args.center);
-    if (!this.settings.hideTieMenu) {
+    // Otherwise, the tie has come under a resting mouse.
+    const isAimed = args.isFinger() || this.#mousePlace?.insideCircle(args.center, 3);
+    if (!this.settings.hideTieMenu && isAimed) {
       openTieMenuAt(map, place, args.isFinger());
       if (map.overlays.tieMenu) {
         closeQuickMenu(this.map);
@@ -246,6 +251,7 @@ export class IdleState extends IdleBaseState {
   override hovermove(args: HoverArgs): void {
     const { map } = this;
     const place = this.onMap(args.center);
+    this.#mousePlace = args.center;
     highlightLookupMenu(map, place);
     if (!this.#quickAction) {
       // The menu would cover the handle of a relationship, which could then never be dragged.
