@@ -231,14 +231,23 @@ export class Gestures {
     if (!press?.pointers.has(event.pointerId)) return;
     this.#holdIfDue(press, event.timeStamp);
     press.source = event;
+    this.#end(press);
+  }
+
+  /** Ends a click or a long press although its button is still down: the release will do nothing more. */
+  endClick(): void {
+    const press = this.#press;
+    if (press?.phase === 'resting' || press?.phase === 'held') this.#end(press);
+  }
+
+  #end(press: Press): void {
+    const { timeStamp: time } = press.source;
     clearTimeout(this.#holdTimer);
     if (press.phase === 'dragging') {
-      if (isSwipe(press, event.timeStamp)) this.#report('swipe');
+      if (isSwipe(press, time)) this.#report('swipe');
       this.#report('dragend');
     } else if (press.phase === 'resting') {
-      if (!press.isSecondTap) {
-        this.#lastTap = { at: press.start, time: event.timeStamp, isRight: press.isRight };
-      }
+      if (!press.isSecondTap) this.#lastTap = { at: press.start, time, isRight: press.isRight };
       this.#report(press.isSecondTap ? 'doubletap' : 'tap');
     }
     this.#report('release');

@@ -237,6 +237,16 @@ describe('pointer and wheel', () => {
     expect(document.activeElement).not.toBe(field);
   });
 
+  it.each([
+    ['q', 40, ['touch', 'kb_q_down', 'tap', 'release', 'write', 'kb_q']],
+    ['Control', 80, ['touch', 'tap', 'release', 'kb_ctrl_down', 'kb_ctrl']],
+  ])('ends a click when %s is pressed before the mouse button is released', async (key, x, expected) => {
+    await mouse.move(x, 250);
+    names();
+    await Promise.all([mouse.press(x, 250), typist.type(key), mouse.release()]);
+    expect(names()).toEqual(expected);
+  });
+
   it('reports a modifier that was pressed while a control had the focus', async () => {
     focusOn('<input>');
     await typist.down('Control');

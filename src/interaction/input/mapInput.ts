@@ -50,8 +50,15 @@ export class MapInput {
       if (!isMap && !machine.parts.ui.writesLetters()) machine.lateTexts.leaveBox();
     });
     keys.listen(window, {
-      key: (name, args) => machine.process(name, args),
-      shortcut: (args) => machine.process('shortcut', args),
+      key: (name, args) => {
+        if (name === 'kb_ctrl_down' || name === 'kb_super_down') this.#endClick();
+        return machine.process(name, args);
+      },
+      shortcut: (args) => {
+        // A key that is held may steer a flight, while the mouse is pressed to look around.
+        if (!(args.original instanceof KeyboardEvent && args.original.repeat)) this.#endClick();
+        machine.process('shortcut', args);
+      },
     });
   }
 
@@ -67,6 +74,11 @@ export class MapInput {
       cancelled: () => machine.cancelPress(),
     });
     this.#surfaces.push(gestures);
+  }
+
+  /** Quick hands press a key while the mouse button is still down: it is meant for what they are clicking. */
+  #endClick(): void {
+    for (const surface of this.#surfaces) surface.endClick();
   }
 
   /** Ends a press that is under way, for instance because another map is opened. */

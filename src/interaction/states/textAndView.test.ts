@@ -206,6 +206,15 @@ describe('text input', () => {
     expect([map.topics.length, log.at(-1)]).toEqual([length, 'text box: B']);
   });
 
+  it('that opens during a press goes on after it, and takes only letters from the key that has opened it', () => {
+    const { press, click, type, machine } = openIdle(OUTLINE);
+    click('A');
+    press(['touch'], 'B');
+    type('Character');
+    press(['tap', 'release'], 'B');
+    expect([machine.isInState('TypingState'), type('Character'), type('Enter')]).toEqual([true, false, true]);
+  });
+
   it('that is long is brought into view as a whole, a moment after a press beside it', () => {
     vi.useFakeTimers();
     const { click, type, machine, topic, comeToRest, viewport, placeOf } = openIdle(OUTLINE);

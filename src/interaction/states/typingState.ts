@@ -8,7 +8,7 @@ import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { TWO_TAPS } from '../input/gesture.ts';
-import type { GestureArgs, RequestArgs } from '../machine/events.ts';
+import type { GestureArgs, RequestArgs, ShortcutArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 
 /** Set if the item was created by typing this text: one undo removes both, and cancelling the text removes the item. */
@@ -163,8 +163,14 @@ export class TypingState extends InteractionState {
     if (this.signal.aborted) this.machine.dispatch('touch', args);
   }
 
+  /** The text may have been opened during the press: then it goes on. */
   tap(): void {
-    if (!this.settings.isInWebView) this.goIdle();
+    if (this.#isPressed && !this.settings.isInWebView) this.goIdle();
+  }
+
+  /** The key has ended the double click that opened the text: only a letter belongs there, not a line break by Enter. */
+  shortcut(args: ShortcutArgs): void {
+    if (args.shortcut.does !== 'write') args.preventOriginal();
   }
 
   override quit(): void {
