@@ -21,8 +21,8 @@ const isForMap = ({ target }: Event): boolean => target instanceof Element && ta
 /** A key that is down. */
 interface PressedKey {
   readonly shortcut: Shortcut | undefined;
-  /** The browser's own action was prevented for the press, and has to be for its repeats too. */
-  isPrevented: boolean;
+  /** The browser must not act on the key's repeats: it did not on the press, or pastes only once. */
+  preventsRepeats: boolean;
   /** Another key or the pointer was pressed while this one was held. */
   isLeftToOthers: boolean;
 }
@@ -82,7 +82,7 @@ export class Keys implements HeldKeys {
 
   #reportPress(key: KeyName, event: KeyboardEvent | PointerEvent): void {
     const shortcut = shortcutOf(key, this);
-    const pressed: PressedKey = { shortcut, isPrevented: false, isLeftToOthers: false };
+    const pressed: PressedKey = { shortcut, preventsRepeats: false, isLeftToOthers: false };
     this.#leaveToOthers();
     this.#down.set(key, pressed);
     const isAnswered = this.#reports.key(`kb_${key}_down`, new KeyArgs(event));
@@ -91,14 +91,14 @@ export class Keys implements HeldKeys {
       this.#noteModifiers();
       this.#reports.shortcut(new ShortcutArgs(shortcut, event, letterOf(event)));
     }
-    pressed.isPrevented = event.defaultPrevented;
+    pressed.preventsRepeats = event.defaultPrevented || shortcut?.when === 'ownClipboard';
   }
 
   /** After a shortcut, the map waits for the release of Ctrl, even if that was pressed in a text box that has closed since. */
   #noteModifiers(): void {
     for (const key of MODIFIER_NAMES)
       if (this.#modifiers[key] && !this.#down.has(key))
-        this.#down.set(key, { shortcut: undefined, isPrevented: false, isLeftToOthers: true });
+        this.#down.set(key, { shortcut: undefined, preventsRepeats: false, isLeftToOthers: true });
   }
 
   /** Repeats a shortcut, if the press of the key was for the map. */
@@ -106,7 +106,7 @@ export class Keys implements HeldKeys {
     const pressed = this.#down.get(key);
     // The text box in which the letter was first typed has closed: the key's repeats must not open another one.
     const isFromBefore = isForMap(event) && shortcutOf(key, this)?.does === 'write';
-    if (pressed?.isPrevented || isFromBefore) event.preventDefault();
+    if (pressed?.preventsRepeats || isFromBefore) event.preventDefault();
     if (pressed?.shortcut?.repeats) this.#reports.shortcut(new ShortcutArgs(pressed.shortcut, event));
   }
 

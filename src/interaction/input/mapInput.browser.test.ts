@@ -120,6 +120,17 @@ describe('keys', () => {
     expect(seen.slice(0, 2)).toEqual([true, true]);
   });
 
+  it('lets the browser paste only once while the keys are held', async () => {
+    const seen: boolean[] = [];
+    window.addEventListener('keydown', (event) => seen.push(event.defaultPrevented));
+    await typist.down('Control');
+    await typist.down('v', 'KeyV');
+    await typist.down('v', 'KeyV', { autoRepeat: true });
+    await typist.up('v', 'KeyV');
+    await typist.up('Control');
+    expect(seen).toEqual([false, false, true]);
+  });
+
   it.each([
     ['the mouse was pressed', () => mouse.click(100, 100)],
     ['another key was pressed', () => typist.type('Shift')],
