@@ -50,7 +50,8 @@ export function keyName(event: KeyboardEvent): KeyName | undefined {
   const { code } = event;
   const key = keyOf(event);
   if (isNamed(key)) return NAMED_KEYS[key];
-  if (event.isComposing) return undefined;
+  // Input methods leave Ctrl+S to the page, also in the middle of a word.
+  if (event.isComposing && isComposing(event)) return undefined;
   const isPrintable = [...key].length === 1 || COMPOSING.has(key);
   // Alt with an ASCII character is a shortcut of the browser. With any other character, Alt was needed to type it.
   if (event.altKey && key.length === 1 && key < '\u007f' && !event.getModifierState('AltGraph'))

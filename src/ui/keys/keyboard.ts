@@ -129,7 +129,8 @@ function answerPageKeys(answers: Readonly<Record<PageCommand, () => void>>): voi
       if (!command) return;
       event.preventDefault();
       event.stopImmediatePropagation();
-      if (!event.repeat && !openedLayer() && !isMapAlone) answers[command]();
+      // After a save, an input method would write the word that it is composing a second time.
+      if (!event.repeat && !event.isComposing && !openedLayer() && !isMapAlone) answers[command]();
     },
     true,
   );

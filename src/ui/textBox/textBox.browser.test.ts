@@ -111,6 +111,13 @@ test('a key that is held since before, or belongs to an input method, closes not
   expect(isOpen('userInputHolder')).toBe(true);
 });
 
+test('Ctrl+S in a word that an input method is composing does not save the web page', () => {
+  show('Design');
+  const key = { key: 's', code: 'KeyS', ctrlKey: true, isComposing: true, bubbles: true, cancelable: true };
+  expect(area().dispatchEvent(new KeyboardEvent('keydown', key))).toBe(false);
+  expect(core.calls).toEqual([]);
+});
+
 test('what an input method has begun in the closed box is the new text', async () => {
   area().dispatchEvent(new CompositionEvent('compositionstart'));
   area().value = 'に';
