@@ -112,10 +112,11 @@ export function routeKeys({
   stayOnMap(isHere);
 }
 
-const heldIn = ({ ctrlKey, shiftKey, metaKey }: KeyboardEvent) => ({
-  ctrl: ctrlKey,
-  shift: shiftKey,
-  super: metaKey,
+/** Some systems report AltGr as Ctrl. */
+export const heldIn = (event: KeyboardEvent) => ({
+  ctrl: event.ctrlKey && !event.getModifierState('AltGraph'),
+  shift: event.shiftKey,
+  super: event.metaKey,
   space: false,
 });
 

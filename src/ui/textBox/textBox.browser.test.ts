@@ -118,6 +118,21 @@ test('Ctrl+S in a word that an input method is composing does not save the web p
   expect(core.calls).toEqual([]);
 });
 
+test.each([
+  ['ends the text first', {}, [true, 'submitText Design']],
+  ['does nothing while an input method is composing', { isComposing: true }, [false]],
+  [
+    'is a letter if pressed with AltGr, which some systems report as Ctrl',
+    { modifierAltGraph: true },
+    [true],
+  ],
+])('a shortcut of the map %s', (_, more, expected) => {
+  show('Design');
+  const key = { key: 'L', code: 'KeyL', ctrlKey: true, shiftKey: true, bubbles: true, cancelable: true };
+  const isLeftToMap = area().dispatchEvent(new KeyboardEvent('keydown', { ...key, ...more }));
+  expect([isLeftToMap, ...core.calls]).toEqual(expected);
+});
+
 test('what an input method has begun in the closed box is the new text', async () => {
   area().dispatchEvent(new CompositionEvent('compositionstart'));
   area().value = 'に';

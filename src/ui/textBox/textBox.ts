@@ -1,9 +1,11 @@
 import { isComposing } from '../../foundation/browser/composing.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
-import { keyOf } from '../../interaction/input/keyNames.ts';
+import { keyName, keyOf } from '../../interaction/input/keyNames.ts';
+import { shortcutOf } from '../../interaction/keyTable.ts';
 import { backend, selectedTopicText } from '../backend.ts';
 import { byId } from '../dom.ts';
 import { limitUndo, typeText } from '../keys/fieldUndo.ts';
+import { heldIn } from '../keys/keyboard.ts';
 import type { PageActions } from '../pageActions.ts';
 import { selectedBox } from '../panels/panelPlace.ts';
 import type { Panels } from '../panels/panels.ts';
@@ -203,6 +205,13 @@ export class TextBox {
   #press(event: KeyboardEvent): void {
     // Escape cancels a word, also one that was nearly erased letter by letter. Not all input methods report the key.
     if (event.code === 'Escape') this.#wordLengths = [];
+    const name = keyName(event);
+    if (name && !isComposing(event) && shortcutOf(name, heldIn(event))?.endsText) {
+      // An input method would bring the word that it is composing into the next text.
+      if (event.isComposing || event.repeat) event.preventDefault();
+      // The map gets the key next.
+      else this.panels.closeAll();
+    }
     // Ignores keys of an input method, and repeated ones: they may be held since before the box opened.
     if (isComposing(event) || event.repeat) return;
     if (this.#suggestions?.handleKey(event.key)) {
