@@ -226,8 +226,8 @@ export class SharedMap implements SharingChannel {
   }
 
   /**
-   * Whether changes of others have to wait: something is being dragged, or the rings ask where a dropped branch belongs, and
-   * others have changed this branch or a topic above it.
+   * Whether changes of others have to wait: something is being pressed or dragged, or the rings ask where a dropped branch
+   * belongs, and others have changed this branch or a topic above it.
    */
   get #hasToWait(): boolean {
     if (this.activity.isBusy()) return true;

@@ -58,7 +58,7 @@ export type IsInHand = (item: MapObject) => boolean;
 
 /** What the user of this page is doing with the map. */
 export interface UserActivity {
-  /** Something is being dragged: what others do has to wait. */
+  /** Something is being pressed or dragged: what others do has to wait. */
   isBusy(): boolean;
   readonly holds: IsInHand;
   /** The text that an item had when the user began to edit it; undefined when its text is not being edited. */

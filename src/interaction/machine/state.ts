@@ -166,8 +166,9 @@ export abstract class InteractionState {
   quit(): void {}
 
   /** Whether other users' changes to this item have to wait while this state lasts. Without an item: whether all have to. */
-  isBusyWith(_item?: MapObject): boolean {
-    return false;
+  isBusyWith(item?: MapObject): boolean {
+    // During a press, they could bring something else under the pointer.
+    return !item && this.settings.actionDown;
   }
 
   /** The text that an item had when the user began to edit it; undefined while it isn't being edited. */

@@ -180,6 +180,21 @@ it('a double tap at the edge of a topic opens its text, although its collapse si
   expect(topic('A').isFolded).toBe(false);
 });
 
+it('changes by others wait while a button is pressed, so that they bring nothing else under it', () => {
+  const { press, gesture, machine } = open();
+  const isWaitingAfter = (act: () => void) => {
+    act();
+    return machine.isBusyWith();
+  };
+  const steps = [
+    () => press(['touch'], 'A'),
+    () => press(['tap', 'release'], 'A'),
+    () => press(['touch', 'hold'], 'A'),
+    () => void gesture('drag', NOWHERE.x, NOWHERE.y),
+  ];
+  expect(steps.map(isWaitingAfter)).toEqual([true, false, true, true]);
+});
+
 describe('a drag', () => {
   it('moves the map from the place that was pressed, whatever lies under the pointer by then', () => {
     const { press, gesture, viewport, machine, placeOf } = open();

@@ -1,6 +1,7 @@
 import type { Easing } from '../../foundation/easing.ts';
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import { recordThrow } from '../../model/live/edit.ts';
+import type { MapObject } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
@@ -23,8 +24,8 @@ export abstract class MovingState extends InteractionState {
   /** Records the move since `begin` as one undo step. */
   protected abstract record(): void;
 
-  override isBusyWith(): boolean {
-    return this.#isMoved;
+  override isBusyWith(item?: MapObject): boolean {
+    return this.#isMoved || super.isBusyWith(item);
   }
 
   /** To be called before each move. */

@@ -48,7 +48,7 @@ test.each([
   expect(timesOpened()).toBe(0);
   expect(viewport.pageFromMap(new Point()).distanceTo(before) > 1).toBe(movesMap);
   // The map is idle again: the next press is an ordinary one.
-  expect(machine.isBusyWith()).toBe(false);
+  expect(machine.isIdle).toBe(true);
   hands.click(ON_MAP);
   expect(map.selectedItems).toEqual([]);
 });

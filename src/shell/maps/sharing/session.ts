@@ -111,7 +111,7 @@ export class SharingSession implements Session {
     // Created after `SharedMap`, and so told of changes after it: a redo may restore for a moment what others have deleted.
     this.news = new MapNews(parts.frontEnd, map);
     map.stack.channel = this.#shared;
-    // Changes of others wait for the end of a drag, and deletions for that of typing.
+    // Changes of others wait for the end of a press, and deletions for that of typing.
     this.#stopListening = parts.activitySignal.subscribe(() => {
       this.#hasMuchToShow = false;
       this.#shared.showArrived();
