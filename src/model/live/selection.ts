@@ -14,6 +14,7 @@ function notifySelection(map: MindMap): void {
   userState.justDeselected = null;
   userState.mayHaveLostKeys = false;
   userState.addedByOthers.clear();
+  userState.selectedBefore = [];
   if (map.lastSelectedTopic) userState.lastPlace = placeOf(map.lastSelectedTopic);
   // The next topic belongs to the selected item, not to the marked place.
   if (map.lastSelected) map.overlays.placeMark = null;

@@ -1,3 +1,4 @@
+import type { Guid } from '../../foundation/guid.ts';
 import type { Topic } from './items/topic.ts';
 import type { LastPlace } from './lastPlace.ts';
 
@@ -16,6 +17,8 @@ export class UserState {
   readonly unfoldedHere = new Set<Topic>();
   /** Topics that others have added since the selection last changed. */
   readonly addedByOthers = new Set<Topic>();
+  /** What was selected before others deleted some of it. Empty once the selection has changed by anything else. */
+  selectedBefore: readonly Guid[] = [];
   /** Set during a drag that is not recorded yet. Any other edit calls it first, so that the drag is recorded before it. */
   commitDrag: (() => void) | undefined;
 }

@@ -14,7 +14,7 @@ import { edit } from '../../model/live/edit.ts';
 import { changeFillColor, changeLinks, writeNote } from '../../model/live/formats/formats.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { passSiblings } from '../../model/live/placement/passSiblings.ts';
-import { selectOnly } from '../../model/live/selection.ts';
+import { selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { itemOf, select } from '../../model/live/testing/commands.ts';
 import { fakePorts, openTestMap } from '../../model/live/testing/openTestMap.ts';
@@ -617,6 +617,14 @@ test('a selected topic that others delete is selected again when it comes back, 
   stack.undo();
   party.settle();
   expect(selected()).toEqual(['C']);
+
+  // As by a click on an empty place, where the next topic is to be.
+  remove(ben, 'C');
+  party.settle();
+  selectionClear(ada.opened.map);
+  stack.undo();
+  party.settle();
+  expect(selected()).toEqual([]);
 
   // The map itself is in use, as when its panel is open.
   select(ada.opened.map, ada.opened.topic('B'));

@@ -1,18 +1,13 @@
-import type { Guid } from '../../foundation/guid.ts';
-import type { MapItem, MapObject } from '../../model/live/item.ts';
+import type { MapItem } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { selectionRemove, selectThese } from '../../model/live/selection.ts';
 import type { IsInHand } from '../sharingPorts.ts';
 
 /**
  * Selected items that others delete are selected again when they come back, as after a cut and paste or an undo, unless the user
- * has selected anything else meanwhile.
+ * has selected anything else meanwhile, or cleared the selection.
  */
 export class KeptSelection {
-  /** What the user had selected before others deleted some of it. */
-  #selected: readonly Guid[] = [];
-  /** The selected items that are left. */
-  #left: readonly MapObject[] = [];
   readonly #gone = new Set<MapItem>();
 
   constructor(
@@ -23,25 +18,26 @@ export class KeptSelection {
   /** Called when others delete this item. */
   deselectDeleted(item: MapItem): void {
     if (!item.isSelected) return;
-    const { selectedItems } = this.map;
-    if (!this.#isUntouched) this.#selected = selectedItems.map(({ id }) => id);
+    const { selectedItems, userState } = this.map;
+    const { selectedBefore } = userState;
+    const selected = selectedBefore.length > 0 ? selectedBefore : selectedItems.map(({ id }) => id);
     selectionRemove(this.map, item);
-    this.#left = [...selectedItems];
+    userState.selectedBefore = selected;
     this.#gone.add(item);
   }
 
   /** Selects again what is back. */
   selectReturned(): void {
-    if (this.#selected.length === 0) return;
+    const { map } = this;
+    const { userState } = map;
     // As nothing was selected, a panel may be open for the map itself.
-    if (!this.#isUntouched || this.isInHand(this.map)) {
-      this.#selected = [];
-      return;
-    }
-    const items = this.#selected.map((id) => this.map.getItem(id)).filter((item) => item !== null);
+    if (this.isInHand(map)) userState.selectedBefore = [];
+    const { selectedBefore } = userState;
+    const items = selectedBefore.map((id) => map.getItem(id)).filter((item) => item !== null);
     const visible = items.filter(({ isVisible }) => isVisible);
-    if (visible.length > this.#left.length) selectThese(this.map, visible);
-    this.#left = [...this.map.selectedItems];
+    if (visible.length <= map.selectedItems.length) return;
+    selectThese(map, visible);
+    userState.selectedBefore = selectedBefore;
   }
 
   /** Returns the selected items that others have deleted since the last call. */
@@ -49,13 +45,5 @@ export class KeptSelection {
     const gone = [...this.#gone].filter(({ id }) => !this.map.getItem(id));
     this.#gone.clear();
     return gone;
-  }
-
-  get #isUntouched(): boolean {
-    const { selectedItems } = this.map;
-    return (
-      selectedItems.length === this.#left.length &&
-      selectedItems.every((item, index) => item === this.#left[index])
-    );
   }
 }
