@@ -117,6 +117,7 @@ export function createFrontEnd(host: FrontEndParts): FrontEnd {
     show3Dmenus,
     triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
     triggerUserInputMenu: openText,
+    takeText: (old, text) => parts?.textBox.take(old, text) ?? false,
     writesLetters: (): boolean =>
       frontEnd.triggerUserInputMenu === openText && frontEnd.inputMenuWorker === parts?.textBox,
     isNotesDialogOpen: () => parts?.panelLoader.notes?.isDialogOpen ?? false,

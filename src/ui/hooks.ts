@@ -99,6 +99,8 @@ export interface UiHooks {
   triggerStartNotes(): void;
   /** Opens the text box over the text on the map, whose middle is at `x` and `y`; `matrix` is the view's, with that origin. */
   triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll?: boolean | null): void;
+  /** Somebody else has changed the text that the box shows. Returns whether the box shows theirs now: not if the user has typed. */
+  takeText(old: string, text: string): boolean;
   /** Whether the text box is the page's own. That has the focus before it opens, so the browser types the first letter there. */
   writesLetters(): boolean;
   isNotesDialogOpen(): boolean;

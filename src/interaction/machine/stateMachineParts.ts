@@ -35,6 +35,7 @@ export interface StateMachineParts {
     UiHooks,
     | 'kBEnter'
     | 'onBackendEvent'
+    | 'takeText'
     | 'touchDown'
     | 'triggerStartNotes'
     | 'triggerUserInputMenu'

@@ -57,6 +57,14 @@ describe('text input', () => {
     expect([log.at(-1), middle.x < 1000]).toEqual([`onTextMoved: ${middle}`, true]);
   });
 
+  it('goes on from what another user has made of it meanwhile', () => {
+    const { map, click, type, machine, topic } = openIdle(OUTLINE);
+    click('A');
+    type('F2');
+    map.journal.record(0, 'sync', () => topic('A').text.setValue('A and more'));
+    expect(machine.seenText(topic('A'))).toBe('A and more');
+  });
+
   it('labels a relationship', () => {
     const { map, topic, type, machine, steps } = openIdle(OUTLINE);
     const relationship = createRelationship(map, topic('A'), topic('B'));

@@ -67,11 +67,13 @@ export class TypingState extends InteractionState {
     }
   }
 
-  /** Moves the text box along when another user moves the item. */
+  /** Moves the text box along when another user moves the item, and brings it the text that they have written. */
   #stayWithItem(start: MapPoint): void {
     const { item, viewport, settings } = this;
     let seen = start;
     this.whenChanged(() => {
+      const text = textCellOf(item).getValue();
+      if (text !== this.#before && this.machine.parts.ui.takeText(this.#before, text)) this.#before = text;
       const center = item.getAnchor();
       if (!isAlive(item) || center.equals(seen)) return;
       seen = center;

@@ -64,6 +64,21 @@ test('typing goes on behind a cell that was pasted from a spreadsheet', async ()
   expect(core.calls).toEqual(['submitText Fee: 12.50 a month']);
 });
 
+test('the open box shows what somebody else writes, unless that would change or hide what the user does', async () => {
+  show('Design');
+  expect(frontEnd.takeText('Design', 'Design 2')).toBe(false);
+  show('Design', false);
+  expect(frontEnd.takeText('Design', 'Design and plan')).toBe(true);
+  await userEvent.keyboard(' by May');
+  expect(frontEnd.takeText('Design and plan', 'Plan')).toBe(false);
+  expect(area().value).toBe('Design and plan by May');
+  show('Buy the bike', false);
+  await userEvent.keyboard('{Home}{ArrowRight}{ArrowRight}{ArrowRight}');
+  frontEnd.takeText('Buy the bike', 'Buy the red bike');
+  await userEvent.keyboard('!');
+  expect(area().value).toBe('Buy! the red bike');
+});
+
 test('Escape keeps the old text', async () => {
   show('Design');
   await userEvent.keyboard('Oops{Escape}');

@@ -144,6 +144,21 @@ export class TextBox {
     else this.#area.setSelectionRange(text.length, text.length);
   }
 
+  /** Shows what somebody else has made of the old text, unless that was changed here, or is selected to be replaced. */
+  take(old: string, text: string): boolean {
+    const { value, selectionStart, selectionEnd } = this.#area;
+    if (!this.#isOpen || this.#beforeComposition || value !== old || selectionStart !== selectionEnd)
+      return false;
+    // The cursor keeps its place in front of the same words, or behind them.
+    const isInSame = selectionStart < old.length && text.startsWith(old.slice(0, selectionStart));
+    const cursor = isInSame ? selectionStart : Math.max(0, text.length - old.length + selectionStart);
+    this.#area.value = text;
+    this.#area.setSelectionRange(cursor, cursor);
+    this.#undoEndsAt(text);
+    this.#place();
+    return true;
+  }
+
   /** Where the cursor stands in a text, for pages of hosts. */
   getCaret({ selectionStart }: Pick<HTMLInputElement, 'selectionStart'>): number {
     return selectionStart || 0;

@@ -91,6 +91,7 @@ export function createHands(
       kBEnter: () => log.push('enter'),
       triggerStartNotes: () => log.push('notes'),
       triggerUserInputMenu: (_x, _y, _matrix, text) => log.push(`text box: ${text}`),
+      takeText: () => true,
       writesLetters: () => true,
       onBackendEvent(name, value) {
         log.push(`${name}: ${value}`);
