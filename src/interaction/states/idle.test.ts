@@ -7,6 +7,7 @@ import { moveBy } from '../../model/live/placement/placement.ts';
 import { selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { IndicatorType } from '../../model/properties/viewEnums.ts';
+import { WheelArgs } from '../machine/events.ts';
 import { ReaderIdleState } from './readerIdleState.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
 
@@ -423,6 +424,17 @@ it.each<[string, (hands: Opened) => unknown]>([
   hover(place.x + 100, place.y);
   click(place);
   expect([map.overlays.clickedMenu, map.topics.length]).toEqual([null, before + 3]);
+});
+
+it('the quick menu closes when the wheel takes its topic away from the mouse', () => {
+  const hands = open();
+  const { hover, machine, topic, viewport } = hands;
+  const { x, y } = viewport.pageFromMap(topic('F').getQuickMenuPoint(true)).plus(new Point(10, -10));
+  hover(x, y);
+  expect(isMenuShown(hands)).toBe(true);
+  const event = Object.assign(new Event('wheel'), { pageX: x, pageY: y }) as unknown as MouseEvent;
+  machine.process('wheel', new WheelArgs(event, 1, 0, 10));
+  expect(isMenuShown(hands)).toBe(false);
 });
 
 it('a label beside the corner of a topic can be clicked: the menu does not cover it', () => {

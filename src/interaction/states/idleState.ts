@@ -26,7 +26,7 @@ import {
   reopenClickedMenu,
 } from '../../view2d/menus/quickMenu.ts';
 import { hitTestTieMenu, openTieMenuAt } from '../../view2d/menus/tieMenu.ts';
-import type { GestureArgs, HoverArgs, KeyArgs, ShortcutArgs } from '../machine/events.ts';
+import type { GestureArgs, HoverArgs, KeyArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { IdleBaseState, type Press } from './idleBaseState.ts';
 
 /** Milliseconds that people need to notice the quick menu and press one of its buttons. */
@@ -264,6 +264,12 @@ export class IdleState extends IdleBaseState {
     const topic = topicAt(map, place) ?? topicWithCollapseSignAt(map, place);
     map.overlays.hoveredTopic = isOnMenu ? null : topic;
     super.hovermove(args);
+  }
+
+  /** The menu goes with its topic, away from a resting mouse. */
+  override wheel(args: WheelArgs): void {
+    super.wheel(args);
+    if (this.map.overlays.quickMenu) this.hovermove(args);
   }
 
   #hoverQuickMenu(place: MapPoint): void {

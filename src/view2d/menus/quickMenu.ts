@@ -1,6 +1,6 @@
 /** The round menu at a topic's corner: draw out a relationship, draw out a topic, or see the topic's options. */
 import { radToDeg } from '../../foundation/geometry/numbers.ts';
-import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
+import { type MapPoint, type PagePoint, Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { topicAt } from '../../model/live/hitTests.ts';
 import { isAlive, isMapItem, type TopicParent } from '../../model/live/item.ts';
@@ -117,16 +117,20 @@ export function noteClickedMenu(map: MindMap, action: QuickMenuAction): void {
  * the mouse is, even if the view or the item has moved since. The mouse has to leave the place before it can mean something else.
  */
 export function reopenClickedMenu(map: MindMap, point: MapPoint): void {
-  const { overlays, viewport } = map;
+  const { overlays } = map;
   const menu = overlays.clickedMenu;
   if (!menu) return;
-  const center = viewport.getCurrentMatrix().invert().transform(menu.center);
+  const center = mapFromPage(map, menu.center);
   if (isInSquare(point, center, radiusOf(map)) && isMapItem(menu.item) && isAlive(menu.item)) {
     open(map, menu, false);
+    overlays.clickedMenu = menu;
     overlays.quickMenu = center;
     highlightQuickMenu(map, point);
   } else overlays.clickedMenu = null;
 }
+
+const mapFromPage = ({ viewport }: MindMap, point: PagePoint): MapPoint =>
+  viewport.getCurrentMatrix().invert().transform(point);
 
 interface MenuPlace {
   item: TopicParent;
@@ -136,6 +140,7 @@ interface MenuPlace {
 
 function open(map: MindMap, { item, right }: MenuPlace, isTouch: boolean): void {
   map.ports.settings.actionWasFinger = isTouch;
+  map.overlays.clickedMenu = null;
   map.overlays.quickMenu = item.getQuickMenuPoint(right);
   map.overlays.quickMenuItem = item;
   map.overlays.quickMenuRight = right;
@@ -198,12 +203,14 @@ const COLUMNS = [
 ];
 
 export function drawQuickMenu(pen: Pen, map: MindMap): void {
-  const { quickMenu, quickMenuRight, quickMenuAction } = map.overlays;
+  const { quickMenu, quickMenuRight, quickMenuAction, clickedMenu } = map.overlays;
   if (!quickMenu) return;
+  // While the view glides, that menu stays under the mouse.
+  const center = clickedMenu ? mapFromPage(map, clickedMenu.center) : quickMenu;
   const radius = radiusOf(map);
   // The sheets are named after the side of the menu on which the topic lies.
   const sheet = canvasPicture(quickMenuRight ? 'mySprite_qmenuleft2x' : 'mySprite_qmenuright2x');
   const row = map.ports.settings.actionDown ? 1 : 0;
   const cell = new Rect(COLUMNS.indexOf(quickMenuAction) * CELL, row * CELL, CELL, CELL);
-  pen.sprite(sheet, cell, squareAround(quickMenu, radius));
+  pen.sprite(sheet, cell, squareAround(center, radius));
 }
