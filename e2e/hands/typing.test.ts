@@ -77,6 +77,18 @@ test('a word that is begun before its map shows is written whole', async () => {
   expect(await topicTexts(page)).toEqual(['Party', 'Food']);
 });
 
+test('letters that are typed before a new map shows begin a topic, and leave its name as it is', async () => {
+  const { page } = product;
+  await page.route(/Editor\/FirstSave/, async (route) => {
+    await page.keyboard.press('F');
+    await route.continue();
+  });
+  await openNewMap(page, 'Party');
+  await page.keyboard.type('ood');
+  await page.keyboard.press('Enter');
+  expect(await topicTexts(page)).toEqual(['Party', 'Food']);
+});
+
 test('an input method composes from the first key on', async () => {
   const { page } = product;
   const map = await MapOnPage.open(page, 'C\nF');

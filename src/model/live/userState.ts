@@ -9,8 +9,8 @@ export class UserState {
   /** The topic that the user has just deselected by clicking it again. What is typed next is still meant for it. */
   justDeselected: Topic | null = null;
   /**
-   * The page was replaced by its updated version while the user may have been typing, and an Enter may have been lost: letters
-   * begin the next topic instead of replacing the selected text.
+   * This page has taken the place of another while the user may have been typing, and an Enter or Tab may have been lost:
+   * letters begin the next topic instead of replacing the selected text.
    */
   mayHaveLostKeys = false;
   /** Topics that others have folded while this user was working below them. They stay open on this page until the user leaves. */

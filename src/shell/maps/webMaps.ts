@@ -86,17 +86,13 @@ export class WebMaps {
     switch (flow) {
       case 'create':
         controller.openDefaultMap();
-        controller.identity.isFresh = true;
-        this.#giveName(title);
         frontEnd.onProgressStarting('creating', false);
-        await mapSaver.webSaveMap(false);
+        await this.#storeNew(title);
         if (controller.identity.isStored) this.parts.maybeBeginQuickTour();
         return;
       case 'createFromTemplate':
-        if (!(await this.#loadTemplate())) return;
-        controller.identity.isFresh = true;
-        this.#giveName(title);
-        return mapSaver.webSaveMap(false);
+        if (await this.#loadTemplate()) await this.#storeNew(title);
+        return;
       case 'demoFromTemplate':
       case 'anonymousCreateFromTemplate':
         if (await this.#loadTemplate()) frontEnd.onProgressFinishing('creating', false);
@@ -110,6 +106,20 @@ export class WebMaps {
       default:
         controller.openDefaultMap();
         frontEnd.onProgressFinishing('creating', false);
+    }
+  }
+
+  async #storeNew(title?: string): Promise<void> {
+    const { controller, mapSaver } = this.parts;
+    controller.identity.isFresh = true;
+    this.#giveName(title);
+    const { userState } = controller.activeMap ?? {};
+    // The page before may have got the Tab: what is typed until the map shows is meant for the first topic, not for the name.
+    if (userState) userState.mayHaveLostKeys = true;
+    try {
+      await mapSaver.webSaveMap(false);
+    } finally {
+      if (userState) userState.mayHaveLostKeys = false;
     }
   }
 
