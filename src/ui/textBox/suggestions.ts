@@ -5,6 +5,8 @@ import { hasSeveralLines } from './textBoxPlace.ts';
 
 const DELAY = 200;
 const SHORTEST = 2;
+/** Milliseconds that people need to notice the list. Until then, they press what it covers. */
+const NOTICE_TIME = 500;
 
 async function askService(text: string, signal: AbortSignal): Promise<string[]> {
   const reply = await fetch(`/Editor/SearchSuggestions?term=${encodeURIComponent(text)}`, { signal });
@@ -88,6 +90,8 @@ export class Suggestions {
         return entry;
       }),
     );
+    this.#list.style.pointerEvents = 'none';
+    this.#timer = window.setTimeout(() => this.#list.style.removeProperty('pointer-events'), NOTICE_TIME);
     this.area.after(this.#list);
     announce(texts.length === 1 ? '1 suggestion' : `${texts.length} suggestions`);
   }

@@ -201,15 +201,17 @@ test('a resize leaves the box open', () => {
   expect(isOpen('userInputHolder')).toBe(true);
 });
 
-/** Types, and waits for the two suggestions. Returns how often the service was asked for them. */
-async function typeAndWait(keys: string): Promise<number> {
+/** Types, and waits for the two suggestions. `atFirst` is called when they appear. Returns how often the service was asked. */
+async function typeAndWait(keys: string, atFirst = () => {}): Promise<number> {
   const fetching = vi.spyOn(window, 'fetch').mockResolvedValue(Response.json(['design system', 'designer']));
   // On a busy machine, the pause between two letters could be long enough for a request.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await userEvent.keyboard(keys);
   vi.runAllTimers();
-  vi.useRealTimers();
   await expect.poll(() => document.querySelectorAll('.ui-menu-item')).toHaveLength(2);
+  atFirst();
+  vi.runAllTimers();
+  vi.useRealTimers();
   const { length } = fetching.mock.calls;
   fetching.mockRestore();
   return length;
@@ -234,6 +236,16 @@ test('suggestions are offered and taken by keyboard, without closing the box', a
   expect(core.calls).toEqual([]);
   await userEvent.keyboard('{Enter}');
   expect(core.calls).toEqual(['submitText designer']);
+});
+
+test('a press where suggestions have only just appeared is meant for what they cover', async () => {
+  show('');
+  const pressed = () => {
+    const { x = 0, y = 0 } = document.querySelector('.ui-menu-item')?.getBoundingClientRect() ?? {};
+    return document.elementFromPoint(x + 5, y + 5)?.closest('.ui-menu-item')?.textContent;
+  };
+  await typeAndWait('des', () => expect(pressed()).toBeUndefined());
+  expect(pressed()).toBe('design system');
 });
 
 test.each([
