@@ -59,6 +59,18 @@ test('a copied topic keeps its links, icon, picture and note, also in another pa
   expect((await contents(other))[1]).toEqual(original);
 });
 
+test("the browser's own menu copies and pastes topics as the keys do", async () => {
+  const { page, context } = product;
+  const session = await context.newCDPSession(page);
+  const choose = (entry: string) =>
+    session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [entry] });
+  await page.evaluate(() => navigator.clipboard.writeText('First\n\tSecond'));
+  await choose('paste');
+  expect(await outline(page)).toBe('Plan\r\n\tFirst\r\n\t\tSecond\r\n');
+  await choose('copy');
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('Plan\r\n\tFirst\r\n\t\tSecond');
+});
+
 test('an outline goes in and out as text, each paste and cut as one step', async () => {
   const { page } = product;
   const paste = async (text: string) => {

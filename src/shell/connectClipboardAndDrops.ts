@@ -1,3 +1,4 @@
+import { MAP_INPUTS } from '../foundation/browser/mapInputs.ts';
 import { Point, type SurfacePoint } from '../foundation/geometry/point.ts';
 import { isForReading } from '../foundation/settings.ts';
 import { systemClipboard } from '../importExport/clipboard/systemClipboard.ts';
@@ -21,7 +22,12 @@ export function connectClipboardAndDrops(
   const clipboard: Partial<ClipboardEvents> = systemClipboard({
     settings,
     activeMap,
-    isListening: () => freeMachine()?.isInState('MultiSelectionState') ?? false,
+    isListening() {
+      const machine = freeMachine();
+      // The browser's own menu copies and pastes without Ctrl.
+      const isByMenu = machine?.isInState('IdleState') && document.activeElement?.matches(MAP_INPUTS);
+      return isByMenu || (machine?.isInState('MultiSelectionState') ?? false);
+    },
     showingNew: (paste) => interaction().machine.showingNew(paste),
     withProgress: (paste) => void withProgress(frontEnd, 'pasting', paste),
     tell: (words) => void frontEnd.onBackendEvent('onStepNews', words),

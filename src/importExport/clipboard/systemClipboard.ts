@@ -27,7 +27,7 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 interface ClipboardParts {
   readonly settings: Pick<Settings, 'useSystemClipboard'>;
   activeMap(): MindMap | null;
-  /** The map gets the keys now: Ctrl or Command is held there, and no guided tour is running. */
+  /** The map gets the keys now, no text is being written there, and no guided tour is running. */
   isListening(): boolean;
   /** Calls `paste`, and moves the view to the new items. */
   showingNew(paste: () => boolean): boolean;

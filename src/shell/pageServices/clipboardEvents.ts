@@ -40,6 +40,11 @@ export class ClipboardEvents {
     for (const type of ['cut', 'copy', 'paste'] as const) {
       document.addEventListener(type, (event) => this.#handle(event));
     }
+    // After a press of the mouse wheel anywhere, Firefox on Linux pastes where the focus is.
+    document.addEventListener('auxclick', (event) => {
+      const isOnLink = event.target instanceof Element && event.target.closest('a');
+      if (this.#mapHasKeyboard && !isOnLink) event.preventDefault();
+    });
     this.focusHiddenArea();
     if (this.isMobile) document.addEventListener('keydown', (event) => this.#takeCommandKey(event));
   }

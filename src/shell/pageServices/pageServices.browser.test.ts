@@ -95,6 +95,16 @@ test('other fields of the page keep their own clipboard, and settings can leave 
   expect(off.raise('paste').isTaken).toBe(false);
 });
 
+test('a press of the mouse wheel pastes nothing on the map, and opens links', () => {
+  startClipboard();
+  document.body.insertAdjacentHTML('beforeend', '<button>Add</button><a href="#map">Map</a>');
+  const isLeftToBrowser = (selector: string) => {
+    const press = new MouseEvent('auxclick', { button: 1, bubbles: true, cancelable: true });
+    return document.querySelector(selector)?.dispatchEvent(press);
+  };
+  expect(['button', 'a'].map(isLeftToBrowser)).toEqual([false, true]);
+});
+
 test('services that a host has set before are kept beside the others', () => {
   const [launchEditor, downloadBlob] = [vi.fn(), vi.fn()];
   const services = servicesOf(true, { Aviary: { launchEditor }, research: {}, downloadBlob, own: 5 });
