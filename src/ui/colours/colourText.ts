@@ -2,7 +2,8 @@
 export function readColour(text: string): string | undefined {
   const digits = text
     .trim()
-    .replace(/^(#|0x)/i, '')
+    // A double click selects a code without its "#", and the one that is pasted there brings its own.
+    .replace(/^#?(#|0x)/i, '')
     .toLowerCase();
   if (/^[0-9a-f]{8}$/.test(digits)) return digits;
   if (/^[0-9a-f]{6}$/.test(digits)) return `${digits}ff`;

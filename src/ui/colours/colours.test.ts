@@ -8,6 +8,7 @@ test.each([
   ['#F47E4380', 'f47e4380'],
   ['0xFBFAF7FF', 'fbfaf7ff'],
   [' #fa0 ', 'ffaa00ff'],
+  ['##aa2244', 'aa2244ff'],
   ['#12345', undefined],
   ['orange', undefined],
 ])('the colour text "%s" reads as %s', (text, colour) => {
