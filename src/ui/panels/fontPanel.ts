@@ -94,7 +94,9 @@ const showValue = (list: HTMLSelectElement, value: string, isChoice = true) => {
   if (known && isChoice) return;
   const other = make('option', '', value);
   Object.assign(other, { value: '', hidden: true, disabled: true, selected: true });
-  list.insertBefore(other, known ?? list.firstChild);
+  // Arrow keys go on from there: a size stands before the next larger one, a font name before all others.
+  const next = [...list.options].find((option) => !(Number(option.value) <= Number(value)));
+  list.insertBefore(other, known ?? next ?? null);
 };
 
 /** Formats with a list of values. All others are on or off. */

@@ -181,6 +181,15 @@ test('the font panel shows the current font and sends each change', async () => 
   expect(openPanels()).toEqual([]);
 });
 
+test('from a size that is not in the list, an arrow key goes to the next larger one', async () => {
+  core.values.size = '13';
+  core.select({ topics: 1 });
+  await click('icon_font');
+  byId('combobox_font_size').focus();
+  await userEvent.keyboard('{ArrowDown}');
+  expect(core.calls.at(-1)).toBe('changeFontSize 14');
+});
+
 test('after a list of sizes was opened by mouse, letters mean the map and choose no other one', async () => {
   core.select({ topics: 1 });
   await click('icon_font');
