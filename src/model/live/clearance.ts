@@ -81,7 +81,7 @@ export function noteChanges(past: Past, changes: MapChange): void {
   for (const item of changes.created) if (isTopic(item)) past.noteCreated(item);
   noteReparented(past, changes);
   noteEnclosed(past, changes);
-  for (const item of changes.revealed) if (isTopic(item)) past.noteRevealed(item);
+  for (const item of changes.revealed) if (isTopic(item)) past.note(item, Change.shown);
   noteImages(past, changes);
   noteSizes(past, changes);
 }

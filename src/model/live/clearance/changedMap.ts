@@ -63,9 +63,12 @@ export function compareWithPast(map: MindMap, past: Past, rules: RoomRules): Cha
 
 function boxNow(topic: Topic, past: Past): Rect {
   const box = boxWithImage(topic);
+  if (past.changeOf(topic) !== Change.changed) return box;
+  const before = past.boxBeforeGrowth(topic);
   // A topic grows away from its parent.
-  if (past.changeOf(topic) === Change.changed && growsLeft(topic, past.boxBeforeGrowth))
-    box.x += past.boxBeforeGrowth(topic).right - box.right;
+  if (growsLeft(topic, past.boxBeforeGrowth)) box.x += before.right - box.right;
+  // What a folded one hides stays beside its middle, so it would come near the next branch if only its lower edge moved.
+  if (topic.isSubtopic && topic.isFolded) box.y += (before.height - box.height) / 2;
   return box;
 }
 
@@ -134,13 +137,10 @@ function readFormerLayout(
         layout.spacings.set(child, spacing);
     }
     const parts = branches.partsOf(topic, branch);
-    // When the topic was just folded or unfolded, its subtopics and callouts were placed for each other before.
-    if (past.isFolded(topic) === NOW.isFolded(topic)) {
-      const callouts = tree.calloutsOf(topic);
-      const placed = [new Footprint(branch.mainBox), ...parts];
-      for (const [callout, offset] of calloutsAtDefault(callouts, placed, branches))
-        layout.defaultCallouts.set(callout, offset);
-    }
+    const callouts = tree.calloutsOf(topic);
+    const placed = [new Footprint(branch.mainBox), ...parts];
+    for (const [callout, offset] of calloutsAtDefault(callouts, placed, branches))
+      layout.defaultCallouts.set(callout, offset);
     branches.assemble(topic, branch, parts);
   }
   return layout;

@@ -340,6 +340,23 @@ function typedMains(counts: readonly number[]) {
   return { ...opened, mains, heights };
 }
 
+test.each([
+  { place: 0, down: -20 },
+  { place: 1, down: 2 },
+])('main topics that a user has moved stay there when one of them is unfolded: %o', ({ place, down }) => {
+  const { map, topic } = openWithHistory('C');
+  const mains = ['One', 'Two', 'Three'].map((name) => typeTopic(topic('C'), name));
+  const folded = defined(mains[place]);
+  for (const name of ['a', 'b', 'c']) typeTopic(folded, name);
+  for (const main of mains) {
+    selectOnly(map, main);
+    shiftSelected(map, new Point(0, down));
+  }
+  const before = placesOf(map);
+  for (let i = 0; i < 2; i++) toggleCollapsed(folded);
+  expect(placesOf(map)).toEqual(before);
+});
+
 test('a short topic beside a large branch hardly moves when either grows', () => {
   const { map, mains, heights } = typedMains([9, 0, 2]);
   const [large, short] = mains as [Topic, Topic];

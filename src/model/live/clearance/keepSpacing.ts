@@ -4,7 +4,7 @@ import type { Topic } from '../items/topic.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
 import type { Branches } from './branches.ts';
 import { MARGIN, middleY, SPACING, spacingBetween } from './column.ts';
-import { boxesWithoutTies, Change, Footprint, overlapInX } from './footprint.ts';
+import { boxesWithoutTies, Footprint, overlapInX } from './footprint.ts';
 
 /** No further than this from where the editor would put it, a topic is at its default place: stored places are rounded. */
 export const DEFAULT_TOLERANCE = 1.5;
@@ -102,15 +102,8 @@ class HalfColumn {
         // Where it has no room any more, it goes to its default place.
         distance = needed > closing + NOISE ? toDefault : needed;
       }
-      this.#place(entry, this.#fitsUnfolded(entry) ? 0 : distance);
+      this.#place(entry, distance);
     }
-  }
-
-  /** Between a single topic and a branch that was just unfolded, nothing moves if there is room: it was the same before. */
-  #fitsUnfolded(entry: ColumnEntry): boolean {
-    const pair = [entry, this.last ?? entry];
-    const isUnfolded = pair.some(({ branch }) => branch.change === Change.shown);
-    return isUnfolded && pair.some(isSingle) && !this.#overlaps(entry.branch);
   }
 
   /** New branches get their places between their neighbours, which make room if there is none. */
@@ -217,11 +210,13 @@ export function columnOf(
   side: readonly Topic[],
   { movedBox, footprintOf }: Pick<Branches, 'movedBox' | 'footprintOf'>,
   spacingOf: (topic: Topic) => ColumnSpacing | undefined,
+  /** Tells their order, which a topic keeps when it grows. */
+  boxBefore = movedBox,
 ): Column {
   const own = movedBox(parent);
   const column = side
     .map((topic) => ({ topic, branch: footprintOf(topic), spacing: spacingOf(topic) }))
-    .sort((a, b) => a.branch.mainBox.top - b.branch.mainBox.top);
+    .sort((a, b) => boxBefore(a.topic).top - boxBefore(b.topic).top);
   const canBeMiddle = column.some(hasStayed) ? hasStayed : () => true;
   const inMiddle = column.filter((each) => canBeMiddle(each) && !overlapInX(each.branch.mainBox, own));
   const middle = inMiddle[(inMiddle.length - 1) >> 1];

@@ -16,7 +16,7 @@ import type { Branches } from './branches.ts';
 import { separateCallouts } from './callouts.ts';
 import { type ChangedMap, compareWithPast } from './changedMap.ts';
 import { isRoot, sideOffset, sidesOf } from './column.ts';
-import { Footprint } from './footprint.ts';
+import { Change, Footprint } from './footprint.ts';
 import { type ColumnSpacing, columnOf, DEFAULT_SPACING, keepSpacing, MOVED, NOISE } from './keepSpacing.ts';
 import type { Past } from './past.ts';
 import { USUAL_RULES } from './roomRules.ts';
@@ -111,10 +111,12 @@ function keepColumn(topic: Topic, side: readonly Topic[], changed: ChangedMap): 
   // another height.
   const wanted = usesDefaultSpacing && !topic.isFloating ? 0 : wantedOffset(topic, side, changed);
   const spacingOf = (child: Topic) => (usesDefaultSpacing ? DEFAULT_SPACING : spacingToKeep(child, changed));
-  keepSpacing(columnOf(topic, side, branches, spacingOf));
+  keepSpacing(columnOf(topic, side, branches, spacingOf, past.boxBeforeGrowth));
   const aligned = new Set(alignCrossing(topic, side, changed));
   const spacingBeside = (child: Topic) => (aligned.has(child) ? undefined : spacingOf(child));
-  if (aligned.size > 0) keepSpacing(columnOf(topic, side, branches, spacingBeside));
+  if (aligned.size > 0) keepSpacing(columnOf(topic, side, branches, spacingBeside, past.boxBeforeGrowth));
+  // Where a branch was only unfolded and nothing had to make room, all stands as it did before it was folded.
+  if ([topic, ...side].every((each) => branches.footprintOf(each).change !== Change.changed)) return;
   if (wanted !== undefined)
     recenter(topic, side, branches, wanted - sideOffset(topic, side, branches.movedBox, branches.boundsOf));
   // Where a user has arranged the side, it stays as a whole when a branch is moved into it.

@@ -30,7 +30,6 @@ export class Past implements TreeState {
   readonly #parents = new Map<Topic, TopicParent | null>();
   /** Former contents of lists of subtopics, callouts and boundaries. The key is the list itself, as it is now. */
   readonly #lists = new Map<unknown, readonly unknown[]>();
-  readonly #wasHidden = new Set<Topic>();
   readonly #arrivals = new Map<Topic, Arrival>();
   readonly #pinned = new Set<Topic>();
   readonly #predecessors = new Map<Topic, Topic>();
@@ -62,11 +61,6 @@ export class Past implements TreeState {
   /** For topics that the journal calls new. Commands have noted those that were pasted, or that a user has placed. */
   noteCreated(topic: Topic): void {
     if (!this.#pinned.has(topic) && !this.changes.has(topic)) this.noteNew(topic);
-  }
-
-  noteRevealed(topic: Topic): void {
-    this.#wasHidden.add(topic);
-    this.note(topic, Change.shown);
   }
 
   noteTree({ parents, lists }: ChangeNotes): void {
@@ -170,9 +164,7 @@ export class Past implements TreeState {
     return this.#lists.get(boundary.map.boundaries)?.includes(boundary) ?? true;
   }
 
-  readonly isFolded = (topic: Topic): boolean =>
-    NOW.isFolded(topic) ||
-    (!this.#wasHidden.has(topic) && topic.children.some((child) => this.#wasHidden.has(child)));
+  readonly isFolded = NOW.isFolded;
 
   /** False for a subtopic that stood elsewhere, such as on the other side of the map: it leaves no gap beside its parent. */
   readonly #wasBeside = (topic: Topic): boolean => {
