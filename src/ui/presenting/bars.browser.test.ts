@@ -94,7 +94,8 @@ test('the second click of a double click does nothing in the bar that the first 
   core.calls.length = 0;
   const { left, top } = byId('icon_2d_presentation').getBoundingClientRect();
   await userEvent.dblClick(byId('icon_2d_presentation'));
-  expect(document.elementFromPoint(left + 20, top + 20)?.closest('.tool')).not.toBeNull();
+  // Another click there, after a while, removes no slides either.
+  expect(document.elementFromPoint(left + 20, top + 20)?.closest('.tool')?.id).toBe('icon_photos_2d');
   expect(core.calls).toEqual(['presentationEnter']);
   await click('icon_capture_presentation_2d');
   expect(core.calls.splice(0)).toEqual(['presentationEnter', 'presentationCapture']);
