@@ -102,6 +102,14 @@ test('a press beside the form of a link closes the form, and only the next one t
   expect(isOpen('notes_panel')).toBe(false);
 });
 
+test('whoever uploads a broken picture into a note is told that it stays without it', async () => {
+  await openNote();
+  await userEvent.click(document.querySelector('.jodit-toolbar-button_image button') as Element);
+  const upload = document.querySelector('.jodit-popup input[type="file"]') as HTMLInputElement;
+  await userEvent.upload(upload, new File(['no picture'], 'broken.png', { type: 'image/png' }));
+  await expect.poll(() => document.body.textContent).toContain('the picture could not be stored');
+});
+
 test('the lines of a plain text stay together', async () => {
   core.values.notes = '<html><body>One<br><br>two <b>three</b></body></html>';
   await openNote();

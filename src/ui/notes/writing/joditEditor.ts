@@ -15,6 +15,7 @@ import { panelIcon } from '../../pictures/panelIcons.ts';
 import { embeddedPicture } from '../storePicture.ts';
 import { selectedCells } from './cells.ts';
 import { paste, selectAll } from './clipboardTools.ts';
+import type { StorePicture } from './insertedPictures.ts';
 
 const BUTTONS = [
   ...['paragraph', 'bold', 'italic', 'strikethrough', 'brush', 'eraser', '|'],
@@ -108,11 +109,12 @@ interface JoditParts {
   readonly area: HTMLTextAreaElement;
   /** Where lists and dialogs of the editor stand. */
   readonly popups: HTMLElement;
+  readonly storePicture: StorePicture;
   /** Shows the fields in which a word is searched. */
   find(): void;
 }
 
-export function createJodit({ area, popups, find }: JoditParts): NoteEditor {
+export function createJodit({ area, popups, storePicture, find }: JoditParts): NoteEditor {
   const make = Jodit.make as (area: HTMLTextAreaElement, options: object) => NoteEditor;
   const isForFingers = matchMedia('(pointer: coarse)').matches;
   const editor: NoteEditor = make.call(Jodit, area, {
@@ -172,7 +174,10 @@ export function createJodit({ area, popups, find }: JoditParts): NoteEditor {
       url: '/',
       async customUploadFunction(form: FormData) {
         const chosen = [...form.values()].filter((value) => value instanceof File);
-        const files = (await Promise.all(chosen.map(embeddedPicture))).filter((data) => data !== undefined);
+        const read = await Promise.all(chosen.map(embeddedPicture));
+        // This only tells the user that a file is no picture.
+        if (read.includes(undefined)) void storePicture(undefined);
+        const files = read.filter((data) => data !== undefined);
         return { success: true, data: { baseurl: '', files, isImages: files.map(() => true) } };
       },
     },
