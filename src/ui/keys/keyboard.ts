@@ -139,6 +139,8 @@ function answerPageKeys(answers: Readonly<Record<PageCommand, () => void>>): voi
 
 /** Text fields of panels. `.note_text` is a note whose editor may still be loading. */
 const PAPER = '.panel :is(input.field, [contenteditable=true], .note_text)';
+/** Without those of the search in a note, which has an undo of its own. */
+const FIELD = 'input.field:not([role=search] *)';
 
 /**
  * Handles undo, redo and typed letters while a panel is open, since some panels keep all keys from the map. A letter goes to the
@@ -154,17 +156,21 @@ function answerBesidePanels(
     if (paper) paper.focus();
     else leaveAndWrite();
   };
+  let hasTyped = false;
+  for (const type of ['focusin', 'input'])
+    window.addEventListener(type, () => (hasTyped = type === 'input'), true);
   window.addEventListener(
     'keydown',
     (event) => {
       const panel = openPanel();
       if (isMapAlone || !panel || openedLayer()) return;
       const control = isHere(event) ? (event.target as Element) : null;
-      // A text has an undo of its own.
-      if (control?.closest(TEXT) && !control.matches('[type=range]')) return;
+      const text = control?.closest(`:is(${TEXT}):not([type=range])`);
+      // A text has an undo of its own, but a field only for what was typed since it got the focus.
+      if (text && (hasTyped || !text.matches(FIELD))) return;
       const key = keyName(event);
       const command = key && shortcutOf(key, heldIn(event))?.does;
-      if (command === 'write' && !control?.matches('select')) findFieldForLetter(panel);
+      if (command === 'write' && !text && !control?.matches('select')) findFieldForLetter(panel);
       if (command !== 'undo' && command !== 'redo') return;
       event.preventDefault();
       event.stopImmediatePropagation();

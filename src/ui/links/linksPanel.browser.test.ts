@@ -53,6 +53,14 @@ test('undo and redo in a field leave the links as they are that were written bef
   expect(shown()).toEqual(['a.example', 'b.example', 'c.example', 'd.example']);
 });
 
+test('undo goes to the map from a field in which nothing was typed yet, as after a link was removed', async () => {
+  frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(core.calls.splice(0)).toEqual(['undo']);
+  await userEvent.keyboard('c{Control>}z{/Control}');
+  expect(core.calls).toEqual([]);
+});
+
 test('a press on a button counts together with what was just typed in a field', async () => {
   await userEvent.fill(fields()[0] as Element, 'z.example');
   await press(1, 'Remove');
