@@ -161,7 +161,7 @@ test('a click on a tie shows its dot, and a click on the dot takes the topic off
   await page.mouse.click(tie.x, tie.y);
   expect(await map.parentOf('A')).toBe('C');
   // Waits, so that the next click makes no double click.
-  await page.waitForTimeout(400);
+  await page.waitForTimeout(600);
   await page.mouse.click(tie.x, tie.y);
   expect(await map.parentOf('A')).toBeUndefined();
   await map.undo();

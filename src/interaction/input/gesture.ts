@@ -38,4 +38,4 @@ export interface Gesture {
 }
 
 /** How long to wait after a press until a second tap is unlikely, in milliseconds. */
-export const TWO_TAPS = 500;
+export const TWO_TAPS = 600;

@@ -48,6 +48,14 @@ describe('Gestures', () => {
     expect(last('release')?.isRight).toBe(true);
   });
 
+  it('a slow double click counts, too', async () => {
+    const quick = new RealMouse(10);
+    await quick.click(100, 50);
+    await pause(THRESHOLDS.doubleTapPause + 30);
+    await quick.click(100, 50);
+    expect(names()).toBe('touch tap release touch doubletap release');
+  });
+
   it('a pen may slip as far as a finger during a tap', async () => {
     const pen = new RealMouse(10, 'pen');
     await Promise.all([pen.press(100, 100), pen.move(108, 100), pen.release()]);

@@ -5,8 +5,9 @@ import type { Gesture, GestureName } from './gesture.ts';
 export const THRESHOLDS = {
   /** A press that rests this long is held, and is no tap any more. */
   hold: 500,
-  /** The longest pause between a tap and the next press that makes it a double tap. */
+  /** The longest pause between a tap and the next press that makes it a double tap. With a mouse, it is that of most systems. */
   doubleTapPause: 300,
+  doubleClickPause: 500,
   /** How far apart the two taps may be. Less for the mouse: it is precise, and small topics may lie close together. */
   doubleTapDistance: 24,
   doubleClickDistance: 6,
@@ -139,6 +140,7 @@ export class Gestures {
     const isMouse = event.pointerType === 'mouse';
     const tap = this.#lastTap;
     const maxDistance = isMouse ? THRESHOLDS.doubleClickDistance : THRESHOLDS.doubleTapDistance;
+    const maxPause = isMouse ? THRESHOLDS.doubleClickPause : THRESHOLDS.doubleTapPause;
     this.#press = {
       pointers,
       start,
@@ -149,7 +151,7 @@ export class Gestures {
       isSecondTap:
         tap !== undefined &&
         tap.isRight === isRight &&
-        event.timeStamp - tap.time <= THRESHOLDS.doubleTapPause &&
+        event.timeStamp - tap.time <= maxPause &&
         start.distanceTo(tap.at) <= maxDistance,
       phase: 'resting',
       spread: 0,

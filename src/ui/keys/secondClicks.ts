@@ -1,7 +1,7 @@
 /** Ignores the second click of people who double-click where a single click is meant. */
 
 /** How far the second press may be from the first click, in milliseconds and page pixels. */
-const MAX_DELAY = 300;
+const MAX_DELAY = 500;
 const MAX_DISTANCE = 24;
 
 /** True when a second click would undo what the first has done, or hit a control that has just come under the pointer. */
