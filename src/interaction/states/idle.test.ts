@@ -356,13 +356,12 @@ it('the quick menu closes when the pointer goes straight on to the topic, and st
   vi.useRealTimers();
 });
 
-it('a button of the quick menu that was pressed and hardly moved can be pressed again', () => {
-  const { hover, gesture, map, topic, viewport } = open();
+it('a hand that slips on a button of the quick menu clicks it', () => {
+  const { hover, gesture, topic, viewport } = open();
   const { x, y } = viewport.pageFromMap(topic('B').getQuickMenuPoint(true)).plus(new Point(10, -3));
   hover(x, y);
-  for (const name of ['touch', 'drag', 'dragend', 'release'] as const) gesture(name, x + 1, y);
-  expect([map.overlays.quickMenu === null, topic('B').children.length]).toEqual([false, 0]);
-  for (const name of ['touch', 'tap', 'release'] as const) gesture(name, x, y);
+  for (const name of ['touch', 'drag', 'drag', 'dragend', 'release'] as const)
+    gesture(name, name === 'touch' ? x : x - 12, y);
   expect(topic('B').children).toHaveLength(1);
 });
 

@@ -8,7 +8,7 @@ import { isMapItem, isTopic, type MapItem, type TopicParent } from '../../model/
 import { closeQuickMenu } from '../../model/live/overlays.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
-import { noteClickedMenu, reopenClickedMenu } from '../../view2d/menus/quickMenu.ts';
+import { isNearQuickMenu, noteClickedMenu, reopenClickedMenu } from '../../view2d/menus/quickMenu.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 
@@ -49,7 +49,8 @@ export class QuickMenuState extends InteractionState {
 
   drag({ center }: GestureArgs): void {
     const { action, item, press } = this;
-    if (!isMapItem(item)) return;
+    // A shaky hand may slip, and still means a click.
+    if (!isMapItem(item) || isNearQuickMenu(this.map, this.onMap(center))) return;
     if (action === QuickMenuAction.createTopicByDrag) this.go('PreDragCreateTopicState', press, center, item);
     else if (action === QuickMenuAction.createRelationshipByDrag) {
       this.go('PreDragCreateRelationshipState', press, center, item);
