@@ -1,6 +1,6 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
-import { createFloatingTopic } from '../../model/live/commands/createTopics.ts';
+import { createFloatingNear } from '../../model/live/commands/createTopics.ts';
 import { group } from '../../model/live/edit.ts';
 import { isRelationship, type MapItem } from '../../model/live/item.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
@@ -27,7 +27,7 @@ export class DragCreateRelationshipState extends DragOutState {
   }
 
   #connectNew(place: MapPoint): Topic {
-    const floating = createFloatingTopic(this.map, place);
+    const floating = createFloatingNear(this.map, place);
     this.#connect(floating);
     return floating;
   }

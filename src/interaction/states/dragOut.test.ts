@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
+import { coversOthers } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { EditKind } from '../../model/properties/edits.ts';
@@ -56,6 +57,16 @@ describe('a topic that is dragged out of another one', () => {
 });
 
 describe('a relationship that is dragged out of a topic', () => {
+  it('covers no topic by the new one that it creates when it just misses it', () => {
+    const hands = open();
+    const { machine, map, topic, viewport } = hands;
+    machine.go('DragCreateRelationshipState', topic('A'));
+    const { left, top } = topic('F').box.rect;
+    drawTo(hands, viewport.pageFromMap(new Point(left - 4, top - 4)));
+    const made = map.lastSelectedTopic;
+    expect([made?.isFloating, made && coversOthers(made)]).toEqual([true, false]);
+  });
+
   it.each<[string, boolean, Point | string, string[], number[]]>([
     ['another topic', false, 'B', ['A-B'], [EditKind.method_Create_Relation]],
     ['its own topic', false, 'A', ['A-A'], [EditKind.method_Create_Relation]],
