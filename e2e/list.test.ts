@@ -261,6 +261,7 @@ test('a double click on one’s name lets one type another, also by an input met
   const { page } = product;
   await page.goto('/');
   await page.getByText('You are').dblclick();
+  await page.locator('.person input:focus').waitFor();
   const session = await page.context().newCDPSession(page);
   await session.send('Input.dispatchKeyEvent', {
     type: 'rawKeyDown',

@@ -123,14 +123,19 @@ function addMenus(): void {
     summary?.focus();
   };
   const menuButtonOf = ({ target }: Event) => (target as Element).closest('summary, a.more');
-  /**
-   * The second press of a double click would close what the first has opened, and take the focus from its field. After "Delete", it
-   * would open the map that has come under the mouse with the new page.
-   */
+  let hasMoved = false;
+  document.addEventListener('pointermove', () => {
+    hasMoved = true;
+  });
+  /** A double click on "Save" or "Delete" has led to this page, where its second click would open the map under the mouse. */
+  const isFromFormerPage = (press: MouseEvent) => {
+    const isEarly = press.timeStamp < 700 && (!hasMoved || location.search !== '');
+    // The click of a key has no detail.
+    return isEarly && press.detail > 0 && (press.target as Element).closest('li') !== null;
+  };
+  /** The second press of a double click would close what the first has opened, and take the focus from its field. */
   const ignoreSecond = (press: MouseEvent) => {
-    const isFromFormerPage = location.search !== '' && press.timeStamp < 600;
-    const isOnMap = (press.target as Element).closest('li') !== null;
-    if (isFromFormerPage ? isOnMap : press.detail > 1 && menuButtonOf(press)) press.preventDefault();
+    if (isFromFormerPage(press) || (press.detail > 1 && menuButtonOf(press))) press.preventDefault();
   };
   const openFor = (event: Event) => {
     const link = menuButtonOf(event);
