@@ -271,19 +271,24 @@ it('leaves the only topic on the other side where it is when another one is drag
   expect([centerOf('L').y, centerOf('A').y].map((y) => Math.abs(y - 400) < 70)).toEqual([true, true]);
 });
 
-it('leaves no gap when it is dragged to free space on the other side, and a subtopic leaves its branch in place', () => {
-  const { press, drop, centerOf, topic } = open('C\n  A\n  B\n  D\n    D1\n  E');
-  const heights = { C: 0, A: -60, B: 0, D: 60, D1: 60, E: 120 };
-  for (const [name, y] of Object.entries(heights))
-    topic(name).box.setCenter(new Point({ C: 0, D1: 260 }[name] ?? 150, y));
-  press('D1');
-  drop(new Point(-300, -200));
-  expect([centerOf('D').y, centerOf('E').y]).toEqual([60, 120]);
-  press('B');
-  drop(new Point(-150, 200));
-  const column = ['A', 'D', 'E'].map((name) => centerOf(name).y);
-  expect(column.slice(1).map((y, index) => Math.round(y - (column[index] ?? 0)))).toEqual([60, 60]);
-});
+// The second one hangs on a floating topic, as an imported text does.
+it.each(['C', 'F\nC'])(
+  'leaves no gap when it is dragged to free space on the other side, and a subtopic leaves its branch in place: %j',
+  (roots) => {
+    const { press, drop, centerOf, topic } = open(`${roots}\n  A\n  B\n  D\n    D1\n  E`);
+    const heights = { C: 0, A: -60, B: 0, D: 60, D1: 60, E: 120 };
+    topic(roots.charAt(0)).box.setCenter(FREE);
+    for (const [name, y] of Object.entries(heights))
+      topic(name).box.setCenter(new Point({ C: 0, D1: 260 }[name] ?? 150, y));
+    press('D1');
+    drop(new Point(-300, -200));
+    expect([centerOf('D').y, centerOf('E').y]).toEqual([60, 120]);
+    press('B');
+    drop(new Point(-150, 200));
+    const column = ['A', 'D', 'E'].map((name) => centerOf(name).y);
+    expect(column.slice(1).map((y, index) => Math.round(y - (column[index] ?? 0)))).toEqual([60, 60]);
+  },
+);
 
 it('mirrors whole branches that are dragged together to the other side, where a sibling makes room', () => {
   const { machine, map, topic, drop, centerOf, steps, movedAfterUndo } = open(

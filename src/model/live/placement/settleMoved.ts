@@ -1,6 +1,6 @@
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Thickness } from '../../../foundation/geometry/thickness.ts';
-import { middleY, SPACING } from '../clearance/column.ts';
+import { isRoot, middleY, SPACING } from '../clearance/column.ts';
 import { overlapInX } from '../clearance/footprint.ts';
 import { Past } from '../clearance/past.ts';
 import type { Topic } from '../items/topic.ts';
@@ -91,7 +91,7 @@ export function isAtColumn(dropped: Topic, side: readonly Topic[]): boolean {
 /** A main topic that was dragged to the other side of the map. Further down, the branch would have to move with its subtopic. */
 function hasChangedSides({ parentTopic, box }: Topic, before = box.center): boolean {
   const middle = parentTopic?.box.center.x ?? 0;
-  return parentTopic?.isCentral === true && before.x < middle !== box.center.x < middle;
+  return parentTopic !== null && isRoot(parentTopic) && before.x < middle !== box.center.x < middle;
 }
 
 /**
