@@ -240,6 +240,12 @@ export class Gestures {
   endClick(): void {
     const press = this.#press;
     if (press?.phase === 'resting' || press?.phase === 'held') this.#end(press);
+    this.forgetClick();
+  }
+
+  /** Something else was done since the last click, so the next one is no second one. */
+  forgetClick(): void {
+    this.#lastTap = undefined;
   }
 
   #end(press: Press): void {

@@ -256,6 +256,9 @@ describe('pointer and wheel', () => {
     names();
     await Promise.all([mouse.press(x, 250), typist.type(key), mouse.release()]);
     expect(names()).toEqual(expected);
+    // The key stood between the clicks, so these are no double click.
+    await mouse.click(x, 250);
+    expect(names()).toContain('tap');
   });
 
   it('reports a modifier that was pressed while a control had the focus', async () => {

@@ -91,6 +91,7 @@ export class MapInput {
     // Prevented in every state of the map: the browser would zoom the page with all its controls.
     if (event.ctrlKey && event.target instanceof HTMLCanvasElement) event.preventDefault();
     if (!ui.wheelMe(event)) return;
+    for (const surface of this.#surfaces) surface.forgetClick();
     const { x, y } = notchesOf(event);
     machine.process('wheel', new WheelArgs(event, ratio(), x, y));
   }
