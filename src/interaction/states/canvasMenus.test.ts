@@ -29,10 +29,13 @@ describe('a button of the quick menu', () => {
 
   it('makes a subtopic, or a callout with Shift, also after a long press', () => {
     for (const shift of [false, true]) {
-      const hands = press(createTopicByDrag);
+      const hands = createHands({}, OUTLINE);
       const { topic, map, keys, settings, steps, log } = hands;
       settings.openKeyboardOnNewTopic = true;
       keys.shift = shift;
+      press(createTopicByDrag, hands);
+      // Already held for the first letter of the text.
+      keys.shift = true;
       click(hands, shift ? 'tap' : 'hold');
       expect(map.lastSelected).toBe(shift ? topic('A').callouts[0] : topic('A').children[1]);
       expect(map.overlays.quickMenu).toBeNull();
@@ -43,9 +46,10 @@ describe('a button of the quick menu', () => {
 
   it('creates a relationship from the item selected before, with Shift in both directions', () => {
     for (const shift of [false, true]) {
-      const hands = press(createRelationshipByDrag);
+      const hands = createHands({}, OUTLINE);
       const { topic, map, keys, steps } = hands;
       keys.shift = shift;
+      press(createRelationshipByDrag, hands);
       click(hands);
       expect(map.relationships[0]).toMatchObject({ ref1: topic('B'), ref2: topic('A') });
       expect(map.lastSelected).toBe(map.relationships[0]);

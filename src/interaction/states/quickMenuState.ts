@@ -22,6 +22,8 @@ const NEW_TOPIC_DISTANCE = 400;
 export class QuickMenuState extends InteractionState {
   /** The item that was selected before: a new relationship starts there. */
   #previous: MapItem | null = null;
+  /** Shift was held at the press. Quick hands press it before the release, for the first letter of the new text. */
+  #hasShift = false;
 
   constructor(
     private readonly action: QuickMenuAction,
@@ -37,6 +39,7 @@ export class QuickMenuState extends InteractionState {
       return;
     }
     this.#previous = this.map.lastSelectedItem;
+    this.#hasShift = this.keys.shift;
     selectOnly(this.map, this.item);
     if (isMapItem(this.item)) this.whenDeleted(this.item, () => this.onPressCancel());
   }
@@ -70,7 +73,7 @@ export class QuickMenuState extends InteractionState {
       const { commands } = this.machine;
       this.goIdle();
       if (action === QuickMenuAction.createTopicByDrag) {
-        if (this.keys.shift) commands.addCallout(map);
+        if (this.#hasShift) commands.addCallout(map);
         else commands.addTopic(map);
       } else if (isSameAgain && args.gesture.isSecondTap) selectOnly(map, this.#previous);
       else this.#createRelationship(item, isSameAgain ? item : this.#previous);
@@ -94,7 +97,7 @@ export class QuickMenuState extends InteractionState {
       return;
     }
     const relationship = createRelationship(map, start, item);
-    if (this.keys.shift) createRelationship(map, item, start);
+    if (this.#hasShift) createRelationship(map, item, start);
     selectOnly(map, relationship ?? item);
   }
 
