@@ -425,6 +425,34 @@ it.each<[string, (hands: Opened) => unknown]>([
   expect([map.overlays.clickedMenu, map.topics.length]).toEqual([null, before + 3]);
 });
 
+it.each<[string, (hands: Opened, place: Point) => unknown]>([
+  [
+    'the collapse sign',
+    ({ click, topic, viewport }) => {
+      const { rect, center } = topic('A').box;
+      click(viewport.pageFromMap(new Point(rect.right + 3, center.y)));
+    },
+  ],
+  [
+    'the place of a topic that was hidden meanwhile',
+    ({ click, map, topic, type }, place) => {
+      selectOnly(map, topic('C'));
+      type('Space');
+      click(place);
+    },
+  ],
+])('a click on "+" is over when the next one is on %s', (_, clickAgain) => {
+  const hands = open();
+  const { hover, click, map, topic, viewport } = hands;
+  const place = viewport.pageFromMap(topic('A').getQuickMenuPoint(true)).plus(new Point(10, 4));
+  click('A');
+  hover(place.x, place.y - 8);
+  click(place);
+  expect(topic('A').children).toHaveLength(2);
+  clickAgain(hands, place);
+  expect([topic('A').children.length, map.topics.some(({ isFolded }) => isFolded)]).toEqual([2, true]);
+});
+
 it('the quick menu closes when the wheel takes its topic away from the mouse', () => {
   const hands = open();
   const { hover, machine, topic, viewport } = hands;

@@ -4,7 +4,6 @@ import { createFloatingNear } from '../../model/live/commands/createTopics.ts';
 import {
   boundaryAt,
   handleAt,
-  isOnLabel,
   isOnLine,
   nearestTopicAt,
   relationshipAt,
@@ -21,6 +20,7 @@ import { closeLookupMenu, highlightLookupMenu, openLookupMenu } from '../../view
 import {
   highlightQuickMenu,
   isNearQuickMenu,
+  isOnItem,
   openQuickMenuNear,
   openQuickMenuOf,
   reopenClickedMenu,
@@ -280,7 +280,8 @@ export class IdleState extends IdleBaseState {
       this.#noteHover(place);
     } else if (isNearQuickMenu(map, place)) highlightQuickMenu(map, place);
     else closeQuickMenu(map);
-    if (map.overlays.quickMenuItem && this.#isMenuNew && this.#isCovering(place)) closeQuickMenu(map);
+    // The pointer was probably on its way to what the menu has just covered, so a click is meant for that.
+    if (map.overlays.quickMenuItem && this.#isMenuNew && isOnItem(map, place)) closeQuickMenu(map);
   }
 
   #noteHover(place: MapPoint): void {
@@ -315,14 +316,5 @@ export class IdleState extends IdleBaseState {
     if (hasMoved) return this.#menuAge < MOVE_NOTICE_TIME;
     const isFromItem = item === this.#origin && !isDoubleClick && !isOnLine(map, place);
     return this.#isMenuNew && item !== map.lastSelectedTopic && !isFromItem;
-  }
-
-  /**
-   * Whether a menu that has just opened covers a topic, a label or a collapse sign at this place. The pointer was probably on
-   * its way there, so a click is meant for that.
-   */
-  #isCovering(place: MapPoint): boolean {
-    const { map } = this;
-    return Boolean(topicAt(map, place) || isOnLabel(map, place) || topicWithCollapseSignAt(map, place));
   }
 }

@@ -65,7 +65,7 @@ export class QuickMenuState extends InteractionState {
     const { action, item, map } = this;
     const isSameAgain = map.overlays.clickedMenu?.action === action;
     if (args.isFinger()) map.overlays.clickedMenu = null;
-    else noteClickedMenu(map, action);
+    else noteClickedMenu(map, action, this.onMap(args.center));
     closeQuickMenu(map);
     if (!isMapItem(item)) this.goIdle();
     else if (action === QuickMenuAction.menuOptions) this.#showOptions(item, args);

@@ -6,6 +6,16 @@ import type { Connectable, TopicParent } from './item.ts';
 import type { Topic } from './items/topic.ts';
 import type { MindMap } from './map.ts';
 
+interface ClickedMenu {
+  readonly item: TopicParent;
+  /** At the right corner of the item, else at the left one. */
+  readonly right: boolean;
+  readonly action: QuickMenuAction;
+  readonly center: PagePoint;
+  /** Where the mouse was. */
+  readonly mouse: PagePoint;
+}
+
 /** What is drawn over the map for a moment: previews of a drag, menus on the canvas, the place of the next topic. */
 export class MapOverlays {
   selectionRectangle: Rect | null = null;
@@ -28,9 +38,8 @@ export class MapOverlays {
   quickMenuItem: TopicParent | null = null;
   /** Whether the quick menu is at the right corner of its item, and not at the left one. */
   quickMenuRight = true;
-  /** The quick menu in which the mouse has clicked a button, until the mouse leaves it. `center` is on the page. */
-  clickedMenu: { item: TopicParent; right: boolean; action: QuickMenuAction; center: PagePoint } | null =
-    null;
+  /** The quick menu in which the mouse has clicked a button, until the mouse leaves it. */
+  clickedMenu: ClickedMenu | null = null;
   /** The button under the pointer; likewise for the other menus. */
   quickMenuAction = QuickMenuAction.none;
   /** The dot that takes a topic off its parent, and that topic. */

@@ -2,9 +2,10 @@
 import { radToDeg } from '../../foundation/geometry/numbers.ts';
 import { type MapPoint, type PagePoint, Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
-import { topicAt } from '../../model/live/hitTests.ts';
+import { isOnLabel, topicAt, topicWithCollapseSignAt } from '../../model/live/hitTests.ts';
 import { isAlive, isMapItem, type TopicParent } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
+import { closeQuickMenu } from '../../model/live/overlays.ts';
 import { topicsFromTop } from '../../model/live/walks.ts';
 import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import type { Pen } from '../canvas/pen.ts';
@@ -15,6 +16,9 @@ import { onScreen, squareAround } from './menuScale.ts';
 const CLEARANCE = 4;
 /** What the page's tools take at the upper and left edges of the window, in page pixels. */
 const TOOLS = { height: 64, width: 60 };
+
+/** A hand that holds the mouse still may move it this far, in page pixels. */
+const REST_DISTANCE = 6;
 
 const radiusOf = (map: MindMap) => onScreen(map, map.ports.settings.quickMenuRadius);
 
@@ -105,29 +109,40 @@ export function openQuickMenuOf(map: MindMap, item: TopicParent): void {
   map.overlays.quickMenu = place.minus(new Point(right ? beyond / viewport.scale : 0, 0));
 }
 
-/** Notes the open menu, a button of which the mouse has just clicked, for `reopenClickedMenu`. */
-export function noteClickedMenu(map: MindMap, action: QuickMenuAction): void {
+/** Notes the open menu, a button of which the mouse has just clicked at this point, for `reopenClickedMenu`. */
+export function noteClickedMenu(map: MindMap, action: QuickMenuAction, point: MapPoint): void {
   const { quickMenu, quickMenuItem: item, quickMenuRight: right } = map.overlays;
-  const center = quickMenu && map.viewport.getCurrentMatrix().transform(quickMenu);
-  map.overlays.clickedMenu = center && item && { item, right, action, center };
+  const toPage = map.viewport.getCurrentMatrix();
+  map.overlays.clickedMenu = quickMenu &&
+    item && { item, right, action, center: toPage.transform(quickMenu), mouse: toPage.transform(point) };
 }
 
 /**
  * Many people click "+" several times in a row, or type a text in between, and let the mouse rest. So the menu opens again where
- * the mouse is, even if the view or the item has moved since. The mouse has to leave the place before it can mean something else.
+ * the mouse is, even if the view or the item has moved since. Whoever moves on to a topic or a collapse sign means that.
  */
 export function reopenClickedMenu(map: MindMap, point: MapPoint): void {
   const { overlays } = map;
   const menu = overlays.clickedMenu;
   if (!menu) return;
+  const { item, mouse } = menu;
   const center = mapFromPage(map, menu.center);
-  if (isInSquare(point, center, radiusOf(map)) && isMapItem(menu.item) && isAlive(menu.item)) {
+  const isNear = isInSquare(point, center, radiusOf(map));
+  const isResting = mapFromPage(map, mouse).distanceTo(point) <= onScreen(map, REST_DISTANCE);
+  if (isMapItem(item) && isAlive(item) && item.isVisible && isNear && (isResting || !isOnItem(map, point))) {
     open(map, menu, false);
     overlays.clickedMenu = menu;
     overlays.quickMenu = center;
     highlightQuickMenu(map, point);
-  } else overlays.clickedMenu = null;
+  } else {
+    overlays.clickedMenu = null;
+    closeQuickMenu(map);
+  }
 }
+
+/** Whether there is something to click which a menu at this point would cover: a topic, a label or a collapse sign. */
+export const isOnItem = (map: MindMap, point: MapPoint): boolean =>
+  Boolean(topicAt(map, point) || isOnLabel(map, point) || topicWithCollapseSignAt(map, point));
 
 const mapFromPage = ({ viewport }: MindMap, point: PagePoint): MapPoint =>
   viewport.getCurrentMatrix().invert().transform(point);
