@@ -82,6 +82,9 @@ describe('a button of the quick menu', () => {
     click(place);
     expect(map.relationships[1]?.ref1).toBe(topic('A'));
     expect(map.lastSelectedTopic?.isFloating).toBe(true);
+    selectOnly(map, topic('B'));
+    click(place);
+    expect(map.relationships[2]).toMatchObject({ ref1: topic('B'), ref2: topic('A') });
   });
 
   it('creates that topic beside others, not on them', () => {

@@ -63,7 +63,9 @@ export class QuickMenuState extends InteractionState {
   override release(args: GestureArgs): void {
     super.release(args);
     const { action, item, map } = this;
-    const isSameAgain = map.overlays.clickedMenu?.action === action;
+    const { clickedMenu: before } = map.overlays;
+    // Whoever has selected another item since then wants to connect that one.
+    const isSameAgain = before?.action === action && before.selected === this.#previous;
     if (args.isFinger()) map.overlays.clickedMenu = null;
     else noteClickedMenu(map, action, this.onMap(args.center));
     closeQuickMenu(map);
@@ -77,6 +79,8 @@ export class QuickMenuState extends InteractionState {
         else commands.addTopic(map);
       } else if (isSameAgain && args.gesture.isSecondTap) selectOnly(map, this.#previous);
       else this.#createRelationship(item, isSameAgain ? item : this.#previous);
+      const { clickedMenu } = map.overlays;
+      if (clickedMenu) clickedMenu.selected = map.lastSelectedItem;
       if (this.machine.isIdle) reopenClickedMenu(map, this.onMap(args.center));
     }
   }

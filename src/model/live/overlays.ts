@@ -2,7 +2,7 @@ import { Line } from '../../foundation/geometry/line.ts';
 import type { MapPoint, PagePoint, Size } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { LookupMenuAction, QuickMenuAction, ReaderMenuAction } from '../properties/viewEnums.ts';
-import type { Connectable, TopicParent } from './item.ts';
+import type { Connectable, MapItem, TopicParent } from './item.ts';
 import type { Topic } from './items/topic.ts';
 import type { MindMap } from './map.ts';
 
@@ -14,6 +14,8 @@ interface ClickedMenu {
   readonly center: PagePoint;
   /** Where the mouse was. */
   readonly mouse: PagePoint;
+  /** What the click has left selected. */
+  selected: MapItem | null;
 }
 
 /** What is drawn over the map for a moment: previews of a drag, menus on the canvas, the place of the next topic. */

@@ -113,8 +113,8 @@ export function openQuickMenuOf(map: MindMap, item: TopicParent): void {
 export function noteClickedMenu(map: MindMap, action: QuickMenuAction, point: MapPoint): void {
   const { quickMenu, quickMenuItem: item, quickMenuRight: right } = map.overlays;
   const toPage = map.viewport.getCurrentMatrix();
-  map.overlays.clickedMenu = quickMenu &&
-    item && { item, right, action, center: toPage.transform(quickMenu), mouse: toPage.transform(point) };
+  const places = quickMenu && { center: toPage.transform(quickMenu), mouse: toPage.transform(point) };
+  map.overlays.clickedMenu = places && item && { item, right, action, ...places, selected: null };
 }
 
 /**
