@@ -32,6 +32,8 @@ export interface Gesture {
   readonly isFinger: boolean;
   /** The press came so soon after a tap, and so near, that it may become a double tap. */
   readonly isSecondTap: boolean;
+  /** The press came where the one before had ended: what is there now may have come under a resting pointer. */
+  readonly isResting: boolean;
   /** The press began with the right mouse button. */
   readonly isRight: boolean;
   readonly source: PointerEvent;

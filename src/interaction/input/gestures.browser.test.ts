@@ -56,6 +56,17 @@ describe('Gestures', () => {
     expect(names()).toBe('touch tap release touch doubletap release');
   });
 
+  it('tells whether the pointer has rested since the press before, or a drag', async () => {
+    const isResting: unknown[] = [];
+    for (const x of [100, 101, 120]) {
+      await mouse.click(x, 50);
+      isResting.push(last('touch')?.isResting);
+    }
+    await Promise.all([mouse.press(20, 50), mouse.move(160, 50), mouse.release()]);
+    await mouse.click(160, 50);
+    expect([...isResting, last('touch')?.isResting]).toEqual([false, true, false, true]);
+  });
+
   it('a pen may slip as far as a finger during a tap', async () => {
     const pen = new RealMouse(10, 'pen');
     await Promise.all([pen.press(100, 100), pen.move(108, 100), pen.release()]);

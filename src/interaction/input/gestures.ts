@@ -11,6 +11,8 @@ export const THRESHOLDS = {
   /** How far apart the two taps may be. Less for the mouse: it is precise, and small topics may lie close together. */
   doubleTapDistance: 24,
   doubleClickDistance: 6,
+  /** A hand that rests may still move the pointer this far from one press to the next. */
+  rest: 3,
   /** A press that moves less than this stays a tap, so a shaky hand still clicks. */
   mouseDrag: 5,
   fingerDrag: 10,
@@ -42,6 +44,7 @@ interface Press {
   readonly isMouse: boolean;
   readonly isRight: boolean;
   readonly isSecondTap: boolean;
+  readonly isResting: boolean;
   phase: 'resting' | 'held' | 'dragging' | 'spreading' | 'pinching';
   /** Distance between two fingers when the second one came down. */
   spread: number;
@@ -77,6 +80,8 @@ export class Gestures {
   readonly #listener: GestureListener;
   #press: Press | undefined;
   #holdTimer: ReturnType<typeof setTimeout> | undefined;
+  /** Where the pointer was at the end of the last press. */
+  #lastPlace: Point | undefined;
   #lastTap: { at: Point; time: number; isRight: boolean } | undefined;
 
   constructor(surface: HTMLElement, listener: GestureListener) {
@@ -112,6 +117,7 @@ export class Gestures {
 
   #forgetPress(): void {
     clearTimeout(this.#holdTimer);
+    if (this.#press) this.#lastPlace = middleOf(this.#press.pointers);
     this.#press = undefined;
   }
 
@@ -153,6 +159,7 @@ export class Gestures {
         tap.isRight === isRight &&
         event.timeStamp - tap.time <= maxPause &&
         start.distanceTo(tap.at) <= maxDistance,
+      isResting: this.#lastPlace?.insideCircle(start, THRESHOLDS.rest) ?? false,
       phase: 'resting',
       spread: 0,
       trail: [{ at: start, time: event.timeStamp }],
@@ -275,6 +282,7 @@ export class Gestures {
       scale: scaleOf(press),
       isFinger: press.isFinger,
       isSecondTap: press.isSecondTap,
+      isResting: press.isResting,
       isRight: press.isRight,
       source: press.source,
     });

@@ -103,18 +103,23 @@ describe('a press', () => {
     expect([selected().length, map.overlays.placeMark]).toEqual([1, null]);
   });
 
+  it.each<[string, boolean, boolean, string]>([
+    ['shows its dot while others change topics elsewhere', false, true, 'F'],
+    ['does nothing to a tie that somebody else has just brought there', false, false, 'A1'],
+    ['does nothing to a tie that has come under the resting mouse', true, false, 'F'],
+  ])('on a tie %s', (_, isResting, isShown, moved) => {
+    const { click, map, topic } = open();
+    map.journal.record(0, 'sync', () => moveBy([topic(moved)], new Point(0, 20)));
+    const { from, to } = defined(topic('A1').box.tie);
+    click(from.plus(to).dividedBy(2), { isResting });
+    expect(map.overlays.tieMenu !== null).toBe(isShown);
+  });
+
   it('on a tie shows its dot and keeps the selection; a second one detaches the topic', () => {
-    const { click, hover, map, topic, selected, comeToRest } = open();
+    const { click, map, topic, selected, comeToRest } = open();
     click('B');
     const { from, to } = topic('A1').box.tie ?? {};
     const middle = from?.plus(to ?? from).dividedBy(2) ?? NOWHERE;
-    // The mouse rests, and somebody else's change has brought the tie there.
-    hover(middle.x, middle.y);
-    map.journal.record(0, 'sync', () => moveBy([topic('F')], new Point(0, 20)));
-    click(middle);
-    expect(map.overlays.tieMenu).toBeNull();
-    click('B');
-    hover(middle.x, middle.y);
     click(middle);
     expect([selected(), map.overlays.tieMenu]).toEqual([['B'], middle]);
     click(middle);
@@ -265,7 +270,7 @@ it('keys move the last of several siblings no further down, but do move a topic 
 });
 
 it('a finger that just misses a topic means that topic: it detaches, folds and creates nothing', () => {
-  const { click, hover, press, map, placeOf, topic, selected, log } = open();
+  const { click, press, map, placeOf, topic, selected, log } = open();
   const { box } = topic('A');
   const way = (box.size.width / 2 + 4) * map.viewport.scale;
   for (const aside of [new Point(-way, 0), new Point(way, 0)]) {
@@ -284,9 +289,7 @@ it('a finger that just misses a topic means that topic: it detaches, folds and c
     press(['touch', 'tap', 'release'], NOWHERE, FINGER);
     selectionClear(map);
   }
-  const beside = placeOf('A').minus(new Point(way, 0));
-  hover(beside.x, beside.y);
-  click(beside);
+  click(placeOf('A').minus(new Point(way, 0)));
   expect([selected(), map.overlays.tieMenu]).toEqual([[], expect.any(Point)]);
 });
 
@@ -305,7 +308,6 @@ it.each(['B', 'A1'])('the dot on a line goes with its tip when a key deletes the
   const tie = defined(topic('B').box.tie);
   const { x, y } = tie.from.plus(tie.to).dividedBy(2);
   selectOnly(map, topic(selected));
-  hover(x, y);
   click(new Point(x, y));
   hover(x, y);
   const { toolTip } = machine.parts.view;

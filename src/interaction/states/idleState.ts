@@ -44,8 +44,6 @@ export class IdleState extends IdleBaseState {
   #menuTime = NEVER;
   /** Where the pointer was then. */
   #hoverPlace: MapPoint | undefined;
-  /** Where the mouse has last moved on the map, unless topics have moved since. */
-  #mousePlace: SurfacePoint | undefined;
   /** The item from which the pointer has set off after a rest or a press. */
   #origin: TopicParent | null = null;
   /** When somebody else last moved a topic. */
@@ -67,7 +65,6 @@ export class IdleState extends IdleBaseState {
     this.signal.addEventListener('abort', () => map.selectionListeners.delete(offerSearch));
     this.whenChanged(({ cause, boxes }) => {
       if (cause === 'sync') for (const topic of boxes.keys()) this.#moveTimes.set(topic, pageClock.now());
-      if (boxes.size > 0) this.#mousePlace = undefined;
       this.#followItems();
     });
   }
@@ -168,11 +165,12 @@ export class IdleState extends IdleBaseState {
   #clickOnMap(args: GestureArgs): MapItem | null | undefined {
     const { map } = this;
     const place = this.onMap(args.center);
-    // Otherwise, the tie has come under a resting mouse.
-    const isAimed = args.isFinger() || this.#mousePlace?.insideCircle(args.center, 3);
-    if (!this.settings.hideTieMenu && isAimed) {
+    // A tie that has just come under a resting mouse isn't meant.
+    if (!this.settings.hideTieMenu && (args.isFinger() || !args.gesture.isResting)) {
       openTieMenuAt(map, place, args.isFinger());
-      if (map.overlays.tieMenu) {
+      const { tieMenuTopic } = map.overlays;
+      if (tieMenuTopic && this.#hasJustMoved(tieMenuTopic)) closeTieMenu(map);
+      else if (tieMenuTopic) {
         closeQuickMenu(this.map);
         return undefined;
       }
@@ -251,7 +249,6 @@ export class IdleState extends IdleBaseState {
   override hovermove(args: HoverArgs): void {
     const { map } = this;
     const place = this.onMap(args.center);
-    this.#mousePlace = args.center;
     highlightLookupMenu(map, place);
     if (!this.#quickAction) {
       // The menu would cover the handle of a relationship, which could then never be dragged.
@@ -295,6 +292,11 @@ export class IdleState extends IdleBaseState {
     this.#menuTime = pageClock.now();
   }
 
+  /** Whether somebody else has moved the item, and people here can't have noticed it yet. */
+  #hasJustMoved(item: TopicParent): boolean {
+    return pageClock.now() - (this.#moveTimes.get(item) ?? NEVER) < MOVE_NOTICE_TIME;
+  }
+
   get #menuAge(): number {
     return pageClock.now() - this.#menuTime;
   }
@@ -306,14 +308,13 @@ export class IdleState extends IdleBaseState {
   /**
    * Whether hovering has just opened the menu over what a press is meant for. Before people can have seen a menu, they only press
    * that of the selected topic, or of the item from which they come, and they don't expect it where somebody else moves it. The
-   * second click of a double click means what the first one did, unless that one may have found its menu still closed.
+   * second click of a double click means what the first one did.
    */
   #isMenuInTheWay(place: MapPoint, isDoubleClick: boolean): boolean {
     const { map } = this;
     const item = map.overlays.quickMenuItem;
     if (!item) return false;
-    const hasMoved = pageClock.now() - (this.#moveTimes.get(item) ?? NEVER) < MOVE_NOTICE_TIME;
-    if (hasMoved) return this.#menuAge < MOVE_NOTICE_TIME;
+    if (this.#hasJustMoved(item)) return this.#menuAge < MOVE_NOTICE_TIME;
     const isFromItem = item === this.#origin && !isDoubleClick && !isOnLine(map, place);
     return this.#isMenuNew && item !== map.lastSelectedTopic && !isFromItem;
   }

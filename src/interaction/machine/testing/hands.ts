@@ -171,6 +171,7 @@ export function gestureArgs(
     scale: 1,
     isFinger: false,
     isSecondTap: false,
+    isResting: false,
     isRight: false,
     // Node has no pointer events; handlers only prevent and stop them.
     source: cancelable('pointer') as PointerEvent,
