@@ -357,6 +357,17 @@ test.each([
   expect(placesOf(map)).toEqual(before);
 });
 
+test('a branch that was moved while it was folded does not come between the topics of another one', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1\n  B');
+  typeTopic(typeTopic(topic('B'), 'Some words'), 'More');
+  toggleCollapsed(topic('A'));
+  selectOnly(map, topic('A'));
+  const [a, b] = [topic('A').box.center.y, topic('B').box.center.y];
+  shiftSelected(map, new Point(0, b - a - SPACING.main));
+  toggleCollapsed(topic('A'));
+  expect(crossedTexts(map)).toEqual([]);
+});
+
 test('a short topic beside a large branch hardly moves when either grows', () => {
   const { map, mains, heights } = typedMains([9, 0, 2]);
   const [large, short] = mains as [Topic, Topic];

@@ -4,7 +4,7 @@ import type { Topic } from '../items/topic.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
 import type { Branches } from './branches.ts';
 import { MARGIN, middleY, SPACING, spacingBetween } from './column.ts';
-import { boxesWithoutTies, Footprint, overlapInX } from './footprint.ts';
+import { boxesWithoutTies, Change, Footprint, overlapInX } from './footprint.ts';
 
 /** No further than this from where the editor would put it, a topic is at its default place: stored places are rounded. */
 export const DEFAULT_TOLERANCE = 1.5;
@@ -74,8 +74,10 @@ class HalfColumn {
     /** How far out this branch stood, and those that leave between it and the last one that stays. */
     let distances: number[] = [];
     for (const entry of this.column[this.direction]) {
-      // A branch that covered others was not put there on purpose, so it counts as being at its default place.
-      distances.push(this.#overlaps(entry.branch) ? 0 : -this.#distanceToDefault(entry));
+      // A branch that covered others was not put there on purpose, so it counts as being at its default place. While one was
+      // folded, it may also have come between the lines of others.
+      const covers = this.#overlaps(entry.branch, this.#wasFolded(entry) ? undefined : boxesWithoutTies);
+      distances.push(covers ? 0 : -this.#distanceToDefault(entry));
       if (hasStayed(entry)) {
         const closesUp = distances.length > 1 && Math.min(...distances) <= EVEN_TOLERANCE;
         const outBy = Math.max(...distances);
@@ -149,16 +151,21 @@ class HalfColumn {
     const sign = this.direction === 'up' ? -1 : 1;
     const moveOut = (out: number) => branch.moveBy(new Point(0, sign * out));
     if (Math.abs(distance) > NOISE && Number.isFinite(distance)) moveOut(distance);
-    if (entry.spacing?.kind === 'beside' && this.#overlaps(branch))
+    if (entry.spacing?.kind === 'beside' && this.#overlaps(branch, boxesWithoutTies))
       moveOut(this.#distanceBeyond(entry, 0, true));
     this.#add(entry);
     return sign * (branch.bounds.top - top);
   }
 
-  #overlaps(branch: Footprint): boolean {
+  /** Whether this branch or its inner neighbour was folded until now. */
+  #wasFolded({ branch }: ColumnEntry): boolean {
+    return branch.change === Change.shown || this.last?.branch.change === Change.shown;
+  }
+
+  #overlaps(branch: Footprint, boxesOf?: typeof boxesWithoutTies): boolean {
     const { top, bottom } = branch.bounds;
     const beside = this.placed.candidates((area) => area.top <= bottom && area.bottom >= top);
-    return beside.some((other) => branch.isNear(other, 0, boxesWithoutTies));
+    return beside.some((other) => branch.isNear(other, 0, boxesOf));
   }
 
   /** How far out the branch has to go to its default place; negative when it is further out. */
