@@ -455,6 +455,18 @@ it.each<[string, (hands: Opened, place: Point) => unknown]>([
   expect([topic('A').children.length, map.topics.some(({ isFolded }) => isFolded)]).toEqual([2, true]);
 });
 
+it('the quick menu that has stayed under the mouse while the view moved closes when the mouse goes on', () => {
+  const { hover, click, map, topic, viewport } = open();
+  const place = viewport.pageFromMap(topic('B').getQuickMenuPoint(true)).plus(new Point(10, -4));
+  hover(place.x, place.y);
+  click(place);
+  viewport.panMap(new Point(0, -60));
+  hover(place.x + 2, place.y);
+  expect(map.overlays.quickMenuItem).toBe(topic('B'));
+  hover(place.x + 9, place.y);
+  expect(map.overlays.quickMenuItem).not.toBe(topic('B'));
+});
+
 it('the quick menu closes when the wheel takes its topic away from the mouse', () => {
   const hands = open();
   const { hover, machine, topic, viewport } = hands;

@@ -119,17 +119,24 @@ export function noteClickedMenu(map: MindMap, action: QuickMenuAction, point: Ma
 
 /**
  * Many people click "+" several times in a row, or type a text in between, and let the mouse rest. So the menu opens again where
- * the mouse is, even if the view or the item has moved since. Whoever moves on to a topic or a collapse sign means that.
+ * the mouse is, even if the view or the item has moved since. Whoever moves on to a topic or a collapse sign means that, and away
+ * from its item, the menu would seem to be that of another one.
  */
 export function reopenClickedMenu(map: MindMap, point: MapPoint): void {
   const { overlays } = map;
   const menu = overlays.clickedMenu;
   if (!menu) return;
-  const { item, mouse } = menu;
+  const { item, right } = menu;
   const center = mapFromPage(map, menu.center);
-  const isNear = isInSquare(point, center, radiusOf(map));
-  const isResting = mapFromPage(map, mouse).distanceTo(point) <= onScreen(map, REST_DISTANCE);
-  if (isMapItem(item) && isAlive(item) && item.isVisible && isNear && (isResting || !isOnItem(map, point))) {
+  const isSame = (a: MapPoint, b: MapPoint) => a.distanceTo(b) <= onScreen(map, REST_DISTANCE);
+  const isResting = isSame(mapFromPage(map, menu.mouse), point);
+  const isOnMenu = isInSquare(point, center, radiusOf(map)) && isSame(item.getQuickMenuPoint(right), center);
+  if (
+    isMapItem(item) &&
+    isAlive(item) &&
+    item.isVisible &&
+    (isResting || (isOnMenu && !isOnItem(map, point)))
+  ) {
     open(map, menu, false);
     overlays.clickedMenu = menu;
     overlays.quickMenu = center;
