@@ -62,9 +62,12 @@ describe('Gestures', () => {
       await mouse.click(x, 50);
       isResting.push(last('touch')?.isResting);
     }
+    await mouse.move(60, 50);
+    await mouse.click(120, 50);
+    isResting.push(last('touch')?.isResting);
     await Promise.all([mouse.press(20, 50), mouse.move(160, 50), mouse.release()]);
     await mouse.click(160, 50);
-    expect([...isResting, last('touch')?.isResting]).toEqual([false, true, false, true]);
+    expect([...isResting, last('touch')?.isResting]).toEqual([false, true, false, false, true]);
   });
 
   it('a pen may slip as far as a finger during a tap', async () => {

@@ -199,6 +199,8 @@ export class Gestures {
 
   #move(event: PointerEvent): void {
     const press = this.#press;
+    if (!press && !this.#lastPlace?.insideCircle(pagePoint(event), THRESHOLDS.rest))
+      this.#lastPlace = undefined;
     if (!press?.pointers.has(event.pointerId)) return;
     if (event.pointerType === 'mouse' && event.buttons === 0) {
       this.cancelPress();
