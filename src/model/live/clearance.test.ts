@@ -4,7 +4,7 @@ import { Point } from '../../foundation/geometry/point.ts';
 import { Guid } from '../../foundation/guid.ts';
 import { defined } from '../../foundation/testing/defined.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
-import { TopicType } from '../properties/enums.ts';
+import { BoundaryShape, TopicType } from '../properties/enums.ts';
 import { NewTopicKind } from '../properties/viewEnums.ts';
 import { mapSchema } from '../records/mapDocument.ts';
 import { newRecord } from '../records/schema.ts';
@@ -18,6 +18,7 @@ import { deleteSelected } from './commands/deleteSelected.ts';
 import { reparentInPlace } from './commands/reparent.ts';
 import { changeTopicImage } from './commands/topicImages.ts';
 import { group } from './edit.ts';
+import { changeBoundaryShape } from './formats/formats.ts';
 import { Topic } from './items/topic.ts';
 import type { MindMap } from './map.ts';
 import { updateOutlines } from './measures/boundaryOrder.ts';
@@ -139,10 +140,12 @@ test('a floating topic goes to the nearest side of a line that comes to run thro
   const { topic } = openWithHistory(
     `C\n  A\n    a\n  B\n${hidden.map((name) => `    ${name}`).join('\n')}\nF`,
   );
-  const centers = { C: [0, 0], A: [200, -30], a: [300, -30], B: [200, 30], F: [60, 100] };
+  const centers = { C: [0, 0], A: [200, -30], a: [300, -30], B: [200, 30] };
   for (const [name, [x, y]] of Object.entries(centers)) topic(name).box.setCenter(new Point(x, y));
   for (const [row, name] of hidden.entries()) topic(name).box.setCenter(new Point(300, 40 * row - 350));
-  for (let press = 0; press < 2; press++) toggleCollapsed(topic('B'));
+  toggleCollapsed(topic('B'));
+  topic('F').box.setCenter(new Point(60, 100));
+  toggleCollapsed(topic('B'));
   const moved = topic('F').box.center.distanceTo(new Point(60, 100));
   expect(moved).toBeGreaterThan(0);
   expect(moved).toBeLessThan(100);
@@ -373,6 +376,25 @@ test('a new or larger boundary encloses no floating topic, and one in its corner
     expect(placesOf([topic('corner')])).toEqual(before);
   }
   changeText(topic('A'), 'line\n'.repeat(8));
+  expect(enclosedTexts(map)).toEqual([]);
+});
+
+test('a boundary that has got another shape while its branch was folded encloses no floating topic when that is unfolded', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\ncorner');
+  createBoundary(map, [topic('A')]);
+  selectOnly(map, defined(map.boundaries[0]));
+  changeBoundaryShape(map, BoundaryShape.straightLinesBoundaryShape);
+  for (const [name, x, y] of [
+    ['A', 200, 0],
+    ['A1', 500, -200],
+    ['A2', 500, 200],
+    ['corner', 240, 160],
+  ] as const)
+    topic(name).box.setCenter(new Point(x, y));
+  expect(enclosedTexts(map)).toEqual([]);
+  toggleCollapsed(topic('A'));
+  changeBoundaryShape(map, BoundaryShape.rectangleBoundaryShape);
+  toggleCollapsed(topic('A'));
   expect(enclosedTexts(map)).toEqual([]);
 });
 

@@ -1,8 +1,11 @@
+import type { Point } from '../../foundation/geometry/point.ts';
 import { Guid } from '../../foundation/guid.ts';
+import { BeforeFolding } from './clearance/beforeFolding.ts';
 import { Change } from './clearance/footprint.ts';
 import { makeRoom } from './clearance/makeRoom.ts';
 import { Past } from './clearance/past.ts';
 import { isAlive, isBoundary, isTopic, MapObject } from './item.ts';
+import type { Topic } from './items/topic.ts';
 import type { MindMap } from './map.ts';
 import type { MapChange } from './mapJournal.ts';
 import { boxWithImage, haveSameSize, sizeWithImage, withComingImage } from './measures/boxWithImage.ts';
@@ -19,9 +22,12 @@ import { branchWithCallouts } from './walks.ts';
 export class Clearance {
   /** The map before the edit under way. `edit` hands it to commands, which add what the journal does not know. */
   past = new Past();
+  readonly beforeFolding: BeforeFolding;
   #isGrouped = false;
 
-  constructor(private readonly map: MindMap) {}
+  constructor(private readonly map: MindMap) {
+    this.beforeFolding = new BeforeFolding(map);
+  }
 
   /** Called last in an edit, so that the moves are recorded after the changes that caused them. */
   makeRoomFor(step: OpenStep): void {
@@ -56,11 +62,17 @@ export class Clearance {
     if (changes) noteChanges(this.past, changes);
   }
 
+  /** Whether branches were only unfolded, and all stands as it did before they were folded. */
+  #isJustUnfolded({ changes }: Past): boolean {
+    const kinds = new Set(changes.values());
+    return kinds.size === 1 && kinds.has(Change.shown) && this.beforeFolding.isBack();
+  }
+
   /** Returns undefined when no topic has to move. */
   #findMoves(): ((step: OpenStep) => void) | undefined {
     const { map, past } = this;
     this.past = new Past();
-    const moves = makeRoom(map, past);
+    const moves = this.#isJustUnfolded(past) ? new Map<Topic, Point>() : makeRoom(map, past);
     const hasCallouts = [...map.boundaries, ...map.relationships].some(({ callouts }) => callouts.length > 0);
     if (moves.size === 0 && !hasCallouts) return undefined;
     return (step) => {

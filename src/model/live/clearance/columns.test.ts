@@ -6,7 +6,7 @@ import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { cutSelected } from '../clipboard/copyTree.ts';
 import { paste } from '../clipboard/paste.ts';
 import { changeText } from '../commands/changeText.ts';
-import { toggleCollapsed } from '../commands/collapse.ts';
+import { toggleCollapsed, toggleCollapsedSelected } from '../commands/collapse.ts';
 import { createBoundary } from '../commands/createLines.ts';
 import { createTopicForUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
@@ -17,7 +17,7 @@ import { changeMapStyle } from '../formats/mapStyle.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { shiftSelected } from '../placement/shiftSelected.ts';
-import { selectOnly } from '../selection.ts';
+import { selectOnly, selectThese } from '../selection.ts';
 import { typeTopic } from '../testing/commands.ts';
 import { coveredTopics, crossedTexts } from '../testing/tidiness.ts';
 import { SPACING } from './column.ts';
@@ -354,6 +354,21 @@ test.each([
   }
   const before = placesOf(map);
   for (let i = 0; i < 2; i++) toggleCollapsed(folded);
+  expect(placesOf(map)).toEqual(before);
+});
+
+test('a topic that a user has dragged across the text of another branch stays there when branches are folded and unfolded', () => {
+  const { map, topic } = openWithHistory('C');
+  const [one = topic('C'), two = one] = ['One', 'Two', 'Three'].map((name) => typeTopic(topic('C'), name));
+  const [a = one] = ['a', 'b', 'c'].map((name) => typeTopic(one, name));
+  typeTopic(two, 'Some words');
+  selectOnly(map, a);
+  shiftSelected(map, new Point(120, 220));
+  expect(crossedTexts(map)).not.toEqual([]);
+  const before = placesOf(map);
+  for (const folded of [one, two, topic('C'), topic('C'), one, two]) toggleCollapsed(folded);
+  selectThese(map, [one, two]);
+  for (let press = 0; press < 2; press++) toggleCollapsedSelected(map);
   expect(placesOf(map)).toEqual(before);
 });
 

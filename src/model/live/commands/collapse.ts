@@ -10,6 +10,9 @@ import { branchOf, withoutDescendants } from '../walks.ts';
 
 /** Hides the subtopics, or shows them again. */
 export function toggleCollapsed(topic: Topic): void {
+  const { stack, clearance } = topic.map;
+  // An import may fold thousands of branches one by one.
+  if (!topic.isFolded && !stack.isInGroup) clearance.beforeFolding.note();
   if (topic.map.userState.unfoldedHere.has(topic)) foldHere(topic);
   else toggle(topic);
 }
@@ -20,6 +23,7 @@ export function toggleCollapsedSelected(map: MindMap): void {
   const isFolded = topics.at(-1)?.isFolded;
   const changed = topics.filter((topic) => topic.isFolded === isFolded);
   if (changed.length === 0) return;
+  if (!isFolded) map.clearance.beforeFolding.note();
   group(map, () => changed.forEach(toggleCollapsed), EditKind.property_Change_Topic_IsCollapsed);
 }
 
