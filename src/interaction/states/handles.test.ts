@@ -10,6 +10,7 @@ import { idOf } from '../../model/records/testing/fullMap.ts';
 import { createHands } from '../machine/testing/hands.ts';
 import { IdleState } from './idleState.ts';
 import { ResizeImageState } from './resizeImageState.ts';
+import { openIdle } from './testing/idleHands.ts';
 
 const START = new Point(400, 400);
 
@@ -134,6 +135,19 @@ describe('a control point of a relationship', () => {
     hover(corner.x, corner.y);
     gesture('touch', corner.x, corner.y);
     expect(isPressed()).toBe(true);
+  });
+
+  it('can be dragged also where it has come to lie on the quick menu that was clicked to connect topics', () => {
+    const { hover, click, press, map, topic, viewport, machine } = openIdle('C\nA\nB');
+    topic('B').box.setCenter(topic('A').box.center.plus(new Point(40, -80)));
+    click('B');
+    const button = viewport.pageFromMap(topic('A').getQuickMenuPoint(true)).plus(new Point(-5, -11));
+    hover(button.x, button.y);
+    click(button);
+    const handle = viewport.pageFromMap(defined(map.relationships[0]).bezier.getControlPoint(2));
+    hover(handle.x, handle.y);
+    press(['touch'], handle);
+    expect(machine.isInState('DragControlPointState')).toBe(true);
   });
 
   it('moves by keys: with the other one to a bow, and the one at the end alone to an S', () => {

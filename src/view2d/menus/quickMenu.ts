@@ -2,7 +2,7 @@
 import { radToDeg } from '../../foundation/geometry/numbers.ts';
 import { type MapPoint, type PagePoint, Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
-import { isOnLabel, topicAt, topicWithCollapseSignAt } from '../../model/live/hitTests.ts';
+import { handleAt, isOnLabel, topicAt, topicWithCollapseSignAt } from '../../model/live/hitTests.ts';
 import { isAlive, isMapItem, type TopicParent } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { closeQuickMenu } from '../../model/live/overlays.ts';
@@ -119,8 +119,8 @@ export function noteClickedMenu(map: MindMap, action: QuickMenuAction, point: Ma
 
 /**
  * Many people click "+" several times in a row, or type a text in between, and let the mouse rest. So the menu opens again where
- * the mouse is, even if the view or the item has moved since. Whoever moves on to a topic or a collapse sign means that, and away
- * from its item, the menu would seem to be that of another one.
+ * the mouse is, even if the view or the item has moved since. Whoever moves on to a topic, a collapse sign or the handle of a new
+ * relationship means that, and away from its item, the menu would seem to be that of another one.
  */
 export function reopenClickedMenu(map: MindMap, point: MapPoint): void {
   const { overlays } = map;
@@ -135,6 +135,7 @@ export function reopenClickedMenu(map: MindMap, point: MapPoint): void {
     isMapItem(item) &&
     isAlive(item) &&
     item.isVisible &&
+    !handleAt(map, point) &&
     (isResting || (isOnMenu && !isOnItem(map, point)))
   ) {
     open(map, menu, false);
