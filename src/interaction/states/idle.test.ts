@@ -386,6 +386,20 @@ it.each([
   vi.useRealTimers();
 });
 
+it('a button of the quick menu lets a click through that comes from a clicked menu of another topic', () => {
+  vi.useFakeTimers();
+  const { hover, click, topic, viewport } = open();
+  for (const name of ['B', 'F']) {
+    const place = viewport.pageFromMap(topic(name).getQuickMenuPoint(true)).plus(new Point(10, -3));
+    hover(place.x, place.y);
+    if (name === 'B') vi.advanceTimersByTime(400);
+    click(place);
+    hover(place.x + 1, place.y);
+  }
+  expect([topic('B').children.length, topic('F').children.length]).toEqual([1, 0]);
+  vi.useRealTimers();
+});
+
 it.each([
   ['takes the next click after one that came too early', 'tap', 1],
   ['lets both clicks of a double click through', 'doubletap', 0],

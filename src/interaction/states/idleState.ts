@@ -271,21 +271,23 @@ export class IdleState extends IdleBaseState {
 
   #hoverQuickMenu(place: MapPoint): void {
     const { map } = this;
+    const clicked = map.overlays.clickedMenu?.item;
     reopenClickedMenu(map, place);
     if (!map.overlays.quickMenu) {
       openQuickMenuNear(map, place);
-      this.#noteHover(place);
+      this.#noteHover(place, clicked);
     } else if (isNearQuickMenu(map, place)) highlightQuickMenu(map, place);
     else closeQuickMenu(map);
     // The pointer was probably on its way to what the menu has just covered, so a click is meant for that.
     if (map.overlays.quickMenuItem && this.#isMenuNew && isOnItem(map, place)) closeQuickMenu(map);
   }
 
-  #noteHover(place: MapPoint): void {
+  /** `clicked` is the item whose menu the pointer has just left after a click there. */
+  #noteHover(place: MapPoint, clicked: TopicParent | undefined): void {
     const { map } = this;
     if (this.#menuAge > REST_TIME) {
       // Each press closes the menu, and the next move opens it again: whoever then presses once more means its buttons.
-      const pressed = this.#menuTime === NEVER ? map.overlays.quickMenuItem : null;
+      const pressed = clicked ?? (this.#menuTime === NEVER ? map.overlays.quickMenuItem : null);
       this.#origin = topicAt(map, this.#hoverPlace ?? place) ?? pressed;
     }
     this.#hoverPlace = place;
