@@ -116,6 +116,20 @@ describe('a button of the quick menu', () => {
     expect(followUp).toHaveBeenLastCalledWith('needsToEditTextOnTopic', expect.anything());
   });
 
+  it('leaves the topic under the options button to the next click', () => {
+    vi.useFakeTimers();
+    const { hover, click, log, selected, topic, viewport } = openIdle(OUTLINE);
+    const corner = viewport.pageFromMap(topic('A').getQuickMenuPoint(true));
+    hover(corner.x + 5, corner.y - 5);
+    vi.advanceTimersByTime(400);
+    for (const left of [['A'], []]) {
+      click(corner.plus(new Point(-8, 8)));
+      vi.runAllTimers();
+      expect([selected(), log.filter((entry) => entry === 'notes')]).toEqual([left, ['notes']]);
+    }
+    vi.useRealTimers();
+  });
+
   it.each([
     [createTopicByDrag, 'DragCreateTopicState', [[EditKind.method_Create_Topic]]],
     [

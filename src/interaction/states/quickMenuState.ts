@@ -66,7 +66,8 @@ export class QuickMenuState extends InteractionState {
     const { clickedMenu: before } = map.overlays;
     // Whoever has selected another item since then wants to connect that one.
     const isSameAgain = before?.action === action && before.selected === this.#previous;
-    if (args.isFinger()) map.overlays.clickedMenu = null;
+    // The options button lies on its topic, which the next click is meant for.
+    if (args.isFinger() || action === QuickMenuAction.menuOptions) map.overlays.clickedMenu = null;
     else noteClickedMenu(map, action, this.onMap(args.center));
     closeQuickMenu(map);
     if (!isMapItem(item)) this.goIdle();
