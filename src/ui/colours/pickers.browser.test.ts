@@ -66,6 +66,22 @@ test('any colour can be typed; a picker without opacity keeps the one it had', a
   expect(picker()).toBeNull();
 });
 
+test('undo takes back what was typed for a colour, also after a look at another window', async () => {
+  frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
+  core.select({ topics: 1 });
+  await click('icon_topic_shapes');
+  await click('topic_ln_color', 'button');
+  const text = document.querySelector('.colour-panel .field') as HTMLInputElement;
+  const before = text.value;
+  await userEvent.click(text);
+  await userEvent.keyboard('1');
+  text.blur();
+  text.focus();
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(text.value).toBe(before);
+  expect(core.calls).not.toContain('undo');
+});
+
 test('after a typed colour the map has the keyboard again, while the panel stays', async () => {
   core.select({ topics: 1 });
   await click('icon_topic_shapes');

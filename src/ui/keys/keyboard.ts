@@ -156,9 +156,13 @@ function answerBesidePanels(
     if (paper) paper.focus();
     else leaveAndWrite();
   };
-  let hasTyped = false;
-  for (const type of ['focusin', 'input'])
-    window.addEventListener(type, () => (hasTyped = type === 'input'), true);
+  /** The field in which something was typed, until another control gets the focus. A look at another window changes nothing. */
+  let typedIn: EventTarget | null = null;
+  const follow = ({ type, target }: Event) => {
+    if (type === 'input') typedIn = target;
+    else if (target !== typedIn) typedIn = null;
+  };
+  for (const type of ['focusin', 'input']) window.addEventListener(type, follow, true);
   window.addEventListener(
     'keydown',
     (event) => {
@@ -167,7 +171,7 @@ function answerBesidePanels(
       const control = isHere(event) ? (event.target as Element) : null;
       const text = control?.closest(`:is(${TEXT}):not([type=range])`);
       // A text has an undo of its own, but a field only for what was typed since it got the focus.
-      if (text && (hasTyped || !text.matches(FIELD))) return;
+      if (text && (text === typedIn || !text.matches(FIELD))) return;
       const key = keyName(event);
       const command = key && shortcutOf(key, heldIn(event))?.does;
       if (command === 'write' && !text && !control?.matches('select')) findFieldForLetter(panel);
