@@ -18,6 +18,8 @@ async function askService(text: string, signal: AbortSignal): Promise<string[]> 
 export class Suggestions {
   readonly #list = make('ul', 'suggestions');
   #timer = 0;
+  /** When a letter last closed the list while it took presses. */
+  #closedAt = Number.NEGATIVE_INFINITY;
   #request = new AbortController();
 
   constructor(private readonly area: HTMLTextAreaElement) {
@@ -63,6 +65,7 @@ export class Suggestions {
   }
 
   #askLater(): void {
+    if (this.#list.isConnected && !this.#list.style.pointerEvents) this.#closedAt = performance.now();
     this.close();
     const text = this.area.value.trim();
     if (text.length < SHORTEST) return;
@@ -90,8 +93,11 @@ export class Suggestions {
         return entry;
       }),
     );
-    this.#list.style.pointerEvents = 'none';
-    this.#timer = window.setTimeout(() => this.#list.style.removeProperty('pointer-events'), NOTICE_TIME);
+    // Whoever has just seen the list expects it to come back after a letter.
+    if (performance.now() - this.#closedAt > NOTICE_TIME) {
+      this.#list.style.pointerEvents = 'none';
+      this.#timer = window.setTimeout(() => this.#list.style.removeProperty('pointer-events'), NOTICE_TIME);
+    }
     this.area.after(this.#list);
     announce(texts.length === 1 ? '1 suggestion' : `${texts.length} suggestions`);
   }

@@ -205,7 +205,7 @@ test('a resize leaves the box open', () => {
 async function typeAndWait(keys: string, atFirst = () => {}): Promise<number> {
   const fetching = vi.spyOn(window, 'fetch').mockResolvedValue(Response.json(['design system', 'designer']));
   // On a busy machine, the pause between two letters could be long enough for a request.
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   await userEvent.keyboard(keys);
   vi.runAllTimers();
   await expect.poll(() => document.querySelectorAll('.ui-menu-item')).toHaveLength(2);
@@ -246,6 +246,8 @@ test('a press where suggestions have only just appeared is meant for what they c
   };
   await typeAndWait('des', () => expect(pressed()).toBeUndefined());
   expect(pressed()).toBe('design system');
+  // It was there already before this letter.
+  await typeAndWait('i', () => expect(pressed()).toBe('design system'));
 });
 
 test.each([
