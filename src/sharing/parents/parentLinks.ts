@@ -10,7 +10,7 @@ import type { Topic } from '../../model/live/items/topic.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { refreshVisibility } from '../../model/live/visibility.ts';
-import { dependenciesOf } from '../../model/live/walks.ts';
+import { dependenciesOf, dependentsOf } from '../../model/live/walks.ts';
 import { TopicType } from '../../model/properties/enums.ts';
 import type { Beginning, ParentLink } from '../beginning.ts';
 import { ASPECT, type SharedValues } from '../values.ts';
@@ -135,9 +135,10 @@ export class ParentLinks {
     return line ? dependenciesOf(line).map(({ id }) => id) : [];
   }
 
-  /** Checks what boundaries enclose, too: that may change without any topic being hung elsewhere. */
+  /** Checks what boundaries enclose, too, if anything hangs on them: that may change without any topic being hung elsewhere. */
   #areInCircle(topics: readonly Topic[]): boolean {
-    const enclosed = this.map.boundaries.flatMap((boundary) => boundary.enclosed);
+    const boundaries = this.map.boundaries.filter((boundary) => dependentsOf(boundary).length > 0);
+    const enclosed = boundaries.flatMap((boundary) => boundary.enclosed);
     return this.#closingCircles([...topics, ...enclosed].map(({ id }) => id)).size > 0;
   }
 
