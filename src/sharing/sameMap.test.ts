@@ -186,23 +186,31 @@ test('all list subtopics in the same order when their branch changes sides, sinc
   expectSameMap(party);
 });
 
-test('all list subtopics in the same order, also where the picture of their topic has loaded later', async () => {
-  const party = new Party(storedFullMap());
-  const ada = party.join();
-  const { map, topic, pictures } = ada.opened;
-  const { id } = createSubtopic(topic('B'));
-  select(map, itemOf(map, id));
-  shiftSelected(map, new Point(400, -400));
-  await pictures.arrive();
-  select(map, 'B');
-  shiftSelected(map, new Point(0, 200));
-  party.settle();
-  const late = party.join();
-  await late.opened.pictures.arrive();
-  const [here, there] = [ada, late].map(({ opened }) => opened.topic('B').children.map((each) => each.id));
-  expect(here).toHaveLength(2);
-  expect(there).toEqual(here);
-});
+test.each([
+  ['later', false],
+  ['while a button was pressed', true],
+])(
+  'all list subtopics in the same order, also where the picture of their topic has loaded %s',
+  async (_, isPressed) => {
+    const party = new Party(storedFullMap());
+    const ada = party.join();
+    const { map, topic, pictures } = ada.opened;
+    const { id } = createSubtopic(topic('B'));
+    select(map, itemOf(map, id));
+    shiftSelected(map, new Point(400, -400));
+    await pictures.arrive();
+    select(map, 'B');
+    shiftSelected(map, new Point(0, 200));
+    party.settle();
+    const late = party.join();
+    late.isDragging = isPressed;
+    await late.opened.pictures.arrive();
+    if (isPressed) late.endDrag();
+    const [here, there] = [ada, late].map(({ opened }) => opened.topic('B').children.map((each) => each.id));
+    expect(here).toHaveLength(2);
+    expect(there).toEqual(here);
+  },
+);
 
 test('a topic stays deleted when its last writer has deleted it, and so has somebody who did not know the text', () => {
   const party = new Party(mapOf('C\n  A\n  B'));

@@ -7,7 +7,7 @@ import type { Guid } from '../foundation/guid.ts';
 import { later } from '../foundation/timers.ts';
 import type { EditAction, EditRecord } from '../history/changeRecords.ts';
 import type { Deletions, SharingChannel } from '../history/channel.ts';
-import { isMapItem, isTopic, type MapObject } from '../model/live/item.ts';
+import { isAlive, isMapItem, isTopic, type MapObject } from '../model/live/item.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
 import type { MapChange } from '../model/live/mapJournal.ts';
@@ -62,10 +62,15 @@ export class SharedMap implements SharingChannel {
   readonly resender: Resender;
   /** Values of others that the map does not show yet. */
   #arrived: ValueKey[] = [];
+  /** Topics whose picture has loaded, until they are placed again. */
+  #grown: Topic[] = [];
   /** By key, notes and lists of which somebody has replaced these versions without knowing them. */
   readonly #replacedLists = new Map<string, { valueKey: ValueKey; versions: readonly SharedValue[] }>();
   readonly #stopListening: () => void;
-  readonly #onGrown = (topic: Topic) => this.#placeGrown(topic);
+  readonly #onGrown = (topic: Topic) => {
+    this.#grown.push(topic);
+    this.#placeGrown();
+  };
 
   constructor(
     private readonly map: MindMap,
@@ -245,6 +250,7 @@ export class SharedMap implements SharingChannel {
    */
   showArrived(): void {
     if (this.session.isOngoing) this.#limitQuestion();
+    this.#placeGrown();
     if (!this.#hasToWait && this.#hasUnshownChanges) this.#outgoing.asOne(() => this.#showNow());
   }
 
@@ -342,11 +348,12 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Topics grow to the right when their picture has loaded. One on the left of its parent must keep its right edge instead. */
-  #placeGrown(topic: Topic): void {
+  #placeGrown(): void {
+    if (this.#grown.length === 0 || this.#hasToWait) return;
     // When several pictures load at once, topics further down may have been placed before this one had its size.
-    const branch = branchWithCallouts(topic);
-    if (!this.#hasToWait)
-      this.map.journal.record(NOT_BY_USER, 'sync', () => this.#updater.placeGrown(branch));
+    const branches = this.#grown.filter(isAlive).flatMap(branchWithCallouts);
+    this.#grown = [];
+    this.map.journal.record(NOT_BY_USER, 'sync', () => this.#updater.placeGrown(branches));
   }
 
   /** Joins notes and lists as the pages of their writers do: the room may end before those hear of each other. */
