@@ -77,16 +77,24 @@ test('a word that is begun before its map shows is written whole', async () => {
   expect(await topicTexts(page)).toEqual(['Party', 'Food']);
 });
 
-test('letters that are typed before a new map shows begin a topic, and leave its name as it is', async () => {
+test('letters that are typed before a new map shows leave the name that the user has given, and replace that of a template', async () => {
   const { page } = product;
   await page.route(/Editor\/FirstSave/, async (route) => {
     await page.keyboard.press('F');
     await route.continue();
   });
+  const writeOn = async () => {
+    await page.keyboard.type('ood');
+    await page.keyboard.press('Enter');
+  };
   await openNewMap(page, 'Party');
-  await page.keyboard.type('ood');
-  await page.keyboard.press('Enter');
+  await writeOn();
   expect(await topicTexts(page)).toEqual(['Party', 'Food']);
+
+  await page.goto('/UserSpace/New?template=project');
+  await waitUntilReady(page);
+  await writeOn();
+  expect((await topicTexts(page))[0]).toBe('Food');
 });
 
 test('an input method composes from the first key on', async () => {

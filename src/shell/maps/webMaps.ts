@@ -115,7 +115,7 @@ export class WebMaps {
     this.#giveName(title);
     const { userState } = controller.activeMap ?? {};
     // The page before may have got the Tab: what is typed until the map shows is meant for the first topic, not for the name.
-    if (userState) userState.mayHaveLostKeys = true;
+    if (userState) userState.mayHaveLostKeys = controller.identity.passesNameOn;
     try {
       await mapSaver.webSaveMap(false);
     } finally {
