@@ -18,8 +18,11 @@ interface KeyRow {
   readonly repeats?: true;
   /** The key is also held as a modifier, so it acts on its release, and only if nothing else was pressed meanwhile. */
   readonly onRelease?: true;
-  /** While a text is typed, the keys end it first: the browser would reload or enlarge the page, for example. */
-  readonly endsText?: true;
+  /**
+   * While a text is typed, the keys end it first: the browser would reload the page, for example. `false`: they do nothing there,
+   * since people go on typing.
+   */
+  readonly endsText?: boolean;
 }
 
 /** A row that doesn't name Shift also applies with Shift held, unless another one names it. */
@@ -73,8 +76,8 @@ export const KEY_TABLE = [
   { keys: 'Ctrl+Space+A', does: 'selectLines' },
   { keys: 'Esc', does: 'selectNothing', when: 'always' },
 
-  { keys: 'Ctrl+Plus', does: 'zoomIn', when: 'always', repeats: true, endsText: true },
-  { keys: 'Ctrl+Minus', does: 'zoomOut', when: 'always', repeats: true, endsText: true },
+  { keys: 'Ctrl+Plus', does: 'zoomIn', when: 'always', repeats: true, endsText: false },
+  { keys: 'Ctrl+Minus', does: 'zoomOut', when: 'always', repeats: true, endsText: false },
   { keys: 'Shift+Home', does: 'sway', when: 'always' },
   { keys: 'Shift+Pagedown', does: 'switchShadows', when: 'always' },
 ] as const satisfies readonly KeyRow[];

@@ -136,6 +136,7 @@ test('Ctrl+S in a word that an input method is composing does not save the web p
 test.each([
   ['ends the text first', {}, [true, 'submitText Design']],
   ['does nothing while an input method is composing', { isComposing: true }, [false]],
+  ['does nothing if it zooms', { key: '+', code: 'BracketRight' }, [false]],
   [
     'is a letter if pressed with AltGr, which some systems report as Ctrl',
     { modifierAltGraph: true },

@@ -221,9 +221,10 @@ export class TextBox {
     // Escape cancels a word, also one that was nearly erased letter by letter. Not all input methods report the key.
     if (event.code === 'Escape') this.#wordLengths = [];
     const name = keyName(event);
-    if (name && !isComposing(event) && shortcutOf(name, heldIn(event))?.endsText) {
+    const endsText = name && !isComposing(event) ? shortcutOf(name, heldIn(event))?.endsText : undefined;
+    if (endsText !== undefined) {
       // An input method would bring the word that it is composing into the next text.
-      if (event.isComposing || event.repeat) event.preventDefault();
+      if (!endsText || event.isComposing || event.repeat) event.preventDefault();
       // The map gets the key next.
       else this.panels.closeAll();
     }
