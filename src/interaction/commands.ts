@@ -54,10 +54,13 @@ const MOVE_DISTANCE = 20;
 /** Milliseconds. Keys pressed within this time create only one topic. */
 const CREATION_PAUSE = 100;
 
+/** Milliseconds. Whoever types later has seen that a second click has deselected the topic, and means another one. */
+const RESELECTION_TIME = 1000;
+
 const selectedWithText = ({ lastSelected, lastSelectedTopic }: MindMap) =>
   isRelationship(lastSelected) ? lastSelected : lastSelectedTopic;
 
-/** A second click on a topic deselects it, but what is typed next is still meant for it: selects it again. */
+/** A second click on a topic deselects it, but what is typed at once is still meant for it: selects it again. */
 function selectLastAgain(map: MindMap): void {
   const { justDeselected } = map.userState;
   if (justDeselected && isAlive(justDeselected)) selectOnly(map, justDeselected);
@@ -120,9 +123,9 @@ export function createCommands(machine: StateMachine) {
     lastMade = { topic: machine.addForUser(create, { opensText: false }), time };
   };
 
-  const write = (map: MindMap, { letters }: KeyPress = {}) => {
+  const write = (map: MindMap, { letters, time = pageClock.now() }: KeyPress = {}) => {
     lastMade = undefined;
-    selectLastAgain(map);
+    if (time - map.userState.deselectedAt <= RESELECTION_TIME) selectLastAgain(map);
     const before = map.lastSelected;
     const topic = machine.addForUser(() => createAtMark(map) ?? createForText(map), { opensText: false });
     const item = selectedWithText(map);

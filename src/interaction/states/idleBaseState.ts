@@ -68,6 +68,7 @@ export abstract class IdleBaseState extends InteractionState {
     const topic = map.lastSelectedTopic;
     selectionClear(map);
     map.userState.justDeselected = topic;
+    map.userState.deselectedAt = pageClock.now();
   }
 
   override onExit(): void {

@@ -290,13 +290,18 @@ describe('keys', () => {
     expect([topic('A').text.getValue(), log.includes('text box: A')]).toEqual(['A', false]);
   });
 
-  it.each(['Character', 'F2'] as const)('write on a topic that a second click has deselected: %s', (key) => {
-    const { click, type, selected, log } = openIdle('C\n  A');
+  it.each([
+    ['letters at once', 'Character', 500, true],
+    ['F2 at any time', 'F2', 5000, true],
+    ['but no letters once one has seen that', 'Character', 1100, false],
+  ] as const)('write on a topic that a second click has deselected: %s', (_, key, pause, isMeant) => {
+    const { click, type, topic, map, selected, log } = openIdle('C\n  A');
     click('A');
     click('A');
     expect(selected()).toEqual([]);
-    type(key);
-    expect([selected(), log.includes('text box: A')]).toEqual([['A'], true]);
+    type(key, performance.now() + pause);
+    expect([map.lastSelected === topic('A'), log.includes('text box: A')]).toEqual([isMeant, isMeant]);
+    expect(map.floats).toHaveLength(isMeant ? 0 : 1);
   });
 
   it('begin a new central topic in an emptied map', () => {

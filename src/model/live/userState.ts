@@ -6,8 +6,10 @@ import type { LastPlace } from './lastPlace.ts';
 export class UserState {
   /** Kept by `selection.ts`, for the keyboard. */
   lastPlace: LastPlace | undefined;
-  /** The topic that the user has just deselected by clicking it again. What is typed next is still meant for it. */
+  /** The topic that the user has just deselected by clicking it again. What is typed at once is still meant for it. */
   justDeselected: Topic | null = null;
+  /** When that was, on the page's clock. */
+  deselectedAt = 0;
   /**
    * This page has taken the place of another while the user may have been typing, and an Enter or Tab may have been lost:
    * letters begin the next topic instead of replacing the selected text.
