@@ -15,7 +15,7 @@ import { hitTestReParentMenu } from '../../view2d/menus/reParentMenu.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs } from '../machine/events.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
-/** A topic was dropped on another one. A tap on the menu's inner ring makes it a child, any other tap puts it beside. */
+/** A topic was dropped on another one. A tap on the menu's inner ring makes it a child, any other tap only moves it. */
 export class ReParentMenuState extends TopicMoveState {
   #moving: ReadonlySet<unknown> = new Set();
 

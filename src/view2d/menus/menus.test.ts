@@ -135,7 +135,7 @@ it('hits the rings between their edges, and the frame of a picture where it can 
   const rings = [19, 20, 30, 40, 50].map((distance) => hitTestReParentMenu(map, new Point(distance, 0)));
   expect(rings).toEqual([false, false, true, false, false]);
   const words = [0, 30, 50, 70].map((distance) => labelOfReParentMenu(map, new Point(distance, 0)));
-  expect(words).toEqual(['', 'Make it a subtopic', 'Put it beside', '']);
+  expect(words).toEqual(['', 'Make it a subtopic', 'Only move it here', '']);
 
   map.overlays.resizeImageMenu = new Rect(0, 0, 100, 60);
   const isHit = (x: number, y: number) => hitTestResizeImageMenu(map, new Point(x, y));

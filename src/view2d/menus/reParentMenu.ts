@@ -21,7 +21,7 @@ export function hitTestReParentMenu(map: MindMap, point: MapPoint): boolean {
 export function labelOfReParentMenu(map: MindMap, point: MapPoint): string {
   if (hitTestReParentMenu(map, point)) return 'Make it a subtopic';
   const rings = ringsTo(map, point);
-  return rings > 1 && rings < 3 ? 'Put it beside' : '';
+  return rings > 1 && rings < 3 ? 'Only move it here' : '';
 }
 
 export function drawReParentMenu(pen: Pen, map: MindMap): void {
