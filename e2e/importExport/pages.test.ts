@@ -149,6 +149,8 @@ test('one link lets others write in the map, another one shows a copy, which say
   const [shared] = await Promise.all([context.waitForEvent('page'), page.click('#overlay-shareFrame a')]);
   await waitUntilReady(shared);
   expect(await savedMap(shared)).toEqual(original);
+  // No dialog covers the copy, which offers its link only when somebody asks for it.
+  await shared.click('#social_share');
   expect(await shared.locator('#overlay-shareFrame input').inputValue()).toBe(links[1]);
   expect(await shared.content()).not.toContain(await call<string>(page, 'getActiveMapKey'));
   await shared.keyboard.press('Escape');

@@ -87,7 +87,7 @@ export function createFrontEnd(host: FrontEndParts): FrontEnd {
     start() {
       fitToolbar(page, frontEnd.isNotesEditorCompatible());
       if (settings.web && !backend.isDemoUser() && !backend.isAnonymousUser()) keepAlive();
-      showOwnLink(page);
+      showOwnLink();
       byId('map_keys').textContent = keysOfMap(isForReading(settings));
       window.focus();
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();

@@ -47,11 +47,7 @@ export function showLinks(page: PageActions, copy: string): void {
   }
 }
 
-/** Offers the link of a published page, and shows it at once if the page was opened from the dialog that made the link. */
-export function showOwnLink(page: PageActions): void {
-  if (!ownLink()) return;
-  show('social_share', true);
-  if (new URLSearchParams(location.search).get('openSocialDialog') !== '1') return;
-  // The map opens first, and takes the keyboard.
-  setTimeout(() => share(page));
+/** Offers the link of a published page. */
+export function showOwnLink(): void {
+  if (ownLink()) show('social_share', true);
 }

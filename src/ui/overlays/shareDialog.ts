@@ -30,7 +30,8 @@ function fillLink(part: Element, address: string): void {
     part.querySelector('a'),
   ];
   if (field) field.value = address;
-  // A link for the user to click: browsers block windows that a script opens so long after a click.
+  // A link for the user to click: browsers block windows that a script opens so long after a click. Hosts may know the parameter; the
+  // copy itself ignores it.
   if (open) open.href = `${address}?openSocialDialog=1`;
   button?.addEventListener('click', async () => {
     if (field) await copy(field);
