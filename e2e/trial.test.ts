@@ -102,6 +102,8 @@ test('a new user builds a map of thirty topics, dresses it up, takes half of it 
   const end = await placeOf(page, 'Risks');
   await press(page, 'Insert');
   await press(page, 'Relationship (Ctrl+Shift+R)');
+  // The menu would cover topics that may be the other end.
+  expect(await page.locator('#topic_panel').isVisible()).toBe(false);
   await page.mouse.click(end.x, end.y);
   await click(page, 'People');
   await press(page, 'Insert');

@@ -56,8 +56,8 @@ export interface Control {
   readonly quits?: true;
   /** Arrow keys steer what it begins, so the map gets the keyboard. */
   readonly steers?: true;
-  /** Closes open panels before it acts, since a new topic may open the text box at once. */
-  readonly closes?: 'panel' | 'panelUnlessByMouse';
+  /** Closes open panels before it acts: it may open the text box at once, or want the user to choose a topic that they cover. */
+  readonly closes?: 'panel';
 }
 
 export const CONTROLS = {
@@ -226,8 +226,7 @@ export const CONTROLS = {
     name: 'Relationship',
     shows: (s) => s.canCreateRelationship,
     does: 'addRelationship',
-    // The user chooses the other end next: on a small screen the panel may cover it, and arrow keys would move in the panel.
-    closes: 'panelUnlessByMouse',
+    closes: 'panel',
   },
   'boundary-topic': {
     name: 'Boundary',

@@ -66,8 +66,8 @@ export function bindToolbar(page: PageActions, panels: Panels, returnFocusToMap:
     const { does, quits, closes, steers } = control;
     // A panel handles the others.
     if (!does) continue;
-    onClick(id, ({ pointerType }) => {
-      if (closes === 'panel' || (closes && pointerType !== 'mouse')) panels.closeAll();
+    onClick(id, () => {
+      if (closes) panels.closeAll();
       else panels.submitOrClose();
       if (quits) backend.machinaQuit();
       if (typeof does === 'string') backend[does]();
