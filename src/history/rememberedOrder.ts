@@ -68,7 +68,8 @@ export class RememberedOrder {
   watch(record: EditRecord): () => void {
     const kind = record.kind ?? 0;
     if (MOVING.has(kind)) return this.#watchMove(record);
-    if (kind === EditKind.method_Create_Topic) return () => this.#keepCreated(record);
+    if (kind === EditKind.method_Create_Topic)
+      return () => this.#kept.set(record, { undo: [], redo: this.#indexOfNew(record) });
     if (!REORDERING.has(kind)) return () => {};
     const { map } = this;
     const watched: Watched[] = [];
@@ -85,7 +86,8 @@ export class RememberedOrder {
         record.actions.map(({ itemGuid }) => map.getItem(itemGuid ?? Guid.empty)),
       );
       const undo = watched.map((each) => indexesIn(each, indexesLeft(each.before, each.items, touched)));
-      this.#kept.set(record, { undo: undo.filter(isOfUse), redo: [] });
+      const redo = kind === EditKind.method_Switch_Topic_Parent ? this.#indexOfNew(record) : [];
+      this.#kept.set(record, { undo: undo.filter(isOfUse), redo });
     };
   }
 
@@ -101,13 +103,12 @@ export class RememberedOrder {
     };
   }
 
-  /** A new topic may stand between others, where redo would make it as the last one. */
-  #keepCreated(record: EditRecord): void {
-    const topic = this.map.getTopic(record.actions[0]?.itemGuid ?? Guid.empty);
+  /** A topic that was created or hung elsewhere may stand between others, where redo would make it the last one. */
+  #indexOfNew({ actions }: EditRecord): ListIndexes[] {
+    const topic = actions.map(({ itemGuid }) => this.map.getTopic(itemGuid ?? Guid.empty)).find(Boolean);
     const { id: owner, children = [] } = topic?.parentTopic ?? {};
-    if (!topic || !owner || !topic.isSubtopic || children.at(-1) === topic) return;
-    const indexes = new Map([[topic.id, children.indexOf(topic)]]);
-    this.#kept.set(record, { undo: [], redo: [{ owner, list: 'children', indexes }] });
+    if (!topic || !owner || !topic.isSubtopic || children.at(-1) === topic) return [];
+    return [{ owner, list: 'children', indexes: new Map([[topic.id, children.indexOf(topic)]]) }];
   }
 
   /** Puts what has come back to its former index; may be called again when more has come back. */

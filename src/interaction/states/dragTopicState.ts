@@ -4,6 +4,7 @@ import { canHangOn } from '../../model/live/commands/reparent.ts';
 import { topicBeneath } from '../../model/live/hitTests.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { type BranchMove, movingWith, offsetsFromRoot } from '../../model/live/placement/moveBranch.ts';
+import { rowBeneath } from '../../model/live/placement/rowBeneath.ts';
 import { MoveType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import type { HeldKeys } from '../machine/stateMachineParts.ts';
@@ -61,13 +62,16 @@ export class DragTopicState extends TopicMoveState {
   drag({ center }: GestureArgs): void {
     this.viewport.panNearEdge(center);
     this.#moveTo(center);
-    this.map.overlays.dropTarget = this.#targetAt(center);
+    this.map.overlays.dropTarget = this.#dropAt(center)?.target ?? null;
   }
 
-  /** The topic under the pointer, if the dragged one can become its child. */
-  #targetAt(pointer: SurfacePoint): Topic | null {
-    const target = topicBeneath(this.topic, this.onMap(pointer));
-    return target && canHangOn(this.topic, target) ? target : null;
+  /** The topic under the pointer, or the one between whose subtopics the dragged one is held, if it can become a child there. */
+  #dropAt(pointer: SurfacePoint): { target: Topic; row: Topic | null } | null {
+    const point = this.onMap(pointer);
+    const beneath = topicBeneath(this.topic, point);
+    const row = beneath ? null : rowBeneath(this.topic, point);
+    const target = beneath ?? row?.parentTopic ?? row;
+    return target && canHangOn(this.topic, target) ? { target, row } : null;
   }
 
   swipe(args: GestureArgs): void {
@@ -81,12 +85,12 @@ export class DragTopicState extends TopicMoveState {
 
   dragend({ center }: GestureArgs): void {
     this.#moveTo(center);
-    const target = this.#targetAt(center);
-    if (!this.branchMove || !target) this.finish();
-    else if (this.#canReparent) this.reParent(this.branchMove, target);
+    const drop = this.#dropAt(center);
+    if (!this.branchMove || !drop) this.finish();
+    else if (this.#canReparent) this.reParent(this.branchMove, drop.target, drop.row);
     else {
       this.forgetMove();
-      this.go('ReParentMenuState', this.branchMove, target, center);
+      this.go('ReParentMenuState', this.branchMove, drop.target, center, drop.row);
     }
   }
 

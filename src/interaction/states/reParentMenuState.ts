@@ -15,7 +15,10 @@ import { hitTestReParentMenu } from '../../view2d/menus/reParentMenu.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs } from '../machine/events.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
-/** A topic was dropped on another one. A tap on the menu's inner ring makes it a child, any other tap only moves it. */
+/**
+ * A topic was dropped on another one, or between its subtopics. A tap on the menu's inner ring makes it a child, any other tap only
+ * moves it.
+ */
 export class ReParentMenuState extends TopicMoveState {
   #moving: ReadonlySet<unknown> = new Set();
 
@@ -23,6 +26,8 @@ export class ReParentMenuState extends TopicMoveState {
     protected readonly branchMove: BranchMove,
     private readonly target: Topic,
     private readonly place: SurfacePoint,
+    /** The subtopic of the target beside which it was dropped. Null if it was dropped on the target itself. */
+    private readonly row: Topic | null,
   ) {
     super();
   }
@@ -68,7 +73,8 @@ export class ReParentMenuState extends TopicMoveState {
   tap({ center }: GestureArgs): void {
     const isWanted = hitTestReParentMenu(this.map, this.onMap(center));
     // Another user may have moved the target below the dropped topic meanwhile.
-    if (isWanted && canHangOn(this.branchMove.root, this.target)) this.reParent(this.branchMove, this.target);
+    if (isWanted && canHangOn(this.branchMove.root, this.target))
+      this.reParent(this.branchMove, this.target, this.row);
     else this.finish();
   }
 

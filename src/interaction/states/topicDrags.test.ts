@@ -521,6 +521,50 @@ describe('a topic that leaves its place in a column', () => {
   });
 });
 
+describe('a topic that is dropped between the rows of another branch', () => {
+  const dropBetweenRows = (ring: number) => {
+    const opened = open('C\n  A\n    a\n    b\n    c\n  B\n    d\n    e\n    f\n  D\n    g\n    h\n    i');
+    const { topic, map, press, drag, drop, tap, comeToRest } = opened;
+    topic('C').box.setCenter(new Point(150, 260));
+    for (const [index, name] of [...'ABD'].entries())
+      topic(name).box.setCenter(new Point(300, 140 + 120 * index));
+    for (const [row, name] of [...'abcdefghi'].entries())
+      topic(name).box.setCenter(new Point(400, 100 + 40 * row));
+    const place = new Point(405, 400);
+    press('a');
+    drag(place);
+    expect(map.overlays.dropTarget).toBe(topic('D'));
+    drop(place);
+    tap(place.plus(new Point(ring, 0)));
+    comeToRest();
+    const expectRows = (names: string) => {
+      const { children } = topic('D');
+      expect(children.map(({ text }) => text.getValue()).join('')).toBe(names);
+      expect(children.toSorted((one, other) => one.box.center.y - other.box.center.y)).toEqual(children);
+      expect(coveredTopics(map)).toEqual([]);
+    };
+    return { ...opened, place, expectRows };
+  };
+
+  it('can become a subtopic in that row', () => {
+    const { expectRows, stack, comeToRest } = dropBetweenRows(30);
+    expectRows('ghai');
+    stack.undo();
+    comeToRest();
+    expectRows('ghi');
+    stack.redo();
+    comeToRest();
+    expectRows('ghai');
+  });
+
+  it('can stay with its parent, and goes to the nearest free place', () => {
+    const { expectRows, topic, place } = dropBetweenRows(50);
+    expectRows('ghi');
+    expect(topic('a').parent).toBe(topic('A'));
+    expect(topic('a').box.center.distanceTo(place)).toBeLessThan(60);
+  });
+});
+
 describe('a topic that is dropped on another one', () => {
   it('becomes a subtopic only by a tap on the inner ring of the menu', () => {
     for (const [distance, kind] of [

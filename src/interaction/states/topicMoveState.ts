@@ -32,10 +32,10 @@ export abstract class TopicMoveState extends MovingState {
     });
   }
 
-  /** Makes `target` the parent. The undo step for this includes the move. */
-  protected reParent(branchMove: BranchMove, target: Topic): void {
+  /** Makes `target` the parent. The undo step for this includes the move. With `row`, the topic stays beside that subtopic. */
+  protected reParent(branchMove: BranchMove, target: Topic, row: Topic | null): void {
     this.forgetMove();
-    reparentDragged(branchMove, target);
+    reparentDragged(branchMove, target, row);
     // The new parent gives it another place than the one where it was dropped.
     this.viewport.bringTopicIntoSight(branchMove.root);
     this.finish();

@@ -51,8 +51,11 @@ export function detach(step: OpenStep, topic: Topic): void {
 export const canHangOn = (topic: Topic, parent: MapItem): boolean =>
   isAlive(topic) && isAlive(parent) && !withDependencies([parent]).has(topic);
 
-/** Hangs a topic on another one, where it has been dropped; ask `canHangOn` before. */
-export function reparentDragged(values: BranchMove, parent: Topic): void {
+/**
+ * Hangs a topic on another one, where it has been dropped; ask `canHangOn` before. It becomes the last subtopic there, or comes beside
+ * the one that is given as `row`.
+ */
+export function reparentDragged(values: BranchMove, parent: Topic, row: Topic | null = null): void {
   const { root: topic, oldCenter, offsets } = values;
   edit(topic.map, EditKind.method_Switch_Topic_Parent, (step, past) => {
     leaveSharedBoundaries(step, topic);
@@ -63,7 +66,7 @@ export function reparentDragged(values: BranchMove, parent: Topic): void {
     setParent(topic, parent);
     // Parts of the branch may have stayed behind while the topic was dragged.
     moveWithOffsets(topic, topic.box.center, MoveType.branchWithCallouts, offsets);
-    placeBranch(topic, formerBoxes);
+    placeBranch(topic, formerBoxes, row && parent.children.includes(row) ? row : null);
     refreshVisibility(topic);
     step.addMethod(topic, [...before, oldCenter, topic.box.center, typeOf(topic), idOfParent(topic)]);
     // That record moves the branch in its former shape, so topics that were mirrored are recorded one by one.

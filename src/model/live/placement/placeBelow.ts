@@ -1,6 +1,7 @@
 import { Point } from '../../../foundation/geometry/point.ts';
 import { isRoot } from '../clearance/column.ts';
 import type { Topic } from '../items/topic.ts';
+import { boxWithImage } from '../measures/boxWithImage.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 import { putInOrder } from './siblingOrder.ts';
 
@@ -16,16 +17,19 @@ export function hasNextSibling(topic: Topic): boolean {
 }
 
 /** Places a new topic right below the one from which it was created. All others make room. */
-export function placeBelow(topic: Topic, above: Topic): void {
+export const placeBelow = (topic: Topic, above: Topic): void => placeNextTo(topic, above, false);
+
+/** Places a topic right above or below one of its siblings. */
+export function placeNextTo(topic: Topic, sibling: Topic, isAbove: boolean): void {
   const { parentTopic: parent, box } = topic;
   if (!parent) return;
   const others = parent.children.filter((child) => child !== topic);
-  others.splice(others.indexOf(above) + 1, 0, topic);
+  others.splice(others.indexOf(sibling) + (isAbove ? 0 : 1), 0, topic);
   putInOrder(parent, others);
 
-  const { rect } = above.box;
-  const { size } = box;
-  const x = isLeftOf(rect, parent.box.rect) ? rect.right - size.width : rect.left;
+  const beside = boxWithImage(sibling);
+  const isLeft = isLeftOf(beside, boxWithImage(parent));
+  const x = isLeft ? beside.right - boxWithImage(topic).width : beside.left;
   // Making room goes by the upper edges.
-  box.setPosition(new Point(x, rect.top + 1));
+  box.setPosition(new Point(x, beside.top + (isAbove ? -1 : 1)));
 }

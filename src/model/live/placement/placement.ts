@@ -18,6 +18,7 @@ import { tieBox } from '../measures/tieBox.ts';
 import { getPastePoint } from '../overlays.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { centersOf, offsetWithLine } from './offsetWithLine.ts';
+import { placeNextTo } from './placeBelow.ts';
 import { sideOf } from './siblingOrder.ts';
 
 /** From the edge of the parent to the middle of a new topic. */
@@ -64,12 +65,16 @@ function avoidOtherTrees(topic: Topic, parent: Topic): void {
   box.setPosition(position);
 }
 
-/** Places a topic that comes with all that hangs on it. The branch keeps its shape, and grows away from the parent. */
-export function placeBranch(root: Topic, formerBoxes: FormerBoxes): void {
+/**
+ * Places a topic that comes with all that hangs on it. The branch keeps its shape, and grows away from the parent. It comes last, or
+ * above or below the sibling `row`, whichever is nearer to where it is.
+ */
+export function placeBranch(root: Topic, formerBoxes: FormerBoxes, row: Topic | null = null): void {
   const { box, parentTopic, isSubtopic } = root;
-  const { position } = box;
+  const { position, center } = box;
   placeRoughly(root);
-  if (isSubtopic && parentTopic) {
+  if (row) placeNextTo(root, row, center.y < row.box.center.y);
+  else if (isSubtopic && parentTopic) {
     const { rect } = parentTopic.box;
     const isLeft = isLeftOf(box.rect, rect);
     const x = isLeft ? rect.left - FROM_PARENT - boxWithImage(root).width : rect.right + FROM_PARENT;
