@@ -8,7 +8,8 @@ import {
   movingWith,
   recordMove,
 } from '../../model/live/placement/moveBranch.ts';
-import { settleMoved } from '../../model/live/placement/settleMoved.ts';
+import { centersOf, type FormerCenters } from '../../model/live/placement/offsetWithLine.ts';
+import { settleMoved, uncoverOthers } from '../../model/live/placement/settleMoved.ts';
 import { selectionAdd } from '../../model/live/selection.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { EditKind } from '../../model/properties/edits.ts';
@@ -80,13 +81,22 @@ export class DragSelectionState extends MovingState {
       const whole = [...before.keys()].filter((topic) =>
         branchWithCallouts(topic).every((each) => before.has(each)),
       );
-      for (const root of whole) {
-        const oldCenter = before.get(root);
-        const isInside = root.parentTopic && before.has(root.parentTopic);
-        if (oldCenter && !isInside)
-          mirrorAfterMove(step, { root, oldCenter, moveType: MoveType.branchWithCallouts });
-      }
-      settleMoved(step, this.map, [...before.keys()], before, whole);
+      const topics = [...before.keys()];
+      const mirrorFrom = (centers: FormerCenters) => {
+        for (const root of whole) {
+          const oldCenter = centers.get(root);
+          const isInside = root.parentTopic && before.has(root.parentTopic);
+          if (oldCenter && !isInside)
+            mirrorAfterMove(step, { root, oldCenter, moveType: MoveType.branchWithCallouts });
+        }
+      };
+      mirrorFrom(before);
+      const dropped = centersOf(topics);
+      uncoverOthers(step, topics, whole);
+      // A group that was dropped on its parent may be on the other side of that now.
+      mirrorFrom(dropped);
+      uncoverOthers(step, topics, whole);
+      settleMoved(step, this.map, topics, before, whole);
     });
   }
 }

@@ -763,6 +763,30 @@ it('moves selected topics together, and nothing else, as one undo', () => {
   expect(movedAfterUndo()).toEqual([]);
 });
 
+it.each([
+  ['on another one hide no text: they go to the nearest free place as one piece', true],
+  ['close beside another one stay there', false],
+])('selected topics that are dropped %s', (_, moves) => {
+  const { machine, map, topic, centerOf, drop, movedAfterUndo } = open('C\n  A\n    a\n    b\nF');
+  for (const [name, x, y] of [
+    ['a', 300, 100],
+    ['b', 300, 140],
+    ['F', 700, 400],
+  ] as const)
+    topic(name).box.setCenter(new Point(x, y));
+  const places = map.topics.map(({ box }) => String(box.center));
+  selectOnly(map, topic('b'));
+  machine.go('DragSelectionState', topic('a'), centerOf('a'));
+  const place = new Point(700, topic('F').box.rect.bottom + topic('a').box.rect.height / 2 + 1);
+  drop(moves ? centerOf('F') : place);
+  expect(coveredTopics(map)).toEqual([]);
+  expect(String(centerOf('b').minus(centerOf('a')))).toBe('0,40');
+  expect(centerOf('a').equals(place)).toBe(!moves);
+  expect(centerOf('a').distanceTo(centerOf('F'))).toBeLessThan(60);
+  movedAfterUndo();
+  expect(map.topics.map(({ box }) => String(box.center))).toEqual(places);
+});
+
 it('takes along what a folded topic hides when several are moved together', () => {
   const { machine, map, topic, centerOf, drop, comeToRest } = open();
   toggleCollapsed(topic('A'));

@@ -1,5 +1,4 @@
 import { Point } from '../../../foundation/geometry/point.ts';
-import { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxWithImage } from '../measures/boxWithImage.ts';
 import { tieBox } from '../measures/tieBox.ts';
@@ -8,15 +7,13 @@ import { marginOf } from './branches.ts';
 import { MARGIN } from './column.ts';
 import { Change, type Direction, Footprint } from './footprint.ts';
 
-/** Whether a topic or its branch covers other visible topics, or would do so after moving by `offset`. */
-export function coversOthers(topic: Topic, offset = new Point()): boolean {
-  const branch = new Set(branchWithCallouts(topic));
-  const boxes = [...branch]
-    .filter(({ isVisible }) => isVisible)
-    .map(({ box }) => Rect.at(box.position.plus(offset), box.size));
+/** Whether a topic covers other visible ones, also with its branch or with those that have been moved along. */
+export function coversOthers(topic: Topic, along: readonly Topic[] = branchWithCallouts(topic)): boolean {
+  const piece = new Set([topic, ...along]);
+  const boxes = [...piece].filter(({ isVisible }) => isVisible).map(({ box }) => box.rect);
   return topic.map.topics.some(
     (other) =>
-      other.isVisible && !branch.has(other) && boxes.some((box) => other.box.rect.isIntersecting(box)),
+      other.isVisible && !piece.has(other) && boxes.some((box) => other.box.rect.isIntersecting(box)),
   );
 }
 

@@ -1,7 +1,9 @@
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Thickness } from '../../../foundation/geometry/thickness.ts';
+import { MoveType } from '../../properties/viewEnums.ts';
 import { isRoot, middleY, SPACING } from '../clearance/column.ts';
 import { overlapInX } from '../clearance/footprint.ts';
+import { coversOthers, offsetToFreePlace } from '../clearance/offsetToFreePlace.ts';
 import { Past } from '../clearance/past.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
@@ -33,20 +35,31 @@ export function settleMoved(
 }
 
 /**
+ * Called before `settleMoved` when several topics were dropped together. Those that cover others move as one piece to the nearest free
+ * place, unless they join their siblings there.
+ */
+export function uncoverOthers(step: OpenStep, topics: readonly Topic[], dropped: readonly Topic[]): void {
+  const joining = new Set(
+    Array.from(sidesWith(dropped), (side) => dropOn(side, dropped))
+      .filter(({ isJoining }) => isJoining)
+      .flatMap(({ here }) => here.flatMap(branchWithCallouts)),
+  );
+  const piece = topics.filter((topic) => !joining.has(topic));
+  const [first] = piece;
+  if (!first || !coversOthers(first, piece)) return;
+  const offset = offsetToFreePlace(piece);
+  for (const topic of piece) moveAndRecord(step, topic, offset, MoveType.topicOnly);
+}
+
+/**
  * Topics that were dropped on their siblings get a place between them: the siblings make room, and close the gap that was left.
  * So do topics at the end of their column that cover the branches beyond it. Several topics come together where the first of them is.
  * All others stay where they were dropped, but leave no gap on the other side of their parent.
  */
 function joinColumn(step: OpenStep, topics: readonly Topic[], before: ReadonlyMap<Topic, MapPoint>): void {
-  const areDropped = new Set(topics);
   for (const side of sidesWith(topics)) {
-    const here = side.filter((topic) => areDropped.has(topic));
-    const others = side.filter((topic) => !areDropped.has(topic));
-    const dropped = topics.find((topic) => here.includes(topic));
+    const { dropped, here, others, isJoining } = dropOn(side, topics);
     if (!dropped) continue;
-    const isJoining =
-      coversAny(here, others.flatMap(branchWithCallouts)) ||
-      (isAtColumn(dropped, others) && coversAny(here, dropped.map.topics));
     const moved = isJoining ? here : here.filter((topic) => hasChangedSides(topic, before.get(topic)));
     const dropCenters = centersOf(here);
     if (isJoining) putBetween(step, dropped, here, others);
@@ -57,6 +70,18 @@ function joinColumn(step: OpenStep, topics: readonly Topic[], before: ReadonlyMa
     }
     if (moved.length > 0) moveAside(step, dropped.map, past, dropCenters);
   }
+}
+
+/** Those of the topics that were dropped on this side of their parent, the first of them, and whether they join the others there. */
+function dropOn(side: readonly Topic[], topics: readonly Topic[]) {
+  const areDropped = new Set(topics);
+  const here = side.filter((topic) => areDropped.has(topic));
+  const others = side.filter((topic) => !areDropped.has(topic));
+  const dropped = topics.find((topic) => here.includes(topic));
+  const isJoining =
+    coversAny(here, others.flatMap(branchWithCallouts)) ||
+    (dropped !== undefined && isAtColumn(dropped, others) && coversAny(here, dropped.map.topics));
+  return { dropped, here, others, isJoining };
 }
 
 /** What comes nearer than this from above or below is in the way, in map units. */
