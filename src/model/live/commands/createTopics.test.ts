@@ -7,10 +7,13 @@ import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { mapSchema } from '../../records/mapDocument.ts';
 import { newRecord } from '../../records/schema.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
+import type { Topic } from '../items/topic.ts';
+import { boxWithImage } from '../measures/boxWithImage.ts';
 import { mapRecord } from '../storage/saveMap.ts';
-import { lastStep, select } from '../testing/commands.ts';
+import { lastStep, select, typeTopic } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
+import { coveredTopics } from '../testing/tidiness.ts';
 import { toggleCollapsed } from './collapse.ts';
 import { createBoundary } from './createLines.ts';
 import { createCentralTopic, createTopicForUser } from './createTopics.ts';
@@ -30,7 +33,7 @@ test.each([
   select(map, selected);
   const made = createTopicForUser(map, kind, new Point(500, 400));
   expect(made?.parent ?? null).toBe(parent && topic(parent));
-  expect(made?.box.center).toEqual(parent ? new Point(500, 400) : new Point(300, 200));
+  if (parent) expect(made?.box.center).toEqual(new Point(500, 400));
   expect(lastStep(stack)).toEqual([
     101,
     [
@@ -42,6 +45,26 @@ test.each([
     ],
   ]);
   expect(map.selectedItems).toEqual([topic(selected)]);
+});
+
+test('floating topics that are written one after the other stand in one column, below the branch of the first', () => {
+  const { map, topic } = openTestMap('C\nF\n  F1\n  F2');
+  const list = [topic('F')];
+  const write = (above: Topic | undefined, text: string) =>
+    list.push(typeTopic(above ?? topic('F'), text, sibling));
+  for (const text of ['one', 'a much longer idea', 'two', 'three']) write(list.at(-1), text);
+  const boxes = () => list.map(({ box }) => String(box.rect));
+  for (const [index, { box }] of list.slice(1).entries()) {
+    const above = list[index]?.box;
+    expect(box.rect.left).toBe(above?.rect.left);
+    const gap = box.rect.top - (above?.branchArea(boxWithImage).bottom ?? 0);
+    expect([gap > 0, gap < 30]).toEqual([true, true]);
+  }
+  // Where the next one stands already, nobody has to move.
+  const before = boxes();
+  write(list[1], 'one more');
+  expect(boxes().slice(0, -1)).toEqual(before);
+  expect(coveredTopics(map)).toEqual([]);
 });
 
 test('lines and boundaries get callouts, whatever is asked for', () => {

@@ -10,7 +10,7 @@ import { updateRainbowColor } from '../formats/rainbow.ts';
 import { isMapItem, isTopic, type MapItem, type TopicParent } from '../item.ts';
 import { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { hasNextSibling, placeBelow } from '../placement/placeBelow.ts';
+import { hasNextSibling, placeBelow, placeFloatingBelow } from '../placement/placeBelow.ts';
 import { placeFloating, placeInMiddle, placeNewTopic, placeRoughly } from '../placement/placement.ts';
 import type { OpenStep } from '../ports.ts';
 import { initVisibility } from '../visibility.ts';
@@ -38,7 +38,10 @@ export function createTopicForUser(map: MindMap, kind: NewTopicKind, point?: Map
   if (kind === NewTopicKind.child && selectedTopics.length > 1)
     return createMultiTopics(map, selectedTopics, kind);
   if (!lastSelected) return null;
-  if (kind === NewTopicKind.sibling && lastSelected.isFloating) return createFloatingTopic(map);
+  if (kind === NewTopicKind.sibling && isTopic(lastSelected) && lastSelected.isFloating)
+    return create(map, NewTopicKind.floating, { type: floatingElement, parent: null }, (topic) =>
+      placeFloatingBelow(topic, lastSelected),
+    );
   const effectiveKind = kind === NewTopicKind.sibling && lastSelected.isCentral ? NewTopicKind.child : kind;
   const above =
     kind === NewTopicKind.sibling && isTopic(lastSelected) && hasNextSibling(lastSelected)

@@ -1,5 +1,7 @@
 import { Point } from '../../../foundation/geometry/point.ts';
+import { marginOf } from '../clearance/branches.ts';
 import { isRoot } from '../clearance/column.ts';
+import { offsetToFreePlace } from '../clearance/offsetToFreePlace.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxWithImage } from '../measures/boxWithImage.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
@@ -18,6 +20,15 @@ export function hasNextSibling(topic: Topic): boolean {
 
 /** Places a new topic right below the one from which it was created. All others make room. */
 export const placeBelow = (topic: Topic, above: Topic): void => placeNextTo(topic, above, false);
+
+/** Places a new floating topic below another one with all that hangs on it, or at the nearest free place from there. */
+export function placeFloatingBelow(topic: Topic, above: Topic): void {
+  const { box } = topic;
+  const { bottom } = above.box.branchArea(boxWithImage);
+  box.setPosition(new Point(above.box.rect.left, bottom + marginOf(above)));
+  // Its text will grow to the right, so to the left of something it would soon be in the way.
+  box.setPosition(box.position.plus(offsetToFreePlace([topic], ['down', 'right'])));
+}
 
 /** Places a topic right above or below one of its siblings. */
 export function placeNextTo(topic: Topic, sibling: Topic, isAbove: boolean): void {
