@@ -2,7 +2,7 @@ import { isForReading } from '../foundation/settings.ts';
 import { whenIdle } from '../foundation/timers.ts';
 import { announce } from './announce.ts';
 import { backend } from './backend.ts';
-import { byId, find, show } from './dom.ts';
+import { byId, show } from './dom.ts';
 import { showLinks, warnAtFirstChange } from './files/shareLinks.ts';
 import type { FrontEnd, UiEvents } from './hooks.ts';
 import { keepKeysFromPage } from './keys/keyboard.ts';
@@ -16,6 +16,7 @@ import { showFlight, showPlaces, tellHowToSteer } from './presenting/bar3D.ts';
 import { showTools } from './presenting/bars.ts';
 import { showCreation } from './presenting/replayButtons.ts';
 import { showConnectionTrouble } from './toolbar/collaborators.ts';
+import { showStepsOfMap } from './toolbar/undoTools.ts';
 import { showSelection, type Widgets } from './widgets.ts';
 
 /** What the page does at each event; null for events that it ignores. */
@@ -43,11 +44,10 @@ export function eventAnswers(
         .then(() => panelLoader.load())
         .catch(console.error);
     },
-    onChangedHistory({ canUndo, canRedo }) {
-      find('undo')?.setAttribute('aria-disabled', String(!canUndo));
-      find('redo')?.setAttribute('aria-disabled', String(!canRedo));
+    onChangedHistory(steps) {
+      showStepsOfMap(steps);
       refresh();
-      warnAtFirstChange(canUndo);
+      warnAtFirstChange(steps.canUndo);
     },
     doRefresh: refresh,
     onResize() {

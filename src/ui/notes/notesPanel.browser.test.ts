@@ -128,16 +128,29 @@ test('Tab leads to the next cell of a table, not out of the note', async () => {
   ]);
 });
 
-test('undo gets what is being written first, and the open note shows what it leaves', async () => {
+test('the tools for undo and redo take back and bring back what was written last in an open note, and not the map', async () => {
   await openNote();
+  const look = () => [
+    text()?.textContent?.trim(),
+    ...['undo', 'redo'].map((tool) => byId(tool).ariaDisabled === 'false'),
+  ];
+  frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
+  expect(look()).toEqual(['One', false, false]);
   await userEvent.keyboard(' two');
+  await expect.poll(look).toEqual(['One two', true, false]);
+  await userEvent.keyboard('{ArrowLeft}{ArrowRight} three');
   await click('undo');
-  expect(core.calls).toEqual(['submitNotes <html><body><p>One two</p></body></html> topic', 'undo']);
-  core.values.notes = NOTE;
-  frontEnd.onBackendEvent('onChangedHistory', { canUndo: false, canRedo: true });
+  expect(look()).toEqual(['One two', true, true]);
+  await click('redo');
+  await click('undo');
   await userEvent.keyboard('!');
-  expect(text()?.textContent?.trim()).toBe('One!');
-  expect(isOpen('notes_panel')).toBe(true);
+  await expect.poll(look).toEqual(['One two!', true, false]);
+  expect(core.calls).not.toContain('undo');
+  await click('notes_close');
+  expect(core.calls[0]).toBe('submitNotes <html><body><p>One two!</p></body></html> topic');
+  expect(look().slice(1)).toEqual([true, false]);
+  await click('undo');
+  expect(core.calls.at(-1)).toBe('undo');
 });
 
 test("what others write into an open note is kept beside one's own words, and moves nothing there", async () => {

@@ -3,9 +3,10 @@ import { isForReading } from '../../foundation/settings.ts';
 import { cleanHtml } from '../../foundation/texts/cleanHtml.ts';
 import { mergeNotes } from '../../foundation/texts/mergeNotes.ts';
 import { backend, selectedTopicText } from '../backend.ts';
-import { byId, make, onClick } from '../dom.ts';
+import { byId, find, make, onClick } from '../dom.ts';
 import type { PageActions } from '../pageActions.ts';
 import type { Panels, Prepare } from '../panels/panels.ts';
+import { showStepsOfNote } from '../toolbar/undoTools.ts';
 import { toStored } from './noteText.ts';
 import { withPictureLinks } from './pictureLinks.ts';
 import type { RichText } from './richText.ts';
@@ -63,9 +64,9 @@ export class NotesPanel {
     for (const type of ['keydown', 'pointerdown', 'beforeinput', 'paste', 'drop']) {
       this.#holder.addEventListener(type, () => this.#touch(), true);
     }
-    byId('controls').addEventListener('click', ({ target }) => {
-      if (target instanceof Element && target.closest('#undo, #redo')) this.#showAgain();
-    });
+    for (const way of ['undo', 'redo'] as const) {
+      find(way)?.addEventListener('click', (event) => this.#step(way, event), true);
+    }
   }
 
   get isDialogOpen(): boolean {
@@ -120,6 +121,7 @@ export class NotesPanel {
       this.#editor?.destroy();
       this.#editor = undefined;
       this.#paper = undefined;
+      this.#showSteps();
     });
     const place = this.page.cursorInNote;
     this.page.cursorInNote = undefined;
@@ -137,6 +139,8 @@ export class NotesPanel {
   #makeEditable(text: HTMLElement, place?: CursorPlace): void {
     text.contentEditable = 'true';
     this.#paper = text;
+    text.addEventListener('input', () => this.#showSteps());
+    this.#showSteps();
     if (place) {
       const { startContainer, startOffset } = rangeAt(text, place);
       getSelection()?.collapse(startContainer, startOffset);
@@ -167,6 +171,7 @@ export class NotesPanel {
       popups: byId('controls'),
       storePicture: (data) => storePicture(this.page, data),
     });
+    this.#editor.whenStepsChange(() => this.#showSteps());
     this.#load();
     if (cursor) this.#editor.focusAt(cursor);
     else if (this.#isForWriting) this.#editor.focusEnd();
@@ -241,9 +246,21 @@ export class NotesPanel {
     backend.submitNotes(this.#mapNote, this.#topic);
   }
 
-  /** Undo or redo on the map may have changed the note. */
-  #showAgain(): void {
-    this.#hasWritten = false;
-    if (this.#html !== undefined) this.prepare();
+  /** Lets a tool of the page do in the open note what the keys do there. */
+  #step(way: 'undo' | 'redo', click: Event): void {
+    if (this.#html === undefined) return;
+    click.stopPropagation();
+    const focused = document.activeElement;
+    this.#touch();
+    if (this.#editor) this.#editor.step(way);
+    else document.execCommand(way);
+    // The next key is meant for the same button, not for the note.
+    if (focused instanceof HTMLButtonElement) focused.focus();
+  }
+
+  #showSteps(): void {
+    const can = (way: string) => document.queryCommandEnabled(way);
+    const ofPaper = this.#paper && { canUndo: can('undo'), canRedo: can('redo') };
+    showStepsOfNote(this.#editor?.steps ?? ofPaper);
   }
 }

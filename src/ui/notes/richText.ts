@@ -1,5 +1,6 @@
 /** The editor of formatted text in notes: Jodit, with many changes to how it behaves. Loaded with the first note. */
 import './richText.css';
+import type { UndoState } from '../../model/live/ports.ts';
 import { bindClipboardAndDrops } from './pasting/clipboardAndDrops.ts';
 import { bindDirection } from './tools/direction.ts';
 import { FindBar } from './tools/findBar.ts';
@@ -86,6 +87,20 @@ export class RichText {
     keepCursorInSight(this.#editor, this.#life.signal);
     this.#pictures = new InsertedPictures(this.#editor, this.#history, settings.storePicture);
     bindClipboardAndDrops(this.#editor, this.#pictures);
+  }
+
+  get steps(): UndoState {
+    return this.#history.steps;
+  }
+
+  /** Calls `tell` whenever `steps` may have changed. */
+  whenStepsChange(tell: () => void): void {
+    this.#editor.e.on('changeStack', tell);
+  }
+
+  /** Does what the keys for undo and redo do. */
+  step(way: 'undo' | 'redo'): void {
+    this.#editor.execCommand(way);
   }
 
   get html(): string {

@@ -1,3 +1,4 @@
+import type { UndoState } from '../../../model/live/ports.ts';
 import { type SelectedRange, select, selectedIn } from './cursorPlace.ts';
 import { INLINE_FORMATS, type NoteEditor, SOURCE } from './joditEditor.ts';
 import { mendNesting } from './nesting.ts';
@@ -56,9 +57,16 @@ export class NoteHistory {
     Object.assign(history, {
       undo: () => this.#go(-1),
       redo: () => this.#go(1),
-      canUndo: () => this.#isOpen || this.#at > 0,
-      canRedo: () => !this.#isOpen && this.#at < this.#moments.length - 1,
+      canUndo: () => this.steps.canUndo,
+      canRedo: () => this.steps.canRedo,
     });
+  }
+
+  get steps(): UndoState {
+    return {
+      canUndo: this.#isOpen || this.#at > 0,
+      canRedo: !this.#isOpen && this.#at < this.#moments.length - 1,
+    };
   }
 
   /** Forgets all steps, so that undo can't go back beyond this. */
