@@ -118,6 +118,23 @@ test('an open note shows what others write there, and keeps its topic from being
   await expect.poll(() => topicTexts(other)).toHaveLength(2);
 });
 
+test('whoever takes back words of a closed note is told whose they were, as the map looks the same, and nobody else is', async () => {
+  const { page, other } = await openTogether();
+  for (const each of [page, other]) await call(each, 'function', 'selectCentralTopic', 'false');
+  const [before, after] = ['<p>One</p>', '<p>One</p><p>Two</p>'];
+  const isAtOther = (note: string) => expect.poll(() => call(other, 'getValueForNotes')).toBe(note);
+  const news = (of: Page) => of.locator('#map_news p').allTextContents();
+  for (const note of [before, after]) await call(page, 'submitNotes', note);
+  await isAtOther(after);
+  await call(page, 'undo');
+  expect(await news(page)).toEqual(['Undone in the notes of “Plan”']);
+  await isAtOther(before);
+  await call(page, 'redo');
+  expect(await news(page)).toEqual(['Redone in the notes of “Plan”']);
+  await isAtOther(after);
+  expect(await news(other)).toEqual([]);
+});
+
 test('the word on the button that changes a link keeps off its edges', async () => {
   const { page } = product;
   await MapOnPage.open(page, 'C\n  A');

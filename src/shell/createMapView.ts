@@ -17,7 +17,7 @@ import { eventsToUi } from './eventsToUi.ts';
 import { frontEnd } from './frontEnd.ts';
 import { orvella } from './hostPage.ts';
 import type { MapIdentity } from './maps/identity.ts';
-import { slideWords } from './spoken/changeWords.ts';
+import { noteWords, slideWords } from './spoken/changeWords.ts';
 
 interface CreateMapViewParts extends EditorParts {
   readonly identity: MapIdentity;
@@ -113,7 +113,7 @@ export function createMapView({
     partsFor(map) {
       map.journal.onChange((changes) => {
         if (changes.cause === 'sync') isPanelOutdated = true;
-        const words = slideWords(changes, map);
+        const words = slideWords(changes, map) || noteWords(changes);
         if (words) frontEnd.onBackendEvent('onStepNews', words);
       });
       const viewport = view.viewportOf(map);

@@ -1,7 +1,9 @@
 import { isAlive, isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
+import { Note } from '../../model/live/items/textParts.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapChange } from '../../model/live/mapJournal.ts';
-import { actionWord, changesOnlySlides } from '../../model/properties/edits.ts';
+import { actionWord, changesOnlySlides, EditKind } from '../../model/properties/edits.ts';
+import { nameOf } from './itemWords.ts';
 
 const KINDS = [
   ['topic', isTopic],
@@ -52,9 +54,23 @@ export function slideWords({ kind, cause }: MapChange, { viewPresentations: [vie
   return `${WAYS[cause]}, ${wordOf(kind)}. Recorded views: ${count}`;
 }
 
-/** What a command did: "Deleted, 4 topics". Empty for changes by other users, who may be many. */
-export function changeWords({ kind, cause, created, deleted, hidden, revealed }: MapChange): string {
-  if (cause === 'sync' || changesOnlySlides(kind)) return '';
+/** Whose note undo or redo has changed, if its mark on the map stays as it was. Empty for all other changes. */
+export function noteWords({ kind, cause, setCells }: MapChange): string {
+  if (kind !== EditKind.property_Change_Topic_note_html || cause === 'edit' || cause === 'sync') return '';
+  const names = [...setCells].flatMap(([{ owner }, { value }]) => {
+    const isMarked = owner instanceof Note && value !== '' && owner.html.getValue() !== '';
+    return isMarked ? [`“${nameOf(owner.recordOwner)}”`] : [];
+  });
+  return names.length > 0 ? `${WAYS[cause]} in the notes of ${names.join(', ')}` : '';
+}
+
+/**
+ * What a command did: "Deleted, 4 topics". Empty for changes by other users, who may be many, and for those that a message on the
+ * page tells.
+ */
+export function changeWords(change: MapChange): string {
+  const { kind, cause, created, deleted, hidden, revealed } = change;
+  if (cause === 'sync' || changesOnlySlides(kind) || noteWords(change)) return '';
   const word = wordOf(kind);
   const come = created.size > 0 ? created : deleted;
   if (come.size > 0 && word) return `${word.charAt(0).toUpperCase()}${word.slice(1)}, ${countOf(come)}`;
