@@ -1,10 +1,20 @@
+import { rm } from 'node:fs/promises';
+import { resolve } from 'node:path';
 import { chromium, type Page, type Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
 import { findBrowser } from '../tools/lib/testBrowser.ts';
-import { call, openNewMap, topicTexts, waitUntilReady, whenConnected, wouldAsk } from './testing/editor.ts';
+import {
+  call,
+  keptTexts,
+  openNewMap,
+  topicTexts,
+  waitUntilReady,
+  whenConnected,
+  wouldAsk,
+} from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -154,6 +164,73 @@ test('a reloaded page shows its map again, and a closed one leaves what nobody h
   await expect.poll(() => topicCount(other)).toBe(3);
   // The change is not saved yet, so the page asks.
   await close(other, '#btnOK');
+});
+
+test('"Discard" drops what was changed on this visit, and only then what earlier ones have left unsaved', async () => {
+  const { page } = product;
+  const discard = async () => {
+    await page.getByRole('button', { name: 'Close' }).click();
+    const question = await page.locator('#overlay-closeFrame').textContent();
+    await page.locator('#btnDiscard').click();
+    await page.waitForURL('**/UserSpace/Index');
+    await Promise.all([whenConnected(page), openFromList(page, 'Left')]);
+    return question?.includes('before this page was loaded');
+  };
+  const add = async () => {
+    await call(page, 'addTopic');
+    await expect.poll(() => wouldAsk(page)).toBe(false);
+  };
+  await Promise.all([whenConnected(page), openNewMap(page, 'Left')]);
+  await add();
+  await add();
+  await page.goto('/UserSpace/Index');
+  await Promise.all([whenConnected(page), openFromList(page, 'Left')]);
+  await add();
+  expect(await discard()).toBe(false);
+  expect(await topicCount(page)).toBe(3);
+
+  // People take what is still there after a reload for kept.
+  await add();
+  await page.reload();
+  await waitUntilReady(page);
+  await add();
+  expect(await discard()).toBe(false);
+  expect(await topicCount(page)).toBe(4);
+
+  expect(await discard()).toBe(true);
+  expect(await topicCount(page)).toBe(1);
+});
+
+test('"Discard" goes back to the last save, also when the service has lost the room of the map since', async () => {
+  const { page, service } = product;
+  await Promise.all([whenConnected(page), openNewMap(page, 'Safe')]);
+  await call(page, 'addTopic');
+  await call(page, 'webSaveMap', 'false');
+  await expect.poll(() => call(page, 'stackIsOnZero')).toBe(true);
+  await call(page, 'addTopic');
+  await expect.poll(() => wouldAsk(page)).toBe(false);
+
+  await service.kill();
+  const folder = resolve(service.dataFolder, 'maps', await call<string>(page, 'getActiveMapKey'));
+  for (const file of ['room.jsonl', 'room.values']) await rm(resolve(folder, file));
+  const restored = page.waitForResponse('**/Editor/BeginAgain*');
+  await service.run();
+  await restored;
+  await expect.poll(() => wouldAsk(page)).toBe(false);
+  await close(page, '#btnDiscard');
+  await openFromList(page, 'Safe');
+  expect(await topicCount(page)).toBe(2);
+});
+
+test('"Discard" drops the map of a file also when it could not be stored yet', async () => {
+  const { page } = product;
+  await openNewMap(page, 'Before');
+  await page.route('**/Editor/FirstSave*', (route) => route.abort());
+  await call(page, 'coreImport', 'txt', '', 'Unwanted', 'Plan\n\tFirst');
+  await expect.poll(() => keptTexts(page)).not.toEqual([]);
+  await call(page, 'addTopic');
+  await close(page, '#btnDiscard');
+  expect(await keptTexts(page)).toEqual([]);
 });
 
 test('a page that the browser has kept in its memory goes on with its unsaved work', async () => {

@@ -1,7 +1,16 @@
 import { truncate } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from './testing/accessibility.ts';
-import { call, closeWindow, keptTexts, openNewMap, topicTexts, waitUntilReady } from './testing/editor.ts';
+import {
+  call,
+  closeWindow,
+  keptTexts,
+  openNewMap,
+  topicTexts,
+  waitUntilReady,
+  whenConnected,
+  wouldAsk,
+} from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -67,6 +76,52 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
   for (const key of ['Tab', 'Tab', 'Tab', 'Enter']) await page.keyboard.press(key);
   await page.getByText('Plan B is open somewhere.').waitFor();
   await expect.poll(focused).toBe('Plan B');
+});
+
+test('the page shows a map as it was left, also unsaved, and as it was before once that is discarded', async () => {
+  const { page } = product;
+  const pictureInList = async () => {
+    await page.goto('/UserSpace/Index');
+    const card = page.getByRole('listitem').filter({ hasText: 'Shown' });
+    const picture = await page.request.get((await card.locator('img').getAttribute('src')) ?? '');
+    return (await picture.body()).toString('base64');
+  };
+  const open = async () => {
+    await Promise.all([whenConnected(page), page.getByRole('link', { name: 'Shown' }).click()]);
+    await waitUntilReady(page);
+  };
+  await Promise.all([whenConnected(page), openNewMap(page, 'Shown')]);
+  const first = await pictureInList();
+  await open();
+  await call(page, 'addTopic');
+  await expect.poll(pictureInList).not.toBe(first);
+  const left = await pictureInList();
+
+  await open();
+  await call(page, 'addTopic');
+  // The browser tells that the page may be left, and then it stays.
+  await wouldAsk(page);
+  await page.getByRole('button', { name: 'Close' }).click();
+  await page.locator('#btnDiscard').click();
+  await page.waitForURL('**/UserSpace/Index');
+  await expect.poll(pictureInList).toBe(left);
+  await open();
+  await page.getByRole('button', { name: 'Close' }).click();
+  await page.locator('#btnOK').click();
+  await page.waitForURL('**/UserSpace/Index');
+  const kept = await pictureInList();
+
+  await open();
+  const address = `/UserSpace/Thumbnail/${await call(page, 'getActiveMapKey')}`;
+  const picture = async () => (await (await page.request.get(address)).body()).toString('base64');
+  await call(page, 'addTopic');
+  await wouldAsk(page);
+  await expect.poll(picture).not.toBe(kept);
+  const withTopic = await picture();
+  await call(page, 'undo');
+  await page.getByRole('button', { name: 'Close' }).click();
+  await page.waitForURL('**/UserSpace/Index');
+  expect(await pictureInList()).not.toBe(withTopic);
 });
 
 test('the page tells in the time zone of its user when maps were changed', async () => {

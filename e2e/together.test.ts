@@ -387,7 +387,7 @@ test('a page that reads follows the others; unsaved changes are dropped by their
   await ada.getByRole('button', { name: 'Close' }).click();
   await ada.locator('#btnDiscard').click();
   await ada.waitForURL('**/UserSpace/Index');
-  await expectAll([await join(key, 'Cara')], ['A', 'C']);
+  await expectAll([await join(key, 'Cara')], ['C', 'new']);
 });
 
 test('styles that several people choose at the same moment, or just before they leave, reach everybody', async () => {

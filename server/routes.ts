@@ -52,6 +52,7 @@ export const ROUTES: readonly Route[] = [
   // The map comes back as it was sent, with what people had written in its room.
   ['POST', '/Editor/BeginAgain', beginAgain, 2 * MAX_MAP_BYTES],
   ['POST', '/Editor/Discard', maps.discard],
+  ['POST', '/Editor/KeepPicture', maps.keepPicture],
   ['POST', '/Editor/Restore', maps.restore],
   ['POST', '/UserSpace/ForceOpen', maps.forceOpen],
   ['POST', '/Editor/IAmAlive', maps.keepAlive],

@@ -7,8 +7,9 @@ import { knows, readState, type SavedRoom, textOfState } from '../../src/sharing
 import { MapError } from '../../src/shell/maps/service/errorNumbers.ts';
 import { readId } from '../ids.ts';
 import { metaFor } from '../person.ts';
+import { Refusal } from '../refusal.ts';
 import type { Room } from '../sharing/room.ts';
-import { ifWritable } from '../store/files.ts';
+import { ifWritable, replaceFile } from '../store/files.ts';
 import type { MapStore } from '../store/maps.ts';
 import {
   type MapText,
@@ -18,6 +19,7 @@ import {
   savedRooms,
   withRoom,
 } from '../store/mapText.ts';
+import { readPictureFormat } from '../store/pictureFormat.ts';
 import { readTemplate } from '../store/templates.ts';
 import { cleanName, DEFAULT_NAME, readPageAddress } from '../titles.ts';
 import type { Call, Service } from './call.ts';
@@ -211,6 +213,16 @@ export async function discard(call: Call): Promise<unknown> {
     await rooms.end(key);
     return DONE;
   });
+}
+
+/** Somebody hides or leaves a map without saving it: the list shows this picture until it is saved, or the changes are discarded. */
+export async function keepPicture(call: Call): Promise<unknown> {
+  const { maps, turns } = call.service;
+  const key = call.storedMapKey();
+  const bytes = Buffer.from(call.text, 'base64');
+  if (!readPictureFormat(bytes)) throw new Refusal(400, 'The request holds no picture.');
+  await turns.run(key, () => replaceFile(maps.leftPicturePath(key), bytes));
+  return DONE;
 }
 
 /** An unnamed map goes by the text in its middle: stores that as its name, even when the text itself is not saved yet. */

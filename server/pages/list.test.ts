@@ -87,12 +87,12 @@ test('a map with work that nobody has saved yet stands before those that were sa
   expect(await names()).toEqual(['Sound', 'Trip']);
   await write(`4...${mapKey} ${mapKey} and values`);
   expect(await names()).toEqual(['Trip', 'Sound']);
-  expect(await list()).toContain('</time>, not saved</p>');
 
   const yesterday = new Date(Date.now() - 86_400_000);
   await utimes(fileOf(mapKey), yesterday, yesterday);
-  await utimes(work, new Date(), new Date(yesterday.getTime() + 1000));
-  expect(await submit('Rename', { map: mapKey, name: 'Lisbon' })).toContain('</time>, not saved</p>');
+  const later = new Date(yesterday.getTime() + 1000);
+  await utimes(work, new Date(), later);
+  expect(await submit('Rename', { map: mapKey, name: 'Lisbon' })).toContain(later.toISOString());
 });
 
 test('a map that somebody has open stays, and keeps the name that it gets meanwhile', async () => {

@@ -24,8 +24,8 @@ export function timesOfChanges(): (changed: Date, now: Date) => string {
 const whenChanged = timesOfChanges();
 
 export interface ListedMap extends MapSummary {
-  /** Somebody has worked on it since it was saved. Its picture does not show that. */
-  isUnsaved?: boolean;
+  /** For a map that is not saved: when the picture of its present state was drawn, in milliseconds since 1970; 0 without one. */
+  drawn?: number;
 }
 
 /** The message above the maps. */
@@ -93,12 +93,12 @@ const renameForm = (
 const MENU = `<template id="menu">${menuOf({ key: '', name: '', changed: new Date(0), hasThumbnail: false, isDamaged: false })}</template>`;
 
 function mapCard(map: ListedMap, { now, chosen }: ListParts): string {
-  const { key, name, changed, hasThumbnail, isDamaged, isUnsaved, fault } = map;
+  const { key, name, changed, hasThumbnail, drawn, isDamaged, fault } = map;
   const title = nameOf(name);
-  const picture = hasThumbnail
-    ? `<img src="/UserSpace/Thumbnail/${key}?${changed.getTime()}" alt="" loading="lazy">`
-    : '';
-  const time = `<p><time datetime="${changed.toISOString()}">${whenChanged(changed, now)}</time>${isUnsaved ? ', not saved' : ''}</p>`;
+  const version = [changed.getTime(), drawn].join('-');
+  const picture =
+    hasThumbnail || drawn ? `<img src="/UserSpace/Thumbnail/${key}?${version}" alt="" loading="lazy">` : '';
+  const time = `<p><time datetime="${changed.toISOString()}">${whenChanged(changed, now)}</time></p>`;
   const problem = isDamaged ? `Its file is damaged. ${fileLink(key, 'Download it')}` : fault;
   // A damaged map has a link, too, since some of it may be left.
   const link = fault ? title : `<a href="/UserSpace/Open/${key}">${title}</a>`;

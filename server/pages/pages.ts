@@ -7,6 +7,7 @@ import { POLICIES } from '../headers.ts';
 import { readId } from '../ids.ts';
 import { cleanPersonName, ensurePerson, keepPerson } from '../person.ts';
 import { Refusal } from '../refusal.ts';
+import { readPictureFormat } from '../store/pictureFormat.ts';
 import { listTemplates } from '../store/templates.ts';
 import { cleanName, DEFAULT_NAME } from '../titles.ts';
 import { type ListedMap, type ListNotice, listPage } from './listPage.ts';
@@ -44,7 +45,8 @@ export async function list(call: Call): Promise<unknown> {
 async function mapsByLastWork({ maps, rooms }: Call['service']): Promise<ListedMap[]> {
   const found = (await maps.list()).map(async (map) => {
     const work = await rooms.lastWork(map.key);
-    return work && work > map.changed ? { ...map, changed: work, isUnsaved: true } : map;
+    if (!work || work <= map.changed) return map;
+    return { ...map, changed: work, drawn: (await maps.whenLeft(map.key))?.getTime() ?? 0 };
   });
   return (await Promise.all(found)).sort((a, b) => b.changed.getTime() - a.changed.getTime());
 }
@@ -80,11 +82,12 @@ export async function changeName(call: Call): Promise<unknown> {
 }
 
 export async function thumbnail({ service, rest, reply }: Call): Promise<unknown> {
-  const head = await service.maps.head(rest);
-  if (!head?.thumb64) throw new Refusal(404, 'This map has no picture.');
+  const picture = await service.maps.picture(rest);
+  if (!picture) throw new Refusal(404, 'This map has no picture.');
+  const { type = 'image/png' } = readPictureFormat(picture) ?? {};
   // The list asks under a new address after each change.
-  reply.type('image/png').header('cache-control', 'private, max-age=31536000, immutable');
-  return Buffer.from(head.thumb64, 'base64');
+  reply.type(type).header('cache-control', 'private, max-age=31536000, immutable');
+  return picture;
 }
 
 /** Leads to a page that creates a map; the address names the map's key, so that it creates one only once. */

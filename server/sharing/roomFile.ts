@@ -130,6 +130,7 @@ export class RoomFile {
 
   /** The values go last: the beginning without them would mean that they were lost. */
   async remove(): Promise<void> {
+    await rm(this.maps.leftPicturePath(this.key), { force: true });
     await this.#removeFile('beginning');
     await this.#removeFile('values');
   }

@@ -313,6 +313,24 @@ export class MapStore {
     return join(this.folderOf(key), 'room.values');
   }
 
+  /** A small picture of the map as somebody has left it without saving. */
+  leftPicturePath(key: string): string {
+    return join(this.folderOf(key), 'left.jpg');
+  }
+
+  /** When that picture was drawn. Undefined if there is none, or the map was stored since. */
+  async whenLeft(key: string): Promise<Date | undefined> {
+    const [left, stored] = await Promise.all([this.leftPicturePath(key), this.mapPath(key)].map(statOf));
+    return left && left.mtimeMs > (stored?.mtimeMs ?? 0) ? left.mtime : undefined;
+  }
+
+  /** The latest picture of the map; undefined if there is none. */
+  async picture(key: string): Promise<Buffer | undefined> {
+    const head = await this.head(key);
+    if (head && (await this.whenLeft(key))) return readOrNothing(this.leftPicturePath(key));
+    return head?.thumb64 ? Buffer.from(head.thumb64, 'base64') : undefined;
+  }
+
   #newsPath(key: string): string {
     return join(this.folderOf(key), 'news.txt');
   }

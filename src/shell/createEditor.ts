@@ -119,7 +119,13 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   };
   const hostMaps = new HostMaps({ ...forMaps, embeddedMap });
   const importing = new Importing({ ...forMaps, hostMaps });
-  const mapSaver = new MapSaver({ ...forMaps, browser, reopener: () => reopener });
+  const mapSaver = new MapSaver({
+    ...forMaps,
+    browser,
+    // A PNG of a large map may be too long for a page that is being left.
+    drawSmall: (map) => png.getBase64(map, undefined, 'image/jpeg'),
+    reopener: () => reopener,
+  });
   const webMaps = new WebMaps({
     ...forMaps,
     importing,

@@ -11,9 +11,9 @@ export class PngExporter {
   constructor(private readonly host: Pick<HostNotifier, 'send'>) {}
 
   /** Returns Base64 text. It is empty when drawing fails, so that the map can still be stored. */
-  getBase64(map: MindMap, size: Area = THUMBNAIL): string {
+  getBase64(map: MindMap, size: Area = THUMBNAIL, type?: string): string {
     try {
-      const address = renderPng(map, size);
+      const address = renderPng(map, size, type);
       if (address) return address.slice(address.indexOf(',') + 1);
     } catch (error) {
       console.error(error);

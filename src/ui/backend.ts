@@ -21,6 +21,7 @@ interface Answers {
   coreSaveStyle: string;
   stackIsOnZero: boolean;
   keepsUnsaved: boolean;
+  discardsEarlier: boolean;
   isDemoUser: boolean;
   isAnonymousUser: boolean;
   getActiveMapKey: string | null;

@@ -7,9 +7,9 @@ import { matrixToFit } from './frame/sight.ts';
 /**
  * Returns the whole map as a PNG of exactly this size in pixels, as a data URL. Without a size, which hosts may leave out, it
  * shows what the window shows, with all marks. Synchronous, since it becomes part of stored maps. Returns an empty string if
- * the browser lacks the memory for it or doesn't allow reading it.
+ * the browser lacks the memory for it or doesn't allow reading it. `type` may name another format.
  */
-export function renderPng(map: MindMap, size?: Area): string {
+export function renderPng(map: MindMap, size?: Area, type?: string): string {
   if (!canReadCanvas()) return '';
   const surface = new Surface(document.createElement('canvas'));
   const draw = (view: FrameView) => {
@@ -27,19 +27,19 @@ export function renderPng(map: MindMap, size?: Area): string {
       rest: map.viewport.restingOrigin,
     });
   }
-  const address = surface.canvas.toDataURL();
+  const address = surface.canvas.toDataURL(type);
   return address.startsWith('data:image/') ? address : '';
 }
 
-/** Calls `draw` while no item is marked as selected or under the pointer, for PNGs and prints. */
+/** Calls `draw` while no item is marked as selected, dragged or under the pointer, for PNGs and prints. */
 export function withoutMarks(map: MindMap, draw: () => void): void {
-  const { hoveredTopic } = map.overlays;
-  map.overlays.hoveredTopic = null;
+  const { hoveredTopic, draggedTopics, dropTarget } = map.overlays;
+  Object.assign(map.overlays, { hoveredTopic: null, draggedTopics: new Set(), dropTarget: null });
   for (const item of map.selectedItems) item.isSelected = false;
   try {
     draw();
   } finally {
-    map.overlays.hoveredTopic = hoveredTopic;
+    Object.assign(map.overlays, { hoveredTopic, draggedTopics, dropTarget });
     for (const item of map.selectedItems) item.isSelected = true;
   }
 }

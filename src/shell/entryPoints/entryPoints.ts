@@ -54,6 +54,8 @@ export const ENTRY_POINTS = {
   stackIsOnZero: answering(always(), false),
   /** Whether unsaved changes stay with the open map when another one takes its place. */
   keepsUnsaved: answering(always(), false),
+  /** Whether closing the map without saving also drops changes from before it was opened here. */
+  discardsEarlier: answering(always(), false),
   isDemoUser: answering(always(), false),
   isAnonymousUser: answering(always(), false),
 

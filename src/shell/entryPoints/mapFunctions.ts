@@ -70,6 +70,7 @@ export const mapFunctions = ({
       return !controller.hasChanges;
     },
     keepsUnsaved: () => controller.keepsUnsaved,
+    discardsEarlier: () => controller.discardsEarlier,
     isDemoUser: () => settings.isDemoUser,
     isAnonymousUser: () => settings.isAnonymousUser,
   } satisfies Partial<EntryPointFunctions>;

@@ -41,6 +41,8 @@ export class MainController {
   #map: MindMap | null = null;
   /** The last undo step when the map was stored. The map has changes if its last step is another one now. */
   #storedStep: object | undefined;
+  /** The last undo step that the service's picture of the map shows. */
+  #drawnStep: object | undefined;
   /**
    * The map as it was opened is not what is stored: it came from a file, or with changes that nobody has saved, or a native host has
    * got it with later changes.
@@ -63,7 +65,24 @@ export class MainController {
     const map = this.#map;
     const { settings } = this.parts.ports;
     if (!map || (isForReading(settings) && !settings.isInWebView)) return false;
-    return this.#isStartUnsaved || map.stack.lastStep !== this.#storedStep;
+    return this.#isStartUnsaved || this.#isChangedHere;
+  }
+
+  get #isChangedHere(): boolean {
+    return this.#map?.stack.lastStep !== this.#storedStep;
+  }
+
+  /** Earlier visits have left changes unsaved, and more were made since: only these are meant when somebody discards changes. */
+  get keepsEarlier(): boolean {
+    const { isDraft, isStored } = this.identity;
+    // After a save on this visit, discarding leads back to that, not to the map as it was opened.
+    const isSavedHere = this.#storedStep !== undefined;
+    return this.#isStartUnsaved && this.#isChangedHere && !isSavedHere && isStored && !isDraft;
+  }
+
+  /** Whether discarding also drops changes from before the map was opened here. */
+  get discardsEarlier(): boolean {
+    return this.#isStartUnsaved && !this.keepsEarlier;
   }
 
   /** As `hasChanges`, but for people who read a published copy: they fold branches only to find their way. */
@@ -77,9 +96,17 @@ export class MainController {
     return () => {
       if (map !== this.#map) return;
       this.#storedStep = lastStep;
+      this.#drawnStep = lastStep;
       this.#isStartUnsaved = false;
       this.identity.isDraft = false;
     };
+  }
+
+  /** To call before the service gets a new picture of the map. Returns false if the last one shows the same. */
+  beginPicture(): boolean {
+    const drawnStep = this.#drawnStep;
+    this.#drawnStep = this.#map?.stack.lastStep;
+    return this.#drawnStep !== drawnStep;
   }
 
   /** To call when the map was opened with earlier changes that the stored map lacks. */
@@ -141,6 +168,7 @@ export class MainController {
       this.parts.ports.frames.animation.endUnlessForShow();
       this.#map = map;
       this.#storedStep = map.stack.lastStep;
+      this.#drawnStep = map.stack.lastStep;
       this.#isStartUnsaved = false;
       this.identity.isDraft = false;
       this.identity.isFresh = false;

@@ -1,6 +1,6 @@
 /** Stores the open map at the hosting service, and tells the service when this window has closed it. */
 import type { Guid } from '../../foundation/guid.ts';
-import type { Settings } from '../../foundation/settings.ts';
+import { isForReading, type Settings } from '../../foundation/settings.ts';
 import { delay } from '../../foundation/timers.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { SHARING_VERSION as version } from '../../sharing/version.ts';
@@ -12,9 +12,10 @@ import type { AppNavigator } from './navigator.ts';
 import type { Reopener } from './reopener.ts';
 import { CREATION_ID } from './route.ts';
 import { type Answers, NO_ADDRESS, NOT_SAVED } from './service/answers.ts';
-import { canRetry, type Reply, type ServiceClient, tellClosed } from './service/client.ts';
+import { canRetry, type Reply, type ServiceClient, sendPicture, tellClosed } from './service/client.ts';
 import { MapError } from './service/errorNumbers.ts';
 import type { Browser } from './sharing/browser.ts';
+import type { SharingSession } from './sharing/session.ts';
 import type { Sharing } from './sharing/sharing.ts';
 import type { SharingState } from './sharing/sharingState.ts';
 import { readKeptMap, UnstoredMap } from './unstoredMap.ts';
@@ -25,6 +26,8 @@ const ATTEMPTS = 5;
 const DELAY = 10_000;
 /** Pause before the first of these tries: a connection that is just breaking is known to be broken by then. */
 const FIRST_DELAY = 1000;
+/** Topics of a map that is drawn as a small picture within some 100 milliseconds. */
+const MAX_QUICK = 2000;
 /** How many characters of the central topic's text are sent in an address. */
 const MAX_MIDDLE = 200;
 
@@ -38,6 +41,8 @@ interface MapSaverParts {
   readonly settings: Settings;
   readonly sharing: Sharing;
   readonly handover: Pick<Handover, 'idleTime'>;
+  /** A small picture of the map as Base64; empty if none can be drawn. */
+  drawSmall(map: MindMap): string;
   reopener(): Reopener;
 }
 
@@ -302,7 +307,7 @@ export class MapSaver {
     else frontEnd.onProgressFinishing(progress, false);
   }
 
-  /** Closes the map without saving: discards what was changed since the last save, and leaves. */
+  /** Closes the map without saving: discards what was changed since it was opened or saved, and leaves. */
   async closeWithoutSaving(): Promise<void> {
     const { answers, controller, navigator, service, sharing } = this.parts;
     // Waits for a running request, which may be storing the map as a draft.
@@ -315,8 +320,14 @@ export class MapSaver {
       return;
     }
     const session = sharing.sessionOf(controller.activeMap);
+    if (session && controller.keepsEarlier) {
+      await this.#leaveAsOpened(session);
+      return;
+    }
     // The service discards changes only if it is sent the room. Without changes by this user there is nothing to discard.
     const room = (controller.hasChanges && session?.roomState.room) || '';
+    // The last picture may show what was undone since.
+    if (!controller.hasChanges) this.sendPicture();
     session?.sharingState.handle('leave');
     const reply = await service.call('discard', { mapKey, mapInstanceId, room, draft, middle: '' });
     if (reply.kind === 'failed') {
@@ -330,15 +341,46 @@ export class MapSaver {
     navigator.goTo(reply.kind === 'error' && reply.error === MapError.loggedOut ? 'landing' : 'userSpace');
   }
 
+  /** Takes back all that was changed since the map was opened. What earlier visits have left stays unsaved, as it was. */
+  async #leaveAsOpened(session: SharingSession): Promise<void> {
+    const { answers, navigator } = this.parts;
+    if (!(await session.prepareSave())) {
+      answers.reportFailure('discard', 'closing', UNREACHED);
+      return;
+    }
+    const { stack } = session.map;
+    while (!stack.isAtStart) stack.undo();
+    await session.prepareSave();
+    await session.keepUnsent();
+    this.sendPicture();
+    navigator.goTo('userSpace');
+  }
+
   /** For a page that may stay open after all. If another window opened the map then, this one might not be able to save. */
   tellClosedUnlessChanged(): void {
     if (!this.parts.controller.hasChanges) this.tellClosed();
   }
 
+  get #isAtService(): boolean {
+    const { controller, settings } = this.parts;
+    return settings.web && !settings.isAnonymousUser && controller.identity.isStored;
+  }
+
+  /** The page is hidden or left: lets the list of maps show what nobody has saved yet. */
+  sendPicture(): void {
+    const { controller, drawSmall, navigator, settings } = this.parts;
+    const map = controller.activeMap;
+    if (!map || navigator.hasLeft || isForReading(settings) || !this.#isAtService) return;
+    // The next page may be waiting for this one.
+    if (map.topics.length > MAX_QUICK || !controller.beginPicture()) return;
+    const picture = drawSmall(map);
+    if (picture) sendPicture(controller.identity, picture);
+  }
+
   /** Tells the service that this window has closed the map. */
   tellClosed(): void {
-    const { controller, navigator, settings } = this.parts;
-    if (!settings.web || settings.isAnonymousUser || !controller.identity.isStored) return;
+    const { controller, navigator } = this.parts;
+    if (!this.#isAtService) return;
     const text = controller.activeMap?.central?.text;
     // An unnamed map is listed by this text, but not by the default one, nor by one that the user has just discarded.
     const isNoName = !text || text.isAutomatic() || navigator.hasLeft;

@@ -26,12 +26,17 @@ export function outlivePage(
   // Also when text input has ended, as the user may have discarded the text.
   activitySignal.subscribe(keepTyped);
   // Phones may end a hidden page without any further event, so what is being typed goes to the map now.
-  document.addEventListener('visibilitychange', () => document.hidden && bringTypedToMap());
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden) return;
+    bringTypedToMap();
+    mapSaver.sendPicture();
+  });
   view.beforePrint = bringTypedToMap;
   navigator.whenLeaving = () => {
     bringTypedToMap();
     // Not only at `pagehide`: the browser has requested the next page by then, which may be the list of maps.
     mapSaver.tellClosedUnlessChanged();
+    mapSaver.sendPicture();
   };
   if (frameOfPage()) whenLongHidden(() => void reopener.replaceOuterPage());
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {

@@ -191,7 +191,7 @@ export function openShell(
       importer: (type) => (type === 'opml' ? importer : undefined),
     },
   });
-  const saved = new MapSaver({ ...parts, reopener: () => reopener });
+  const saved = new MapSaver({ ...parts, drawSmall: () => '', reopener: () => reopener });
   let toursBegun = 0;
   const loadPageInFrame = async () => undefined;
   const web = new WebMaps({

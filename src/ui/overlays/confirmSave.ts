@@ -1,3 +1,4 @@
+import { backend } from '../backend.ts';
 import { closeLayer, copyDialog, openLayer } from './modalLayer.ts';
 
 type SaveAnswer = 'save' | 'discard' | 'cancel';
@@ -20,6 +21,7 @@ function isShared(): boolean {
 export function confirmSave(dialog = 'closeDialog'): Promise<SaveAnswer> {
   if (isShared()) return Promise.resolve('save');
   const layer = openLayer('closeFrame', 'm-extract-frame', copyDialog(dialog));
+  if (!backend.discardsEarlier()) layer.querySelector('.earlier')?.remove();
   layer.querySelector<HTMLElement>('#btnOK')?.focus();
   return new Promise((resolve) => {
     const answer = (value: SaveAnswer) => {

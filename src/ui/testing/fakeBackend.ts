@@ -161,6 +161,7 @@ export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
       })),
     stackIsOnZero: () => values.unsaved === '',
     keepsUnsaved: () => values.user === '',
+    discardsEarlier: () => false,
     isDemoUser: () => values.user === 'demo',
     isAnonymousUser: () => values.user === 'anonymous',
     getActiveMapKey: () => 'key',

@@ -156,6 +156,8 @@ it('renders PNGs of the exact size with the whole map and the whole background, 
   selectionAdd(map, topic('A'));
   // The collapse sign of a hovered topic must not be in the PNG.
   map.overlays.hoveredTopic = topic('C');
+  // Nor may it show that one topic is being dropped on another.
+  Object.assign(map.overlays, { draggedTopics: new Set([topic('A')]), dropTarget: topic('C') });
   expect(renderPng(map, { width: 300.7, height: 200 })).toBe(unselected);
   expect(topic('A').isSelected).toBe(true);
   const png = await load(unselected);

@@ -15,6 +15,8 @@ const CALLS = {
   beginAgain: ['POST', '/Editor/BeginAgain', 'mapKey', 'version'],
   /** Closes a map; a draft is deleted. `middle` is the central topic's text, saved or not: the list shows it for unnamed maps. */
   discard: ['POST', '/Editor/Discard', 'mapKey', 'mapInstanceId', 'room', 'draft', 'middle'],
+  /** The list of maps shows this picture until the map is saved, or its changes are discarded. */
+  keepPicture: ['POST', '/Editor/KeepPicture', 'mapKey'],
   template: ['GET', '/Editor/GetTemplate', 'templateId'],
   /** `attempt` is the same in all tries to store one new map, since only the answer to an earlier one may have been lost. */
   firstSave: ['POST', '/Editor/FirstSave', 'close', 'share', 'attempt'],
@@ -72,6 +74,11 @@ export function addressOf<N extends CallName>(name: N, query: QueryOf<N>): strin
 /** Tells the service that this window has closed a map. Also works while the page is being closed. */
 export function tellClosed({ mapKey, mapInstanceId }: ServiceIds, draft = false, middle = ''): void {
   navigator.sendBeacon(addressOf('discard', { mapKey, mapInstanceId, room: '', draft, middle }));
+}
+
+/** Sends a picture of a map, in Base64. Also works while the page is being closed; browsers take up to 64 KB then. */
+export function sendPicture({ mapKey }: ServiceIds, picture: string): void {
+  navigator.sendBeacon(addressOf('keepPicture', { mapKey }), picture);
 }
 
 export class ServiceClient {
