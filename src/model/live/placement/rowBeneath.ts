@@ -2,7 +2,7 @@ import type { MapPoint } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { topicsCoveredBy } from '../hitTests.ts';
 import type { Topic } from '../items/topic.ts';
-import { withDependencies } from '../walks.ts';
+import { ancestorsOf, withDependencies } from '../walks.ts';
 import { isAtColumn } from './settleMoved.ts';
 import { sideOf } from './siblingOrder.ts';
 
@@ -15,7 +15,10 @@ export function rowBeneath(dragged: Topic, pointer: MapPoint): Topic | null {
     (one, other) => distanceTo(one.box.rect, pointer) - distanceTo(other.box.rect, pointer),
   );
   if (!row || withDependencies([row]).has(dragged.parentTopic ?? dragged)) return null;
-  const isAtEnd = isAtColumn(dragged, sideOf(dragged)) && !isBetween(dragged, sideOf(row));
+  // Between its own branch and the next one, it is at that end, too.
+  const above = ancestorsOf(dragged);
+  const rows = sideOf(row).filter((other) => !above.includes(other));
+  const isAtEnd = isAtColumn(dragged, sideOf(dragged)) && !isBetween(dragged, rows);
   return isAtEnd ? null : row;
 }
 
