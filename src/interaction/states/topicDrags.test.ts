@@ -565,29 +565,29 @@ describe('a topic that is dropped between the rows of another branch', () => {
   });
 });
 
-it.each([['the first subtopic, up to the longer text above its parent', 'd', 0]])(
-  'asks nothing and stays in its branch: %s',
-  (_, name, covered) => {
-    const { map, topic, press, drop, centerOf, machine } = open('C\n  A\n  B\n  D\n    d\n    e\n    (note)');
-    changeText(topic('B'), 'a text that is longer than that of the others');
-    for (const [name, x, y] of [
-      ['C', 100, 230],
-      ['A', 300, 160],
-      ['B', 300, 230],
-      ['D', 300, 300],
-      ['d', 400, 280],
-      ['e', 400, 320],
-      ['note', 600, 400],
-    ] as const)
-      topic(name).box.setCenter(new Point(x, y));
-    const { right, bottom } = topic('B').box.rect;
-    press(name);
-    drop(new Point(Math.min(right, centerOf(name).x), bottom + 5));
-    expect(machine.isInState('ReParentMenuState')).toBe(false);
-    expect(topic('D').children).toEqual([topic('d'), topic('e')]);
-    expect(coveredTopics(map)).toHaveLength(covered);
-  },
-);
+it.each([
+  ['the first subtopic, up to the longer text above its parent', 'd', 0],
+  ['a callout, partly on a topic of another branch', 'note', 1],
+])('asks nothing and stays in its branch: %s', (_, name, covered) => {
+  const { map, topic, press, drop, centerOf, machine } = open('C\n  A\n  B\n  D\n    d\n    e\n    (note)');
+  changeText(topic('B'), 'a text that is longer than that of the others');
+  for (const [name, x, y] of [
+    ['C', 100, 230],
+    ['A', 300, 160],
+    ['B', 300, 230],
+    ['D', 300, 300],
+    ['d', 400, 280],
+    ['e', 400, 320],
+    ['note', 600, 400],
+  ] as const)
+    topic(name).box.setCenter(new Point(x, y));
+  const { right, bottom } = topic('B').box.rect;
+  press(name);
+  drop(new Point(Math.min(right, centerOf(name).x), bottom + 5));
+  expect(machine.isInState('ReParentMenuState')).toBe(false);
+  expect(topic('D').children).toEqual([topic('d'), topic('e')]);
+  expect(coveredTopics(map)).toHaveLength(covered);
+});
 
 describe('a topic that is dropped on another one', () => {
   it('becomes a subtopic only by a tap on the inner ring of the menu', () => {

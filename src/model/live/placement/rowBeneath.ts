@@ -11,6 +11,8 @@ import { sideOf } from './siblingOrder.ts';
  * own siblings and what hangs on them, and at the end of their column, where the next branch may stand close by.
  */
 export function rowBeneath(dragged: Topic, pointer: MapPoint): Topic | null {
+  // People lay callouts across other topics.
+  if (dragged.isCallout) return null;
   const [row] = topicsCoveredBy(dragged).sort(
     (one, other) => distanceTo(one.box.rect, pointer) - distanceTo(other.box.rect, pointer),
   );
