@@ -69,7 +69,7 @@ export class DragTopicState extends TopicMoveState {
   #dropAt(pointer: SurfacePoint): { target: Topic; row: Topic | null } | null {
     const point = this.onMap(pointer);
     const beneath = topicBeneath(this.topic, point);
-    const row = beneath ? null : rowBeneath(this.topic, point);
+    const row = beneath ? null : rowBeneath(this.topic);
     const target = beneath ?? row?.parentTopic ?? row;
     return target && canHangOn(this.topic, target) ? { target, row } : null;
   }

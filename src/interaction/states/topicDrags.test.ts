@@ -589,6 +589,36 @@ it.each([
   expect(coveredTopics(map)).toHaveLength(covered);
 });
 
+it.each<[string, { left: number; y: number; text?: string }, string | undefined]>([
+  ['the parent of the topics between which it is held in a wide gap', { left: 410, y: 210 }, 'B'],
+  [
+    'their parent, though its text reaches to the next column',
+    { left: 410, y: 200, text: 'a long text' },
+    'B',
+  ],
+  ['the topic of the column with which it is in line', { left: 490, y: 160 }, 'd'],
+  ['their common parent beside its own parent', { left: 290, y: 70 }, 'C'],
+  ['the parent of the column below which it is held', { left: 410, y: 300 }, 'B'],
+  ['no other parent among its siblings', { left: 410, y: 25, text: 'a long text' }, undefined],
+  ['no other parent below them', { left: 410, y: 125 }, undefined],
+  ['no other parent out of line with all columns', { left: 620, y: 210 }, undefined],
+])('a dragged topic is offered %s', (_, { left, y, text = 'c' }, target) => {
+  const columns = [
+    [300, { A: 50, B: 210 }],
+    [400, { a: 0, b: 50, [text]: 100, d: 160, e: 260 }],
+    [480, { f: 20, g: 180, h: 240, i: 280 }],
+  ] as const;
+  const { topic, map, press, drag } = open(
+    `C\n  A\n    a\n    b\n    ${text}\n  B\n    d\n      f\n      g\n    e\n      h\n      i`,
+  );
+  for (const [x, heights] of columns)
+    for (const [name, height] of Object.entries(heights)) topic(name).box.setPosition(new Point(x, height));
+  press(text);
+  const { width, height } = topic(text).box.rect;
+  drag(new Point(left + width / 2, y + height / 2));
+  expect(map.overlays.dropTarget?.text.getValue()).toBe(target);
+});
+
 describe('a topic that is dropped on another one', () => {
   it('becomes a subtopic only by a tap on the inner ring of the menu', () => {
     for (const [distance, kind] of [

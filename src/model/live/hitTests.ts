@@ -20,13 +20,6 @@ export function topicBeneath(topic: Topic, point: MapPoint): Topic | null {
   return topmostAt(topic.map, point, topic);
 }
 
-/** The topics that this one covers while it is being dragged. */
-export function topicsCoveredBy(topic: Topic): Topic[] {
-  const { rect } = topic.box;
-  const near = topicsNear(topic.map, (area) => area.isIntersecting(rect));
-  return near.filter((other) => other !== topic && other.isVisible && other.box.rect.isIntersecting(rect));
-}
-
 function topmostAt(map: MindMap, point: MapPoint, ignored: Topic | null): Topic | null {
   const near = topicsNear(map, (area) => area.contains(point));
   const hits = new Set(near.filter((topic) => topic !== ignored && topic.box.contains(point)));
@@ -34,7 +27,7 @@ function topmostAt(map: MindMap, point: MapPoint, ignored: Topic | null): Topic 
 }
 
 /** Runs at every move of the pointer, also on maps of thousands of topics, so it enters only branches whose area reaches there. */
-function topicsNear(map: MindMap, reaches: (area: Rect) => boolean): Topic[] {
+export function topicsNear(map: MindMap, reaches: (area: Rect) => boolean): Topic[] {
   const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
   return branchesWithCallouts([...rootsOf(map), ...onLines], ({ box }) =>
     reaches(box.branchArea(boxWithImage)),

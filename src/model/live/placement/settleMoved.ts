@@ -97,10 +97,30 @@ export function coversAny(branches: readonly Topic[], topics: readonly Topic[]):
     .some((area) => boxes.some((box) => box.isIntersecting(area)));
 }
 
-const nearestTo = ({ box: { center } }: Topic, others: readonly Topic[]): Topic | undefined => {
-  const distanceTo = ({ box }: Topic) => Math.abs(box.center.y - center.y);
-  return others.toSorted((a, b) => distanceTo(a) - distanceTo(b))[0];
-};
+/** The one of the others that is nearest in height. */
+function nearestTo({ box: { center } }: Topic, others: readonly Topic[]): Topic | undefined {
+  const distances = others.map(({ box }) => Math.abs(box.center.y - center.y));
+  return others[distances.indexOf(Math.min(...distances))];
+}
+
+/** How far to the side a topic has to move to be in line with a sibling: their edges that face the parent stand below each other. */
+export function offsetToLine({ box }: Topic, sibling: Topic): number {
+  const edge = growsLeft(sibling) ? 'right' : 'left';
+  return sibling.box.rect[edge] - box.rect[edge];
+}
+
+/** The nearest of these siblings if the topic is between two of them, and out of line by no more than `maxAside`. */
+export function neighbourInLine(
+  topic: Topic,
+  siblings: readonly Topic[],
+  maxAside: number,
+): Topic | undefined {
+  const { y } = topic.box.center;
+  const heights = siblings.map(({ box }) => box.center.y);
+  const isBetween = heights.some((height) => height < y) && heights.some((height) => height > y);
+  const nearest = isBetween ? nearestTo(topic, siblings) : undefined;
+  return nearest && Math.abs(offsetToLine(topic, nearest)) <= maxAside ? nearest : undefined;
+}
 
 /** Whether a topic was dropped right above or below its siblings, and in line with them. */
 export function isAtColumn(dropped: Topic, side: readonly Topic[]): boolean {
@@ -130,8 +150,6 @@ function putBetween(step: OpenStep, dropped: Topic, here: readonly Topic[], othe
   const { top, bottom } = nearest.box.rect;
   const isOnText = top <= y && y <= bottom;
   const isAbove = y < middleY(isOnText ? nearest.box.branchArea(boxWithImage) : nearest.box.rect);
-  const edge = growsLeft(nearest) ? 'right' : 'left';
-  for (const topic of here)
-    moveAndRecord(step, topic, new Point(nearest.box.rect[edge] - topic.box.rect[edge], 0));
+  for (const topic of here) moveAndRecord(step, topic, new Point(offsetToLine(topic, nearest), 0));
   putBeside(step, here, nearest, isAbove);
 }
