@@ -358,6 +358,17 @@ describe('a topic that leaves its place in a column', () => {
     expect(places()).toEqual(before);
   });
 
+  it.each([
+    ['comes in line with the siblings where the gap between them is just wide enough', 12, 0],
+    ['stays where it is dropped clearly aside of them', 30, 30],
+  ])('%s', (_, aside, left) => {
+    const { press, drop, centerOf, topic } = openColumn();
+    for (const name of ['a', 'b']) topic(name).box.setCenter(centerOf(name).minus(new Point(0, 48)));
+    press('e');
+    drop(centerOf('b').plus(new Point(-aside, 44)));
+    expect(topic('b').box.rect.left - topic('e').box.rect.left).toBeCloseTo(left);
+  });
+
   it('is in line with the sibling beside which it is put, though its text is longer', () => {
     const { press, drop, tap, centerOf, topic } = openColumn();
     changeText(topic('e'), 'a longer text');
