@@ -14,6 +14,7 @@ import { lastStep, select, typeTopic } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
+import { changeText } from './changeText.ts';
 import { toggleCollapsed } from './collapse.ts';
 import { createBoundary } from './createLines.ts';
 import { createCentralTopic, createTopicForUser } from './createTopics.ts';
@@ -64,6 +65,18 @@ test('floating topics that are written one after the other stand in one column, 
   const before = boxes();
   write(list[1], 'one more');
   expect(boxes().slice(0, -1)).toEqual(before);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
+test('a floating topic that is written below another one goes where its text finds room, and moves nobody', () => {
+  const { map, topic } = openTestMap('C\nF\nG');
+  const [above, beside] = [topic('F'), topic('G')];
+  changeText(above, 'some quite long idea');
+  above.box.setPosition(new Point(0, 300));
+  beside.box.setPosition(new Point(above.box.rect.width - 60, 340));
+  const { position } = beside.box;
+  typeTopic(above, 'another long idea', sibling);
+  expect(beside.box.position).toEqual(position);
   expect(coveredTopics(map)).toEqual([]);
 });
 

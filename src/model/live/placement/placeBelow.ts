@@ -25,9 +25,10 @@ export const placeBelow = (topic: Topic, above: Topic): void => placeNextTo(topi
 export function placeFloatingBelow(topic: Topic, above: Topic): void {
   const { box } = topic;
   const { bottom } = above.box.branchArea(boxWithImage);
-  box.setPosition(new Point(above.box.rect.left, bottom + marginOf(above)));
-  // Its text will grow to the right, so to the left of something it would soon be in the way.
-  box.setPosition(box.position.plus(offsetToFreePlace([topic], ['down', 'right'])));
+  const { left, width } = above.box.rect;
+  box.setPosition(new Point(left, bottom + marginOf(above)));
+  // Its text will grow to the right, mostly as far as the one above. What stands there would have to make room.
+  box.setPosition(box.position.plus(offsetToFreePlace([topic], ['down', 'right'], width)));
 }
 
 /** Places a topic right above or below one of its siblings. */
