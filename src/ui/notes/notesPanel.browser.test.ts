@@ -136,6 +136,11 @@ test('the tools for undo and redo take back and bring back what was written last
   ];
   frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
   expect(look()).toEqual(['One', false, false]);
+  // The focus would open a phone's keyboard.
+  text()?.blur();
+  byId('undo').click();
+  expect(document.activeElement).toBe(document.body);
+  text()?.focus();
   await userEvent.keyboard(' two');
   await expect.poll(look).toEqual(['One two', true, false]);
   await userEvent.keyboard('{ArrowLeft}{ArrowRight} three');

@@ -2,6 +2,7 @@ import { clamp } from '../../foundation/geometry/numbers.ts';
 import { isForReading } from '../../foundation/settings.ts';
 import { cleanHtml } from '../../foundation/texts/cleanHtml.ts';
 import { mergeNotes } from '../../foundation/texts/mergeNotes.ts';
+import type { UndoState } from '../../model/live/ports.ts';
 import { backend, selectedTopicText } from '../backend.ts';
 import { byId, find, make, onClick } from '../dom.ts';
 import type { PageActions } from '../pageActions.ts';
@@ -250,6 +251,8 @@ export class NotesPanel {
   #step(way: 'undo' | 'redo', click: Event): void {
     if (this.#html === undefined) return;
     click.stopPropagation();
+    // Where there is nothing to take back, a phone would still open its keyboard for the note.
+    if (!this.#steps?.[way === 'undo' ? 'canUndo' : 'canRedo']) return;
     const focused = document.activeElement;
     this.#touch();
     if (this.#editor) this.#editor.step(way);
@@ -258,9 +261,13 @@ export class NotesPanel {
     if (focused instanceof HTMLButtonElement) focused.focus();
   }
 
-  #showSteps(): void {
+  /** Undefined when no note is open for writing. */
+  get #steps(): UndoState | undefined {
     const can = (way: string) => document.queryCommandEnabled(way);
-    const ofPaper = this.#paper && { canUndo: can('undo'), canRedo: can('redo') };
-    showStepsOfNote(this.#editor?.steps ?? ofPaper);
+    return this.#editor?.steps ?? (this.#paper && { canUndo: can('undo'), canRedo: can('redo') });
+  }
+
+  #showSteps(): void {
+    showStepsOfNote(this.#steps);
   }
 }
