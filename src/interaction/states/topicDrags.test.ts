@@ -469,18 +469,20 @@ describe('a topic that leaves its place in a column', () => {
   });
 
   it.each([
-    ['below', 'A1', 'A2', 30, 'A2 A1 B'],
-    ['above', 'B2', 'B1', -30, 'A B2 B1'],
-  ])('finds room at the end %s, where the next branch stands', (_, held, last, down, seen) => {
+    ['below', 'A1', 'A2', 30, 'A2 A1 B', 'A1'],
+    ['above', 'B2', 'B1', -30, 'A B2 B1', 'B2'],
+    ['below with a long text', 'A1', 'A2', 58, 'A2 A1 B', 'a text\nof three\nlines'],
+  ])('finds room at the end %s, where the next branch stands', (_, held, last, down, seen, text) => {
     const { press, drop, map, topic, centerOf, movedAfterUndo } = open(
       'C\n  A\n    A1\n    A2\n  B\n    B1\n    B2',
     );
+    changeText(topic(held), text);
     const heights = { A: -50, A1: -70, A2: -30, B: 50, B1: 30, B2: 70 };
     for (const [name, y] of Object.entries(heights))
       topic(name).box.setCenter(new Point(name.length > 1 ? 300 : 200, 0.8 * y));
     const before = map.topics.map(({ box }) => String(box.center));
     press(held);
-    drop(centerOf(last).plus(new Point(0, down)));
+    drop(new Point(topic(last).box.rect.left + topic(held).box.rect.width / 2, centerOf(last).y + down));
     expect(coveredTopics(map)).toEqual([]);
     const names = seen.split(' ');
     expect(names.toSorted((one, other) => centerOf(one).y - centerOf(other).y)).toEqual(names);

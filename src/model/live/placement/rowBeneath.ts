@@ -22,6 +22,8 @@ const REACH = new Thickness(MAX_ASIDE, NEXT.top, MAX_ASIDE, NEXT.bottom);
 export function rowBeneath(dragged: Topic): Topic | null {
   // People lay callouts between rows, and across other topics.
   if (dragged.isCallout) return null;
+  // A long text reaches beyond the first row of the next branch when it is held below its own column.
+  if (sideOf(dragged).some((sibling) => isNextTo(dragged, sibling))) return null;
   const { rect } = dragged.box;
   const reach = rect.grownBy(REACH);
   const near = topicsNear(dragged.map, (area) => area.isIntersecting(reach));
