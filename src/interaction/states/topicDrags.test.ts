@@ -535,7 +535,7 @@ describe('a topic that leaves its place in a column', () => {
 });
 
 describe('a topic that is dropped between the rows of another branch', () => {
-  const dropBetweenRows = (ring: number) => {
+  const dropBetweenRows = (ring: number, room = 0) => {
     const opened = open('C\n  A\n    a\n    b\n    c\n  B\n    d\n    e\n    f\n  D\n    g\n    h\n    i');
     const { topic, map, press, drag, drop, tap, comeToRest } = opened;
     topic('C').box.setCenter(new Point(150, 260));
@@ -543,7 +543,8 @@ describe('a topic that is dropped between the rows of another branch', () => {
       topic(name).box.setCenter(new Point(300, 140 + 120 * index));
     for (const [row, name] of [...'abcdefghi'].entries())
       topic(name).box.setCenter(new Point(400, 100 + 40 * row));
-    const place = new Point(405, 400);
+    topic('i').box.setCenter(new Point(400, 420 + room));
+    const place = new Point(405, 400 + room / 2);
     press('a');
     drag(place);
     expect(map.overlays.dropTarget).toBe(topic('D'));
@@ -570,11 +571,14 @@ describe('a topic that is dropped between the rows of another branch', () => {
     expectRows('ghai');
   });
 
-  it('can stay with its parent, and goes to the nearest free place', () => {
-    const { expectRows, topic, place } = dropBetweenRows(50);
+  it.each([
+    ['goes to the nearest free place', 0, 60],
+    ['stays where it is if it covers nothing', 12, 1],
+  ])('can stay with its parent, and %s', (_, room, distance) => {
+    const { expectRows, topic, place } = dropBetweenRows(50, room);
     expectRows('ghi');
     expect(topic('a').parent).toBe(topic('A'));
-    expect(topic('a').box.center.distanceTo(place)).toBeLessThan(60);
+    expect(topic('a').box.center.distanceTo(place)).toBeLessThan(distance);
   });
 });
 

@@ -2,7 +2,7 @@
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { MethodId } from '../../properties/edits.ts';
 import { MoveType } from '../../properties/viewEnums.ts';
-import { offsetToFreePlace } from '../clearance/offsetToFreePlace.ts';
+import { coversOthers, offsetToFreePlace } from '../clearance/offsetToFreePlace.ts';
 import type { Topic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchOf, branchWithCallouts, calloutsBelow } from '../walks.ts';
@@ -122,12 +122,12 @@ function isToBeMirrored({ root, oldCenter, moveType }: Omit<BranchMove, 'offsets
   return oldCenter.x <= x !== box.center.x <= x;
 }
 
-/** How far a dropped branch has to move so that it covers nothing, also after `mirrorAfterMove`. */
+/** How far a dropped branch has to move so that it covers nothing, also after `mirrorAfterMove`. In free room, it stays. */
 export function offsetFromDrop(branchMove: BranchMove): Point {
   const moving = movingWith(branchMove.root, branchMove.moveType);
   const centers = centersOf(moving);
   if (isToBeMirrored(branchMove)) mirrorAwayFromParent(branchMove.root);
-  const offset = offsetToFreePlace(moving);
+  const offset = coversOthers(branchMove.root, moving) ? offsetToFreePlace(moving) : new Point();
   for (const [topic, center] of centers) topic.box.setCenter(center);
   return offset;
 }
