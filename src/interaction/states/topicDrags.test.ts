@@ -636,6 +636,14 @@ it.each<[string, { left: number; y: number; text?: string }, string | undefined]
   expect(map.overlays.dropTarget?.text.getValue()).toBe(target);
 });
 
+it('asks nothing when a floating topic is put between others', () => {
+  const { topic, map, press, drag, centerOf } = open('C\nF\nG\nH');
+  for (const [row, name] of [...'FGH'].entries()) topic(name).box.setCenter(new Point(600, 200 + 34 * row));
+  press('H');
+  drag(centerOf('F').plus(new Point(0, 17)));
+  expect(map.overlays.dropTarget).toBeNull();
+});
+
 describe('a topic that is dropped on another one', () => {
   it('becomes a subtopic only by a tap on the inner ring of the menu', () => {
     for (const [distance, kind] of [

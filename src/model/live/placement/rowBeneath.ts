@@ -28,7 +28,12 @@ export function rowBeneath(dragged: Topic): Topic | null {
   const reach = rect.grownBy(REACH);
   const near = topicsNear(dragged.map, (area) => area.isIntersecting(reach));
   const covered = near.filter(
-    (other) => other !== dragged && other.isVisible && other.box.rect.isIntersecting(rect),
+    (other) =>
+      other !== dragged &&
+      other.isVisible &&
+      other.box.rect.isIntersecting(rect) &&
+      // Loose ideas stand close to each other in a column, which people sort.
+      !(dragged.isFloating && other.isFloating),
   );
   const beside = near.flatMap((parent) => rowsBeside(dragged, parent));
   const found = [...beside, ...covered];
