@@ -1,6 +1,14 @@
 import type { Frame, Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { call, openNewMap, stopTime, topicTexts, waitOnPage, waitUntilReady } from './testing/editor.ts';
+import {
+  call,
+  openNewMap,
+  stopTime,
+  topicTexts,
+  waitOnPage,
+  waitUntilReady,
+  wouldAsk,
+} from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -186,6 +194,29 @@ test.each(DEVICES)('on a %s, a save and writing in a note go on after an update'
   await expect.poll(() => call(next, 'stackIsOnZero')).toBe(true);
   await page.keyboard.type('r');
   await expect.poll(() => next.locator('.jodit-wysiwyg').textContent()).toBe('first');
+});
+
+test('after an update, "Discard" still leaves the map, without what was changed on this visit', async () => {
+  const { page } = product;
+  await page.addInitScript(speakAsBefore);
+  await openNewMap(page);
+  const add = async (text: string) => {
+    await page.keyboard.press('Insert');
+    await page.keyboard.type(text);
+    await page.keyboard.press('Enter');
+    await expect.poll(() => wouldAsk(page)).toBe(false);
+  };
+  await add('earlier');
+  await page.reload();
+  await waitUntilReady(page);
+  await add('wrong');
+  await updateUnder(page);
+  await page.getByRole('button', { name: 'Close' }).click();
+  await page.locator('#btnDiscard').click();
+  await page.waitForURL('**/UserSpace/Index');
+  await page.getByRole('link', { name: 'Plan' }).first().click();
+  await waitUntilReady(page);
+  expect(await topicTexts(page)).toEqual(['Plan', 'earlier']);
 });
 
 test('a page on which somebody only reads a map reloads after an update, too', async () => {

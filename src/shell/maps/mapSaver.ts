@@ -343,8 +343,13 @@ export class MapSaver {
 
   /** Takes back all that was changed since the map was opened. What earlier visits have left stays unsaved, as it was. */
   async #leaveAsOpened(session: SharingSession): Promise<void> {
-    const { answers, navigator } = this.parts;
-    if (!(await session.prepareSave())) {
+    const { answers, navigator, reopener } = this.parts;
+    const { sharingState } = session;
+    const isReached = await session.prepareSave();
+    // The service takes nothing from this page any more. The next one that opens the map sends what is taken back here.
+    const isTurnedAway = reopener().isOutdated || sharingState.policy.saving === 'offer';
+    if (isTurnedAway) sharingState.handle('leave');
+    else if (!isReached) {
       answers.reportFailure('discard', 'closing', UNREACHED);
       return;
     }

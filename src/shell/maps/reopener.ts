@@ -55,6 +55,8 @@ interface ReopenerParts {
 export class Reopener {
   /** Resolves when the reopened map is in its new room. */
   reopening: Promise<unknown> = Promise.resolve();
+  /** The page is from before an update: the service takes nothing from it any more. */
+  isOutdated = false;
 
   constructor(private readonly parts: ReopenerParts) {}
 
@@ -97,6 +99,7 @@ export class Reopener {
   /** Goes to the new version of the page when the user pauses. It takes over unsent changes, and the user goes on there. */
   async #reload(session: SharingSession): Promise<void> {
     const { controller, frontEnd } = this.parts;
+    this.isOutdated = true;
     const { mapKey } = controller.identity;
     frontEnd.onBackendEvent('onWorkingAlone', 'outdated');
     const next = await this.#loadNext(mapKey);

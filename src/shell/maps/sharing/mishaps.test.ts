@@ -421,6 +421,25 @@ test('the service has no use for what was written: the work goes on in a new map
   await scene.end();
 });
 
+test('whoever discards what the service has no use for leaves the map, and keeps what was there before', async () => {
+  const scene = await Scene.begin();
+  await scene.settle();
+  for (const name of ['ada', 'ben']) scene.close(name);
+  const browser = new BrowserOfPages(scene);
+  const ada = await scene.open('ada', scene.key, browser);
+  const judge = vi.spyOn(UpdateChecker.prototype, 'judge').mockReturnValue('refused');
+  scene.writeBy('ada');
+  await vi.waitFor(() => expect(policyOf(ada)?.saving).toBe('offer'), PATIENCE);
+  judge.mockRestore();
+  await ada.saved.closeWithoutSaving();
+  expect(ada.visited).toEqual(['/UserSpace/Index']);
+  scene.close('ada');
+  scene.written.pop();
+  await scene.open('next', scene.key, browser);
+  await scene.settle();
+  await scene.end();
+});
+
 test.concurrent('what a room cannot keep stays in the browser until it can, and people know that', async () => {
   const scene = await Scene.begin();
   const file = join(scene.mapFolder, 'room.values');
