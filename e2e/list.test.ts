@@ -1,4 +1,5 @@
-import { truncate } from 'node:fs/promises';
+import { rm, truncate } from 'node:fs/promises';
+import { resolve } from 'node:path';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from './testing/accessibility.ts';
 import {
@@ -122,6 +123,20 @@ test('the page shows a map as it was left, also unsaved, and as it was before on
   await page.getByRole('button', { name: 'Close' }).click();
   await page.waitForURL('**/UserSpace/Index');
   expect(await pictureInList()).not.toBe(withTopic);
+
+  await open();
+  const key = await call<string>(page, 'getActiveMapKey');
+  const unchanged = await picture();
+  await call(page, 'addTopic');
+  // The map of a file takes its place on the page.
+  await call(page, 'coreImport', 'txt', '', 'Other', 'Root');
+  await expect.poll(picture).not.toBe(unchanged);
+  const replaced = await pictureInList();
+  // As if the connection had been broken when the map was left. The next visit changes nothing.
+  await rm(resolve(product.service.dataFolder, 'maps', key, 'left.jpg'));
+  expect(await pictureInList()).not.toBe(replaced);
+  await open();
+  await expect.poll(pictureInList).toBe(replaced);
 });
 
 test('the page tells in the time zone of its user when maps were changed', async () => {

@@ -100,6 +100,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     thumbnail: (map) => png.getBase64(map) || undefined,
     tellClosed,
     storeDraft: (map) => void mapSaver.storeDraft(map),
+    sendPicture: () => mapSaver.sendPicture(),
   });
   const page = outerWindow();
   const navigator = new AppNavigator(page, settings, window);

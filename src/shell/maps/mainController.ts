@@ -33,7 +33,12 @@ interface ControllerParts {
   tellClosed(map: ServiceIds, isUnwanted: boolean): void;
   /** Stores a map that was opened from a file as a draft. */
   storeDraft(map: MindMap): void;
+  /** Lets the list of maps show the open map as it is now. */
+  sendPicture(): void;
 }
+
+/** Stands for the last step in a picture that the service may lack. */
+const NOT_DRAWN = {};
 
 /** Holds the one open map. It is only ever replaced by another one, never closed. */
 export class MainController {
@@ -112,6 +117,7 @@ export class MainController {
   /** To call when the map was opened with earlier changes that the stored map lacks. */
   noteUnsavedWork(): void {
     this.#isStartUnsaved = true;
+    this.#drawnStep = NOT_DRAWN;
   }
 
   openDefaultMap(): void {
@@ -148,6 +154,7 @@ export class MainController {
     const isUnwanted = this.isUnwanted;
     const isServed = this.#isServed;
     const leavesStored = isStored && isServed;
+    if (leavesStored) this.parts.sendPicture();
     this.open(make, leavesStored ? { ...known, mapKey: CREATION_ID } : known);
     this.noteUnsavedWork();
     if (leavesStored) this.parts.tellClosed({ mapKey, mapInstanceId }, isUnwanted);

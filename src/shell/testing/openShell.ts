@@ -147,6 +147,7 @@ export function openShell(
     thumbnail: () => undefined,
     tellClosed: (ids) => released.push(ids),
     storeDraft: (map) => void saved.storeDraft(map),
+    sendPicture: () => saved.sendPicture(),
   });
   const navigator = new AppNavigator(page, settings, page);
   const answers = new Answers(navigator, frontEnd);
