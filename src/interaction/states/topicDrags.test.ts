@@ -636,6 +636,18 @@ it.each<[string, { left: number; y: number; text?: string }, string | undefined]
   expect(map.overlays.dropTarget?.text.getValue()).toBe(target);
 });
 
+it('a topic with a long text is offered the next branch between the first two rows there, though its own column is near', () => {
+  const { topic, map, press, drag } = open('C\n  A\n    a\n    b\n  B\n    d\n    e');
+  changeText(topic('a'), 'a text\nof three\nlines');
+  const heights = { a: 0, b: 80, A: 40, d: 128, e: 168, B: 148 };
+  for (const [name, y] of Object.entries(heights))
+    topic(name).box.setPosition(new Point(name < 'a' ? 300 : 400, y));
+  press('a');
+  const between = (topic('d').box.rect.bottom + topic('e').box.rect.top) / 2;
+  drag(new Point(400 + topic('a').box.rect.width / 2, between));
+  expect(map.overlays.dropTarget).toBe(topic('B'));
+});
+
 it('asks nothing when a floating topic is put between others', () => {
   const { topic, map, press, drag, centerOf } = open('C\nF\nG\nH');
   for (const [row, name] of [...'FGH'].entries()) topic(name).box.setCenter(new Point(600, 200 + 34 * row));

@@ -3,7 +3,7 @@ import { sidesOf } from '../clearance/column.ts';
 import { topicsNear } from '../hitTests.ts';
 import type { Topic } from '../items/topic.ts';
 import { withDependencies } from '../walks.ts';
-import { isAtColumn, neighbourInLine, offsetToLine } from './settleMoved.ts';
+import { CLOSE, isAtColumn, neighbourInLine, offsetToLine } from './settleMoved.ts';
 import { sideOf } from './siblingOrder.ts';
 
 /** By how much a topic may be out of line with the rows between which it is held, in map units. The next column is further away. */
@@ -23,7 +23,7 @@ export function rowBeneath(dragged: Topic): Topic | null {
   // People lay callouts between rows, and across other topics.
   if (dragged.isCallout) return null;
   // A long text reaches beyond the first row of the next branch when it is held below its own column.
-  if (sideOf(dragged).some((sibling) => isNextTo(dragged, sibling))) return null;
+  if (sideOf(dragged).some((sibling) => isNextTo(dragged, sibling, CLOSE))) return null;
   const { rect } = dragged.box;
   const reach = rect.grownBy(REACH);
   const near = topicsNear(dragged.map, (area) => area.isIntersecting(reach));
@@ -50,12 +50,12 @@ export function rowBeneath(dragged: Topic): Topic | null {
 
 const distanceToLine = (topic: Topic, row: Topic) => Math.abs(offsetToLine(topic, row));
 
-const isNextTo = (dragged: Topic, row: Topic) =>
+const isNextTo = (dragged: Topic, row: Topic, reach = NEXT) =>
   row !== dragged &&
   row.isVisible &&
   row.isSubtopic &&
   distanceToLine(dragged, row) <= NEARLY_IN_LINE &&
-  row.box.rect.isIntersecting(dragged.box.rect.grownBy(NEXT));
+  row.box.rect.isIntersecting(dragged.box.rect.grownBy(reach));
 
 /** On each side of the parent, the nearest subtopic if the dragged topic is between two of them, and nearly in line. */
 function rowsBeside(dragged: Topic, { children, box }: Topic): Topic[] {

@@ -126,8 +126,8 @@ export function neighbourInLine(
   return nearest && Math.abs(offsetToLine(topic, nearest)) <= maxAside ? nearest : undefined;
 }
 
-/** A topic between two siblings is close to one if that is nearer than this from above or below; in map units. */
-const CLOSE = new Thickness(0, MARGIN.branch, 0, MARGIN.branch);
+/** A topic is close to one of its siblings if that is nearer than this from above or below; in map units. Other branches stay further away. */
+export const CLOSE = new Thickness(0, MARGIN.branch, 0, MARGIN.branch);
 const NEARLY_IN_LINE = 20;
 
 function isCloseBetween(dropped: Topic, others: readonly Topic[]): boolean {
