@@ -77,11 +77,9 @@ export class DragSelectionState extends MovingState {
     edit(this.map, EditKind.method_Switch_Selected_Position, (step) => {
       for (const { topic, from } of moved) recordMove(step, topic, from, MoveType.topicOnly);
       const before = new Map(moved.map(({ topic, from }) => [topic, from]));
-      // Only topics with their whole branch. One that has stayed behind would claim all the space up to its moved topic.
-      const whole = [...before.keys()].filter((topic) =>
-        branchWithCallouts(topic).every((each) => before.has(each)),
-      );
       const topics = [...before.keys()];
+      // Only topics with their whole branch. One that has stayed behind would claim all the space up to its moved topic.
+      const whole = topics.filter((topic) => branchWithCallouts(topic).every((each) => before.has(each)));
       const mirrorFrom = (centers: FormerCenters) => {
         for (const root of whole) {
           const oldCenter = centers.get(root);
