@@ -162,19 +162,19 @@ test('a reloaded page shows its map again, and a closed one leaves what nobody h
   await other.goto('/UserSpace/Index');
   await openFromList(other, 'Again');
   await expect.poll(() => topicCount(other)).toBe(3);
-  // The change is not saved yet, so the page asks.
-  await close(other, '#btnOK');
+  await close(other);
 });
 
-test('"Discard" drops what was changed on this visit, and only then what earlier ones have left unsaved', async () => {
+test('"Discard" drops only what was changed on this visit; without changes, the map closes as it was left', async () => {
   const { page } = product;
   const discard = async () => {
     await page.getByRole('button', { name: 'Close' }).click();
-    const question = await page.locator('#overlay-closeFrame').textContent();
     await page.locator('#btnDiscard').click();
+    await openAgain();
+  };
+  const openAgain = async () => {
     await page.waitForURL('**/UserSpace/Index');
     await Promise.all([whenConnected(page), openFromList(page, 'Left')]);
-    return question?.includes('before this page was loaded');
   };
   const add = async () => {
     await call(page, 'addTopic');
@@ -186,7 +186,7 @@ test('"Discard" drops what was changed on this visit, and only then what earlier
   await page.goto('/UserSpace/Index');
   await Promise.all([whenConnected(page), openFromList(page, 'Left')]);
   await add();
-  expect(await discard()).toBe(false);
+  await discard();
   expect(await topicCount(page)).toBe(3);
 
   // People take what is still there after a reload for kept.
@@ -194,11 +194,12 @@ test('"Discard" drops what was changed on this visit, and only then what earlier
   await page.reload();
   await waitUntilReady(page);
   await add();
-  expect(await discard()).toBe(false);
+  await discard();
   expect(await topicCount(page)).toBe(4);
 
-  expect(await discard()).toBe(true);
-  expect(await topicCount(page)).toBe(1);
+  await page.getByRole('button', { name: 'Close' }).click();
+  await openAgain();
+  expect(await topicCount(page)).toBe(4);
 });
 
 test('"Discard" goes back to the last save, also when the service has lost the room of the map since', async () => {
@@ -318,9 +319,10 @@ test('where the browser lets pages store nothing, a map opens and is saved witho
   await call(page, 'addTopic');
   await page.reload();
   await waitUntilReady(page);
+  await call(page, 'addTopic');
   await close(page, '#btnOK');
   await openFromList(page, 'Private');
-  expect(await topicCount(page)).toBe(2);
+  expect(await topicCount(page)).toBe(3);
 });
 
 test('an error is shown once, and the map can still be saved', async () => {

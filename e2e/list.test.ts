@@ -107,8 +107,7 @@ test('the page shows a map as it was left, also unsaved, and as it was before on
   await page.waitForURL('**/UserSpace/Index');
   await expect.poll(pictureInList).toBe(left);
   await open();
-  await page.getByRole('button', { name: 'Close' }).click();
-  await page.locator('#btnOK').click();
+  await call(page, 'webSaveMap', 'true');
   await page.waitForURL('**/UserSpace/Index');
   const kept = await pictureInList();
 

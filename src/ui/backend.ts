@@ -21,7 +21,7 @@ interface Answers {
   coreSaveStyle: string;
   stackIsOnZero: boolean;
   keepsUnsaved: boolean;
-  discardsEarlier: boolean;
+  droppedByDiscard: 'nothing' | 'changes' | 'all';
   isDemoUser: boolean;
   isAnonymousUser: boolean;
   getActiveMapKey: string | null;

@@ -54,8 +54,8 @@ export const ENTRY_POINTS = {
   stackIsOnZero: answering(always(), false),
   /** Whether unsaved changes stay with the open map when another one takes its place. */
   keepsUnsaved: answering(always(), false),
-  /** Whether closing the map without saving also drops changes from before it was opened here. */
-  discardsEarlier: answering(always(), false),
+  /** What of the map gets lost when it is closed without saving: 'nothing', 'changes' or 'all'. */
+  droppedByDiscard: answering(always(), 'changes'),
   isDemoUser: answering(always(), false),
   isAnonymousUser: answering(always(), false),
 

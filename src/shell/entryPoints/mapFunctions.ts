@@ -70,7 +70,7 @@ export const mapFunctions = ({
       return !controller.hasChanges;
     },
     keepsUnsaved: () => controller.keepsUnsaved,
-    discardsEarlier: () => controller.discardsEarlier,
+    droppedByDiscard: () => controller.droppedByDiscard,
     isDemoUser: () => settings.isDemoUser,
     isAnonymousUser: () => settings.isAnonymousUser,
   } satisfies Partial<EntryPointFunctions>;

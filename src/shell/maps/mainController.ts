@@ -22,6 +22,8 @@ export function titleOf({ name, central }: MindMap): string {
   return (!isNamed && central.text.getValue().trim()) || given;
 }
 
+export type DroppedByDiscard = 'nothing' | 'changes' | 'all';
+
 interface ControllerParts {
   readonly identity: MapIdentity;
   readonly ports: MapPorts;
@@ -77,17 +79,22 @@ export class MainController {
     return this.#map?.stack.lastStep !== this.#storedStep;
   }
 
-  /** Earlier visits have left changes unsaved, and more were made since: only these are meant when somebody discards changes. */
+  /** Earlier visits have left changes unsaved. They stay when somebody discards changes: people take what they find again for kept. */
   get keepsEarlier(): boolean {
     const { isDraft, isStored } = this.identity;
     // After a save on this visit, discarding leads back to that, not to the map as it was opened.
-    const isSavedHere = this.#storedStep !== undefined;
-    return this.#isStartUnsaved && this.#isChangedHere && !isSavedHere && isStored && !isDraft;
+    return this.#isStartUnsaved && !this.#isSavedHere && isStored && !isDraft;
   }
 
-  /** Whether discarding also drops changes from before the map was opened here. */
-  get discardsEarlier(): boolean {
-    return this.#isStartUnsaved && !this.keepsEarlier;
+  get #isSavedHere(): boolean {
+    return this.#storedStep !== undefined;
+  }
+
+  /** What of the map gets lost when somebody discards changes. */
+  get droppedByDiscard(): DroppedByDiscard {
+    const { isDraft, isFresh } = this.identity;
+    if (this.keepsEarlier && !this.#isChangedHere) return 'nothing';
+    return isDraft || (isFresh && !this.#isSavedHere) ? 'all' : 'changes';
   }
 
   /** As `hasChanges`, but for people who read a published copy: they fold branches only to find their way. */

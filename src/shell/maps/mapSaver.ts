@@ -343,7 +343,15 @@ export class MapSaver {
 
   /** Takes back all that was changed since the map was opened. What earlier visits have left stays unsaved, as it was. */
   async #leaveAsOpened(session: SharingSession): Promise<void> {
-    const { answers, navigator, reopener } = this.parts;
+    if (!session.map.stack.isAtStart && !(await this.#takeBackVisit(session))) return;
+    await session.keepUnsent();
+    this.sendPicture();
+    this.parts.navigator.goTo('userSpace');
+  }
+
+  /** Returns false if the user has to stay, as the service can't be reached. */
+  async #takeBackVisit(session: SharingSession): Promise<boolean> {
+    const { answers, reopener } = this.parts;
     const { sharingState } = session;
     const isReached = await session.prepareSave();
     // The service takes nothing from this page any more. The next one that opens the map sends what is taken back here.
@@ -351,14 +359,12 @@ export class MapSaver {
     if (isTurnedAway) sharingState.handle('leave');
     else if (!isReached) {
       answers.reportFailure('discard', 'closing', UNREACHED);
-      return;
+      return false;
     }
     const { stack } = session.map;
     while (!stack.isAtStart) stack.undo();
     await session.prepareSave();
-    await session.keepUnsent();
-    this.sendPicture();
-    navigator.goTo('userSpace');
+    return true;
   }
 
   /** For a page that may stay open after all. If another window opened the map then, this one might not be able to save. */

@@ -21,7 +21,7 @@ function isShared(): boolean {
 export function confirmSave(dialog = 'closeDialog'): Promise<SaveAnswer> {
   if (isShared()) return Promise.resolve('save');
   const layer = openLayer('closeFrame', 'm-extract-frame', copyDialog(dialog));
-  if (!backend.discardsEarlier()) layer.querySelector('.earlier')?.remove();
+  if (backend.droppedByDiscard() !== 'all') layer.querySelector('.all')?.remove();
   layer.querySelector<HTMLElement>('#btnOK')?.focus();
   return new Promise((resolve) => {
     const answer = (value: SaveAnswer) => {

@@ -122,6 +122,7 @@ export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
     notes: '',
     links: '',
     unsaved: '',
+    dropped: 'changes' as const,
     user: '',
   };
   let selected: Selected = {};
@@ -161,7 +162,7 @@ export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
       })),
     stackIsOnZero: () => values.unsaved === '',
     keepsUnsaved: () => values.user === '',
-    discardsEarlier: () => false,
+    droppedByDiscard: () => values.dropped,
     isDemoUser: () => values.user === 'demo',
     isAnonymousUser: () => values.user === 'anonymous',
     getActiveMapKey: () => 'key',

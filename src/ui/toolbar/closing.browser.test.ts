@@ -53,8 +53,13 @@ test('what nobody has to be asked about happens at once', async () => {
   await click('close');
   expect(core.calls.at(-1)).toBe('webSaveMap true');
   expect(host.orvella.global_CollaborationOngoing).toBe(false);
+});
 
-  core.values.unsaved = '';
+test.each([
+  ['has no changes', { unsaved: '' }],
+  ['is as earlier visits have left it', { dropped: 'nothing' as const }],
+])('a map that %s closes without a question', async (_, values) => {
+  Object.assign(core.values, values);
   await click('close');
   expect(overlay('closeFrame')).toBeNull();
   vi.advanceTimersByTime(1000);

@@ -31,7 +31,7 @@ export function closeMap(page: PageActions): void {
   }
   backend.machinaQuit();
   if (!page.settings.web && !backend.isAnonymousUser()) goBackToHost(page);
-  else if (!page.hasUnsavedChanges()) discard(page);
+  else if (!page.hasUnsavedChanges() || backend.droppedByDiscard() === 'nothing') discard(page);
   else void ask(page);
 }
 
