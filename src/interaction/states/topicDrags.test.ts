@@ -659,7 +659,7 @@ it('asks nothing when a floating topic is put between others', () => {
 describe('a topic that is dropped on another one', () => {
   it('becomes a subtopic only by a tap on the inner ring of the menu', () => {
     for (const [distance, kind] of [
-      [10, EditKind.method_Switch_Topic_Position],
+      [10, EditKind.method_Switch_Topic_Parent],
       [30, EditKind.method_Switch_Topic_Parent],
       [50, EditKind.method_Switch_Topic_Position],
     ] as const) {

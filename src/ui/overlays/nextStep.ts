@@ -7,7 +7,7 @@ const NEXT_STEPS: Readonly<Record<NextStep, string>> = {
   otherEnd: 'Now choose the other end of the relationship.',
   anotherEnd: 'A relationship needs another end: arrow keys lead there.',
   pictureSize: 'Drag an edge, or press the arrow keys and Enter.',
-  hangOrLay: 'Red ring: make it a subtopic. Green ring: only move it here.',
+  hangOrLay: 'Middle or red ring: make it a subtopic. Green ring: only move it here.',
 };
 
 const stepFor = (step: NextStep, { isMobile }: Device) =>

@@ -128,14 +128,14 @@ it('puts the dot on a tie, but not on topics and collapse signs', () => {
   }
 });
 
-it('hits the rings between their edges, and the frame of a picture where it can be dragged', () => {
+it('hits the inner ring and the middle, and the frame of a picture where it can be dragged', () => {
   const { map } = openTestMap('C');
   expect(hitTestReParentMenu(map, new Point())).toBe(false);
   map.overlays.reParentMenu = new Point();
-  const rings = [19, 20, 30, 40, 50].map((distance) => hitTestReParentMenu(map, new Point(distance, 0)));
-  expect(rings).toEqual([false, false, true, false, false]);
+  const rings = [0, 30, 40, 50].map((distance) => hitTestReParentMenu(map, new Point(distance, 0)));
+  expect(rings).toEqual([true, true, false, false]);
   const words = [0, 30, 50, 70].map((distance) => labelOfReParentMenu(map, new Point(distance, 0)));
-  expect(words).toEqual(['', 'Make it a subtopic', 'Only move it here', '']);
+  expect(words).toEqual(['Make it a subtopic', 'Make it a subtopic', 'Only move it here', '']);
 
   map.overlays.resizeImageMenu = new Rect(0, 0, 100, 60);
   const isHit = (x: number, y: number) => hitTestResizeImageMenu(map, new Point(x, y));

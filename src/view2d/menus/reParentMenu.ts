@@ -1,4 +1,7 @@
-/** Two rings around the place where a topic was dropped on another. A tap on the inner one makes it a child of that topic. */
+/**
+ * Two rings around the place where a topic was dropped on another. A tap on the inner one, or in the middle, makes it a child of that
+ * topic: people click once more where the mouse rests, to say yes.
+ */
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { Pen } from '../canvas/pen.ts';
@@ -10,18 +13,14 @@ const widthOf = (map: MindMap) => onScreen(map, map.ports.settings.reParentMenuR
 
 /** The distance of a point from the middle, in widths of a ring. */
 const ringsTo = (map: MindMap, point: MapPoint): number =>
-  (map.overlays.reParentMenu?.distanceTo(point) ?? 0) / widthOf(map);
+  (map.overlays.reParentMenu?.distanceTo(point) ?? Number.POSITIVE_INFINITY) / widthOf(map);
 
-export function hitTestReParentMenu(map: MindMap, point: MapPoint): boolean {
-  const rings = ringsTo(map, point);
-  return rings > 1 && rings < 2;
-}
+export const hitTestReParentMenu = (map: MindMap, point: MapPoint): boolean => ringsTo(map, point) < 2;
 
 /** The tip for a place in the menu: what a tap there does. */
 export function labelOfReParentMenu(map: MindMap, point: MapPoint): string {
   if (hitTestReParentMenu(map, point)) return 'Make it a subtopic';
-  const rings = ringsTo(map, point);
-  return rings > 1 && rings < 3 ? 'Only move it here' : '';
+  return ringsTo(map, point) < 3 ? 'Only move it here' : '';
 }
 
 export function drawReParentMenu(pen: Pen, map: MindMap): void {
