@@ -194,7 +194,7 @@ describe('text input', () => {
     expect(placeOf('F').distanceTo(new Point(700, 600))).toBeLessThan(0.001);
   });
 
-  it('ends with a double tap beside it, which creates nothing, or on another topic, whose text it opens', () => {
+  it('ends with a double tap beside it, which creates the next topic, or on another one, whose text it opens', () => {
     const { press, click, type, machine, map, log } = openIdle(OUTLINE);
     let isOpen = false;
     machine.parts.ui.touchDown = () => {
@@ -211,7 +211,7 @@ describe('text input', () => {
       click(place);
       press(['touch', 'doubletap', 'release'], place, { isSecondTap: true });
     }
-    expect([map.topics.length, log.at(-1)]).toEqual([length, 'text box: B']);
+    expect([map.topics.length, log.at(-1)]).toEqual([length + 1, 'text box: B']);
   });
 
   it('that opens during a press goes on after it, and takes only letters from the key that has opened it', () => {

@@ -162,6 +162,8 @@ export class TypingState extends InteractionState {
   override touch(args: GestureArgs): void {
     this.#isPressed = true;
     super.touch(args);
+    // People write one idea after the other by double clicks, of which the first click closes the last text.
+    args.hasClosedPanel = false;
     if (this.signal.aborted) this.machine.dispatch('touch', args);
   }
 
