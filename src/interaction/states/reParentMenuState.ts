@@ -94,7 +94,9 @@ export class ReParentMenuState extends TopicMoveState {
     const isWhole = movingWith(root, moveType).length === offsets.size;
     const side = isWhole ? sideOf(root) : [];
     const joinsColumn =
-      side.some((sibling) => branchWithCallouts(sibling).includes(this.target)) || isAtColumn(root, side);
+      side.some((sibling) => branchWithCallouts(sibling).includes(this.target)) ||
+      isAtColumn(root, side) ||
+      (isWhole && root.isFloating && this.target.isFloating);
     return joinsColumn ? new Point() : offsetFromDrop(this.branchMove);
   }
 

@@ -648,13 +648,32 @@ it('a topic with a long text is offered the next branch between the first two ro
   expect(map.overlays.dropTarget).toBe(topic('B'));
 });
 
-it('asks nothing when a floating topic is put between others', () => {
-  const { topic, map, press, drag, centerOf } = open('C\nF\nG\nH');
-  for (const [row, name] of [...'FGH'].entries()) topic(name).box.setCenter(new Point(600, 200 + 34 * row));
-  press('H');
-  drag(centerOf('F').plus(new Point(0, 17)));
-  expect(map.overlays.dropTarget).toBeNull();
-});
+it.each([
+  ['J', 'F', 6, 'FJGHI'],
+  ['F', 'H', 6, 'GHFIJ'],
+  ['G', 'J', 6, 'FHIJG'],
+  ['H', 'F', -20, 'HFGIJ'],
+  ['K', 'G', 6, 'FGKHIJ'],
+])(
+  'a floating topic is sorted into a column, with a question only on a text: %s at %s, %i',
+  (name, row, distance, expected) => {
+    const { topic, press, drop, tap, machine, comeToRest, stack } = open('C\nF\nG\nH\nI\nJ\nK');
+    const pitch = topic('F').box.rect.height + 12;
+    const rowsOf = (names: string) => [...names].map((each) => (topic(each).box.rect.top - 200) / pitch);
+    for (const [index, each] of [...'FGHIJ'].entries())
+      topic(each).box.setPosition(new Point(600, 200 + pitch * index));
+    topic('K').box.setPosition(new Point(800, 200));
+    press(name);
+    drop(new Point(620, topic(row).box.rect.bottom + distance));
+    expect(machine.isInState('ReParentMenuState')).toBe(distance < 0);
+    if (distance < 0) tap(FREE);
+    comeToRest();
+    expect(rowsOf(expected)).toEqual([...expected].map((_, index) => index));
+    stack.undo();
+    comeToRest();
+    expect(rowsOf('FGHIJK')).toEqual([0, 1, 2, 3, 4, 0]);
+  },
+);
 
 describe('a topic that is dropped on another one', () => {
   it('becomes a subtopic only by a tap on the inner ring of the menu', () => {

@@ -55,7 +55,7 @@ class Trees {
     const arrival = past.arrivalOf(root);
     const isByProgram = arrival === 'new' || arrival === 'pasted';
     const { place, isClearOfLines } = homes.of(root) ?? {
-      place: root.box.position,
+      place: tree.mainBox.topLeft,
       isClearOfLines: isByProgram,
     };
     // A tree that a new line crosses counts as placed by the program from then on.

@@ -54,18 +54,27 @@ test('floating topics that are written one after the other stand in one column, 
   const write = (above: Topic | undefined, text: string) =>
     list.push(typeTopic(above ?? topic('F'), text, sibling));
   for (const text of ['one', 'a much longer idea', 'two', 'three']) write(list.at(-1), text);
-  const boxes = () => list.map(({ box }) => String(box.rect));
-  for (const [index, { box }] of list.slice(1).entries()) {
-    const above = list[index]?.box;
-    expect(box.rect.left).toBe(above?.rect.left);
-    const gap = box.rect.top - (above?.branchArea(boxWithImage).bottom ?? 0);
-    expect([gap > 0, gap < 30]).toEqual([true, true]);
-  }
-  // Where the next one stands already, nobody has to move.
-  const before = boxes();
+  const expectColumn = () => {
+    for (const [index, { box }] of list.slice(1).entries()) {
+      const above = list[index]?.box;
+      expect(box.rect.left).toBe(above?.rect.left);
+      const gap = box.rect.top - (above?.branchArea(boxWithImage).bottom ?? 0);
+      expect([gap > 0, gap < 30]).toEqual([true, true]);
+    }
+  };
+  expectColumn();
+  // Those below make room, and come back up when it is free again.
   write(list[1], 'one more');
-  expect(boxes().slice(0, -1)).toEqual(before);
+  list.splice(2, 0, ...list.splice(-1));
+  const places = () => list.map(({ box }) => String(box.position));
+  const before = places();
+  const [, one] = list;
+  if (one) changeText(one, 'a text of several lines '.repeat(9));
+  expectColumn();
   expect(coveredTopics(map)).toEqual([]);
+  if (one) changeText(one, 'one');
+  expect(places()).toEqual(before);
+  expectColumn();
 });
 
 test('a floating topic that is written below another one goes where its text finds room, and moves nobody', () => {

@@ -1,6 +1,7 @@
 import { Point } from '../../../foundation/geometry/point.ts';
 import { marginOf } from '../clearance/branches.ts';
-import { isRoot } from '../clearance/column.ts';
+import { isRoot, SPACING } from '../clearance/column.ts';
+import { isInLine } from '../clearance/looseColumns.ts';
 import { offsetToFreePlace } from '../clearance/offsetToFreePlace.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxWithImage } from '../measures/boxWithImage.ts';
@@ -21,11 +22,20 @@ export function hasNextSibling(topic: Topic): boolean {
 /** Places a new topic right below the one from which it was created. All others make room. */
 export const placeBelow = (topic: Topic, above: Topic): void => placeNextTo(topic, above, false);
 
-/** Places a new floating topic below another one with all that hangs on it, or at the nearest free place from there. */
+/**
+ * Places a new floating topic below another one with all that hangs on it. If more of them follow in that column, these make room. Else
+ * it goes to the nearest free place from there.
+ */
 export function placeFloatingBelow(topic: Topic, above: Topic): void {
-  const { box } = topic;
+  const { box, map } = topic;
   const { bottom } = above.box.branchArea(boxWithImage);
-  const { left, width } = above.box.rect;
+  const { left, top, width } = above.box.rect;
+  const follows = ({ box: { rect } }: Topic) =>
+    isInLine(rect, { left }) && rect.top > top && rect.top < bottom + SPACING.main;
+  if (map.floats.some((other) => other !== topic && other.isVisible && follows(other))) {
+    box.setPosition(new Point(left, bottom));
+    return;
+  }
   box.setPosition(new Point(left, bottom + marginOf(above)));
   // Its text will grow to the right, mostly as far as the one above. What stands there would have to make room.
   box.setPosition(box.position.plus(offsetToFreePlace([topic], ['down', 'right'], width)));

@@ -1,0 +1,44 @@
+/**
+ * Floating topics that stand below each other are a list, though nothing holds them together. Each keeps its distance from the one
+ * above it when that takes more or less room. Anywhere else, it would go to the nearest free place, and leave the list.
+ */
+import { Point } from '../../../foundation/geometry/point.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import type { ChangedMap } from './changedMap.ts';
+import { NOISE } from './keepSpacing.ts';
+
+/** How far apart the left edges in a column may be, in map units. People who write ideas by double clicks don't hit the same line. */
+const MAX_ASIDE = 40;
+/** What stands further below gives way only where it would be in the way. */
+export const MAX_GAP = 40;
+
+export const isInLine = (one: Pick<Rect, 'left'>, other: Pick<Rect, 'left'>): boolean =>
+  Math.abs(one.left - other.left) <= MAX_ASIDE;
+
+export function keepLooseColumns({ branches, branchesBefore, map, past, roots }: ChangedMap): void {
+  const rows = roots
+    .filter(({ isFloating, isVisible }) => isFloating && isVisible)
+    .map((root) => {
+      const { top, bottom } = branchesBefore.boundsOf(root);
+      return { root, tree: branches.footprintOf(root), top, bottom, hasStayed: past.hasStayed(root) };
+    })
+    .sort((one, other) => one.tree.mainBox.top - other.tree.mainBox.top);
+  const placed: typeof rows = [];
+  for (const row of rows) {
+    const { root, tree } = row;
+    const above = placed.findLast((other) => isInLine(other.tree.mainBox, tree.mainBox));
+    // Unknown if one of them has just come here.
+    const gap = above?.hasStayed && row.hasStayed ? row.top - above.bottom : undefined;
+    // What stands beside the subtopics of another one is no row of its own.
+    if (gap !== undefined && gap < 0) continue;
+    placed.push(row);
+    if (!above) continue;
+    const isInTheWay = above.tree.mainBox.top > tree.mainBox.top || tree.collidesWith(above.tree);
+    let distance = isInTheWay ? tree.distanceBeyond([above.tree], 'down', 0) : 0;
+    if (gap !== undefined && gap <= MAX_GAP) distance = above.tree.bounds.bottom + gap - tree.bounds.top;
+    if (Math.abs(distance) < NOISE) continue;
+    tree.moveBy(new Point(0, distance));
+    // It belongs there now. Its former place may be that of another one.
+    map.homes.set(root, undefined);
+  }
+}
