@@ -8,6 +8,7 @@ import { toJson } from '../src/model/records/schema.ts';
 import { findBrowser } from '../tools/lib/testBrowser.ts';
 import {
   call,
+  closeWindow,
   keptTexts,
   openNewMap,
   topicTexts,
@@ -127,6 +128,25 @@ test('whoever reloads the page in the middle of a text goes on with it', async (
   expect(await wouldAsk(page)).toBe(true);
   await page.context().setOffline(false);
   expect(await topicTexts(page)).toEqual(['Plan', 'half and half', 'next one']);
+});
+
+test('whoever closes the window in the middle of a word is asked nothing, and others find the word', async () => {
+  const { page } = product;
+  await Promise.all([whenConnected(page), openNewMap(page)]);
+  const key = await call(page, 'getActiveMapKey');
+  const questions: string[] = [];
+  page.on('dialog', (question) => {
+    questions.push(question.type());
+    return question.accept();
+  });
+  await page.keyboard.press('Insert');
+  await page.keyboard.type('last words');
+  await closeWindow(page);
+  expect(questions).toEqual([]);
+  const other = await (await product.newContext()).newPage();
+  await other.goto(`/UserSpace/Open/${key}`);
+  await waitUntilReady(other);
+  expect(await topicTexts(other)).toEqual(['Plan', 'last words']);
 });
 
 test('a reloaded page shows its map again, and a closed one leaves what nobody has saved', async () => {

@@ -145,8 +145,6 @@ test.for([
   await expect.poll(() => moveTo(SELECTED)).not.toEqual(before);
   const topics = await read('orvella_backend_coreSaveMapJSON().topics');
   await type(ENTER, `${CONTROL}z`);
-  // While the last changes are still on their way, the page asks whether to leave, and nobody would answer.
-  await waitUntil(() => read("dispatchEvent(new Event('beforeunload', { cancelable: true }))"));
   await goTo(await read('location.href'));
   await waitFor(MAP);
   expect(await read('orvella_backend_coreSaveMapJSON().topics')).toEqual(topics);

@@ -41,7 +41,7 @@ export async function topicTexts(page: Page | Frame): Promise<(string | undefine
   return map.topics.map(({ text }) => text);
 }
 
-/** Whether the browser would ask before the page is left, because the service doesn't have all changes yet. */
+/** Whether the browser would ask before the page is left, because others would not get all changes. */
 export const wouldAsk = (page: Page | Frame): Promise<boolean> =>
   page.evaluate(() => !window.dispatchEvent(new Event('beforeunload', { cancelable: true })));
 

@@ -40,6 +40,11 @@ export class Outbox {
     this.#last = last;
   }
 
+  /** Nothing waits, neither for the other side nor to be packed. */
+  get isEmpty(): boolean {
+    return this.#last === undefined;
+  }
+
   /** Called when the other side can take this many more pieces. */
   allowPieces(pieces: number): void {
     this.#allowedPieces = (this.#allowedPieces ?? 0) + pieces;

@@ -14,9 +14,9 @@ export function outlivePage(
   activitySignal: ChangeSignal,
 ): void {
   const page = outerWindow();
-  // Changes that have reached the map's room are kept there for whoever opens the map next.
+  // The map's room keeps all changes for whoever opens the map next.
   navigator.hasUnsavedWork = () =>
-    controller.hasChanges && !sharing.sessionOf(controller.activeMap)?.areChangesInRoom;
+    controller.hasChanges && !sharing.sessionOf(controller.activeMap)?.areChangesSafe;
   const bringTypedToMap = () => {
     frontEnd.onBackendEvent('doHandIn', null);
     handover.commitText();

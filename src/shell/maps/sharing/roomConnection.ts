@@ -102,6 +102,11 @@ export class RoomConnection {
     if (this.#socket?.readyState === this.parts.browser.WebSocket.OPEN) this.#outbox?.send(message);
   }
 
+  /** The browser has got everything to send, and sends it also if the page goes now. */
+  get hasSentAll(): boolean {
+    return this.#outbox?.isEmpty === true;
+  }
+
   /**
    * Counts the connection as broken: it gets no answer or doesn't open in time, or the browser reports that there is no network.
    */

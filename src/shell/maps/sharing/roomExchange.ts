@@ -24,6 +24,8 @@ const PING_INTERVAL = 15_000;
 const TIMEOUT = 8000;
 /** The last part of the timeout, in which a page that was busy itself can handle messages that have already arrived. */
 const GRACE = 1000;
+/** Milliseconds in which a room answers over a connection that works. */
+const PROMPT = 2000;
 /** Milliseconds after a change before the page asks whether it has arrived, together with all changes in between. */
 const DELAY = 300;
 
@@ -108,6 +110,14 @@ export class RoomExchange {
     // If no connection opens, this makes a call, which shows whether the service can be reached and sends what was written
     // meanwhile.
     this.#askIn(DELAY);
+  }
+
+  /** Everything written here is on its way to the room, and nothing tells yet that the connection has broken. */
+  get hasSentAll(): boolean {
+    const { sending, problem } = this.parts.sharingState.policy;
+    const [first] = this.#questions;
+    const isPrompt = !first || performance.now() - first.asked < PROMPT;
+    return sending === 'bySocket' && problem === false && isPrompt && this.#connection.hasSentAll;
   }
 
   sendOwnState(states: Uint8Array): void {

@@ -341,6 +341,15 @@ export class SharingSession implements Session {
     return this.sharingState.policy.sending !== 'later' && this.#unsentChanges?.all.size === 0;
   }
 
+  /**
+   * The page can go now: the room has all its changes, or they are on their way there and this browser keeps them, too, in case
+   * they don't arrive.
+   */
+  get areChangesSafe(): boolean {
+    if (this.areChangesInRoom) return true;
+    return this.#exchange?.hasSentAll === true && this.#unsentChanges?.writeAtOnce() === true;
+  }
+
   /** Changes made here that may not have arrived in the room. */
   get unsent(): UnsentValues {
     return this.#unsentChanges?.all ?? new Map();

@@ -50,7 +50,7 @@ export class UnsentChanges {
     browser.locks?.request(this.#name, () => held).catch(() => {});
     this.#delayedWrite = new DelayedWrite(browser.events, {
       write: () => void this.write(),
-      writeAtOnce: () => this.#store.writeAtOnce(),
+      writeAtOnce: () => this.writeAtOnce(),
     });
   }
 
@@ -99,6 +99,11 @@ export class UnsentChanges {
     this.#isFull = !isKept;
     if (!isKept) this.#delayedWrite.schedule(DELAY_WHEN_FULL);
     return isKept;
+  }
+
+  /** As `write`, for a page that may be closing. */
+  writeAtOnce(): boolean {
+    return this.#store.writeAtOnce();
   }
 
   /** The page leaves the map. */
