@@ -92,7 +92,7 @@ test.each(Object.keys(COMMANDS))('%s, told as text, does the same to a copy of t
     for (const text of told.splice(0)) expect(theirs.stack.replay(recordParser.fromJson(text))).toBe(true);
     for (const opened of [mine, theirs]) opened.comeToRest();
     const [here, there] = [mine, theirs].map(({ map }) => stateOf(map, { withOrder: false }));
-    expect(here && there && differences(here, there, 2)).toEqual([]);
+    expect(here && there && differences(here, there, 3)).toEqual([]);
   };
   // Lines, pictures and the like have to be there before they can be changed.
   const before = ['createRelation', 'createBoundary', 'addIcon', 'createProperty', 'recordSlide', 'copy'];

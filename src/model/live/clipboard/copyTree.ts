@@ -7,6 +7,7 @@ import { isBoundary, isRelationship, isTopic, type MapItem } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { picturesOf } from '../pictures/pastedPictures.ts';
+import { inColumnOrder } from '../placement/siblingOrder.ts';
 import { branchWithCallouts, dependenciesOf, itemsBelow, withDependencies } from '../walks.ts';
 import {
   type ClipboardData,
@@ -35,7 +36,8 @@ export function cutSelected(map: MindMap): void {
 /** A copy of the selected items; null when nothing is selected. Items that are cut keep their identifiers. */
 export function copySelection(map: MindMap, isCut = false): ClipboardData | null {
   const { selectedTopics, selectedRelationships, selectedBoundaries } = map;
-  return copyOfItems(map, [...selectedBoundaries, ...selectedTopics, ...selectedRelationships], isCut);
+  const topics = inColumnOrder(selectedTopics);
+  return copyOfItems(map, [...selectedBoundaries, ...topics, ...selectedRelationships], isCut);
 }
 
 /** A copy of any items, selected or not; null when there are none. */

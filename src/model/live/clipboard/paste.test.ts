@@ -110,6 +110,28 @@ test('subtopics from both sides of a topic keep their order when they come to th
   expect(fromTop.map(outline)).toEqual(['A1()', 'A2()', 'A3()', 'A4()']);
 });
 
+test('topics of a column come in the order in which they stand there, however they were selected', () => {
+  const { map, topic } = openTestMap('C\n  A\n  B\nF\nG\nH\nI');
+  for (const [name, x, y] of [
+    ['H', 500, 0],
+    ['F', 505, 40],
+    ['G', 495, 80],
+    ['I', 900, 20],
+  ] as const)
+    topic(name).box.setPosition(new Point(x, y));
+  select(map, 'I', 'F', 'B', 'G', 'A', 'H');
+  cutSelected(map);
+  select(map, 'C');
+  expect(added(map, () => paste(map)).topics.map(outline)).toEqual([
+    'I()',
+    'H()',
+    'A()',
+    'F()',
+    'B()',
+    'G()',
+  ]);
+});
+
 test('a pasted topic stands as far from its topic as a typed one', () => {
   const { map, topic } = openTestMap('C\n  A\n  B');
   changeMapStyle(map, 27);
@@ -160,7 +182,7 @@ test('items that are cut together are pasted once each, with the lines and bound
     select(map, ...target);
     const { topics, relationships, boundaries } = added(map, () => paste(map));
     const name = (item: MapObject) => topics.find((made) => made === item)?.text.getValue();
-    expect(topics.map(outline)).toEqual(['B()', 'A(A1())', 'A1()']);
+    expect(topics.map(outline)).toEqual(['A(A1())', 'A1()', 'B()']);
     expect(relationships.map(({ ref1, ref2 }) => [name(ref1), name(ref2)])).toEqual([['A1', 'B']]);
     expect(boundaries.map(({ enclosed }) => enclosed.map(name))).toEqual([['A', 'B']]);
   }

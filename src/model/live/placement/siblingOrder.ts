@@ -4,6 +4,7 @@
  */
 
 import { middleY, sidesOf } from '../clearance/column.ts';
+import { isInLine } from '../clearance/looseColumns.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxWithImage } from '../measures/boxWithImage.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
@@ -43,6 +44,23 @@ export function inVisualOrder(siblings: readonly Topic[]): readonly Topic[] {
     (order, side) => (isSortedByHeight(side) ? order : withSide(order, sortedByHeight(side))),
     siblings,
   );
+}
+
+/** The topics of each column in the order in which they are seen, however they were selected. The columns keep their order. */
+export function inColumnOrder(topics: readonly Topic[]): readonly Topic[] {
+  const isGiven = new Set(topics);
+  const sides = Array.from(sidesWith(topics), (side) => side.filter((topic) => isGiven.has(topic)));
+  return [...sides, ...looseColumns(topics)].reduce(withSide, topics);
+}
+
+function looseColumns(topics: readonly Topic[]): Topic[][] {
+  const columns: Topic[][] = [];
+  for (const topic of topics.filter(({ isFloating }) => isFloating)) {
+    const column = columns.find(([first]) => first && isInLine(first.box.rect, topic.box.rect));
+    if (column) column.push(topic);
+    else columns.push([topic]);
+  }
+  return columns.map(sortedByHeight);
 }
 
 /** From top to bottom. Those that stand side by side keep their order. */
