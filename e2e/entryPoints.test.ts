@@ -200,7 +200,7 @@ test('questions about the selection, the map and its user have their answers', a
     getNewGuid: expect.stringMatching(/^[\da-f-]{36}$/),
     stackIsOnZero: true,
     keepsUnsaved: true,
-    droppedByDiscard: 'changes',
+    droppedByDiscard: 'nothing',
     isDemoUser: false,
     isAnonymousUser: false,
     coreSaveMap: expect.stringContaining('"name":"Plan"'),

@@ -217,6 +217,9 @@ test('"Discard" drops only what was changed on this visit; without changes, the 
   await discard();
   expect(await topicCount(page)).toBe(4);
 
+  // Whoever only reads folds branches, too.
+  await page.keyboard.press('Space');
+  expect(await call(page, 'stackIsOnZero')).toBe(false);
   await page.getByRole('button', { name: 'Close' }).click();
   await openAgain();
   expect(await topicCount(page)).toBe(4);

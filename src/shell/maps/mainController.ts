@@ -79,6 +79,11 @@ export class MainController {
     return this.#map?.stack.lastStep !== this.#storedStep;
   }
 
+  /** Something has changed here that people would miss. They fold branches only to find their way. */
+  get #isEditedHere(): boolean {
+    return this.#isChangedHere && !this.#map?.stack.hasOnlyFolds(this.#storedStep);
+  }
+
   /** Earlier visits have left changes unsaved. They stay when somebody discards changes: people take what they find again for kept. */
   get keepsEarlier(): boolean {
     const { isDraft, isStored } = this.identity;
@@ -92,14 +97,14 @@ export class MainController {
 
   /** What of the map gets lost when somebody discards changes. */
   get droppedByDiscard(): DroppedByDiscard {
-    const { isDraft, isFresh } = this.identity;
-    if (this.keepsEarlier && !this.#isChangedHere) return 'nothing';
+    const { isDraft, isFresh, isStored } = this.identity;
+    if (isStored && !isDraft && !this.#isEditedHere) return 'nothing';
     return isDraft || (isFresh && !this.#isSavedHere) ? 'all' : 'changes';
   }
 
-  /** As `hasChanges`, but for people who read a published copy: they fold branches only to find their way. */
+  /** As `hasChanges`, but without folded branches. */
   get hasMoreThanFolds(): boolean {
-    return this.hasChanges && (this.#isStartUnsaved || !this.#map?.stack.hasOnlyFolds(this.#storedStep));
+    return this.hasChanges && (this.#isStartUnsaved || this.#isEditedHere);
   }
 
   /** To call before a save reads the map. Returns a function to call when that is stored: later changes stay unsaved. */

@@ -325,9 +325,9 @@ export class MapSaver {
       return;
     }
     // The service discards changes only if it is sent the room. Without changes by this user there is nothing to discard.
-    const room = (controller.hasChanges && session?.roomState.room) || '';
+    const room = (controller.hasMoreThanFolds && session?.roomState.room) || '';
     // The last picture may show what was undone since.
-    if (!controller.hasChanges) this.sendPicture();
+    if (!controller.hasMoreThanFolds) this.sendPicture();
     session?.sharingState.handle('leave');
     const reply = await service.call('discard', { mapKey, mapInstanceId, room, draft, middle: '' });
     if (reply.kind === 'failed') {
@@ -343,7 +343,8 @@ export class MapSaver {
 
   /** Takes back all that was changed since the map was opened. What earlier visits have left stays unsaved, as it was. */
   async #leaveAsOpened(session: SharingSession): Promise<void> {
-    if (!session.map.stack.isAtStart && !(await this.#takeBackVisit(session))) return;
+    const isEdited = this.parts.controller.droppedByDiscard !== 'nothing';
+    if (isEdited && !(await this.#takeBackVisit(session))) return;
     await session.keepUnsent();
     this.sendPicture();
     this.parts.navigator.goTo('userSpace');
