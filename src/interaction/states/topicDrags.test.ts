@@ -6,6 +6,8 @@ import { changeText } from '../../model/live/commands/changeText.ts';
 import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { fontCommands } from '../../model/live/formats/formats.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
@@ -648,32 +650,69 @@ it('a topic with a long text is offered the next branch between the first two ro
   expect(map.overlays.dropTarget).toBe(topic('B'));
 });
 
-it.each([
-  ['J', 'F', 6, 'FJGHI'],
-  ['F', 'H', 6, 'GHFIJ'],
-  ['G', 'J', 6, 'FHIJG'],
-  ['H', 'F', -20, 'HFGIJ'],
-  ['K', 'G', 6, 'FGKHIJ'],
-])(
-  'a floating topic is sorted into a column, with a question only on a text: %s at %s, %i',
-  (name, row, distance, expected) => {
-    const { topic, press, drop, tap, machine, comeToRest, stack } = open('C\nF\nG\nH\nI\nJ\nK');
+describe('a column of floating topics', () => {
+  function openColumn() {
+    const hands = open('C\nF\nG\nH\nI\nJ\nK');
+    const { topic, stack, comeToRest } = hands;
     const pitch = topic('F').box.rect.height + 12;
-    const rowsOf = (names: string) => [...names].map((each) => (topic(each).box.rect.top - 200) / pitch);
     for (const [index, each] of [...'FGHIJ'].entries())
       topic(each).box.setPosition(new Point(600, 200 + pitch * index));
     topic('K').box.setPosition(new Point(800, 200));
-    press(name);
-    drop(new Point(620, topic(row).box.rect.bottom + distance));
-    expect(machine.isInState('ReParentMenuState')).toBe(distance < 0);
-    if (distance < 0) tap(FREE);
-    comeToRest();
-    expect(rowsOf(expected)).toEqual([...expected].map((_, index) => index));
-    stack.undo();
-    comeToRest();
-    expect(rowsOf('FGHIJK')).toEqual([0, 1, 2, 3, 4, 0]);
-  },
-);
+    const expectRows = (names: string) => {
+      comeToRest();
+      const places = [...names].map((each) => topic(each).box.position);
+      expect(places).toEqual(places.map((_, index) => new Point(600, 200 + pitch * index)));
+    };
+    const expectUndone = () => {
+      stack.undo();
+      expectRows('FGHIJ');
+      expect(topic('K').box.position).toEqual(new Point(800, 200));
+    };
+    return { ...hands, expectRows, expectUndone };
+  }
+
+  it.each([
+    ['J', 'F', 6, 'FJGHI'],
+    ['F', 'H', 6, 'GHFIJ'],
+    ['G', 'J', 6, 'FHIJG'],
+    ['H', 'F', -20, 'HFGIJ'],
+    ['K', 'G', 6, 'FGKHIJ'],
+  ])(
+    'takes in one that is dropped there, with a question only on a text: %s at %s, %i',
+    (name, row, distance, expected) => {
+      const { topic, press, drop, tap, machine, expectRows, expectUndone } = openColumn();
+      press(name);
+      drop(new Point(620, topic(row).box.rect.bottom + distance));
+      expect(machine.isInState('ReParentMenuState')).toBe(distance < 0);
+      if (distance < 0) tap(FREE);
+      expectRows(expected);
+      expectUndone();
+    },
+  );
+
+  it.each<[string, (hands: Opened) => void]>([
+    [
+      'is deleted',
+      ({ map, topic }) => {
+        selectOnly(map, topic('G'));
+        deleteSelected(map);
+      },
+    ],
+    ['hangs on another topic', ({ topic }) => reparentInPlace(topic('G'), topic('C'))],
+    [
+      'is dragged away',
+      ({ press, drop }) => {
+        press('G');
+        drop(FREE);
+      },
+    ],
+  ])('closes up when one of them %s', (_, take) => {
+    const hands = openColumn();
+    take(hands);
+    hands.expectRows('FHIJ');
+    hands.expectUndone();
+  });
+});
 
 describe('a topic that is dropped on another one', () => {
   it('becomes a subtopic only by a tap on the inner ring of the menu', () => {

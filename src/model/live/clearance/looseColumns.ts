@@ -1,10 +1,11 @@
 /**
  * Floating topics that stand below each other are a list, though nothing holds them together. Each keeps its distance from the one
- * above it when that takes more or less room. Anywhere else, it would go to the nearest free place, and leave the list.
+ * above it when that takes more or less room, or goes. Anywhere else, it would go to the nearest free place, and leave the list.
  */
 import { Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { ChangedMap } from './changedMap.ts';
+import { moveIfFree } from './homes.ts';
 import { NOISE } from './keepSpacing.ts';
 
 /** How far apart the left edges in a column may be, in map units. People who write ideas by double clicks don't hit the same line. */
@@ -20,15 +21,24 @@ export function keepLooseColumns({ branches, branchesBefore, map, past, roots }:
     .filter(({ isFloating, isVisible }) => isFloating && isVisible)
     .map((root) => {
       const { top, bottom } = branchesBefore.boundsOf(root);
-      return { root, tree: branches.footprintOf(root), top, bottom, hasStayed: past.hasStayed(root) };
+      const hasStayed = past.hasStayed(root) && !past.isPinned(root);
+      return { root, tree: branches.footprintOf(root), top, bottom, hasStayed };
     })
     .sort((one, other) => one.tree.mainBox.top - other.tree.mainBox.top);
+  const gaps = past.gaps.toSorted((one, other) => one.top - other.top);
+  /** Where a row ended before the change, with those that stood right below it and have gone. */
+  const endOf = ({ tree, bottom }: (typeof rows)[number]) =>
+    gaps.reduce((end, gap) => {
+      const isNext = isInLine(gap, tree.mainBox) && gap.top >= end && gap.top - end <= MAX_GAP;
+      return isNext ? gap.bottom : end;
+    }, bottom);
+  const trees = roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout).map(branches.footprintOf);
   const placed: typeof rows = [];
   for (const row of rows) {
     const { root, tree } = row;
     const above = placed.findLast((other) => isInLine(other.tree.mainBox, tree.mainBox));
     // Unknown if one of them has just come here.
-    const gap = above?.hasStayed && row.hasStayed ? row.top - above.bottom : undefined;
+    const gap = above?.hasStayed && row.hasStayed ? row.top - endOf(above) : undefined;
     // What stands beside the subtopics of another one is no row of its own.
     if (gap !== undefined && gap < 0) continue;
     placed.push(row);
@@ -37,7 +47,10 @@ export function keepLooseColumns({ branches, branchesBefore, map, past, roots }:
     let distance = isInTheWay ? tree.distanceBeyond([above.tree], 'down', 0) : 0;
     if (gap !== undefined && gap <= MAX_GAP) distance = above.tree.bounds.bottom + gap - tree.bounds.top;
     if (Math.abs(distance) < NOISE) continue;
-    tree.moveBy(new Point(0, distance));
+    // It only closes up where that pushes nothing aside.
+    const isFree = () =>
+      distance > 0 || !trees.some((other) => other !== tree && tree.partsCollideWith(other));
+    if (!moveIfFree(tree, new Point(0, distance), isFree)) continue;
     // It belongs there now. Its former place may be that of another one.
     map.homes.set(root, undefined);
   }

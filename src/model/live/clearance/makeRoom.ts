@@ -31,7 +31,7 @@ const OFF_CENTER_ALLOWED = 12;
  * its own distance comes on top of that.
  */
 export function makeRoom(map: MindMap, past: Past, rules = USUAL_RULES): Map<Topic, Point> {
-  if (![...past.changes.keys()].some(isAlive)) return new Map();
+  if (past.gaps.length === 0 && ![...past.changes.keys()].some(isAlive)) return new Map();
   const changed = compareWithPast(map, past, rules);
   const affected = branchesWithCallouts(changed.roots, (topic) => changed.affected.has(topic));
   // From the leaves up: each branch first makes room inside, then its neighbours make room for it.

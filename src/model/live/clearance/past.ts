@@ -1,4 +1,4 @@
-import type { MapPoint, Point } from '../../../foundation/geometry/point.ts';
+import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import type { ChangeNotes } from '../changeNotes.ts';
 import { isTopic, type TopicParent } from '../item.ts';
@@ -33,6 +33,8 @@ export class Past implements TreeState {
   readonly #arrivals = new Map<Topic, Arrival>();
   readonly #pinned = new Set<Topic>();
   readonly #predecessors = new Map<Topic, Topic>();
+  /** The areas that floating topics have left, with all that hung on them. The left edge is that of the topic itself. */
+  readonly gaps: Rect[] = [];
 
   /** The former state of these topics is unknown, so they count as new. */
   constructor(newTopics: Iterable<Topic> = []) {
@@ -56,6 +58,15 @@ export class Past implements TreeState {
   /** The user has chosen this very place for the topic: it stays there, and moves nothing else. */
   pin(topic: Topic): void {
     this.#pinned.add(topic);
+  }
+
+  /** For a topic that is about to be deleted, or has left its former centre `from`. If it floats, those below it close up. */
+  noteGap({ box, isFloating }: Topic, from = box.center): void {
+    if (!isFloating) return;
+    const gap = box.branchArea(boxWithImage).getCopy();
+    const { x, y } = from.minus(box.center);
+    gap.setPosition(new Point(box.rect.left + x, gap.top + y));
+    this.gaps.push(gap);
   }
 
   /** For topics that the journal calls new. Commands have noted those that were pasted, or that a user has placed. */

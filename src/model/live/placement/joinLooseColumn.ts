@@ -13,17 +13,25 @@ const areaOf = ({ box }: Topic) => box.branchArea(boxWithImage);
 
 /**
  * A floating topic that was dropped on others gets a place between them. In its own column, it changes places with those that it has
- * passed, and all others stay. In another one, those below make room.
+ * passed, and all others stay. In another one, those below make room. Anywhere else, it stays where it was dropped. Those that it has
+ * left close up.
  */
 export function joinLooseColumn(step: OpenStep, dropped: Topic, from: MapPoint): void {
   const { box, isFloating, map } = dropped;
+  if (!isFloating) return;
   const { x, y } = box.center;
   const others = map.floats.filter((each) => each !== dropped && each.isVisible);
   const distanceTo = (other: Topic) => other.box.rect.topLeft.distanceTo(box.rect.topLeft);
   const [covered] = others
     .filter((other) => other.box.rect.isIntersecting(box.rect))
     .sort((one, other) => distanceTo(one) - distanceTo(other));
-  if (!isFloating || !covered) return;
+  const past = new Past();
+  past.noteGap(dropped, from);
+  if (!covered) {
+    past.pin(dropped);
+    moveAside(step, map, past);
+    return;
+  }
 
   const { left } = covered.box.rect;
   const isOwnColumn = isInLine({ left: box.rect.left + from.x - x }, { left });
@@ -48,7 +56,6 @@ export function joinLooseColumn(step: OpenStep, dropped: Topic, from: MapPoint):
   }
   moveAndRecord(step, dropped, new Point(left - box.rect.left, top - own.top));
 
-  const past = new Past();
   for (const each of [dropped, ...passed]) past.noteMoved(each, before);
   moveAside(step, map, past, before);
 }
