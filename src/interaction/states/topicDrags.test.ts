@@ -658,10 +658,10 @@ describe('a column of floating topics', () => {
     for (const [index, each] of [...'FGHIJ'].entries())
       topic(each).box.setPosition(new Point(600, 200 + pitch * index));
     topic('K').box.setPosition(new Point(800, 200));
-    const expectRows = (names: string) => {
+    const expectRows = (names: string, first = 0) => {
       comeToRest();
       const places = [...names].map((each) => topic(each).box.position);
-      expect(places).toEqual(places.map((_, index) => new Point(600, 200 + pitch * index)));
+      expect(places).toEqual(places.map((_, index) => new Point(600, 200 + pitch * (first + index))));
     };
     const expectUndone = () => {
       stack.undo();
@@ -677,15 +677,18 @@ describe('a column of floating topics', () => {
     ['G', 'J', 6, 'FHIJG'],
     ['H', 'F', -20, 'HFGIJ'],
     ['K', 'G', 6, 'FGKHIJ'],
+    ['G', 'J', 20, 'FHIJG'],
+    ['K', 'J', 30, 'FGHIJK'],
+    ['K', 'F', -50, 'KFGHIJ', -1],
   ])(
     'takes in one that is dropped there, with a question only on a text: %s at %s, %i',
-    (name, row, distance, expected) => {
+    (name, row, distance, expected, first = 0) => {
       const { topic, press, drop, tap, machine, expectRows, expectUndone } = openColumn();
       press(name);
       drop(new Point(620, topic(row).box.rect.bottom + distance));
-      expect(machine.isInState('ReParentMenuState')).toBe(distance < 0);
-      if (distance < 0) tap(FREE);
-      expectRows(expected);
+      expect(machine.isInState('ReParentMenuState')).toBe(distance === -20);
+      if (distance === -20) tap(FREE);
+      expectRows(expected, first);
       expectUndone();
     },
   );
