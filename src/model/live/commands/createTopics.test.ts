@@ -17,7 +17,7 @@ import { coveredTopics } from '../testing/tidiness.ts';
 import { changeText } from './changeText.ts';
 import { toggleCollapsed } from './collapse.ts';
 import { createBoundary } from './createLines.ts';
-import { createCentralTopic, createTopicForUser } from './createTopics.ts';
+import { createCentralTopic, createFloatingNear, createTopicForUser } from './createTopics.ts';
 
 const { sibling, child, callout } = NewTopicKind;
 
@@ -66,6 +66,10 @@ test('floating topics that are written one after the other stand in one column, 
   // Those below make room, and come back up when it is free again.
   write(list[1], 'one more');
   list.splice(2, 0, ...list.splice(-1));
+  // So they do for a double click between two of them.
+  const [, , upper] = list;
+  if (upper) list.splice(3, 0, createFloatingNear(map, upper.box.rect.bottomLeft.plus(new Point(20, 5))));
+  expectColumn();
   const places = () => list.map(({ box }) => String(box.position));
   const before = places();
   const [, one] = list;

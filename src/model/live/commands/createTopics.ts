@@ -10,7 +10,7 @@ import { updateRainbowColor } from '../formats/rainbow.ts';
 import { isMapItem, isTopic, type MapItem, type TopicParent } from '../item.ts';
 import { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { hasNextSibling, placeBelow, placeFloatingBelow } from '../placement/placeBelow.ts';
+import { floatingAbove, hasNextSibling, placeBelow, placeFloatingBelow } from '../placement/placeBelow.ts';
 import { placeFloating, placeInMiddle, placeNewTopic, placeRoughly } from '../placement/placement.ts';
 import type { OpenStep } from '../ports.ts';
 import { initVisibility } from '../visibility.ts';
@@ -66,9 +66,12 @@ export function createFloatingInMiddle(map: MindMap, guid?: Guid): Topic {
   return create(map, NewTopicKind.floating, { type: floatingElement, parent: null, guid }, placeInMiddle);
 }
 
-/** A floating topic at the point, or just beside the topics that are there. */
+/** A floating topic at the point, or just beside the topics that are there. Between two floating ones, these make room. */
 export function createFloatingNear(map: MindMap, point: MapPoint): Topic {
-  return create(map, NewTopicKind.floating, { type: floatingElement, parent: null, point }, (topic) => {
+  const values = { type: floatingElement, parent: null };
+  const above = floatingAbove(map, point);
+  if (above) return create(map, NewTopicKind.floating, values, (topic) => placeFloatingBelow(topic, above));
+  return create(map, NewTopicKind.floating, { ...values, point }, (topic) => {
     topic.box.setCenter(point);
     topic.box.setCenter(point.plus(offsetClearOfTopics(topic)));
   });

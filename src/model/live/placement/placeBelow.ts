@@ -1,9 +1,11 @@
-import { Point } from '../../../foundation/geometry/point.ts';
+import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { marginOf } from '../clearance/branches.ts';
 import { isRoot, SPACING } from '../clearance/column.ts';
-import { isInLine } from '../clearance/looseColumns.ts';
+import { isInLine, MAX_GAP } from '../clearance/looseColumns.ts';
 import { offsetToFreePlace } from '../clearance/offsetToFreePlace.ts';
 import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { boxWithImage } from '../measures/boxWithImage.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 import { putInOrder } from './siblingOrder.ts';
@@ -39,6 +41,16 @@ export function placeFloatingBelow(topic: Topic, above: Topic): void {
   box.setPosition(new Point(left, bottom + marginOf(above)));
   // Its text will grow to the right, mostly as far as the one above. What stands there would have to make room.
   box.setPosition(box.position.plus(offsetToFreePlace([topic], ['down', 'right'], width)));
+}
+
+/** The upper one of two floating topics that stand close below each other, if the point is between them. */
+export function floatingAbove({ floats }: MindMap, point: MapPoint): Topic | undefined {
+  const shown = floats.filter(({ isVisible }) => isVisible);
+  const isBetween = ({ left, width, bottom }: Rect, below: Rect) => {
+    const gap = new Rect(left, bottom, Math.max(width, below.width), below.top - bottom);
+    return isInLine(gap, below) && gap.height <= MAX_GAP && gap.contains(point);
+  };
+  return shown.find((above) => shown.some((below) => isBetween(above.box.rect, below.box.rect)));
 }
 
 /** Places a topic right above or below one of its siblings. */
