@@ -4,7 +4,10 @@
  */
 import { Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
+import type { Topic } from '../items/topic.ts';
 import type { ChangedMap } from './changedMap.ts';
+import { MARGIN } from './column.ts';
+import { Footprint } from './footprint.ts';
 import { moveIfFree } from './homes.ts';
 import { NOISE } from './keepSpacing.ts';
 
@@ -16,10 +19,19 @@ export const MAX_GAP = 40;
 export const isInLine = (one: Pick<Rect, 'left'>, other: Pick<Rect, 'left'>): boolean =>
   Math.abs(one.left - other.left) <= MAX_ASIDE;
 
+interface Row {
+  readonly root: Topic;
+  readonly tree: Footprint;
+  /** The edges of the tree before the change. */
+  readonly top: number;
+  readonly bottom: number;
+  readonly hasStayed: boolean;
+}
+
 export function keepLooseColumns({ branches, branchesBefore, map, past, roots }: ChangedMap): void {
   const rows = roots
     .filter(({ isFloating, isVisible }) => isFloating && isVisible)
-    .map((root) => {
+    .map((root): Row => {
       const { top, bottom } = branchesBefore.boundsOf(root);
       const hasStayed = past.hasStayed(root) && !past.isPinned(root);
       return { root, tree: branches.footprintOf(root), top, bottom, hasStayed };
@@ -27,13 +39,13 @@ export function keepLooseColumns({ branches, branchesBefore, map, past, roots }:
     .sort((one, other) => one.tree.mainBox.top - other.tree.mainBox.top);
   const gaps = past.gaps.toSorted((one, other) => one.top - other.top);
   /** Where a row ended before the change, with those that stood right below it and have gone. */
-  const endOf = ({ tree, bottom }: (typeof rows)[number]) =>
+  const endOf = ({ tree, bottom }: Row) =>
     gaps.reduce((end, gap) => {
       const isNext = isInLine(gap, tree.mainBox) && gap.top >= end && gap.top - end <= MAX_GAP;
       return isNext ? gap.bottom : end;
     }, bottom);
   const trees = roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout).map(branches.footprintOf);
-  const placed: typeof rows = [];
+  const placed: Row[] = [];
   for (const row of rows) {
     const { root, tree } = row;
     const above = placed.findLast((other) => isInLine(other.tree.mainBox, tree.mainBox));
@@ -54,4 +66,33 @@ export function keepLooseColumns({ branches, branchesBefore, map, past, roots }:
     // It belongs there now. Its former place may be that of another one.
     map.homes.set(root, undefined);
   }
+  const central = map.central && branches.footprintOf(map.central);
+  const isInTheWay = ({ tree, hasStayed }: Row) => hasStayed && central && tree.partsCollideWith(central);
+  for (const column of columnsIn(placed)) if (column.some(isInTheWay)) moveColumnAside(column, trees);
+}
+
+/** Rows that stand close below each other. */
+function columnsIn(rows: readonly Row[]): Row[][] {
+  const columns: Row[][] = [];
+  for (const row of rows) {
+    const isNextTo = (above: Row | undefined) =>
+      above !== undefined &&
+      isInLine(above.tree.mainBox, row.tree.mainBox) &&
+      row.tree.bounds.top - above.tree.bounds.bottom <= MAX_GAP;
+    const column = columns.find((each) => isNextTo(each.at(-1)));
+    if (column) column.push(row);
+    else columns.push([row]);
+  }
+  return columns.filter(({ length }) => length > 1);
+}
+
+/** A branch of the central topic needs the room. One by one, the rows would go to different places, and lose their order. */
+function moveColumnAside(column: readonly Row[], trees: readonly Footprint[]): void {
+  const rows = new Set(column.map(({ tree }) => tree));
+  const [first] = rows;
+  if (!first) return;
+  const piece = new Footprint(first.mainBox.getCopy(), first.change, MARGIN.topic);
+  for (const tree of rows) piece.addPart(tree);
+  piece.moveBy(piece.shortestOffsetToClear(trees.filter((tree) => !rows.has(tree))));
+  for (const { root } of column) root.map.homes.set(root, undefined);
 }

@@ -81,6 +81,19 @@ test('floating topics that are written one after the other stand in one column, 
   expectColumn();
 });
 
+test('a column of floating topics that is in the way of a branch goes aside as one piece', () => {
+  const { map, topic } = openTestMap('C\nF');
+  topic('F').box.setPosition(new Point(140, -150));
+  const list = [topic('F')];
+  for (const text of ['two', 'three', 'four', 'five', 'six'])
+    list.push(typeTopic(list.at(-1) ?? topic('F'), text, sibling));
+  const steps = () => list.map(({ box }) => String(box.position.minus(topic('F').box.position)));
+  const before = steps();
+  for (const text of ['a long main topic', 'another long one']) typeTopic(topic('C'), text, child);
+  expect(steps()).toEqual(before);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
 test('a floating topic that is written below another one goes where its text finds room, and moves nobody', () => {
   const { map, topic } = openTestMap('C\nF\nG');
   const [above, beside] = [topic('F'), topic('G')];
