@@ -81,12 +81,16 @@ test('floating topics that are written one after the other stand in one column, 
   expectColumn();
 });
 
-test('a column of floating topics that is in the way of a branch goes aside as one piece', () => {
+test('a column of floating topics makes room for details, and goes aside as one piece where it is in the way of a branch', () => {
   const { map, topic } = openTestMap('C\nF');
   topic('F').box.setPosition(new Point(140, -150));
   const list = [topic('F')];
   for (const text of ['two', 'three', 'four', 'five', 'six'])
     list.push(typeTopic(list.at(-1) ?? topic('F'), text, sibling));
+  const { right } = topic('F').box.rect;
+  // Those below make room for details, which stay on one side.
+  const details = ['a', 'b', 'c'].map((text) => typeTopic(topic('F'), text, child));
+  expect(details.every(({ box }) => box.rect.left > right)).toBe(true);
   const steps = () => list.map(({ box }) => String(box.position.minus(topic('F').box.position)));
   const before = steps();
   for (const text of ['a long main topic', 'another long one']) typeTopic(topic('C'), text, child);

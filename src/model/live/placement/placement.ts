@@ -4,6 +4,7 @@ import { randomUpTo } from '../../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { FROM_PARENT, isRoot, middleYBelow, SPACING, sideOffset } from '../clearance/column.ts';
+import { isInLine } from '../clearance/looseColumns.ts';
 import { coversOthers } from '../clearance/offsetToFreePlace.ts';
 import type { FormerBoxes } from '../clearance/past.ts';
 import { isBoundary, isMapItem, isRelationship, isTopic, type TopicParent } from '../item.ts';
@@ -44,8 +45,10 @@ export function placeNewTopic(topic: Topic): void {
 /** A floating topic may stand among branches. It can stay there if its new subtopic goes where no text of theirs is in the way. */
 function avoidOtherTrees(topic: Topic, parent: Topic): void {
   const { box, map } = topic;
-  const tree = new Set(branchWithCallouts(parent));
-  const others = map.topics.filter((other) => other.isVisible && !tree.has(other));
+  // The others in its column make room.
+  const column = map.floats.filter((each) => isInLine(each.box.rect, parent.box.rect));
+  const givesWay = new Set(column.flatMap(branchWithCallouts));
+  const others = map.topics.filter((other) => other.isVisible && !givesWay.has(other));
   const isFree = () => {
     const parentBox = parent.box.rect;
     const text = box.rect.getCopy();
