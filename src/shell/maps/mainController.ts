@@ -98,7 +98,7 @@ export class MainController {
   /** What of the map gets lost when somebody discards changes. */
   get droppedByDiscard(): DroppedByDiscard {
     const { isDraft, isFresh, isStored } = this.identity;
-    if (isStored && !isDraft && !this.#isEditedHere) return 'nothing';
+    if (!this.hasChanges || (isStored && !isDraft && !this.#isEditedHere)) return 'nothing';
     return isDraft || (isFresh && !this.#isSavedHere) ? 'all' : 'changes';
   }
 

@@ -320,14 +320,18 @@ export class MapSaver {
       return;
     }
     const session = sharing.sessionOf(controller.activeMap);
-    if (session && controller.keepsEarlier) {
+    const isKept = controller.droppedByDiscard === 'nothing';
+    if (session && !isKept && controller.keepsEarlier) {
       await this.#leaveAsOpened(session);
       return;
     }
-    // The service discards changes only if it is sent the room. Without changes by this user there is nothing to discard.
-    const room = (controller.hasMoreThanFolds && session?.roomState.room) || '';
-    // The last picture may show what was undone since.
-    if (!controller.hasMoreThanFolds) this.sendPicture();
+    if (isKept) {
+      // The last picture may show what was undone since.
+      this.sendPicture();
+      await session?.keepUnsent();
+    }
+    // The service discards changes only if it is sent the room.
+    const room = (!isKept && session?.roomState.room) || '';
     session?.sharingState.handle('leave');
     const reply = await service.call('discard', { mapKey, mapInstanceId, room, draft, middle: '' });
     if (reply.kind === 'failed') {
@@ -343,16 +347,7 @@ export class MapSaver {
 
   /** Takes back all that was changed since the map was opened. What earlier visits have left stays unsaved, as it was. */
   async #leaveAsOpened(session: SharingSession): Promise<void> {
-    const isEdited = this.parts.controller.droppedByDiscard !== 'nothing';
-    if (isEdited && !(await this.#takeBackVisit(session))) return;
-    await session.keepUnsent();
-    this.sendPicture();
-    this.parts.navigator.goTo('userSpace');
-  }
-
-  /** Returns false if the user has to stay, as the service can't be reached. */
-  async #takeBackVisit(session: SharingSession): Promise<boolean> {
-    const { answers, reopener } = this.parts;
+    const { answers, navigator, reopener } = this.parts;
     const { sharingState } = session;
     const isReached = await session.prepareSave();
     // The service takes nothing from this page any more. The next one that opens the map sends what is taken back here.
@@ -360,12 +355,14 @@ export class MapSaver {
     if (isTurnedAway) sharingState.handle('leave');
     else if (!isReached) {
       answers.reportFailure('discard', 'closing', UNREACHED);
-      return false;
+      return;
     }
     const { stack } = session.map;
     while (!stack.isAtStart) stack.undo();
     await session.prepareSave();
-    return true;
+    await session.keepUnsent();
+    this.sendPicture();
+    navigator.goTo('userSpace');
   }
 
   /** For a page that may stay open after all. If another window opened the map then, this one might not be able to save. */

@@ -4,6 +4,7 @@ import { NETWORK_LIMIT_MESSAGE } from '../../foundation/browser/networkLimit.ts'
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { mapSchema } from '../../model/records/mapDocument.ts';
 import { toJson } from '../../model/records/schema.ts';
@@ -389,6 +390,31 @@ test.each([
     shell.sharing.leave();
   },
 );
+
+test('a map without changes since it was opened or saved keeps all that is unsaved when it is closed, and stays open while that fails', async () => {
+  const replies: Record<string, object | 'lost'> = {
+    Load: { ...stored('Plan'), _room_: ROOM },
+    Discard: 'lost',
+  };
+  const shell = openShell(EDIT, replies, undefined, { person: 'ada', browser: NO_BROWSER });
+  await shell.web.beginFromQuery();
+  const { controller, saved, sharing, requests, visited } = shell;
+  // Left by an earlier visit.
+  controller.noteUnsavedWork();
+  await saved.closeWithoutSaving();
+  expect([visited, shell.warnings.length]).toEqual([[], 1]);
+
+  const { activeMap } = controller;
+  if (activeMap?.central) changeText(activeMap.central, 'saved');
+  controller.beginSave(activeMap as MindMap)();
+  // Written since by another page of the same person, and found when the service had lost the room.
+  controller.noteUnsavedWork();
+  replies.Discard = {};
+  await saved.closeWithoutSaving();
+  expect(requests.at(-1)).toMatchObject({ call: 'Discard', query: { room: '' } });
+  expect(visited).toEqual([LIST]);
+  sharing.leave();
+});
 
 test('readers who fold a branch discard nothing when they leave, as they may have unsaved work from another page', async () => {
   const Load = { ...stored('Plan\n  Garden\n    Soil'), _room_: ROOM };
