@@ -94,6 +94,14 @@ test('an imported map is kept later when the service cannot be reached, and not 
   expect(isToldAlone).toBe(true);
 });
 
+test('people without an account are asked before they lose an imported map', async () => {
+  const { controller, importing, web } = open('/Editor/AnonymousCreate/k9');
+  await web.beginFromQuery();
+  expect(controller.droppedByDiscard).toBe('nothing');
+  await importing.clientImportMap('opml', 'Lines', 'One');
+  expect(controller.droppedByDiscard).toBe('changes');
+});
+
 test('a native host gets an imported file as a new map, so that it does not store it over the one that was open', async () => {
   const shell = open(EDIT);
   await shell.web.beginFromQuery();

@@ -98,7 +98,9 @@ export class MainController {
   /** What of the map gets lost when somebody discards changes. */
   get droppedByDiscard(): DroppedByDiscard {
     const { isDraft, isFresh, isStored } = this.identity;
-    if (!this.hasChanges || (isStored && !isDraft && !this.#isEditedHere)) return 'nothing';
+    // Maps of people without an account have a key, too, but nobody keeps them.
+    const isKept = isStored && this.#isServed && !isDraft && !this.#isEditedHere;
+    if (!this.hasChanges || isKept) return 'nothing';
     return isDraft || (isFresh && !this.#isSavedHere) ? 'all' : 'changes';
   }
 
