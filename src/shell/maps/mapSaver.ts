@@ -332,8 +332,9 @@ export class MapSaver {
     }
     // The service discards changes only if it is sent the room.
     const room = (!isKept && session?.roomState.room) || '';
+    const middle = isKept ? this.#middle : '';
     session?.sharingState.handle('leave');
-    const reply = await service.call('discard', { mapKey, mapInstanceId, room, draft, middle: '' });
+    const reply = await service.call('discard', { mapKey, mapInstanceId, room, draft, middle });
     if (reply.kind === 'failed') {
       session?.sharingState.handle('stay');
       answers.reportFailure('discard', 'closing', reply);
@@ -386,13 +387,17 @@ export class MapSaver {
     if (picture) sendPicture(controller.identity, picture);
   }
 
+  /** An unnamed map is listed by this text, but not by the default one. */
+  get #middle(): string {
+    const text = this.parts.controller.activeMap?.central?.text;
+    return !text || text.isAutomatic() ? '' : text.getValue().slice(0, MAX_MIDDLE);
+  }
+
   /** Tells the service that this window has closed the map. */
   tellClosed(): void {
     const { controller, navigator } = this.parts;
     if (!this.#isAtService) return;
-    const text = controller.activeMap?.central?.text;
-    // An unnamed map is listed by this text, but not by the default one, nor by one that the user has just discarded.
-    const isNoName = !text || text.isAutomatic() || navigator.hasLeft;
-    tellClosed(controller.identity, false, isNoName ? '' : text.getValue().slice(0, MAX_MIDDLE));
+    // The user may have just discarded the text.
+    tellClosed(controller.identity, false, navigator.hasLeft ? '' : this.#middle);
   }
 }

@@ -405,13 +405,13 @@ test('a map without changes since it was opened or saved keeps all that is unsav
   expect([visited, shell.warnings.length]).toEqual([[], 1]);
 
   const { activeMap } = controller;
-  if (activeMap?.central) changeText(activeMap.central, 'saved');
+  if (activeMap?.central) changeText(activeMap.central, 'Trip');
   controller.beginSave(activeMap as MindMap)();
   // Written since by another page of the same person, and found when the service had lost the room.
   controller.noteUnsavedWork();
   replies.Discard = {};
   await saved.closeWithoutSaving();
-  expect(requests.at(-1)).toMatchObject({ call: 'Discard', query: { room: '' } });
+  expect(requests.at(-1)).toMatchObject({ call: 'Discard', query: { room: '', middle: 'Trip' } });
   expect(visited).toEqual([LIST]);
   sharing.leave();
 });
