@@ -77,6 +77,7 @@ test('an imported map is kept later when the service cannot be reached, and not 
   await shell.importing.clientImportMap('opml', 'Lines', 'One');
   await shell.importing.clientImportMap('opml', 'More', 'Two');
   await vi.advanceTimersByTimeAsync(9000);
+  expect(shell.controller.droppedByDiscard).toBe('all');
   let isToldAlone: unknown;
   Object.defineProperty(replies, 'FirstSave', {
     get() {

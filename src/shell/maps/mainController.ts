@@ -97,11 +97,13 @@ export class MainController {
 
   /** What of the map gets lost when somebody discards changes. */
   get droppedByDiscard(): DroppedByDiscard {
-    const { isDraft, isFresh, isStored } = this.identity;
+    const { isDraft, isFresh, isStored, templateId } = this.identity;
     // Maps of people without an account have a key, too, but nobody keeps them.
     const isKept = isStored && this.#isServed && !isDraft && !this.#isEditedHere;
     if (!this.hasChanges || isKept) return 'nothing';
-    return isDraft || (isFresh && !this.#isSavedHere) ? 'all' : 'changes';
+    // What a template has brought stays in the stored map.
+    const isNew = (isFresh && templateId === '') || !isStored;
+    return isDraft || (isNew && !this.#isSavedHere) ? 'all' : 'changes';
   }
 
   /** As `hasChanges`, but without folded branches. */

@@ -416,6 +416,18 @@ test('a map without changes since it was opened or saved keeps all that is unsav
   sharing.leave();
 });
 
+test.each([
+  [CREATE, 'all'],
+  ['/Editor/CreateFromTemplate/t/UGxhbg__', 'changes'],
+])('of a new map from %s, Discard drops %s', async (path, dropped) => {
+  const FirstSave = { mapKey: 'k2', mapInstanceId: 'i2' };
+  const user = { person: 'ada', browser: NO_BROWSER };
+  const { controller, web } = openShell(path, { GetTemplate: stored('Plan'), FirstSave }, undefined, user);
+  await web.beginFromQuery();
+  if (controller.activeMap?.central) changeText(controller.activeMap.central, 'Trip');
+  expect(controller.droppedByDiscard).toBe(dropped);
+});
+
 test('readers who fold a branch discard nothing when they leave, as they may have unsaved work from another page', async () => {
   const Load = { ...stored('Plan\n  Garden\n    Soil'), _room_: ROOM };
   const user = { person: 'ada', browser: NO_BROWSER };
