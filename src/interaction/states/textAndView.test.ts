@@ -214,6 +214,24 @@ describe('text input', () => {
     expect([map.topics.length, log.at(-1)]).toEqual([length + 1, 'text box: B']);
   });
 
+  it.each([
+    ['creates the next topic after a new text', 'Alpha', 1],
+    ['only closes a text in which nothing was written', 'A', 0],
+  ])('that ends with a double tap of a finger beside it %s', (_, text, created) => {
+    const { press, click, type, machine, map } = openIdle(OUTLINE);
+    const { length } = map.topics;
+    click('A');
+    type('F2');
+    machine.parts.ui.touchDown = () => {
+      if (!machine.isInState('TypingState')) return false;
+      machine.invoke('doChangeTopicText', text);
+      return true;
+    };
+    click(NOWHERE, { isFinger: true });
+    press(['touch', 'doubletap', 'release'], NOWHERE, { isFinger: true, isSecondTap: true });
+    expect(map.topics.length - length).toBe(created);
+  });
+
   it('that opens during a press goes on after it, and takes only letters from the key that has opened it', () => {
     const { press, click, type, machine } = openIdle(OUTLINE);
     click('A');

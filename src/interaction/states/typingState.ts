@@ -162,8 +162,10 @@ export class TypingState extends InteractionState {
   override touch(args: GestureArgs): void {
     this.#isPressed = true;
     super.touch(args);
-    // People write one idea after the other by double clicks, of which the first click closes the last text.
-    args.hasClosedPanel = false;
+    // People write one idea after the other by double clicks, of which the first click closes the last text. Fingers that have
+    // written nothing only close it, to be rid of the keyboard: another topic would bring that back.
+    const hasWritten = this.#text !== undefined && !isSameText(this.#text, this.#before);
+    if (hasWritten || !args.isFinger()) args.hasClosedPanel = false;
     if (this.signal.aborted) this.machine.dispatch('touch', args);
   }
 
