@@ -5,11 +5,15 @@
 import { Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
+import { boxWithImage } from '../measures/boxWithImage.ts';
+import { PlaceIndex } from '../measures/placeIndex.ts';
 import type { ChangedMap } from './changedMap.ts';
 import { MARGIN } from './column.ts';
 import { Footprint } from './footprint.ts';
 import { moveIfFree } from './homes.ts';
 import { NOISE } from './keepSpacing.ts';
+import type { Past } from './past.ts';
 
 /** How far apart the left edges in a column may be, in map units. People who write ideas by double clicks don't hit the same line. */
 const MAX_ASIDE = 40;
@@ -18,6 +22,16 @@ export const MAX_GAP = 40;
 
 export const isInLine = (one: Pick<Rect, 'left'>, other: Pick<Rect, 'left'>): boolean =>
   Math.abs(one.left - other.left) <= MAX_ASIDE;
+
+/** Whether a floating topic stands right below one that has gone. Mostly, none does. */
+export const canCloseUp = ({ floats }: MindMap, { gaps }: Past): boolean =>
+  gaps.some((gap) => {
+    const isBelow = ({ box }: Topic) =>
+      isInLine(box.rect, gap) &&
+      box.rect.top > gap.top &&
+      box.branchArea(boxWithImage).top - gap.bottom <= MAX_GAP;
+    return floats.some((topic) => topic.isVisible && isBelow(topic));
+  });
 
 interface Row {
   readonly root: Topic;
@@ -45,6 +59,7 @@ export function keepLooseColumns({ branches, branchesBefore, map, past, roots }:
       return isNext ? gap.bottom : end;
     }, bottom);
   const trees = roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout).map(branches.footprintOf);
+  const places = new PlaceIndex(trees);
   const placed: Row[] = [];
   for (const row of rows) {
     const { root, tree } = row;
@@ -60,15 +75,22 @@ export function keepLooseColumns({ branches, branchesBefore, map, past, roots }:
     if (gap !== undefined && gap <= MAX_GAP) distance = above.tree.bounds.bottom + gap - tree.bounds.top;
     if (Math.abs(distance) < NOISE) continue;
     // It only closes up where that pushes nothing aside.
-    const isFree = () =>
-      distance > 0 || !trees.some((other) => other !== tree && tree.partsCollideWith(other));
+    const isFree = () => distance > 0 || !isOnOthers(tree, places);
     if (!moveIfFree(tree, new Point(0, distance), isFree)) continue;
+    places.add(tree);
     // It belongs there now. Its former place may be that of another one.
     map.homes.set(root, undefined);
   }
   const central = map.central && branches.footprintOf(map.central);
   const isInTheWay = ({ tree, hasStayed }: Row) => hasStayed && central && tree.partsCollideWith(central);
+  if (!placed.some(isInTheWay)) return;
   for (const column of columnsIn(placed)) if (column.some(isInTheWay)) moveColumnAside(column, trees);
+}
+
+function isOnOthers(tree: Footprint, places: PlaceIndex<Footprint>): boolean {
+  const area = tree.bounds.grownBy(MARGIN.branch);
+  const near = places.candidates((run) => area.isIntersecting(run));
+  return near.some((other) => other !== tree && tree.partsCollideWith(other));
 }
 
 /** Rows that stand close below each other. */

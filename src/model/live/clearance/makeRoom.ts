@@ -18,7 +18,7 @@ import { type ChangedMap, compareWithPast } from './changedMap.ts';
 import { isRoot, sideOffset, sidesOf } from './column.ts';
 import { Change, Footprint } from './footprint.ts';
 import { type ColumnSpacing, columnOf, DEFAULT_SPACING, keepSpacing, MOVED, NOISE } from './keepSpacing.ts';
-import { keepLooseColumns } from './looseColumns.ts';
+import { canCloseUp, keepLooseColumns } from './looseColumns.ts';
 import type { Past } from './past.ts';
 import { USUAL_RULES } from './roomRules.ts';
 import { separateTrees } from './separateTrees.ts';
@@ -31,7 +31,7 @@ const OFF_CENTER_ALLOWED = 12;
  * its own distance comes on top of that.
  */
 export function makeRoom(map: MindMap, past: Past, rules = USUAL_RULES): Map<Topic, Point> {
-  if (past.gaps.length === 0 && ![...past.changes.keys()].some(isAlive)) return new Map();
+  if (![...past.changes.keys()].some(isAlive) && !canCloseUp(map, past)) return new Map();
   const changed = compareWithPast(map, past, rules);
   const affected = branchesWithCallouts(changed.roots, (topic) => changed.affected.has(topic));
   // From the leaves up: each branch first makes room inside, then its neighbours make room for it.

@@ -45,7 +45,8 @@ export function placeFloatingBelow(topic: Topic, above: Topic): void {
 
 /** The upper one of two floating topics that stand close below each other, if the point is between them. */
 export function floatingAbove({ floats }: MindMap, point: MapPoint): Topic | undefined {
-  const shown = floats.filter(({ isVisible }) => isVisible);
+  const isNear = ({ top, bottom }: Rect) => top - MAX_GAP <= point.y && point.y <= bottom + MAX_GAP;
+  const shown = floats.filter(({ isVisible, box }) => isVisible && isNear(box.rect));
   const isBetween = ({ left, width, bottom }: Rect, below: Rect) => {
     const gap = new Rect(left, bottom, Math.max(width, below.width), below.top - bottom);
     return isInLine(gap, below) && gap.height <= MAX_GAP && gap.contains(point);

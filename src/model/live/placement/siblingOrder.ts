@@ -50,7 +50,12 @@ export function inVisualOrder(siblings: readonly Topic[]): readonly Topic[] {
 export function inColumnOrder(topics: readonly Topic[]): readonly Topic[] {
   const isGiven = new Set(topics);
   const sides = Array.from(sidesWith(topics), (side) => side.filter((topic) => isGiven.has(topic)));
-  return [...sides, ...looseColumns(topics)].reduce(withSide, topics);
+  const next = new Map<Topic, Iterator<Topic>>();
+  for (const column of [...sides, ...looseColumns(topics)]) {
+    const inOrder = column.values();
+    for (const topic of column) next.set(topic, inOrder);
+  }
+  return topics.map((topic) => next.get(topic)?.next().value ?? topic);
 }
 
 function looseColumns(topics: readonly Topic[]): Topic[][] {
@@ -60,7 +65,7 @@ function looseColumns(topics: readonly Topic[]): Topic[][] {
     if (column) column.push(topic);
     else columns.push([topic]);
   }
-  return columns.map(sortedByHeight);
+  return columns.map((column) => (isSortedByHeight(column) ? column : sortedByHeight(column)));
 }
 
 /** From top to bottom. Those that stand side by side keep their order. */
