@@ -693,6 +693,17 @@ describe('a column of floating topics', () => {
     },
   );
 
+  it('keeps its order when a long text is dropped on its first topic', () => {
+    const { topic, press, drop, centerOf, comeToRest, expectUndone } = openColumn();
+    changeText(topic('K'), 'a text of several lines '.repeat(9));
+    press('K');
+    drop(centerOf('F').minus(new Point(0, 15)));
+    comeToRest();
+    const names = [...'FGHIJK'].sort((one, other) => centerOf(one).y - centerOf(other).y);
+    expect(names.join('')).toBe('KFGHIJ');
+    expectUndone();
+  });
+
   it.each<[string, (hands: Opened) => void]>([
     [
       'is deleted',

@@ -57,14 +57,18 @@ export function joinLooseColumn(step: OpenStep, dropped: Topic, from: MapPoint):
   const [own, beside] = [areaOf(dropped), areaOf(nearest)];
   let top = isAbove ? beside.top - MARGIN.topic - own.height : beside.bottom;
   const [first, last] = [passed[0], passed.at(-1)];
-  if (first && last) {
+  if (isOwnColumn && first && last) {
     const [start, end] = [areaOf(first).top, areaOf(last).bottom];
-    const topBefore = isOwnColumn ? own.top + from.y - y : beside.bottom;
+    const topBefore = own.top + from.y - y;
     const isDown = topBefore < start;
     const gap = isDown ? start - topBefore - own.height : topBefore - end;
     const distance = own.height + Math.min(gap, MAX_GAP);
     for (const each of passed) moveAndRecord(step, each, new Point(0, isDown ? -distance : distance));
     top = isDown ? end - own.height : start;
+  } else if (first) {
+    // Only the order of the two counts, as room is made below. Further down, it would have passed the next one of its column.
+    top = Math.min(beside.top, first.box.rect.top - (box.rect.top - own.top));
+    moveAndRecord(step, first, new Point(0, 1));
   }
   moveAndRecord(step, dropped, new Point(left - box.rect.left, top - own.top));
 
