@@ -102,7 +102,7 @@ export class RoomConnection {
     if (this.#socket?.readyState === this.parts.browser.WebSocket.OPEN) this.#outbox?.send(message);
   }
 
-  /** The browser has got everything to send, and sends it also if the page goes now. */
+  /** The browser has got everything to send. */
   get hasSentAll(): boolean {
     return this.#outbox?.isEmpty === true;
   }

@@ -115,6 +115,13 @@ test('long messages go packed, and what is said meanwhile waits for them', async
   expect(said.at(-1)).toBe('update');
 });
 
+test('a few words are on their way as soon as they are written, but not as much as waits in a slow connection', () => {
+  const { exchange, leftBehind } = openExchange();
+  expect(exchange.hasSentAll).toBe(true);
+  for (const key of ['one', 'two']) leftBehind.note(new Map([[key, 'ü'.repeat(4000)]]));
+  expect(exchange.hasSentAll).toBe(false);
+});
+
 test('without the means to pack them, long messages go as they are', async () => {
   vi.stubGlobal('CompressionStream', undefined);
   const { document, exchange, said } = openExchange();

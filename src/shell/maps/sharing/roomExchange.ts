@@ -26,6 +26,8 @@ const TIMEOUT = 8000;
 const GRACE = 1000;
 /** Milliseconds in which a room answers over a connection that works. */
 const PROMPT = 2000;
+/** Bytes that a connection takes at once, in some ten packets. More has to wait for the other side, and the browser may drop it. */
+const AT_ONCE = 14_000;
 /** Milliseconds after a change before the page asks whether it has arrived, together with all changes in between. */
 const DELAY = 300;
 
@@ -114,10 +116,14 @@ export class RoomExchange {
 
   /** Everything written here is on its way to the room, and nothing tells yet that the connection has broken. */
   get hasSentAll(): boolean {
-    const { sending, problem } = this.parts.sharingState.policy;
+    const { sharingState, unsentChanges } = this.parts;
+    const { sending, problem } = sharingState.policy;
     const [first] = this.#questions;
     const isPrompt = !first || performance.now() - first.asked < PROMPT;
-    return sending === 'bySocket' && problem === false && isPrompt && this.#connection.hasSentAll;
+    if (sending !== 'bySocket' || problem !== false || !isPrompt || !this.#connection.hasSentAll)
+      return false;
+    const written = Array.from(unsentChanges?.all ?? [], ([key, { text }]) => key + text);
+    return new Blob(written).size <= AT_ONCE;
   }
 
   sendOwnState(states: Uint8Array): void {
