@@ -98,6 +98,19 @@ test('a column of floating topics makes room for details, and goes aside as one 
   expect(coveredTopics(map)).toEqual([]);
 });
 
+test('Enter on a floating topic writes the next one right below, also above one whose details stand higher', () => {
+  const { map, topic } = openTestMap('C\nF');
+  topic('F').box.setPosition(new Point(600, 200));
+  changeText(topic('F'), 'a text that reaches to the detail');
+  const heading = typeTopic(topic('F'), 'heading', sibling);
+  typeTopic(heading, 'detail', child);
+  const made = typeTopic(topic('F'), 'new', sibling);
+  const column = [topic('F'), made, heading].map(({ box }) => box.rect);
+  expect(column.map(({ left }) => left)).toEqual([600, 600, 600]);
+  expect(column.toSorted((one, other) => one.top - other.top)).toEqual(column);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
 test('a floating topic that is written below another one goes where its text finds room, and moves nobody', () => {
   const { map, topic } = openTestMap('C\nF\nG');
   const [above, beside] = [topic('F'), topic('G')];

@@ -32,8 +32,11 @@ export function placeFloatingBelow(topic: Topic, above: Topic): void {
   const { box, map } = topic;
   const { bottom } = above.box.branchArea(boxWithImage);
   const { left, top, width } = above.box.rect;
-  const follows = ({ box: { rect } }: Topic) =>
-    isInLine(rect, { left }) && rect.top > top && rect.top < bottom + SPACING.main;
+  // The subtopics of the next one may stand higher than its text.
+  const follows = ({ box: next }: Topic) =>
+    isInLine(next.rect, { left }) &&
+    next.rect.top > top &&
+    next.branchArea(boxWithImage).top < bottom + SPACING.main;
   if (map.floats.some((other) => other !== topic && other.isVisible && follows(other))) {
     box.setPosition(new Point(left, bottom));
     return;
