@@ -8,6 +8,7 @@ import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { boxWithImage } from '../measures/boxWithImage.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
+import type { Branches } from './branches.ts';
 import type { ChangedMap } from './changedMap.ts';
 import { MARGIN } from './column.ts';
 import { Footprint } from './footprint.ts';
@@ -83,8 +84,9 @@ export function keepLooseColumns({ branches, branchesBefore, map, past, roots }:
   }
   const central = map.central && branches.footprintOf(map.central);
   const isInTheWay = ({ tree, hasStayed }: Row) => hasStayed && central && tree.partsCollideWith(central);
-  if (!placed.some(isInTheWay)) return;
-  for (const column of columnsIn(placed)) if (column.some(isInTheWay)) moveColumnAside(column, trees);
+  const hasHome = ({ root }: Row) => map.columnHomes.of(root) !== undefined;
+  if (!placed.some((row) => isInTheWay(row) || hasHome(row))) return;
+  for (const column of columnsIn(placed)) placeColumn(column, trees, column.some(isInTheWay), branches);
 }
 
 function isOnOthers(tree: Footprint, places: PlaceIndex<Footprint>): boolean {
@@ -108,13 +110,31 @@ function columnsIn(rows: readonly Row[]): Row[][] {
   return columns.filter(({ length }) => length > 1);
 }
 
-/** A branch of the central topic needs the room. One by one, the rows would go to different places, and lose their order. */
-function moveColumnAside(column: readonly Row[], trees: readonly Footprint[]): void {
-  const rows = new Set(column.map(({ tree }) => tree));
-  const [first] = rows;
+/**
+ * Where a branch of the central topic needs the room, the rows go aside as one piece, and come back when there is room again. One by one,
+ * they would go to different places, and lose their order.
+ */
+function placeColumn(
+  column: readonly Row[],
+  trees: readonly Footprint[],
+  isInTheWay: boolean,
+  { movedBox }: Branches,
+): void {
+  const [first] = column;
   if (!first) return;
-  const piece = new Footprint(first.mainBox.getCopy(), first.change, MARGIN.topic);
+  const { map } = first.root;
+  const home = map.columnHomes.of(first.root);
+  if (!home && !isInTheWay) return;
+  const rows = new Set(column.map(({ tree }) => tree));
+  const others = trees.filter((tree) => !rows.has(tree));
+  const { mainBox, change } = first.tree;
+  const piece = new Footprint(mainBox.getCopy(), change, MARGIN.topic);
   for (const tree of rows) piece.addPart(tree);
-  piece.moveBy(piece.shortestOffsetToClear(trees.filter((tree) => !rows.has(tree))));
-  for (const { root } of column) root.map.homes.set(root, undefined);
+  const { place } = home ?? { place: mainBox.topLeft };
+  const isFree = () => !others.some((other) => piece.partsCollideWith(other));
+  const isBack = moveIfFree(piece, place.minus(mainBox.topLeft), isFree);
+  if (!isBack && !isInTheWay) return;
+  if (!isBack) piece.moveBy(piece.shortestOffsetToClear(others));
+  map.columnHomes.set(first.root, isBack ? undefined : { place }, movedBox);
+  for (const { root } of column) map.homes.set(root, undefined);
 }

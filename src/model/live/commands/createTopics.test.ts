@@ -98,6 +98,22 @@ test('a column of floating topics makes room for details, and goes aside as one 
   expect(coveredTopics(map)).toEqual([]);
 });
 
+test('a column of floating topics comes back when the branch that it has made room for is short again', () => {
+  const { map, topic } = openTestMap('C\nF');
+  topic('F').box.setPosition(new Point(240, -150));
+  const list = [topic('F')];
+  for (const text of ['two', 'three', 'four', 'five', 'six'])
+    list.push(typeTopic(list.at(-1) ?? topic('F'), text, sibling));
+  const main = typeTopic(topic('C'), 'main', child);
+  const places = () => list.map(({ box }) => String(box.position));
+  const before = places();
+  changeText(main, 'a main topic with a long text');
+  expect(places()).not.toEqual(before);
+  expect(coveredTopics(map)).toEqual([]);
+  changeText(main, 'main');
+  expect(places()).toEqual(before);
+});
+
 test('Enter on a floating topic writes the next one right below, also above one whose details stand higher', () => {
   const { map, topic } = openTestMap('C\nF');
   topic('F').box.setPosition(new Point(600, 200));
