@@ -11,7 +11,7 @@ import { PlaceIndex } from '../measures/placeIndex.ts';
 import type { Branches } from './branches.ts';
 import type { ChangedMap } from './changedMap.ts';
 import { MARGIN } from './column.ts';
-import { Footprint } from './footprint.ts';
+import { Footprint, overlapInX } from './footprint.ts';
 import { moveIfFree } from './homes.ts';
 import { NOISE } from './keepSpacing.ts';
 import type { Past } from './past.ts';
@@ -43,6 +43,18 @@ interface Row {
   readonly hasStayed: boolean;
 }
 
+/**
+ * A column may lean, as nobody hits the same line by double clicks. Those with subtopics may stand anywhere below: their lines could come
+ * to run through the texts above.
+ */
+const wasCloseBelow = (row: Row, above: Row): boolean =>
+  row.tree.bounds === row.tree.mainBox &&
+  row.hasStayed &&
+  above.hasStayed &&
+  row.top >= above.bottom &&
+  row.top - above.bottom <= MAX_GAP &&
+  overlapInX(row.tree.mainBox, above.tree.mainBox);
+
 export function keepLooseColumns({ branches, branchesBefore, map, past, roots }: ChangedMap): void {
   const rows = roots
     .filter(({ isFloating, isVisible }) => isFloating && isVisible)
@@ -64,7 +76,9 @@ export function keepLooseColumns({ branches, branchesBefore, map, past, roots }:
   const placed: Row[] = [];
   for (const row of rows) {
     const { root, tree } = row;
-    const above = placed.findLast((other) => isInLine(other.tree.mainBox, tree.mainBox));
+    const above = placed.findLast(
+      (other) => isInLine(other.tree.mainBox, tree.mainBox) || wasCloseBelow(row, other),
+    );
     // Unknown if one of them has just come here.
     const gap = above?.hasStayed && row.hasStayed ? row.top - endOf(above) : undefined;
     // What stands beside the subtopics of another one is no row of its own.

@@ -127,6 +127,20 @@ test('Enter on a floating topic writes the next one right below, also above one 
   expect(coveredTopics(map)).toEqual([]);
 });
 
+test('a column of floating topics keeps its order when one of them grows, also if it leans', () => {
+  const { map, topic } = openTestMap('C\nF\nG\nH\nI');
+  const list = ['F', 'G', 'H', 'I'].map(topic);
+  for (const [index, { box }] of list.entries())
+    box.setPosition(new Point(600 - 50 * index, 200 + 45 * index));
+  const lefts = () => list.map(({ box }) => box.rect.left);
+  for (const each of list) changeText(each, 'a text that reaches to the others');
+  const before = lefts();
+  changeText(topic('F'), 'a text\nof\nfour\nlines');
+  expect(lefts()).toEqual(before);
+  expect(list.toSorted((one, other) => one.box.rect.top - other.box.rect.top)).toEqual(list);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
 test('a floating topic that is written below another one goes where its text finds room, and moves nobody', () => {
   const { map, topic } = openTestMap('C\nF\nG');
   const [above, beside] = [topic('F'), topic('G')];
