@@ -55,15 +55,34 @@ const wasCloseBelow = (row: Row, above: Row): boolean =>
   row.top - above.bottom <= MAX_GAP &&
   overlapInX(row.tree.mainBox, above.tree.mainBox);
 
-export function keepLooseColumns({ branches, branchesBefore, map, past, roots }: ChangedMap): void {
-  const rows = roots
+export function keepLooseColumns(changed: ChangedMap): void {
+  const { branches, map, roots } = changed;
+  const trees = roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout).map(branches.footprintOf);
+  const rows = keepDistances(rowsOf(changed), trees, changed);
+  const central = map.central && branches.footprintOf(map.central);
+  const isInTheWay = ({ tree, hasStayed }: Row) => hasStayed && central && tree.partsCollideWith(central);
+  const hasHome = ({ root }: Row) => map.columnHomes.of(root) !== undefined;
+  if (!rows.some((row) => isInTheWay(row) || hasHome(row))) return;
+  for (const column of columnsIn(rows)) placeColumn(column, trees, column.some(isInTheWay), branches);
+}
+
+/** All visible floating topics, from top to bottom. */
+const rowsOf = ({ branches, branchesBefore, past, roots }: ChangedMap): Row[] =>
+  roots
     .filter(({ isFloating, isVisible }) => isFloating && isVisible)
-    .map((root): Row => {
+    .map((root) => {
       const { top, bottom } = branchesBefore.boundsOf(root);
       const hasStayed = past.hasStayed(root) && !past.isPinned(root);
       return { root, tree: branches.footprintOf(root), top, bottom, hasStayed };
     })
     .sort((one, other) => one.tree.mainBox.top - other.tree.mainBox.top);
+
+/** Moves each row with the one above it. Returns them without those that stand beside the subtopics of another one. */
+function keepDistances(
+  rows: readonly Row[],
+  trees: readonly Footprint[],
+  { map, past }: ChangedMap,
+): readonly Row[] {
   const gaps = past.gaps.toSorted((one, other) => one.top - other.top);
   /** Where a row ended before the change, with those that stood right below it and have gone. */
   const endOf = ({ tree, bottom }: Row) =>
@@ -71,7 +90,6 @@ export function keepLooseColumns({ branches, branchesBefore, map, past, roots }:
       const isNext = isInLine(gap, tree.mainBox) && gap.top >= end && gap.top - end <= MAX_GAP;
       return isNext ? gap.bottom : end;
     }, bottom);
-  const trees = roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout).map(branches.footprintOf);
   const places = new PlaceIndex(trees);
   const placed: Row[] = [];
   for (const row of rows) {
@@ -81,7 +99,6 @@ export function keepLooseColumns({ branches, branchesBefore, map, past, roots }:
     );
     // Unknown if one of them has just come here.
     const gap = above?.hasStayed && row.hasStayed ? row.top - endOf(above) : undefined;
-    // What stands beside the subtopics of another one is no row of its own.
     if (gap !== undefined && gap < 0) continue;
     placed.push(row);
     if (!above) continue;
@@ -96,11 +113,7 @@ export function keepLooseColumns({ branches, branchesBefore, map, past, roots }:
     // It belongs there now. Its former place may be that of another one.
     map.homes.set(root, undefined);
   }
-  const central = map.central && branches.footprintOf(map.central);
-  const isInTheWay = ({ tree, hasStayed }: Row) => hasStayed && central && tree.partsCollideWith(central);
-  const hasHome = ({ root }: Row) => map.columnHomes.of(root) !== undefined;
-  if (!placed.some((row) => isInTheWay(row) || hasHome(row))) return;
-  for (const column of columnsIn(placed)) placeColumn(column, trees, column.some(isInTheWay), branches);
+  return placed;
 }
 
 function isOnOthers(tree: Footprint, places: PlaceIndex<Footprint>): boolean {
