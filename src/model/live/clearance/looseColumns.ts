@@ -104,6 +104,10 @@ function keepDistances(
     if (!above) continue;
     const isInTheWay = above.tree.mainBox.top > tree.mainBox.top || tree.collidesWith(above.tree);
     let distance = isInTheWay ? tree.distanceBeyond([above.tree], 'down', 0) : 0;
+    // A new topic gets rows of its own: its text is still to be typed, and would soon reach subtopics beside it.
+    const overlap = above.tree.bounds.bottom - tree.bounds.top;
+    if (overlap > 0 && row.hasStayed && past.arrivalOf(above.root) === 'new')
+      distance = overlap + tree.margin;
     if (gap !== undefined && gap <= MAX_GAP) distance = above.tree.bounds.bottom + gap - tree.bounds.top;
     if (Math.abs(distance) < NOISE) continue;
     // It only closes up where that pushes nothing aside.

@@ -114,18 +114,26 @@ test('a column of floating topics comes back when the branch that it has made ro
   expect(places()).toEqual(before);
 });
 
-test('Enter on a floating topic writes the next one right below, also above one whose details stand higher', () => {
-  const { map, topic } = openTestMap('C\nF');
-  topic('F').box.setPosition(new Point(600, 200));
-  changeText(topic('F'), 'a text that reaches to the detail');
-  const heading = typeTopic(topic('F'), 'heading', sibling);
-  typeTopic(heading, 'detail', child);
-  const made = typeTopic(topic('F'), 'new', sibling);
-  const column = [topic('F'), made, heading].map(({ box }) => box.rect);
-  expect(column.map(({ left }) => left)).toEqual([600, 600, 600]);
-  expect(column.toSorted((one, other) => one.top - other.top)).toEqual(column);
-  expect(coveredTopics(map)).toEqual([]);
-});
+test.each([
+  ['a text that reaches to the detail', 'new'],
+  ['first', 'new text that reaches to the detail'],
+])(
+  'Enter on a floating topic writes the next one right below, also above one whose details stand higher: "%s", "%s"',
+  (first, text) => {
+    const { map, topic } = openTestMap('C\nF');
+    topic('F').box.setPosition(new Point(600, 200));
+    changeText(topic('F'), first);
+    const list = [topic('F')];
+    for (const name of ['heading', 'two', 'three', 'four'])
+      list.push(typeTopic(list.at(-1) ?? topic('F'), name, sibling));
+    if (list[1]) typeTopic(list[1], 'detail', child);
+    list.splice(1, 0, typeTopic(topic('F'), text, sibling));
+    const column = list.map(({ box }) => box.rect);
+    expect(column.map(({ left }) => left)).toEqual(list.map(() => 600));
+    expect(column.toSorted((one, other) => one.top - other.top)).toEqual(column);
+    expect(coveredTopics(map)).toEqual([]);
+  },
+);
 
 test('a column of floating topics keeps its order when one of them grows, also if it leans', () => {
   const { map, topic } = openTestMap('C\nF\nG\nH\nI');
