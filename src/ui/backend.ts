@@ -6,6 +6,7 @@ import type { PictureGroup } from '../model/live/pictures/pictureLibrary.ts';
 import type { ArgumentKind } from '../shell/entryPoints/arguments.ts';
 import type { ENTRY_POINTS, EntryPointName } from '../shell/entryPoints/entryPoints.ts';
 import type { NamedCalls } from '../shell/entryPoints/namedCalls.ts';
+import type { DroppedByDiscard } from '../shell/maps/mainController.ts';
 import type {
   BackgroundState,
   FontState,
@@ -21,7 +22,7 @@ interface Answers {
   coreSaveStyle: string;
   stackIsOnZero: boolean;
   keepsUnsaved: boolean;
-  droppedByDiscard: 'nothing' | 'changes' | 'all';
+  droppedByDiscard: DroppedByDiscard;
   isDemoUser: boolean;
   isAnonymousUser: boolean;
   getActiveMapKey: string | null;

@@ -33,7 +33,10 @@ export abstract class IdleBaseState extends InteractionState {
   /** The last press that began in this very state. */
   protected press: Press | undefined;
   #wasTapped = false;
-  /** The first tap has closed a panel. A second tap may be meant for that too, so it must not create a topic. */
+  /**
+   * The first tap has closed a panel, or a finger a text in which nothing was written. A second tap may be meant for that too, so it must
+   * not create a topic.
+   */
   protected hasClosed = false;
 
   /** Enters another state if the press is on something that has its own, such as a collapse sign. */

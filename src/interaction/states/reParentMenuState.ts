@@ -16,8 +16,8 @@ import type { GestureArgs, HoverArgs, ShortcutArgs } from '../machine/events.ts'
 import { TopicMoveState } from './topicMoveState.ts';
 
 /**
- * A topic was dropped on another one, or between its subtopics. A tap on the menu's inner ring makes it a child, any other tap only
- * moves it.
+ * A topic was dropped on another one, or between its subtopics. A tap on the menu's inner ring or in its middle makes it a child, any
+ * other tap only moves it.
  */
 export class ReParentMenuState extends TopicMoveState {
   #moving: ReadonlySet<unknown> = new Set();

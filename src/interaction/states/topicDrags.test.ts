@@ -729,7 +729,7 @@ describe('a column of floating topics', () => {
 });
 
 describe('a topic that is dropped on another one', () => {
-  it('becomes a subtopic only by a tap on the inner ring of the menu', () => {
+  it('becomes a subtopic only by a tap on the inner ring of the menu, or in its middle', () => {
     for (const [distance, kind] of [
       [10, EditKind.method_Switch_Topic_Parent],
       [30, EditKind.method_Switch_Topic_Parent],

@@ -16,7 +16,7 @@ export function outlivePage(
   const page = outerWindow();
   // The map's room keeps all changes for whoever opens the map next.
   navigator.hasUnsavedWork = () =>
-    controller.hasChanges && !sharing.sessionOf(controller.activeMap)?.areChangesSafe;
+    controller.hasChanges && !sharing.sessionOf(controller.activeMap)?.makeChangesSafe();
   const bringTypedToMap = () => {
     frontEnd.onBackendEvent('doHandIn', null);
     handover.commitText();

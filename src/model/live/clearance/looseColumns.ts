@@ -18,7 +18,7 @@ import type { Past } from './past.ts';
 
 /** How far apart the left edges in a column may be, in map units. People who write ideas by double clicks don't hit the same line. */
 const MAX_ASIDE = 40;
-/** What stands further below gives way only where it would be in the way. */
+/** From edge to edge, in map units. What stands further below gives way only where it would be in the way. */
 export const MAX_GAP = 40;
 
 export const isInLine = (one: Pick<Rect, 'left'>, other: Pick<Rect, 'left'>): boolean =>
@@ -44,8 +44,8 @@ interface Row {
 }
 
 /**
- * A column may lean, as nobody hits the same line by double clicks. Those with subtopics may stand anywhere below: their lines could come
- * to run through the texts above.
+ * Whether a row belongs to the column of the one above though it is out of line: a column may lean, as nobody hits the same line by
+ * double clicks. Rows with subtopics have to be in line: their lines could come to run through the texts above.
  */
 const wasCloseBelow = (row: Row, above: Row): boolean =>
   row.tree.bounds === row.tree.mainBox &&

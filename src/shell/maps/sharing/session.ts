@@ -342,10 +342,10 @@ export class SharingSession implements Session {
   }
 
   /**
-   * The page can go now: the room has all its changes, or they are on their way there and this browser keeps them, too, in case
-   * they don't arrive.
+   * Called when the page may be closing. Returns whether it can go: the room has all its changes, or they are on their way there and
+   * this browser keeps them from now on, in case they don't arrive.
    */
-  get areChangesSafe(): boolean {
+  makeChangesSafe(): boolean {
     if (this.areChangesInRoom) return true;
     return this.#exchange?.hasSentAll === true && this.#unsentChanges?.writeAtOnce() === true;
   }
