@@ -693,6 +693,18 @@ describe('a column of floating topics', () => {
     },
   );
 
+  it('has a shorter topic to the right of the longer one on which it is hung, as other details', () => {
+    const { topic, press, drop, tap, centerOf, comeToRest } = openColumn();
+    changeText(topic('G'), 'some words');
+    comeToRest();
+    press('I');
+    drop(centerOf('G'));
+    tap(centerOf('G'));
+    comeToRest();
+    expect(topic('I').parent).toBe(topic('G'));
+    expect(topic('I').box.rect.left).toBeGreaterThan(topic('G').box.rect.right);
+  });
+
   it('keeps its order when a long text is dropped on its first topic', () => {
     const { topic, press, drop, centerOf, comeToRest, expectUndone } = openColumn();
     changeText(topic('K'), 'a text of several lines '.repeat(9));

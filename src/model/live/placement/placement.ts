@@ -70,8 +70,8 @@ function avoidOtherTrees(topic: Topic, parent: Topic): void {
 
 /**
  * Places a topic that comes with all that hangs on it. The branch keeps its shape, and grows away from the parent. It comes last, or
- * above or below the sibling `row`, whichever is nearer to where it is. Beside a central or floating topic, it comes to the side of
- * the place `from` which it was dragged.
+ * above or below the sibling `row`, whichever is nearer to where it is. Beside a central topic, it comes to the side of the place
+ * `from` which it was dragged. Floating topics have others of their column right above and below, which are on no side of them.
  */
 export function placeBranch(
   root: Topic,
@@ -85,7 +85,8 @@ export function placeBranch(
   if (row) placeNextTo(root, row, center.y < row.box.center.y);
   else if (isSubtopic && parentTopic) {
     const { rect } = parentTopic.box;
-    const isLeft = from && isRoot(parentTopic) ? from.x < parentTopic.box.center.x : isLeftOf(box.rect, rect);
+    const isLeft =
+      from && parentTopic.isCentral ? from.x < parentTopic.box.center.x : isLeftOf(box.rect, rect);
     const x = isLeft ? rect.left - FROM_PARENT - boxWithImage(root).width : rect.right + FROM_PARENT;
     box.setPosition(new Point(x, box.position.y));
     placeBelowSiblings(root);
