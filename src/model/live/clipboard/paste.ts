@@ -8,7 +8,7 @@ import { changeCollapsed } from '../commands/collapse.ts';
 import { leaveSharedBoundaries } from '../commands/createLines.ts';
 import { deleteItems, recordArrival } from '../commands/itemRecords.ts';
 import { edit } from '../edit.ts';
-import { hasRainbowColor, updateRainbowColor } from '../formats/rainbow.ts';
+import { updateRainbowColor } from '../formats/rainbow.ts';
 import { isMapItem, isRelationship, isTopic, type MapItem } from '../item.ts';
 import type { Relationship } from '../items/relationship.ts';
 import type { Topic } from '../items/topic.ts';
@@ -85,7 +85,7 @@ export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): 
         if (isRelationship(item)) moveMiddleWithCallouts(item, formerBoxes);
         initVisibility(item);
         // The colour has to be there when the item is recorded: undo would take a later change for that of another user.
-        if (isTopic(item)) updateRainbowColor(item, hasRainbowColor(item));
+        if (isTopic(item)) updateRainbowColor(item);
         recordArrival(step, item, isTopic(item) && hasNewPictures ? picturesOf(map, [item]) : undefined);
       }
       past.notePasted(formerBoxes);

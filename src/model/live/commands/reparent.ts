@@ -3,7 +3,7 @@ import { Guid } from '../../../foundation/guid.ts';
 import { EditKind } from '../../properties/edits.ts';
 import { MoveType } from '../../properties/viewEnums.ts';
 import { edit } from '../edit.ts';
-import { hasRainbowColor, startsRainbow, updateRainbowColor } from '../formats/rainbow.ts';
+import { startsRainbow, updateRainbowColor } from '../formats/rainbow.ts';
 import { isAlive, type MapItem } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import { setParent } from '../items/topicTree.ts';
@@ -76,8 +76,6 @@ export function reparentDragged(values: BranchMove, parent: Topic, row: Topic | 
     // The user wants to see the dropped topic.
     if (parent.isFolded) changeCollapsed(step, parent, false);
     updateRainbowColor(topic, startedRainbow);
-    // While the topic floated, each of its subtopics started a branch.
-    for (const child of topic.children) updateRainbowColor(child, hasRainbowColor(child));
   });
 }
 

@@ -1,5 +1,4 @@
 import { beforeEach, expect, test } from 'vitest';
-import { RAINBOW } from '../../../foundation/colours/colors.ts';
 import { EditCheck } from '../../../history/testing/checkEdit.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { fullMap } from '../../records/testing/fullMap.ts';
@@ -9,7 +8,6 @@ import { paste } from '../clipboard/paste.ts';
 import type { MindMap } from '../map.ts';
 import { select } from '../testing/commands.ts';
 import { openTestMap, type TestMap } from '../testing/openTestMap.ts';
-import { mapOf } from '../testing/outline.ts';
 import { createTopicForUser } from './createTopics.ts';
 import { deleteSelected } from './deleteSelected.ts';
 import { reparentInPlace } from './reparent.ts';
@@ -58,22 +56,6 @@ test.each<[string, Edit]>([
 ])('%s can be undone and redone, and reaches the others', (name, edit) => {
   const check = new EditCheck(fullMap());
   expect(check.run(name, edit)).not.toEqual([]);
-});
-
-test.each<[string, Edit]>([
-  ['hung on another topic', hung('F', 'A')],
-  ['pasted there', copied('F', 'A')],
-])('lines below a floating topic lose only the colours of branches when it is %s', (name, edit) => {
-  const stored = mapOf('C\n  A\nF\n  F1\n  F2', { hasRainbowStyle: true });
-  const ownColors = new Map([
-    ['F1', RAINBOW[0]],
-    ['F2', '0x123456'],
-  ]);
-  for (const topic of stored.topics) topic.lineColor = ownColors.get(topic.text ?? '');
-  const check = new EditCheck(stored);
-  check.run(name, edit);
-  const below = check.mine.topic('A').children[0]?.children.map(({ lineColor }) => lineColor.getUserValue());
-  expect(below).toEqual([undefined, '0x123456']);
 });
 
 test('pictures from another map reach the others too', () => {

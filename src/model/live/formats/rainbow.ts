@@ -13,10 +13,6 @@ export function startsRainbow({ depth, rootType }: Pick<Topic, 'depth' | 'rootTy
   return depth === 1 && (rootType === centralElement || rootType === floatingElement);
 }
 
-/** Whether the rainbow has coloured a topic: it started a branch, here or in its former place. People choose other colours. */
-export const hasRainbowColor = ({ lineColor }: Topic): boolean =>
-  !lineColor.isAutomatic() && RAINBOW.some((color) => color === lineColor.getValue());
-
 /** The next colour that no branch beside this one has: the map may have been coloured by another page. */
 function freshColor(topic: Topic): string {
   const { parent } = topic;
