@@ -71,17 +71,6 @@ test("the browser's own menu copies and pastes topics as the keys do", async () 
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('Plan\r\n\tFirst\r\n\t\tSecond');
 });
 
-test('a topic that a second click has deselected is still copied, but not cut', async () => {
-  const { page } = product;
-  const { width, height } = page.viewportSize() ?? { width: 0, height: 0 };
-  await page.mouse.click(width / 2, height / 2);
-  expect(await call(page, 'getSelectedItemID')).toBeNull();
-  await page.keyboard.press('Control+X');
-  expect(await outline(page)).toBe('Plan\r\n');
-  await page.keyboard.press('Control+C');
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('Plan');
-});
-
 test('an outline goes in and out as text, each paste and cut as one step', async () => {
   const { page } = product;
   const paste = async (text: string) => {

@@ -20,20 +20,21 @@ import {
 } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { detachSelectedTopics } from '../model/live/commands/reparent.ts';
-import { isBoundary, isMapItem, isRelationship, isTopic, type MapObject } from '../model/live/item.ts';
+import {
+  isAlive,
+  isBoundary,
+  isMapItem,
+  isRelationship,
+  isTopic,
+  type MapObject,
+} from '../model/live/item.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import { lastTopic } from '../model/live/lastPlace.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { isInColumn, passSiblings } from '../model/live/placement/passSiblings.ts';
 import { shiftSelected } from '../model/live/placement/shiftSelected.ts';
 import { extendSelection, MoveDirection, selectLine, selectNeighbour } from '../model/live/selectByKeys.ts';
-import {
-  selectAll,
-  selectionClear,
-  selectLastAgain,
-  selectOnly,
-  selectVisible,
-} from '../model/live/selection.ts';
+import { selectAll, selectionClear, selectOnly, selectVisible } from '../model/live/selection.ts';
 import { LookupMenuAction, NewTopicKind } from '../model/properties/viewEnums.ts';
 import { closeLookupMenu, topicToLookUp } from '../view2d/menus/lookupMenu.ts';
 import type { StateMachine } from './machine/stateMachine.ts';
@@ -58,6 +59,12 @@ const RESELECTION_TIME = 1000;
 
 const selectedWithText = ({ lastSelected, lastSelectedTopic }: MindMap) =>
   isRelationship(lastSelected) ? lastSelected : lastSelectedTopic;
+
+/** A second click on a topic deselects it, but what is typed at once is still meant for it: selects it again. */
+function selectLastAgain(map: MindMap): void {
+  const { justDeselected } = map.userState;
+  if (justDeselected && isAlive(justDeselected)) selectOnly(map, justDeselected);
+}
 
 /** Creates a floating topic at the place that a click on the canvas has marked, or else in the middle. */
 function createFloating(map: MindMap): Topic {

@@ -4,7 +4,7 @@
  */
 
 import type { Rect } from '../../foundation/geometry/rect.ts';
-import { isAlive, type MapItem, type MapObject } from './item.ts';
+import type { MapItem, MapObject } from './item.ts';
 import { placeOf } from './lastPlace.ts';
 import type { MindMap } from './map.ts';
 import { closeQuickMenu, closeTieMenu } from './overlays.ts';
@@ -71,12 +71,6 @@ export function selectionAddOrRemove(map: MindMap, item: MapObject): void {
 export function selectOnly(map: MindMap, item: MapObject | null): void {
   selectionClear(map);
   if (item) selectionAdd(map, item);
-}
-
-/** A second click on a topic deselects it, but what is typed at once or copied is still meant for it: selects it again. */
-export function selectLastAgain(map: MindMap): void {
-  const { justDeselected } = map.userState;
-  if (justDeselected && isAlive(justDeselected)) selectOnly(map, justDeselected);
 }
 
 /** Selects these alone. The page hears of it once. */

@@ -6,7 +6,7 @@ import type { LastPlace } from './lastPlace.ts';
 export class UserState {
   /** Kept by `selection.ts`, for the keyboard. */
   lastPlace: LastPlace | undefined;
-  /** The topic that the user has just deselected by clicking it again. What is typed at once or copied is still meant for it. */
+  /** The topic that the user has just deselected by clicking it again. What is typed at once is still meant for it. */
   justDeselected: Topic | null = null;
   /** When that was, on the page's clock. */
   deselectedAt = 0;

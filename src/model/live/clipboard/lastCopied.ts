@@ -4,7 +4,6 @@
  */
 import { recall, remember } from '../../../foundation/browser/windowMemory.ts';
 import type { MindMap } from '../map.ts';
-import { selectLastAgain } from '../selection.ts';
 import { clipboard, clipboardFromXml, clipboardToXml } from './clipboard.ts';
 import { copySelected, cutSelected } from './copyTree.ts';
 import { pasteWithEarlierCut, rememberCut } from './earlierCut.ts';
@@ -21,12 +20,11 @@ function keep({ ports }: MindMap): string {
 
 /** Returns the copied items as XML, which takes long to write for thousands of them. It is empty if there are none. */
 export function copyAndKeep(map: MindMap): string {
-  selectLastAgain(map);
   copySelected(map);
   return keep(map);
 }
 
-/** Returns the same as `copyAndKeep`, but takes only what looks selected: a cut that nobody expects costs work. */
+/** Returns the same as `copyAndKeep`. */
 export function cutAndKeep(map: MindMap): string {
   cutSelected(map);
   rememberCut(map);
