@@ -1,8 +1,8 @@
 /**
  * What the keys do while the map is idle. To add a key, add a row that names one of the `commands`; one that no key has run yet
  * also needs a line in the page's list of keys. Menus and tips show the first keys of a command. Keys that are held down for a
- * while, to steer a flight for example, reach the states as events instead. What keys without Ctrl do at the end of a text that is
- * being typed is listed in the page's text box.
+ * while, to steer a flight for example, reach the states as events instead. What keys do at the end of a text that is being typed
+ * is listed in the page's text box.
  */
 import type { KeyName } from './input/keyNames.ts';
 
@@ -18,11 +18,8 @@ interface KeyRow {
   readonly repeats?: true;
   /** The key is also held as a modifier, so it acts on its release, and only if nothing else was pressed meanwhile. */
   readonly onRelease?: true;
-  /**
-   * While a text is typed, the keys end it first: the browser would reload the page, for example. `false`: they do nothing there,
-   * since people go on typing.
-   */
-  readonly endsText?: boolean;
+  /** The browser reloads the page on these keys, so they do nothing while a text is typed. */
+  readonly reloadsPage?: true;
 }
 
 /** A row that doesn't name Shift also applies with Shift held, unless another one names it. */
@@ -32,18 +29,18 @@ export const KEY_TABLE = [
   { keys: 'Insert', does: 'addTopic' },
   { keys: 'Shift+Tab', does: 'addCallout' },
   { keys: 'Shift+Insert', does: 'addCallout' },
-  { keys: 'Ctrl+Shift+R', does: 'addRelationship', endsText: true },
-  { keys: 'Ctrl+Shift+B', does: 'addBoundary', endsText: true },
+  { keys: 'Ctrl+Shift+R', does: 'addRelationship', reloadsPage: true },
+  { keys: 'Ctrl+Shift+B', does: 'addBoundary' },
   { keys: 'Character', does: 'write' },
   { keys: 'F2', does: 'editText' },
   { keys: 'Shift+F2', does: 'resizePicture' },
   { keys: 'Delete', does: 'deleteSelected' },
   { keys: 'Backspace', does: 'deleteBack' },
-  { keys: 'Ctrl+Shift+X', does: 'detachSelectedTopics', endsText: true },
+  { keys: 'Ctrl+Shift+X', does: 'detachSelectedTopics' },
   { keys: 'Shift+End', does: 'detachSelectedTopics' },
 
-  { keys: 'Ctrl+Shift+L', does: 'lookUp', endsText: true },
-  { keys: 'Ctrl+Shift+E', does: 'explore', endsText: true },
+  { keys: 'Ctrl+Shift+L', does: 'lookUp' },
+  { keys: 'Ctrl+Shift+E', does: 'explore' },
 
   { keys: 'Ctrl+Z', does: 'undo', repeats: true },
   { keys: 'Ctrl+Y', does: 'redo', repeats: true },
@@ -72,12 +69,12 @@ export const KEY_TABLE = [
   { keys: 'Ctrl+Space+Right', does: 'bendEndRight', repeats: true },
   { keys: 'Space', does: 'fold', when: 'always', onRelease: true },
   { keys: 'Ctrl+A', does: 'selectAll' },
-  { keys: 'Ctrl+Shift+A', does: 'selectTopics', endsText: true },
+  { keys: 'Ctrl+Shift+A', does: 'selectTopics' },
   { keys: 'Ctrl+Space+A', does: 'selectLines' },
   { keys: 'Esc', does: 'selectNothing', when: 'always' },
 
-  { keys: 'Ctrl+Plus', does: 'zoomIn', when: 'always', repeats: true, endsText: false },
-  { keys: 'Ctrl+Minus', does: 'zoomOut', when: 'always', repeats: true, endsText: false },
+  { keys: 'Ctrl+Plus', does: 'zoomIn', when: 'always', repeats: true },
+  { keys: 'Ctrl+Minus', does: 'zoomOut', when: 'always', repeats: true },
   { keys: 'Shift+Home', does: 'sway', when: 'always' },
   { keys: 'Shift+Pagedown', does: 'switchShadows', when: 'always' },
 ] as const satisfies readonly KeyRow[];

@@ -134,19 +134,14 @@ test('Ctrl+S in a word that an input method is composing does not save the web p
 });
 
 test.each([
-  ['ends the text first', {}, [true, 'submitText Design']],
-  ['does nothing while an input method is composing', { isComposing: true }, [false]],
-  ['does nothing if it zooms', { key: '+', code: 'BracketRight' }, [false]],
-  [
-    'is a letter if pressed with AltGr, which some systems report as Ctrl',
-    { modifierAltGraph: true },
-    [true],
-  ],
-])('a shortcut of the map %s', (_, more, expected) => {
+  ['Ctrl+Shift+R does not reload the page', {}, false],
+  ['other shortcuts of the map are left to the text', { key: 'L', code: 'KeyL' }, true],
+  ['AltGr, which some systems report as Ctrl, gives a letter', { modifierAltGraph: true }, true],
+])('while a text is typed, %s', (_, more, isLeftToText) => {
   show('Design');
-  const key = { key: 'L', code: 'KeyL', ctrlKey: true, shiftKey: true, bubbles: true, cancelable: true };
-  const isLeftToMap = area().dispatchEvent(new KeyboardEvent('keydown', { ...key, ...more }));
-  expect([isLeftToMap, ...core.calls]).toEqual(expected);
+  const key = { key: 'R', code: 'KeyR', ctrlKey: true, shiftKey: true, bubbles: true, cancelable: true };
+  expect(area().dispatchEvent(new KeyboardEvent('keydown', { ...key, ...more }))).toBe(isLeftToText);
+  expect(core.calls).toEqual([]);
 });
 
 test('what an input method has begun in the closed box is the new text', async () => {

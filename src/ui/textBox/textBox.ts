@@ -221,13 +221,7 @@ export class TextBox {
     // Escape cancels a word, also one that was nearly erased letter by letter. Not all input methods report the key.
     if (event.code === 'Escape') this.#wordLengths = [];
     const name = keyName(event);
-    const endsText = name && !isComposing(event) ? shortcutOf(name, heldIn(event))?.endsText : undefined;
-    if (endsText !== undefined) {
-      // An input method would bring the word that it is composing into the next text.
-      if (!endsText || event.isComposing || event.repeat) event.preventDefault();
-      // The map gets the key next.
-      else this.panels.closeAll();
-    }
+    if (name && shortcutOf(name, heldIn(event))?.reloadsPage) event.preventDefault();
     // Ignores keys of an input method, and repeated ones: they may be held since before the box opened.
     if (isComposing(event) || event.repeat) return;
     if (this.#suggestions?.handleKey(event.key)) {
