@@ -292,6 +292,23 @@ test('a file that is opened in a new map takes its place in the list, and the na
   await expect.poll(list).toContain('>Supper</a>');
 });
 
+test('a new map in which somebody has written in another tab stays when a file is opened in its place', async () => {
+  const { page, context } = product;
+  await Promise.all([whenConnected(page), openNewMap(page, 'Dinner')]);
+  const other = await context.newPage();
+  await Promise.all([whenConnected(other), other.goto(page.url())]);
+  await call(other, 'addTopic');
+  await expect.poll(() => topicTexts(page)).toHaveLength(2);
+  await other.close();
+  const file = { name: 'Recipes.txt', mimeType: 'text/plain', buffer: Buffer.from('Soups\n\tOnion') };
+  await page.setInputFiles('#emOpenFile', file);
+  await expect.poll(() => topicTexts(page)).toContain('Onion');
+  await page.goto('/');
+  await page.getByRole('link', { name: 'Dinner' }).click();
+  await waitUntilReady(page);
+  expect(await topicTexts(page)).toHaveLength(2);
+});
+
 test('a new map that could not be stored before its page crashed waits on the page of maps', async () => {
   const { page, context } = product;
   await page.route('**/Editor/FirstSave*', (route) => route.fulfill({ status: 507, json: {} }));

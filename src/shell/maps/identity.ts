@@ -53,7 +53,10 @@ export class MapIdentity implements ServiceIds {
   templateId = '';
   /** The map was opened from a file and is stored so that nothing gets lost, but the user has not saved it yet. */
   isDraft = false;
-  /** This page has just created the map. Unless it is changed, the service may delete it when a file is opened in its place. */
+  /**
+   * This page has just created the map, and no other page has changed it. Unless this one does, the service may delete it when a file is
+   * opened in its place.
+   */
   isFresh = false;
   /** The user has chosen the map's name when creating a new map. A file that is opened in its place takes the name over. */
   passesNameOn = false;

@@ -124,6 +124,7 @@ export class SharingSession implements Session {
     });
     this.#document.onArrival((values, rivalsOf) => {
       this.#isChangedByOthers = true;
+      parts.identity.isFresh = false;
       this.#unsentChanges?.dropOverwritten(values);
       // While the map is being opened there is no exchange yet, and all values are shown at once.
       this.#hasMuchToShow = values.length > MANY && this.#exchange !== undefined;
