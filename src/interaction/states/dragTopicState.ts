@@ -65,7 +65,7 @@ export class DragTopicState extends TopicMoveState {
     this.map.overlays.dropTarget = this.#dropAt(center)?.target ?? null;
   }
 
-  /** The topic under the pointer, or the one between whose subtopics the dragged one is held, if it can become a child there. */
+  /** The topic under the pointer, or the parent of a row that the dragged one covers, if it can become a child there. */
   #dropAt(pointer: SurfacePoint): { target: Topic; row: Topic | null } | null {
     const point = this.onMap(pointer);
     const beneath = topicBeneath(this.topic, point);

@@ -16,7 +16,7 @@ import type { GestureArgs, HoverArgs, ShortcutArgs } from '../machine/events.ts'
 import { TopicMoveState } from './topicMoveState.ts';
 
 /**
- * A topic was dropped on another one, or between its subtopics. A tap on the menu's inner ring or in its middle makes it a child, any
+ * A topic was dropped on another one, or covers subtopics of it. A tap on the menu's inner ring or in its middle makes it a child, any
  * other tap only moves it.
  */
 export class ReParentMenuState extends TopicMoveState {

@@ -536,8 +536,26 @@ describe('a topic that leaves its place in a column', () => {
   });
 });
 
+it('a topic that covers nothing stays exactly where it is dropped, also between the rows of another branch and with Shift', () => {
+  const { topic, keys, press, drop, centerOf } = open('C\n  A\n    a\n  B\n    d\n    e');
+  for (const [name, x, y] of [
+    ['A', 300, 100],
+    ['a', 400, 100],
+    ['B', 300, 300],
+    ['d', 400, 280],
+    ['e', 400, 340],
+  ] as const)
+    topic(name).box.setCenter(new Point(x, y));
+  const place = new Point(403, 310);
+  keys.shift = true;
+  press('a');
+  drop(place);
+  expect(topic('a').parent).toBe(topic('A'));
+  expect(centerOf('a').equals(place)).toBe(true);
+});
+
 describe('a topic that is dropped between the rows of another branch', () => {
-  const dropBetweenRows = (ring: number, room = 0) => {
+  const dropBetweenRows = (ring: number) => {
     const opened = open('C\n  A\n    a\n    b\n    c\n  B\n    d\n    e\n    f\n  D\n    g\n    h\n    i');
     const { topic, map, press, drag, drop, tap, comeToRest } = opened;
     topic('C').box.setCenter(new Point(150, 260));
@@ -545,8 +563,7 @@ describe('a topic that is dropped between the rows of another branch', () => {
       topic(name).box.setCenter(new Point(300, 140 + 120 * index));
     for (const [row, name] of [...'abcdefghi'].entries())
       topic(name).box.setCenter(new Point(400, 100 + 40 * row));
-    topic('i').box.setCenter(new Point(400, 420 + room));
-    const place = new Point(405, 400 + room / 2);
+    const place = new Point(405, 400);
     press('a');
     drag(place);
     expect(map.overlays.dropTarget).toBe(topic('D'));
@@ -573,14 +590,11 @@ describe('a topic that is dropped between the rows of another branch', () => {
     expectRows('ghai');
   });
 
-  it.each([
-    ['goes to the nearest free place', 0, 60],
-    ['stays where it is if it covers nothing', 12, 1],
-  ])('can stay with its parent, and %s', (_, room, distance) => {
-    const { expectRows, topic, place } = dropBetweenRows(50, room);
+  it('can stay with its parent, and goes to the nearest free place', () => {
+    const { expectRows, topic, place } = dropBetweenRows(50);
     expectRows('ghi');
     expect(topic('a').parent).toBe(topic('A'));
-    expect(topic('a').box.center.distanceTo(place)).toBeLessThan(distance);
+    expect(topic('a').box.center.distanceTo(place)).toBeLessThan(60);
   });
 });
 
@@ -609,15 +623,15 @@ it.each([
 });
 
 it.each<[string, { left: number; y: number; text?: string }, string | undefined]>([
-  ['the parent of the topics between which it is held in a wide gap', { left: 410, y: 210 }, 'B'],
   [
-    'their parent, though its text reaches to the next column',
+    'the parent of the column where its text begins, though it covers only topics of the next one',
     { left: 410, y: 200, text: 'a long text' },
     'B',
   ],
   ['the topic of the column with which it is in line', { left: 490, y: 160 }, 'd'],
   ['their common parent beside its own parent', { left: 290, y: 70 }, 'C'],
-  ['the parent of the column below which it is held', { left: 410, y: 300 }, 'B'],
+  ['the parent of the last topic of a column, partly on that', { left: 410, y: 280 }, 'B'],
+  ['no other parent below a column, on nothing', { left: 410, y: 300 }, undefined],
   ['no other parent among its siblings', { left: 410, y: 25, text: 'a long text' }, undefined],
   ['no other parent below them', { left: 410, y: 125 }, undefined],
   ['no other parent out of line with all columns', { left: 620, y: 210 }, undefined],

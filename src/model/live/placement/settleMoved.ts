@@ -117,11 +117,7 @@ export function offsetToLine({ box }: Topic, sibling: Topic): number {
 }
 
 /** The nearest of these siblings if the topic is between two of them, and out of line by no more than `maxAside`. */
-export function neighbourInLine(
-  topic: Topic,
-  siblings: readonly Topic[],
-  maxAside: number,
-): Topic | undefined {
+function neighbourInLine(topic: Topic, siblings: readonly Topic[], maxAside: number): Topic | undefined {
   const { y } = topic.box.center;
   const heights = siblings.map(({ box }) => box.center.y);
   const isBetween = heights.some((height) => height < y) && heights.some((height) => height > y);
@@ -130,7 +126,7 @@ export function neighbourInLine(
 }
 
 /** A topic is close to one of its siblings if that is nearer than this from above or below; in map units. Other branches stay further away. */
-export const CLOSE = new Thickness(0, MARGIN.branch, 0, MARGIN.branch);
+const CLOSE = new Thickness(0, MARGIN.branch, 0, MARGIN.branch);
 const NEARLY_IN_LINE = 20;
 
 function isCloseBetween(dropped: Topic, others: readonly Topic[]): boolean {
@@ -138,15 +134,15 @@ function isCloseBetween(dropped: Topic, others: readonly Topic[]): boolean {
   return nearest !== undefined && dropped.box.rect.grownBy(CLOSE).isIntersecting(nearest.box.rect);
 }
 
-/** Whether a topic was dropped right above or below its siblings, and in line with them. */
-export function isAtColumn(dropped: Topic, side: readonly Topic[]): boolean {
+/** Whether a topic was dropped right above or below its siblings, nearer than `reach`, and in line with them. */
+export function isAtColumn(dropped: Topic, side: readonly Topic[], reach = SPACING.main): boolean {
   const nearest = nearestTo(
     dropped,
     side.filter((other) => other !== dropped),
   );
   if (!nearest || !overlapInX(dropped.box.rect, nearest.box.rect)) return false;
   const [own, beside] = [dropped.box.branchArea(boxWithImage), nearest.box.branchArea(boxWithImage)];
-  return Math.max(own.top - beside.bottom, beside.top - own.bottom) < SPACING.main;
+  return Math.max(own.top - beside.bottom, beside.top - own.bottom) < reach;
 }
 
 /** A main topic that was dragged to the other side of the map. Further down, the branch would have to move with its subtopic. */
