@@ -360,15 +360,13 @@ describe('a topic that leaves its place in a column', () => {
     expect(places()).toEqual(before);
   });
 
-  it.each([
-    ['comes in line with the siblings where the gap between them is just wide enough', 12, 0],
-    ['stays where it is dropped clearly aside of them', 30, 30],
-  ])('%s', (_, aside, left) => {
+  it('stays exactly where it is dropped between siblings if it covers nothing there', () => {
     const { press, drop, centerOf, topic } = openColumn();
     for (const name of ['a', 'b']) topic(name).box.setCenter(centerOf(name).minus(new Point(0, 48)));
+    const place = centerOf('b').plus(new Point(-12, 44));
     press('e');
-    drop(centerOf('b').plus(new Point(-aside, 44)));
-    expect(topic('b').box.rect.left - topic('e').box.rect.left).toBeCloseTo(left);
+    drop(place);
+    expect(centerOf('e').equals(place)).toBe(true);
   });
 
   it('is in line with the sibling beside which it is put, though its text is longer', () => {

@@ -1,7 +1,7 @@
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Thickness } from '../../../foundation/geometry/thickness.ts';
 import { MoveType } from '../../properties/viewEnums.ts';
-import { isRoot, MARGIN, middleY, SPACING } from '../clearance/column.ts';
+import { isRoot, middleY, SPACING } from '../clearance/column.ts';
 import { overlapInX } from '../clearance/footprint.ts';
 import { coversOthers, offsetToFreePlace } from '../clearance/offsetToFreePlace.ts';
 import { Past } from '../clearance/past.ts';
@@ -44,7 +44,7 @@ export function settleMoved(
 export function uncoverOthers(step: OpenStep, topics: readonly Topic[], dropped: readonly Topic[]): void {
   const joining = new Set(
     Array.from(sidesWith(dropped), (side) => dropOn(side, dropped))
-      .filter(({ isOnOthers }) => isOnOthers)
+      .filter(({ isJoining }) => isJoining)
       .flatMap(({ here }) => here.flatMap(branchWithCallouts)),
   );
   const piece = topics.filter((topic) => !joining.has(topic));
@@ -56,18 +56,14 @@ export function uncoverOthers(step: OpenStep, topics: readonly Topic[], dropped:
 
 /**
  * Topics that were dropped on their siblings get a place between them: the siblings make room, and close the gap that was left.
- * So do topics at the end of their column that cover the branches beyond it, and a single one that was moved between two others, close
- * to them and nearly in line. Several topics come together where the first of them is.
+ * So do topics at the end of their column that cover the branches beyond it. Several topics come together where the first of them is.
  * All others stay where they were dropped, but leave no gap on the other side of their parent.
  */
 function joinColumn(step: OpenStep, topics: readonly Topic[], before: ReadonlyMap<Topic, MapPoint>): void {
   for (const side of sidesWith(topics)) {
-    const { dropped, here, others, isOnOthers } = dropOn(side, topics);
+    const { dropped, here, others, isJoining } = dropOn(side, topics);
     if (!dropped) continue;
-    const fromOtherSide = here.filter((topic) => hasChangedSides(topic, before.get(topic)));
-    const isSingle = here.length === 1 && fromOtherSide.length === 0;
-    const isJoining = isOnOthers || (isSingle && isCloseBetween(dropped, others));
-    const moved = isJoining ? here : fromOtherSide;
+    const moved = isJoining ? here : here.filter((topic) => hasChangedSides(topic, before.get(topic)));
     const dropCenters = centersOf(here);
     if (isJoining) putBetween(step, dropped, here, others);
     const past = new Past();
@@ -79,16 +75,16 @@ function joinColumn(step: OpenStep, topics: readonly Topic[], before: ReadonlyMa
   }
 }
 
-/** Those of the topics that were dropped on this side of their parent, the first of them, and whether they cover others in their column. */
+/** Those of the topics that were dropped on this side of their parent, the first of them, and whether they join the others there. */
 function dropOn(side: readonly Topic[], topics: readonly Topic[]) {
   const areDropped = new Set(topics);
   const here = side.filter((topic) => areDropped.has(topic));
   const others = side.filter((topic) => !areDropped.has(topic));
   const dropped = topics.find((topic) => here.includes(topic));
-  const isOnOthers =
+  const isJoining =
     coversAny(here, others.flatMap(branchWithCallouts)) ||
     (dropped !== undefined && isAtColumn(dropped, others) && coversAny(here, dropped.map.topics));
-  return { dropped, here, others, isOnOthers };
+  return { dropped, here, others, isJoining };
 }
 
 /** What comes nearer than this from above or below is in the way, in map units. */
@@ -114,24 +110,6 @@ function nearestTo({ box: { center } }: Topic, others: readonly Topic[]): Topic 
 export function offsetToLine({ box }: Topic, sibling: Topic): number {
   const edge = growsLeft(sibling) ? 'right' : 'left';
   return sibling.box.rect[edge] - box.rect[edge];
-}
-
-/** The nearest of these siblings if the topic is between two of them, and out of line by no more than `maxAside`. */
-function neighbourInLine(topic: Topic, siblings: readonly Topic[], maxAside: number): Topic | undefined {
-  const { y } = topic.box.center;
-  const heights = siblings.map(({ box }) => box.center.y);
-  const isBetween = heights.some((height) => height < y) && heights.some((height) => height > y);
-  const nearest = isBetween ? nearestTo(topic, siblings) : undefined;
-  return nearest && Math.abs(offsetToLine(topic, nearest)) <= maxAside ? nearest : undefined;
-}
-
-/** A topic is close to one of its siblings if that is nearer than this from above or below; in map units. Other branches stay further away. */
-const CLOSE = new Thickness(0, MARGIN.branch, 0, MARGIN.branch);
-const NEARLY_IN_LINE = 20;
-
-function isCloseBetween(dropped: Topic, others: readonly Topic[]): boolean {
-  const nearest = neighbourInLine(dropped, others, NEARLY_IN_LINE);
-  return nearest !== undefined && dropped.box.rect.grownBy(CLOSE).isIntersecting(nearest.box.rect);
 }
 
 /** Whether a topic was dropped right above or below its siblings, nearer than `reach`, and in line with them. */
