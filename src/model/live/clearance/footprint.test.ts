@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { defined } from '../../../foundation/testing/defined.ts';
 import { createBoundary } from '../commands/createLines.ts';
@@ -22,6 +23,15 @@ test('a branch is opened only for what comes near, and then moves as a whole', (
   expect([branch.collidesWith(at(110)), opened]).toEqual([true, 1]);
   branch.moveBy(branch.offsetToClear([at(110)], 'down'));
   expect([branch.mainBox.y, part.y]).toEqual([42, 142]);
+});
+
+test("a branch that was only tried out at another place is in nobody's way, however near others stand", () => {
+  const [branch, below] = [0, 22].map((y) => new Footprint(new Rect(0, y, 50, 20))) as [Footprint, Footprint];
+  branch.addPart(new Footprint(new Rect(60, 0, 50, 20)));
+  branch.moveBy(new Point(0, -30));
+  expect(branch.change).toBe(Change.changed);
+  branch.moveBy(new Point(0, 30));
+  expect(branch.partsCollideWith(below)).toBe(false);
 });
 
 test('for the room that a boundary takes, the branches beside it are not opened', () => {

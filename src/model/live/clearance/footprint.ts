@@ -133,6 +133,7 @@ export class Footprint {
   moveBy(offset: Point): void {
     const { x, y } = offset;
     if (x === 0 && y === 0) return;
+    this.change = Change.none;
     const waiting: Footprint[] = [this];
     for (let each = waiting.pop(); each; each = waiting.pop()) {
       for (const part of each.#parts) waiting.push(part);
@@ -141,12 +142,13 @@ export class Footprint {
         box.x += x;
         box.y += y;
       }
-      each.ownChange = Change.changed;
       each.#offset = each.#offset?.plus(offset);
+      // When it is back, nothing has happened to it.
+      each.ownChange = each.#offset && isSamePlace(each.#offset, new Point()) ? Change.none : Change.changed;
+      this.change = Math.max(this.change, each.ownChange);
       each.#line = undefined;
       each.#rows = undefined;
     }
-    this.change = Change.changed;
   }
 
   moveTo(place: Point): void {
