@@ -662,50 +662,83 @@ it('a topic with a long text is offered the next branch between the first two ro
   expect(map.overlays.dropTarget).toBe(topic('B'));
 });
 
-describe('a column of floating topics', () => {
+describe('floating topics in a column', () => {
   function openColumn() {
     const hands = open('C\nF\nG\nH\nI\nJ\nK');
     const { topic, stack, comeToRest } = hands;
-    const pitch = topic('F').box.rect.height + 12;
+    const { height } = topic('F').box.rect;
     for (const [index, each] of [...'FGHIJ'].entries())
-      topic(each).box.setPosition(new Point(600, 200 + pitch * index));
+      topic(each).box.setPosition(new Point(600, 200 + (height + 8) * index));
     topic('K').box.setPosition(new Point(800, 200));
-    const expectRows = (names: string, first = 0) => {
-      comeToRest();
-      const places = [...names].map((each) => topic(each).box.position);
-      expect(places).toEqual(places.map((_, index) => new Point(600, 200 + pitch * (first + index))));
-    };
+    const placesOf = (names: string) => [...names].map((name) => String(topic(name).box.position));
+    const before = placesOf('FGHIJK');
+    const order = () => [...'FGHIJK'].sort((a, b) => topic(a).box.center.y - topic(b).box.center.y).join('');
     const expectUndone = () => {
       stack.undo();
-      expectRows('FGHIJ');
-      expect(topic('K').box.position).toEqual(new Point(800, 200));
+      comeToRest();
+      expect(placesOf('FGHIJK')).toEqual(before);
     };
-    return { ...hands, expectRows, expectUndone };
+    return { ...hands, height, placesOf, order, expectUndone };
   }
 
   it.each([
-    ['J', 'F', 6, 'FJGHI'],
-    ['F', 'H', 6, 'GHFIJ'],
-    ['G', 'J', 6, 'FHIJG'],
-    ['H', 'F', -20, 'HFGIJ'],
-    ['K', 'G', 6, 'FGKHIJ'],
-    ['G', 'J', 20, 'FHIJG'],
-    ['K', 'J', 30, 'FGHIJK'],
-    ['K', 'F', -50, 'KFGHIJ', -1],
+    ['J', 'F', 4, 'FJGHIK'],
+    ['F', 'H', 4, 'GHFIJK'],
+    ['K', 'G', 0, 'FGKHIJ'],
+    ['K', 'G', 8, 'FGKHIJ'],
+    ['H', 'F', -10, 'FHGIJK'],
   ])(
-    'takes in one that is dropped there, with a question only on a text: %s at %s, %i',
-    (name, row, distance, expected, first = 0) => {
-      const { topic, press, drop, tap, machine, expectRows, expectUndone } = openColumn();
+    'take in one that is dropped between them, and only those below make room: %s at %s, %i',
+    (name, row, distance, expected) => {
+      const { topic, map, press, drop, tap, machine, comeToRest, height, placesOf, order, expectUndone } =
+        openColumn();
+      const above = expected.slice(0, expected.indexOf(name));
+      const placesAbove = placesOf(above);
+      const tops = new Map(map.floats.map((each) => [each, each.box.rect.top]));
+      const { left, bottom } = topic(row).box.rect;
+      const place = new Point(left + 30, bottom + distance);
       press(name);
-      drop(new Point(620, topic(row).box.rect.bottom + distance));
-      expect(machine.isInState('ReParentMenuState')).toBe(distance === -20);
-      if (distance === -20) tap(FREE);
-      expectRows(expected, first);
+      drop(place);
+      // On a text, a question comes first.
+      if (machine.isInState('ReParentMenuState')) tap(FREE);
+      comeToRest();
+      expect(order().replace('K', '')).toBe(expected.replace('K', ''));
+      expect(placesOf(above)).toEqual(placesAbove);
+      expect(topic(name).box.center.distanceTo(place)).toBeLessThan(height + 8);
+      for (const [each, top] of tops)
+        if (each !== topic(name)) expect(Math.abs(each.box.rect.top - top)).toBeLessThan(height + 8);
+      expect(coveredTopics(map)).toEqual([]);
       expectUndone();
     },
   );
 
-  it('has a shorter topic to the right of the longer one on which it is hung, as other details', () => {
+  it.each([
+    ['beside them', 670, 250],
+    ['right below the last one', 625, 405],
+    ['far away', 1200, 600],
+  ])('leave one exactly where it is dropped into free room, and stay themselves: %s', (_, x, y) => {
+    const { topic, press, drop, comeToRest, placesOf, expectUndone } = openColumn();
+    const before = placesOf('FGIJK');
+    press('H');
+    drop(new Point(x, y));
+    comeToRest();
+    expect(topic('H').box.center).toEqual(new Point(x, y));
+    expect(placesOf('FGIJK')).toEqual(before);
+    expectUndone();
+  });
+
+  it('come back when the one for which they have made room is dragged away', () => {
+    const { topic, press, drop, comeToRest, placesOf } = openColumn();
+    const before = placesOf('FGHIJ');
+    for (const place of [topic('F').box.rect.bottomLeft.plus(new Point(20, 4)), new Point(1200, 600)]) {
+      press('K');
+      drop(place);
+      comeToRest();
+    }
+    expect(placesOf('FGHIJ')).toEqual(before);
+  });
+
+  it('have a shorter topic to the right of the longer one on which it is hung, as other details', () => {
     const { topic, press, drop, tap, centerOf, comeToRest } = openColumn();
     changeText(topic('G'), 'some words');
     comeToRest();
@@ -717,14 +750,13 @@ describe('a column of floating topics', () => {
     expect(topic('I').box.rect.left).toBeGreaterThan(topic('G').box.rect.right);
   });
 
-  it('keeps its order when a long text is dropped on its first topic', () => {
-    const { topic, press, drop, centerOf, comeToRest, expectUndone } = openColumn();
+  it('keep their order when a long text is dropped on the first one', () => {
+    const { topic, press, drop, centerOf, comeToRest, order, expectUndone } = openColumn();
     changeText(topic('K'), 'a text of several lines '.repeat(9));
     press('K');
     drop(centerOf('F').minus(new Point(0, 15)));
     comeToRest();
-    const names = [...'FGHIJK'].sort((one, other) => centerOf(one).y - centerOf(other).y);
-    expect(names.join('')).toBe('KFGHIJ');
+    expect(order()).toBe('KFGHIJ');
     expectUndone();
   });
 
@@ -737,17 +769,12 @@ describe('a column of floating topics', () => {
       },
     ],
     ['hangs on another topic', ({ topic }) => reparentInPlace(topic('G'), topic('C'))],
-    [
-      'is dragged away',
-      ({ press, drop }) => {
-        press('G');
-        drop(FREE);
-      },
-    ],
-  ])('closes up when one of them %s', (_, take) => {
+  ])('stay where they are when one of them %s', (_, take) => {
     const hands = openColumn();
+    const before = hands.placesOf('FHIJ');
     take(hands);
-    hands.expectRows('FHIJ');
+    hands.comeToRest();
+    expect(hands.placesOf('FHIJ')).toEqual(before);
     hands.expectUndone();
   });
 });

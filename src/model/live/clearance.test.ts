@@ -202,7 +202,7 @@ test('a callout of a boundary on the left comes back when what is inside is as b
   expect(placesOf(map.topics)).toEqual(before);
 });
 
-test('without a central topic, a remark gives way to the list beside which it is written', () => {
+test('a list makes just enough room for a remark that is written above it, and comes back when that has gone', () => {
   const { map } = openWithHistory(newRecord(mapSchema, { hasCentral: false }));
   const list = createFloatingTopic(map, new Point(0, 0));
   group(map, () => {
@@ -210,11 +210,15 @@ test('without a central topic, a remark gives way to the list beside which it is
   });
   const topics = [...map.topics];
   const before = placesOf(topics);
+  const place = list.box.position;
   const first = Math.min(...list.children.map(({ box }) => box.rect.top));
   const remark = createFloatingTopic(map, new Point(list.children[0]?.box.center.x, first - 8));
   changeText(remark, LONG);
-  expect(placesOf(topics)).toEqual(before);
+  expect(list.box.position.distanceTo(place)).toBeLessThan(remark.box.rect.height);
   expect(coveredTopics(map)).toEqual([]);
+  select(map, remark);
+  deleteSelected(map);
+  expect(placesOf(topics)).toEqual(before);
 });
 
 test('what somebody has put among the lines of a tree stays there until a text grows over it', () => {

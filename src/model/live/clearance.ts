@@ -91,6 +91,8 @@ export class Clearance {
 export function noteChanges(past: Past, changes: MapChange): void {
   past.noteTree(changes.notes);
   for (const item of changes.created) if (isTopic(item)) past.noteCreated(item);
+  // What has made room for a floating topic comes back.
+  for (const item of changes.deleted) if (isTopic(item) && item.isFloating) past.note(item, Change.none);
   noteReparented(past, changes);
   noteEnclosed(past, changes);
   for (const item of changes.revealed) if (isTopic(item)) past.note(item, Change.shown);

@@ -55,8 +55,6 @@ export class MindMap extends MapObject {
   );
   readonly clearance = new Clearance(this);
   readonly homes = new Homes();
-  /** Where whole columns of floating topics belong, by the first topic of each. */
-  readonly columnHomes = new Homes();
   /** Topics and relationships that may have been moved, added, deleted or changed since lines were last led around texts. */
   readonly changedSinceRouting = new Set<MapObject>();
   readonly topics: Topic[] = [];

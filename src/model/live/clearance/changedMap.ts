@@ -29,8 +29,6 @@ export interface ChangedMap {
   readonly treeNow: TreeState;
   /** The present branches. They move while room is made. */
   readonly branches: Branches;
-  /** Changed branches as they were. All others are the present ones. */
-  readonly branchesBefore: Branches;
   readonly former: FormerLayout;
 }
 
@@ -60,7 +58,7 @@ export function compareWithPast(map: MindMap, past: Past, rules: RoomRules): Cha
   const branchesBefore = new Branches(treeBefore, affected, branches);
   const former = readFormerLayout({ past, affected, across }, treeBefore, branchesBefore);
   const roots = [...rootsOf(map), ...onLines];
-  return { map, past, rules, roots, affected, across, treeNow, branches, branchesBefore, former };
+  return { map, past, rules, roots, affected, across, treeNow, branches, former };
 }
 
 function boxNow(topic: Topic, past: Past): Rect {

@@ -7,7 +7,7 @@ import { TIE_INSET } from '../measures/tieBox.ts';
 import { pushReversed } from '../walks.ts';
 
 /** What comes nearer than this is in the way; distances are in map units. */
-const MIN_GAP = 4;
+export const MIN_GAP = 4;
 
 /** Tolerance for rounding errors in sums of distances. */
 const ROUNDING = 0.01;

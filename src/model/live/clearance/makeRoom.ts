@@ -5,7 +5,6 @@
 import { GRID } from '../../../foundation/geometry/coordinates.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
-import { isAlive } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { boxWithImage } from '../measures/boxWithImage.ts';
@@ -18,7 +17,6 @@ import { type ChangedMap, compareWithPast } from './changedMap.ts';
 import { isRoot, sideOffset, sidesOf } from './column.ts';
 import { Change, Footprint } from './footprint.ts';
 import { type ColumnSpacing, columnOf, DEFAULT_SPACING, keepSpacing, MOVED, NOISE } from './keepSpacing.ts';
-import { canCloseUp, keepLooseColumns } from './looseColumns.ts';
 import type { Past } from './past.ts';
 import { USUAL_RULES } from './roomRules.ts';
 import { separateTrees } from './separateTrees.ts';
@@ -31,13 +29,12 @@ const OFF_CENTER_ALLOWED = 12;
  * its own distance comes on top of that.
  */
 export function makeRoom(map: MindMap, past: Past, rules = USUAL_RULES): Map<Topic, Point> {
-  if (![...past.changes.keys()].some(isAlive) && !canCloseUp(map, past)) return new Map();
+  if (past.changes.size === 0) return new Map();
   const changed = compareWithPast(map, past, rules);
   const affected = branchesWithCallouts(changed.roots, (topic) => changed.affected.has(topic));
   // From the leaves up: each branch first makes room inside, then its neighbours make room for it.
   for (const topic of affected.toReversed())
     if (directlyBelow(topic).length > 0 || !topic.parentTopic) arrange(topic, changed);
-  keepLooseColumns(changed);
   separateTrees(changed);
   return movesOf(changed, affected);
 }

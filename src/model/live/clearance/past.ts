@@ -1,4 +1,4 @@
-import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
+import type { MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import type { ChangeNotes } from '../changeNotes.ts';
 import { isTopic, type TopicParent } from '../item.ts';
@@ -9,6 +9,7 @@ import { isLeftOf } from '../measures/growsLeft.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { NOW, type TreeState } from './branches.ts';
 import { Change } from './footprint.ts';
+import { coversOthers } from './offsetToFreePlace.ts';
 
 /** The boxes that topics had where they come from. Their centres are still arranged as they were there. */
 export type FormerBoxes = ReadonlyMap<Topic, Rect>;
@@ -33,8 +34,6 @@ export class Past implements TreeState {
   readonly #arrivals = new Map<Topic, Arrival>();
   readonly #pinned = new Set<Topic>();
   readonly #predecessors = new Map<Topic, Topic>();
-  /** The areas that floating topics have left, with all that hung on them. The left edge is that of the topic itself. */
-  readonly gaps: Rect[] = [];
 
   /** The former state of these topics is unknown, so they count as new. */
   constructor(newTopics: Iterable<Topic> = []) {
@@ -60,15 +59,6 @@ export class Past implements TreeState {
     this.#pinned.add(topic);
   }
 
-  /** For a topic that is about to be deleted, or has left its former centre `from`. If it floats, those below it close up. */
-  noteGap({ box, isFloating }: Topic, from = box.center): void {
-    if (!isFloating) return;
-    const gap = box.branchArea(boxWithImage).getCopy();
-    const { x, y } = from.minus(box.center);
-    gap.setPosition(new Point(box.rect.left + x, gap.top + y));
-    this.gaps.push(gap);
-  }
-
   /** For topics that the journal calls new. Commands have noted those that were pasted, or that a user has placed. */
   noteCreated(topic: Topic): void {
     if (!this.#pinned.has(topic) && !this.changes.has(topic)) this.noteNew(topic);
@@ -86,6 +76,12 @@ export class Past implements TreeState {
   noteMoved(topic: Topic, before: ReadonlyMap<Topic, MapPoint>): void {
     this.#noteFormerBoxes(topic, before);
     noteFirst(this.#arrivals, topic, 'moved');
+  }
+
+  /** For a floating topic that the user has put here. In free room, it stays exactly there. Else others make room. */
+  notePut(topic: Topic, before: ReadonlyMap<Topic, MapPoint> = new Map()): void {
+    if (coversOthers(topic)) this.noteMoved(topic, before);
+    else this.note(topic, Change.none);
   }
 
   /** For neighbours in a column that have changed places. `before` holds the former centres of all topics in their branches. */

@@ -1,4 +1,7 @@
-/** Moves trees apart that meet. The heaviest is placed first, and the lighter ones give way. */
+/**
+ * Moves trees apart that meet. What somebody has put somewhere stays there. Only where it would be covered, it makes room, just as much
+ * as needed: floating topics below a text go down in their order, and come back when there is room again.
+ */
 import { isThroughOrAround } from '../../../foundation/geometry/hull.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
@@ -7,13 +10,11 @@ import { PlaceIndex } from '../measures/placeIndex.ts';
 import { branchWithCallouts, withDependencies } from '../walks.ts';
 import { newlyCrossedBy } from './alignCrossing.ts';
 import type { ChangedMap } from './changedMap.ts';
-import { MARGIN } from './column.ts';
-import { Change, type Footprint } from './footprint.ts';
+import { MARGIN, middleY } from './column.ts';
+import { Change, type Footprint, isSamePlace, MIN_GAP } from './footprint.ts';
 import { moveIfFree } from './homes.ts';
+import type { Arrival } from './past.ts';
 import { SingleSubtopic, singleSubtopicOf } from './singleSubtopic.ts';
-
-/** Where two trees meet, the smaller one moves. A tree that was just changed counts as this many times larger. */
-const JUST_CHANGED_WEIGHT = 4;
 
 /** At most this many overlapping trees search for the nearest free place, which is slow. The rest go below all others. */
 const MAX_SEARCHES = 100;
@@ -21,20 +22,29 @@ const MAX_SEARCHES = 100;
 export function separateTrees(changed: ChangedMap): void {
   const shown = changed.roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout);
   const trees = new Trees(changed, shown.map(changed.branches.footprintOf));
-  for (const root of shown.sort((a, b) => weightOf(b, changed) - weightOf(a, changed))) trees.place(root);
+  const ranks = new Map(shown.map((root) => [root, rankOf(root, changed)]));
+  const rank = (root: Topic) => ranks.get(root) ?? 0;
+  for (const root of shown.sort((a, b) => rank(a) - rank(b))) trees.place(root);
 }
 
-/** Of two trees that meet, the lighter one moves. New ones weigh nothing, the central one weighs most, others by their area. */
-function weightOf(root: Topic, { past, branches }: ChangedMap): number {
-  if (root.isCentral) return Number.POSITIVE_INFINITY;
-  if (past.arrivalOf(root) === 'new') return 0;
-  const { bounds, change } = branches.footprintOf(root);
-  return bounds.width * bounds.height * (change ? JUST_CHANGED_WEIGHT : 1);
+const isByProgram = (arrival: Arrival | undefined) => arrival === 'new' || arrival === 'pasted';
+
+/**
+ * Trees give way to those with a lower rank: mostly to those above them. One that has grown also comes before those beside it, and one that
+ * was dropped on two others between them. What the program has placed gives way to all.
+ */
+function rankOf(root: Topic, { past, branches }: ChangedMap): number {
+  if (root.isCentral) return -Number.MAX_VALUE;
+  const arrival = past.arrivalOf(root);
+  if (isByProgram(arrival)) return Number.MAX_VALUE;
+  const { mainBox, change } = branches.footprintOf(root);
+  return change === Change.none || arrival ? middleY(mainBox) : mainBox.top;
 }
 
 class Trees {
   /** The trees that have their places already. */
   readonly #placed = new PlaceIndex<Footprint>();
+  readonly #roots = new Map<Footprint, Topic>();
   #searches = 0;
   readonly #startedInBoundary: (root: Topic) => readonly Topic[];
   readonly #isNewlyCrossed: (root: Topic) => boolean;
@@ -52,11 +62,10 @@ class Trees {
     const { past, branches } = this.changed;
     const { homes } = root.map;
     const tree = branches.footprintOf(root);
-    const arrival = past.arrivalOf(root);
-    const isByProgram = arrival === 'new' || arrival === 'pasted';
+    const isPlacedByProgram = isByProgram(past.arrivalOf(root));
     const { place, isClearOfLines } = homes.of(root) ?? {
       place: tree.mainBox.topLeft,
-      isClearOfLines: isByProgram,
+      isClearOfLines: isPlacedByProgram,
     };
     // A tree that a new line crosses counts as placed by the program from then on.
     tree.mayStandOnLines = !isClearOfLines && !this.#isNewlyCrossed(root);
@@ -65,36 +74,83 @@ class Trees {
     tree.reachesIntoBoundary = inBoundary.length > 0;
 
     const isFree = () => !this.all.some((other) => other !== tree && tree.partsCollideWith(other));
-    const topic = tree.mayStandOnLines ? singleSubtopicOf(root) : undefined;
+    // An unchanged tree moves as one piece.
+    const canMoveSubtopic = tree.mayStandOnLines && this.changed.affected.has(root);
+    const topic = canMoveSubtopic ? singleSubtopicOf(root) : undefined;
     const hasChanged = topic !== undefined && past.changeOf(topic) === Change.changed;
     const subtopic = topic && new SingleSubtopic(root, topic, branches, hasChanged);
+    const above = isPlacedByProgram ? [] : this.#placedAbove(root, tree, place.y);
+    const bottom = Math.max(...above.map(({ mainBox }) => mainBox.bottom));
+    // At home, or below those that stood above it.
+    const start = new Point(place.x, Math.max(place.y, bottom + MIN_GAP));
     const hasComeBack =
-      subtopic?.comeBack(isFree) || moveIfFree(tree, place.minus(tree.mainBox.topLeft), isFree);
-    if (!hasComeBack && this.#isInTheWay(tree)) {
-      const others = this.all.filter((other) => other !== tree);
-      if (!subtopic?.goAside(others, isFree)) {
-        // As near to its home as there is room.
-        tree.moveTo(place);
-        tree.moveBy(this.#offsetAside(tree, others, isByProgram));
+      subtopic?.comeBack(isFree) || (!isPlacedByProgram && this.#comeBack(tree, place, start));
+    if (!hasComeBack && (bottom > tree.mainBox.top || this.#inTheWayOf(tree).length > 0)) {
+      if (!subtopic?.goAside(this.#othersThan(tree), isFree)) {
+        tree.moveTo(start);
+        if (isPlacedByProgram) this.#goToFreePlace(tree);
+        else this.#goAside(tree, above, isFree);
       }
     }
     this.#placed.add(tree);
+    this.#roots.set(tree, root);
     homes.set(root, { place, isClearOfLines: !tree.mayStandOnLines }, branches.movedBox);
     subtopic?.noteHome();
   }
 
-  #isInTheWay(tree: Footprint): boolean {
-    const area = tree.bounds.grownBy(MARGIN.branch);
-    const near = this.#placed.candidates((run) => area.isIntersecting(run));
-    return near.some((other) => tree.partsCollideWith(other));
+  #othersThan(tree: Footprint): Footprint[] {
+    return this.all.filter((other) => other !== tree);
   }
 
-  #offsetAside(tree: Footprint, others: readonly Footprint[], isByProgram: boolean): Point {
+  /** Floating trees that stood above this one, in its column and not beside it, and reach further down than `top`. */
+  #placedAbove(root: Topic, { mainBox }: Footprint, top: number): Footprint[] {
+    const { boxBeforeGrowth } = this.changed.past;
+    const areInLine = (one: Rect, other: Rect) => one.left < other.right && other.left < one.right;
+    return this.#placed
+      .candidates(({ bottom }) => bottom + MIN_GAP > top)
+      .filter((tree) => {
+        const other = this.#roots.get(tree);
+        if (!other || other.isCentral || tree.bounds.bottom + MIN_GAP <= top) return false;
+        return areInLine(tree.mainBox, mainBox) && areInLine(boxBeforeGrowth(other), boxBeforeGrowth(root));
+      });
+  }
+
+  #inTheWayOf(tree: Footprint): Footprint[] {
+    const area = tree.bounds.grownBy(MARGIN.branch);
+    const near = this.#placed.candidates((run) => area.isIntersecting(run));
+    return near.filter((other) => tree.partsCollideWith(other));
+  }
+
+  /** Goes as near to its home as nobody has to move. Returns false if it stays. */
+  #comeBack(tree: Footprint, home: Point, start: Point): boolean {
+    const now = tree.mainBox.topLeft;
+    if (isSamePlace(now, start) || now.distanceTo(home) <= start.distanceTo(home)) return false;
+    tree.moveTo(start);
+    tree.moveBy(tree.offsetToClear(this.#othersThan(tree), 'down', MIN_GAP));
+    if (tree.mainBox.topLeft.distanceTo(home) < now.distanceTo(home)) return true;
+    tree.moveTo(now);
+    return false;
+  }
+
+  /** Below others, it goes down, and those below it make room. Else it may go to any side where it is free, if that is nearer. */
+  #goAside(tree: Footprint, above: readonly Footprint[], isFree: () => boolean): void {
+    const inTheWay = this.#inTheWayOf(tree);
+    if (inTheWay.length === 0) return;
+    const down = tree.offsetToClear([...this.#roots.keys()], 'down', MIN_GAP);
+    const aside = (['right', 'left', 'up'] as const)
+      .map((to) => tree.offsetToClear(inTheWay, to))
+      .filter(({ length }) => length < down.length)
+      .sort((a, b) => a.length - b.length);
+    const isPushedDown = inTheWay.some((other) => above.includes(other));
+    if (isPushedDown || !aside.some((offset) => moveIfFree(tree, offset, isFree))) tree.moveBy(down);
+  }
+
+  #goToFreePlace(tree: Footprint): void {
     this.#searches++;
-    if (this.#searches > MAX_SEARCHES)
-      return new Point(0, this.#placed.bottom + MARGIN.branch - tree.bounds.top);
     // Trees that are pasted together stay below each other.
-    return tree.shortestOffsetToClear(others, isByProgram ? ['down', 'up'] : undefined);
+    if (this.#searches <= MAX_SEARCHES)
+      tree.moveBy(tree.shortestOffsetToClear(this.#othersThan(tree), ['down', 'up']));
+    else tree.moveBy(new Point(0, this.#placed.bottom + MARGIN.branch - tree.bounds.top));
   }
 }
 

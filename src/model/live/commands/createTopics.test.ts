@@ -66,9 +66,6 @@ test('floating topics that are written one after the other stand in one column, 
   // Those below make room, and come back up when it is free again.
   write(list[1], 'one more');
   list.splice(2, 0, ...list.splice(-1));
-  // So they do for a double click between two of them.
-  const [, , upper] = list;
-  if (upper) list.splice(3, 0, createFloatingNear(map, upper.box.rect.bottomLeft.plus(new Point(20, 5))));
   expectColumn();
   const places = () => list.map(({ box }) => String(box.position));
   const before = places();
@@ -81,7 +78,25 @@ test('floating topics that are written one after the other stand in one column, 
   expectColumn();
 });
 
-test('a column of floating topics makes room for details, and goes aside as one piece where it is in the way of a branch', () => {
+test('a double click writes a topic right there, and those below make room if it would cover them', () => {
+  const { map, topic } = openTestMap('C\nF\nG\nH');
+  const { height } = topic('F').box.rect;
+  for (const [index, name] of ['F', 'G', 'H'].entries())
+    topic(name).box.setPosition(new Point(600, 200 + (height + 8) * index));
+  const places = () => ['F', 'G', 'H'].map((name) => String(topic(name).box.position));
+  const before = places();
+  const free = new Point(600, 200 - height);
+  expect(createFloatingNear(map, free).box.center).toEqual(free);
+  expect(places()).toEqual(before);
+  const between = topic('F').box.rect.bottomLeft.plus(new Point(20, 4));
+  const { box } = createFloatingNear(map, between);
+  expect(box.center.distanceTo(between)).toBeLessThan(height);
+  expect(box.rect.top).toBeLessThan(topic('G').box.rect.top);
+  expect(places()[0]).toBe(before[0]);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
+test('floating topics make room for details and for the branches of the central topic in their order', () => {
   const { map, topic } = openTestMap('C\nF');
   topic('F').box.setPosition(new Point(140, -150));
   const list = [topic('F')];
@@ -91,14 +106,12 @@ test('a column of floating topics makes room for details, and goes aside as one 
   // Those below make room for details, which stay on one side.
   const details = ['a', 'b', 'c'].map((text) => typeTopic(topic('F'), text, child));
   expect(details.every(({ box }) => box.rect.left > right)).toBe(true);
-  const steps = () => list.map(({ box }) => String(box.position.minus(topic('F').box.position)));
-  const before = steps();
   for (const text of ['a long main topic', 'another long one']) typeTopic(topic('C'), text, child);
-  expect(steps()).toEqual(before);
+  expect(list.toSorted((one, other) => one.box.rect.top - other.box.rect.top)).toEqual(list);
   expect(coveredTopics(map)).toEqual([]);
 });
 
-test('a column of floating topics comes back when the branch that it has made room for is short again', () => {
+test('floating topics come back when the branch for which they have made room is short again', () => {
   const { map, topic } = openTestMap('C\nF');
   topic('F').box.setPosition(new Point(240, -150));
   const list = [topic('F')];
@@ -149,15 +162,17 @@ test('a column of floating topics keeps its order when one of them grows, also i
   expect(coveredTopics(map)).toEqual([]);
 });
 
-test('a floating topic that is written below another one goes where its text finds room, and moves nobody', () => {
+test('a floating topic that is written below another one stays there, and what its text reaches makes just enough room', () => {
   const { map, topic } = openTestMap('C\nF\nG');
   const [above, beside] = [topic('F'), topic('G')];
   changeText(above, 'some quite long idea');
   above.box.setPosition(new Point(0, 300));
   beside.box.setPosition(new Point(above.box.rect.width - 60, 340));
   const { position } = beside.box;
-  typeTopic(above, 'another long idea', sibling);
-  expect(beside.box.position).toEqual(position);
+  const { rect } = typeTopic(above, 'another long idea', sibling).box;
+  expect(rect.left).toBe(0);
+  expect(rect.top - above.box.rect.bottom).toBeLessThan(30);
+  expect(beside.box.position.distanceTo(position)).toBeLessThan(rect.height + 8);
   expect(coveredTopics(map)).toEqual([]);
 });
 

@@ -4,13 +4,14 @@ import type { Guid } from '../../../foundation/guid.ts';
 import { EditKind, MethodId } from '../../properties/edits.ts';
 import { TopicType } from '../../properties/enums.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
-import { offsetClearOfTopics } from '../clearance/offsetToFreePlace.ts';
+import { Change } from '../clearance/footprint.ts';
+import type { Past } from '../clearance/past.ts';
 import { edit } from '../edit.ts';
 import { updateRainbowColor } from '../formats/rainbow.ts';
 import { isMapItem, isTopic, type MapItem, type TopicParent } from '../item.ts';
 import { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { floatingAbove, hasNextSibling, placeBelow, placeFloatingBelow } from '../placement/placeBelow.ts';
+import { hasNextSibling, placeBelow, placeFloatingBelow } from '../placement/placeBelow.ts';
 import { placeFloating, placeInMiddle, placeNewTopic, placeRoughly } from '../placement/placement.ts';
 import type { OpenStep } from '../ports.ts';
 import { initVisibility } from '../visibility.ts';
@@ -39,9 +40,10 @@ export function createTopicForUser(map: MindMap, kind: NewTopicKind, point?: Map
     return createMultiTopics(map, selectedTopics, kind);
   if (!lastSelected) return null;
   if (kind === NewTopicKind.sibling && isTopic(lastSelected) && lastSelected.isFloating)
-    return create(map, NewTopicKind.floating, { type: floatingElement, parent: null }, (topic) =>
-      placeFloatingBelow(topic, lastSelected),
-    );
+    return create(map, NewTopicKind.floating, { type: floatingElement, parent: null }, (topic, past) => {
+      placeFloatingBelow(topic, lastSelected);
+      past.note(topic, Change.changed);
+    });
   const effectiveKind = kind === NewTopicKind.sibling && lastSelected.isCentral ? NewTopicKind.child : kind;
   const above =
     kind === NewTopicKind.sibling && isTopic(lastSelected) && hasNextSibling(lastSelected)
@@ -66,14 +68,11 @@ export function createFloatingInMiddle(map: MindMap, guid?: Guid): Topic {
   return create(map, NewTopicKind.floating, { type: floatingElement, parent: null, guid }, placeInMiddle);
 }
 
-/** A floating topic at the point, or just beside the topics that are there. Between two floating ones, these make room. */
+/** A floating topic at the point. Others that it would cover make room. */
 export function createFloatingNear(map: MindMap, point: MapPoint): Topic {
-  const values = { type: floatingElement, parent: null };
-  const above = floatingAbove(map, point);
-  if (above) return create(map, NewTopicKind.floating, values, (topic) => placeFloatingBelow(topic, above));
-  return create(map, NewTopicKind.floating, { ...values, point }, (topic) => {
+  return create(map, NewTopicKind.floating, { type: floatingElement, parent: null }, (topic, past) => {
     topic.box.setCenter(point);
-    topic.box.setCenter(point.plus(offsetClearOfTopics(topic)));
+    past.notePut(topic);
   });
 }
 
@@ -111,11 +110,11 @@ function create(
   map: MindMap,
   kind: NewTopicKind,
   { type, parent, guid, point }: NewTopic,
-  place: (topic: Topic) => void,
+  place: (topic: Topic, past: Past) => void,
 ): Topic {
   return edit(map, EditKind.method_Create_Topic, (step, past) => {
     const topic = new Topic(map, { guid, topicType: type }, parent);
-    place(topic);
+    place(topic, past);
     if (point) past.pin(topic);
     initVisibility(topic);
     recordCreation(step, topic, kind);

@@ -15,11 +15,8 @@ export function deleteSelected(map: MindMap, isCut = false): void {
   if (selected.length === 0) return;
   // Before the step, since listeners may have something to finish that is an edit itself.
   selectionClear(map);
-  edit(map, isCut ? method_Delete_Cut : method_Delete_Selected, (step, past) => {
-    for (const topic of selectedTopics) {
-      past.noteGap(topic);
-      leaveSharedBoundaries(step, topic);
-    }
+  edit(map, isCut ? method_Delete_Cut : method_Delete_Selected, (step) => {
+    for (const topic of selectedTopics) leaveSharedBoundaries(step, topic);
     deleteItems(step, inDeletionOrder(selected));
   });
 }

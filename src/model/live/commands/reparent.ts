@@ -61,7 +61,6 @@ export function reparentDragged(values: BranchMove, parent: Topic, row: Topic | 
     leaveSharedBoundaries(step, topic);
     const before = [idOfParent(topic), typeOf(topic)];
     const startedRainbow = startsRainbow(topic);
-    past.noteGap(topic, oldCenter);
     past.noteMoved(topic, centersBefore(values));
     const formerBoxes = new Map(branchWithCallouts(topic).map((each) => [each, each.box.rect.getCopy()]));
     setParent(topic, parent);

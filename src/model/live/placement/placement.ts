@@ -4,7 +4,6 @@ import { randomUpTo } from '../../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { FROM_PARENT, isRoot, middleYBelow, SPACING, sideOffset } from '../clearance/column.ts';
-import { isInLine } from '../clearance/looseColumns.ts';
 import { coversOthers } from '../clearance/offsetToFreePlace.ts';
 import type { FormerBoxes } from '../clearance/past.ts';
 import { isBoundary, isMapItem, isRelationship, isTopic, type TopicParent } from '../item.ts';
@@ -45,9 +44,8 @@ export function placeNewTopic(topic: Topic): void {
 /** A floating topic may stand among branches. It can stay there if its new subtopic goes where no text of theirs is in the way. */
 function avoidOtherTrees(topic: Topic, parent: Topic): void {
   const { box, map } = topic;
-  // The others in its column make room.
-  const column = map.floats.filter((each) => isInLine(each.box.rect, parent.box.rect));
-  const givesWay = new Set(column.flatMap(branchWithCallouts));
+  // Other floating topics make room.
+  const givesWay = new Set(map.floats.flatMap(branchWithCallouts));
   const others = map.topics.filter((other) => other.isVisible && !givesWay.has(other));
   const isFree = () => {
     const parentBox = parent.box.rect;

@@ -11,7 +11,6 @@ import { boxWithImage } from '../measures/boxWithImage.ts';
 import { growsLeft } from '../measures/growsLeft.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { joinLooseColumn } from './joinLooseColumn.ts';
 import { moveAside } from './moveAside.ts';
 import { moveAndRecord } from './moveBranch.ts';
 import { moveCalloutsAlong } from './moveCalloutsAlong.ts';
@@ -33,8 +32,11 @@ export function settleMoved(
   moveCalloutsAlong(step, map, before);
   updateSiblingOrder(topics);
   joinColumn(step, dropped, before);
-  const [only] = dropped.length === 1 ? dropped : [];
-  if (only) joinLooseColumn(step, only, before.get(only) ?? only.box.center);
+  const floating = dropped.filter(({ isFloating }) => isFloating);
+  if (floating.length === 0) return;
+  const past = new Past();
+  for (const topic of floating) past.notePut(topic, before);
+  moveAside(step, map, past);
 }
 
 /**

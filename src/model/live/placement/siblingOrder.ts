@@ -3,8 +3,8 @@
  * updated when a user has moved one of them.
  */
 
+import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { middleY, sidesOf } from '../clearance/column.ts';
-import { isInLine } from '../clearance/looseColumns.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxWithImage } from '../measures/boxWithImage.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
@@ -58,8 +58,12 @@ export function inColumnOrder(topics: readonly Topic[]): readonly Topic[] {
   return topics.map((topic) => next.get(topic)?.next().value ?? topic);
 }
 
+/** How far apart the left edges in a column may be, in map units. People who write ideas by double clicks don't hit the same line. */
+const MAX_ASIDE = 40;
+
 function looseColumns(topics: readonly Topic[]): Topic[][] {
   const columns: Topic[][] = [];
+  const isInLine = (one: Rect, other: Rect) => Math.abs(one.left - other.left) <= MAX_ASIDE;
   for (const topic of topics.filter(({ isFloating }) => isFloating)) {
     const column = columns.find(([first]) => first && isInLine(first.box.rect, topic.box.rect));
     if (column) column.push(topic);
