@@ -130,6 +130,23 @@ describe('a button of the quick menu', () => {
     vi.useRealTimers();
   });
 
+  it('moves the topic when it is dragged by the options button that covers it', () => {
+    const { hover, gesture, topic, viewport } = openIdle(OUTLINE);
+    const corner = viewport.pageFromMap(topic('A').getQuickMenuPoint(true));
+    const before = topic('A').box.center;
+    hover(corner.x + 5, corner.y - 5);
+    const { x, y } = corner.plus(new Point(-8, 8));
+    for (const [name, way] of [
+      ['touch', 0],
+      ['drag', 100],
+      ['drag', 200],
+      ['dragend', 200],
+      ['release', 200],
+    ] as const)
+      gesture(name, x + way, y + way);
+    expect(topic('A').box.center.minus(before)).toMatchObject({ x: 200, y: 200 });
+  });
+
   it.each([
     [createTopicByDrag, 'DragCreateTopicState', [[EditKind.method_Create_Topic]]],
     [

@@ -4,6 +4,7 @@ import { afterThisEvent } from '../../foundation/timers.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createFloatingNear } from '../../model/live/commands/createTopics.ts';
 import { group } from '../../model/live/edit.ts';
+import { topicAt } from '../../model/live/hitTests.ts';
 import { isMapItem, isTopic, type MapItem, type TopicParent } from '../../model/live/item.ts';
 import { closeQuickMenu } from '../../model/live/overlays.ts';
 import { selectOnly } from '../../model/live/selection.ts';
@@ -57,6 +58,10 @@ export class QuickMenuState extends InteractionState {
     if (action === QuickMenuAction.createTopicByDrag) this.go('PreDragCreateTopicState', press, center, item);
     else if (action === QuickMenuAction.createRelationshipByDrag) {
       this.go('PreDragCreateRelationshipState', press, center, item);
+    } else if (isTopic(item) && topicAt(this.map, this.onMap(press)) === item) {
+      // The options button covers much of a short topic. Nobody drags the button.
+      closeQuickMenu(this.map);
+      this.go('PreDragTopicState', press, center, 0, item);
     } else this.go('PreDragMenuOptionsState', press, center);
   }
 
