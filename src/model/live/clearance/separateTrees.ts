@@ -62,7 +62,8 @@ class Trees {
     const { past, branches } = this.changed;
     const { homes } = root.map;
     const tree = branches.footprintOf(root);
-    const isPlacedByProgram = isByProgram(past.arrivalOf(root));
+    const arrival = past.arrivalOf(root);
+    const isPlacedByProgram = isByProgram(arrival);
     const { place, isClearOfLines } = homes.of(root) ?? {
       place: tree.mainBox.topLeft,
       isClearOfLines: isPlacedByProgram,
@@ -94,7 +95,9 @@ class Trees {
     }
     this.#placed.add(tree);
     this.#roots.set(tree, root);
-    homes.set(root, { place, isClearOfLines: !tree.mayStandOnLines }, branches.movedBox);
+    // Whoever has just put it here has seen where it came to stand, and expects it there from now on.
+    const home = arrival ? tree.mainBox.topLeft : place;
+    homes.set(root, { place: home, isClearOfLines: !tree.mayStandOnLines }, branches.movedBox);
     subtopic?.noteHome();
   }
 
