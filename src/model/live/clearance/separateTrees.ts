@@ -90,7 +90,7 @@ class Trees {
       if (!subtopic?.goAside(this.#othersThan(tree), isFree)) {
         tree.moveTo(start);
         if (isPlacedByProgram) this.#goToFreePlace(tree);
-        else this.#goAside(tree, above, isFree);
+        else this.#goAside(root, tree, above, isFree);
       }
     }
     this.#placed.add(tree);
@@ -135,10 +135,15 @@ class Trees {
     return false;
   }
 
-  /** Below others, it goes down, and those below it make room. Else it may go to any side where it is free, if that is nearer. */
-  #goAside(tree: Footprint, above: readonly Footprint[], isFree: () => boolean): void {
+  /**
+   * Below others, it goes down, and those below it make room. Beside them, it stays beside them, as in a table. Else it may go to any side
+   * where it is free, if that is nearer.
+   */
+  #goAside(root: Topic, tree: Footprint, above: readonly Footprint[], isFree: () => boolean): void {
     const inTheWay = this.#inTheWayOf(tree);
     if (inTheWay.length === 0) return;
+    const side = this.#sideOfAll(root, inTheWay);
+    if (side && moveIfFree(tree, tree.offsetToClear(inTheWay, side), isFree)) return;
     const down = tree.offsetToClear([...this.#roots.keys()], 'down', MIN_GAP);
     const aside = (['right', 'left', 'up'] as const)
       .map((to) => tree.offsetToClear(inTheWay, to))
@@ -146,6 +151,19 @@ class Trees {
       .sort((a, b) => a.length - b.length);
     const isPushedDown = inTheWay.some((other) => above.includes(other));
     if (isPushedDown || !aside.some((offset) => moveIfFree(tree, offset, isFree))) tree.moveBy(down);
+  }
+
+  /** On which side of these floating trees a root stood, in one row with them. */
+  #sideOfAll(root: Topic, others: readonly Footprint[]): 'left' | 'right' | undefined {
+    const { boxBeforeGrowth } = this.changed.past;
+    const { left, right, top, bottom } = boxBeforeGrowth(root);
+    const sides = others.map((tree) => {
+      const other = this.#roots.get(tree);
+      const box = other?.isFloating ? boxBeforeGrowth(other) : undefined;
+      if (!box || box.bottom <= top || bottom <= box.top) return undefined;
+      return box.right <= left ? 'right' : right <= box.left ? 'left' : undefined;
+    });
+    return sides.every((side) => side === sides[0]) ? sides[0] : undefined;
   }
 
   #goToFreePlace(tree: Footprint): void {

@@ -4,6 +4,7 @@ import { randomUpTo } from '../../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { FROM_PARENT, isRoot, middleYBelow, SPACING, sideOffset } from '../clearance/column.ts';
+import { overlapInX } from '../clearance/footprint.ts';
 import { coversOthers } from '../clearance/offsetToFreePlace.ts';
 import type { FormerBoxes } from '../clearance/past.ts';
 import { isBoundary, isMapItem, isRelationship, isTopic, type TopicParent } from '../item.ts';
@@ -44,8 +45,9 @@ export function placeNewTopic(topic: Topic): void {
 /** A floating topic may stand among branches. It can stay there if its new subtopic goes where no text of theirs is in the way. */
 function avoidOtherTrees(topic: Topic, parent: Topic): void {
   const { box, map } = topic;
-  // Other floating topics make room.
-  const givesWay = new Set(map.floats.flatMap(branchWithCallouts));
+  // Floating topics above and below the parent make room.
+  const column = map.floats.filter((each) => overlapInX(each.box.rect, parent.box.rect));
+  const givesWay = new Set(column.flatMap(branchWithCallouts));
   const others = map.topics.filter((other) => other.isVisible && !givesWay.has(other));
   const isFree = () => {
     const parentBox = parent.box.rect;
