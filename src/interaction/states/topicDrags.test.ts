@@ -803,17 +803,6 @@ describe('a topic that is dropped on another one', () => {
     }
   });
 
-  it.each([-1, 1])('comes to the side of the central topic from which it was dragged: %i', (side) => {
-    const { press, drop, centerOf, tap, topic, comeToRest } = open();
-    topic('F').box.setCenter(centerOf('C').plus(new Point(300 * side, 150)));
-    press('F');
-    drop(centerOf('C'));
-    tap(centerOf('C'));
-    comeToRest();
-    expect(topic('F').parent).toBe(topic('C'));
-    expect(Math.sign(centerOf('F').x - centerOf('C').x)).toBe(side);
-  });
-
   it('becomes a subtopic also by a long press on the ring', () => {
     const { press, drop, centerOf, gesture, steps, topic, machine } = open();
     press('F');

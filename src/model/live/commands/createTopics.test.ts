@@ -162,7 +162,7 @@ test('a column of floating topics keeps its order when one of them grows, also i
   expect(coveredTopics(map)).toEqual([]);
 });
 
-test('a floating topic that is written below another one stays there, and what its text reaches makes just enough room', () => {
+test('a floating topic that is written below another one stays there, and what its text reaches goes aside in its row', () => {
   const { map, topic } = openTestMap('C\nF\nG');
   const [above, beside] = [topic('F'), topic('G')];
   changeText(above, 'some quite long idea');
@@ -172,7 +172,7 @@ test('a floating topic that is written below another one stays there, and what i
   const { rect } = typeTopic(above, 'another long idea', sibling).box;
   expect(rect.left).toBe(0);
   expect(rect.top - above.box.rect.bottom).toBeLessThan(30);
-  expect(beside.box.position.distanceTo(position)).toBeLessThan(rect.height + 8);
+  expect(beside.box.position.y).toBe(position.y);
   expect(coveredTopics(map)).toEqual([]);
 });
 

@@ -66,7 +66,7 @@ export function reparentDragged(values: BranchMove, parent: Topic, row: Topic | 
     setParent(topic, parent);
     // Parts of the branch may have stayed behind while the topic was dragged.
     moveWithOffsets(topic, topic.box.center, MoveType.branchWithCallouts, offsets);
-    placeBranch(topic, formerBoxes, row && parent.children.includes(row) ? row : null, oldCenter);
+    placeBranch(topic, formerBoxes, row && parent.children.includes(row) ? row : null);
     refreshVisibility(topic);
     step.addMethod(topic, [...before, oldCenter, topic.box.center, typeOf(topic), idOfParent(topic)]);
     // That record moves the branch in its former shape, so topics that were mirrored are recorded one by one.

@@ -70,23 +70,16 @@ function avoidOtherTrees(topic: Topic, parent: Topic): void {
 
 /**
  * Places a topic that comes with all that hangs on it. The branch keeps its shape, and grows away from the parent. It comes last, or
- * above or below the sibling `row`, whichever is nearer to where it is. Beside a central topic, it comes to the side of the place
- * `from` which it was dragged. Floating topics have others of their column right above and below, which are on no side of them.
+ * above or below the sibling `row`, whichever is nearer to where it is.
  */
-export function placeBranch(
-  root: Topic,
-  formerBoxes: FormerBoxes,
-  row: Topic | null = null,
-  from?: MapPoint,
-): void {
+export function placeBranch(root: Topic, formerBoxes: FormerBoxes, row: Topic | null = null): void {
   const { box, parentTopic, isSubtopic } = root;
   const { position, center } = box;
   placeRoughly(root);
   if (row) placeNextTo(root, row, center.y < row.box.center.y);
   else if (isSubtopic && parentTopic) {
     const { rect } = parentTopic.box;
-    const isLeft =
-      from && parentTopic.isCentral ? from.x < parentTopic.box.center.x : isLeftOf(box.rect, rect);
+    const isLeft = isLeftOf(box.rect, rect);
     const x = isLeft ? rect.left - FROM_PARENT - boxWithImage(root).width : rect.right + FROM_PARENT;
     box.setPosition(new Point(x, box.position.y));
     placeBelowSiblings(root);
