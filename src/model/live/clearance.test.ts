@@ -151,6 +151,29 @@ test('a floating topic goes to the nearest side of a line that comes to run thro
   expect(moved).toBeLessThan(100);
 });
 
+test('floating topics in one row stay in it when the first gets a longer text or a detail', () => {
+  const { map, topic } = openWithHistory('C\nF\nG\nH\nI');
+  for (const [index, { box }] of map.floats.entries())
+    box.setPosition(new Point(600 + 100 * (index % 2), index < 2 ? 200 : 240));
+  expect(coveredTopics(map)).toEqual([]);
+  const [, { y }, ...others] = map.floats.map(({ box }) => box.position) as [Point, Point];
+  changeText(topic('F'), 'a text that reaches G');
+  typeTopic(topic('H'), 'detail', child);
+  expect(topic('G').box.position.y).toBe(y);
+  expect(map.floats.slice(2).map(({ box }) => box.position)).toEqual(others);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
+test('a floating topic below a branch that goes down does not go up between its subtopics', () => {
+  const { map, topic } = openWithHistory('C\nF\nG\n  G1\n  G2\nH');
+  const places = { C: [-600, 0], F: [20, -90], G: [0, 0], G1: [100, -40], G2: [100, 60], H: [110, 100] };
+  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+  expect(coveredTopics(map)).toEqual([]);
+  changeText(topic('F'), 'a text\nof\nsix\nlines\nin\nall');
+  expect(topic('H').box.position.y).toBeGreaterThanOrEqual(100);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
 test('a floating tree in the way goes as a whole; the central one stays', () => {
   const { map, topic } = openWithHistory('C\nF\n  F1');
   const [C, F, F1] = [topic('C'), topic('F'), topic('F1')];

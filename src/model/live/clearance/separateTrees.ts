@@ -128,8 +128,13 @@ class Trees {
   #comeBack(tree: Footprint, home: Point, start: Point): boolean {
     const now = tree.mainBox.topLeft;
     if (isSamePlace(now, start) || now.distanceTo(home) <= start.distanceTo(home)) return false;
+    // By the way by which it has gone.
+    const others = this.#othersThan(tree);
+    const aside = now.x > home.x ? 'right' : 'left';
     tree.moveTo(start);
-    tree.moveBy(tree.offsetToClear(this.#othersThan(tree), 'down', MIN_GAP));
+    tree.moveBy(
+      now.y === home.y ? tree.offsetToClear(others, aside) : tree.offsetToClear(others, 'down', MIN_GAP),
+    );
     if (tree.mainBox.topLeft.distanceTo(home) < now.distanceTo(home)) return true;
     tree.moveTo(now);
     return false;
@@ -145,7 +150,7 @@ class Trees {
     const side = this.#sideOfAll(root, inTheWay);
     if (side && moveIfFree(tree, tree.offsetToClear(inTheWay, side), isFree)) return;
     const down = tree.offsetToClear([...this.#roots.keys()], 'down', MIN_GAP);
-    const aside = (['right', 'left', 'up'] as const)
+    const aside = directionsAwayFrom(inTheWay, tree)
       .map((to) => tree.offsetToClear(inTheWay, to))
       .filter(({ length }) => length < down.length)
       .sort((a, b) => a.length - b.length);
@@ -173,6 +178,18 @@ class Trees {
       tree.moveBy(tree.shortestOffsetToClear(this.#othersThan(tree), ['down', 'up']));
     else tree.moveBy(new Point(0, this.#placed.bottom + MARGIN.branch - tree.bounds.top));
   }
+}
+
+/** Without those that lead through the others: there may be room between their topics. */
+function directionsAwayFrom(others: readonly Footprint[], { bounds }: Footprint) {
+  const { x, y } = bounds.getCenter();
+  const centers = others.map((other) => other.bounds.getCenter());
+  const directions = [
+    ['right', centers.every((center) => center.x <= x)],
+    ['left', centers.every((center) => center.x >= x)],
+    ['up', centers.every((center) => center.y >= y)],
+  ] as const;
+  return directions.flatMap(([to, isAway]) => (isAway ? [to] : []));
 }
 
 /** Returns a function that finds the topics of a tree that were in a visible boundary of another tree, or on its line. */
