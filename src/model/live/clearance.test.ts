@@ -164,6 +164,15 @@ test('floating topics in one row stay in it when the first gets a longer text or
   expect(coveredTopics(map)).toEqual([]);
 });
 
+test('a floating topic that was put on another one stays there after an edit elsewhere', () => {
+  const { map, topic } = openWithHistory('C\n  A\nF\nG');
+  topic('F').box.setPosition(new Point(600, 200));
+  select(map, topic('G'));
+  shiftSelected(map, new Point(605, 215).minus(topic('G').box.position));
+  changeText(topic('A'), LONG);
+  expect(placesOf(map.floats)).toEqual(['600,200', '605,215']);
+});
+
 test('a floating topic below a branch that goes down does not go up between its subtopics', () => {
   const { map, topic } = openWithHistory('C\nF\nG\n  G1\n  G2\nH');
   const places = { C: [-600, 0], F: [20, -90], G: [0, 0], G1: [100, -40], G2: [100, 60], H: [110, 100] };

@@ -106,14 +106,18 @@ class Trees {
   }
 
   /** Floating trees that stood above this one, in its column and not beside it, and reach further down than `top`. */
-  #placedAbove(root: Topic, { mainBox }: Footprint, top: number): Footprint[] {
+  #placedAbove(root: Topic, { mainBox, ownChange }: Footprint, top: number): Footprint[] {
     const { boxBeforeGrowth } = this.changed.past;
     const areInLine = (one: Rect, other: Rect) => one.left < other.right && other.left < one.right;
+    // Somebody has put one on the other, and nothing has happened to them since.
+    const overlapAsBefore = (other: Footprint) =>
+      ownChange === Change.none && other.ownChange === Change.none && other.mainBox.isIntersecting(mainBox);
     return this.#placed
       .candidates(({ bottom }) => bottom + MIN_GAP > top)
       .filter((tree) => {
         const other = this.#roots.get(tree);
         if (!other || other.isCentral || tree.bounds.bottom + MIN_GAP <= top) return false;
+        if (overlapAsBefore(tree)) return false;
         return areInLine(tree.mainBox, mainBox) && areInLine(boxBeforeGrowth(other), boxBeforeGrowth(root));
       });
   }
