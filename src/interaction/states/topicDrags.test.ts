@@ -1001,6 +1001,17 @@ it.each([
   expect(map.topics.map(({ box }) => String(box.center))).toEqual(places);
 });
 
+it('floating topics that cover each other stay so when they are moved together', () => {
+  const { machine, map, topic, centerOf, drop, comeToRest } = open('C\nF\nG');
+  const offset = new Point(5, 15);
+  topic('G').box.setCenter(centerOf('F').plus(offset));
+  selectOnly(map, topic('G'));
+  machine.go('DragSelectionState', topic('F'), centerOf('F'));
+  drop(FREE);
+  comeToRest();
+  expect(centerOf('G').minus(centerOf('F'))).toEqual(offset);
+});
+
 it('takes along what a folded topic hides when several are moved together', () => {
   const { machine, map, topic, centerOf, drop, comeToRest } = open();
   toggleCollapsed(topic('A'));

@@ -2,7 +2,7 @@ import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { Thickness } from '../../../foundation/geometry/thickness.ts';
 import { MoveType } from '../../properties/viewEnums.ts';
 import { isRoot, middleY, SPACING } from '../clearance/column.ts';
-import { overlapInX } from '../clearance/footprint.ts';
+import { Change, overlapInX } from '../clearance/footprint.ts';
 import { coversOthers, offsetToFreePlace } from '../clearance/offsetToFreePlace.ts';
 import { Past } from '../clearance/past.ts';
 import type { Topic } from '../items/topic.ts';
@@ -35,7 +35,11 @@ export function settleMoved(
   const floating = dropped.filter(({ isFloating }) => isFloating);
   if (floating.length === 0) return;
   const past = new Past();
-  for (const topic of floating) past.notePut(topic, before);
+  for (const topic of floating) {
+    // Several are in free room as one piece, and may cover each other as before.
+    if (dropped.length > 1) past.note(topic, Change.none);
+    else past.notePut(topic, before);
+  }
   moveAside(step, map, past);
 }
 
