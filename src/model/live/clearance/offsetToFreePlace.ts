@@ -17,23 +17,14 @@ export function coversOthers(topic: Topic, along: readonly Topic[] = branchWithC
   );
 }
 
-/**
- * How far topics that cover others have to move as one piece to the nearest free place. In `moving`, the root comes first, and gets at
- * least `width` there for the text that the user will type.
- */
-export function offsetToFreePlace(
-  moving: readonly Topic[],
-  directions?: readonly Direction[],
-  width = 0,
-): Point {
+/** How far topics that cover others have to move as one piece to the nearest free place. In `moving`, the root comes first. */
+export function offsetToFreePlace(moving: readonly Topic[], directions?: readonly Direction[]): Point {
   const shown = moving.filter(({ isVisible }) => isVisible);
   const [first] = shown;
   if (!first) return new Point();
   const isMoving = new Set(moving);
   const isBranch = shown.some(({ parentTopic, isSubtopic }) => isSubtopic && parentTopic === first);
-  const box = boxWithImage(first).getCopy();
-  box.width = Math.max(box.width, width);
-  const piece = new Footprint(box, Change.none, isBranch ? MARGIN.branch : MARGIN.topic);
+  const piece = new Footprint(boxWithImage(first), Change.none, isBranch ? MARGIN.branch : MARGIN.topic);
   for (const topic of shown) piece.addPart(footprintWithTie(topic, (parent) => isMoving.has(parent)));
   const others = first.map.topics
     .filter((topic) => topic.isVisible && !isMoving.has(topic))
