@@ -18,8 +18,8 @@ interface KeyRow {
   readonly repeats?: true;
   /** The key is also held as a modifier, so it acts on its release, and only if nothing else was pressed meanwhile. */
   readonly onRelease?: true;
-  /** The browser reloads the page on these keys, so they do nothing while a text is typed. */
-  readonly reloadsPage?: true;
+  /** The keys do nothing while a text is typed: browsers reload or enlarge the page on them, or open a search or another page. */
+  readonly notInText?: true;
 }
 
 /** A row that doesn't name Shift also applies with Shift held, unless another one names it. */
@@ -29,18 +29,18 @@ export const KEY_TABLE = [
   { keys: 'Insert', does: 'addTopic' },
   { keys: 'Shift+Tab', does: 'addCallout' },
   { keys: 'Shift+Insert', does: 'addCallout' },
-  { keys: 'Ctrl+Shift+R', does: 'addRelationship', reloadsPage: true },
-  { keys: 'Ctrl+Shift+B', does: 'addBoundary' },
+  { keys: 'Ctrl+Shift+R', does: 'addRelationship', notInText: true },
+  { keys: 'Ctrl+Shift+B', does: 'addBoundary', notInText: true },
   { keys: 'Character', does: 'write' },
   { keys: 'F2', does: 'editText' },
   { keys: 'Shift+F2', does: 'resizePicture' },
   { keys: 'Delete', does: 'deleteSelected' },
   { keys: 'Backspace', does: 'deleteBack' },
-  { keys: 'Ctrl+Shift+X', does: 'detachSelectedTopics' },
+  { keys: 'Ctrl+Shift+X', does: 'detachSelectedTopics', notInText: true },
   { keys: 'Shift+End', does: 'detachSelectedTopics' },
 
-  { keys: 'Ctrl+Shift+L', does: 'lookUp' },
-  { keys: 'Ctrl+Shift+E', does: 'explore' },
+  { keys: 'Ctrl+Shift+L', does: 'lookUp', notInText: true },
+  { keys: 'Ctrl+Shift+E', does: 'explore', notInText: true },
 
   { keys: 'Ctrl+Z', does: 'undo', repeats: true },
   { keys: 'Ctrl+Y', does: 'redo', repeats: true },
@@ -69,12 +69,12 @@ export const KEY_TABLE = [
   { keys: 'Ctrl+Space+Right', does: 'bendEndRight', repeats: true },
   { keys: 'Space', does: 'fold', when: 'always', onRelease: true },
   { keys: 'Ctrl+A', does: 'selectAll' },
-  { keys: 'Ctrl+Shift+A', does: 'selectTopics' },
+  { keys: 'Ctrl+Shift+A', does: 'selectTopics', notInText: true },
   { keys: 'Ctrl+Space+A', does: 'selectLines' },
   { keys: 'Esc', does: 'selectNothing', when: 'always' },
 
-  { keys: 'Ctrl+Plus', does: 'zoomIn', when: 'always', repeats: true },
-  { keys: 'Ctrl+Minus', does: 'zoomOut', when: 'always', repeats: true },
+  { keys: 'Ctrl+Plus', does: 'zoomIn', when: 'always', repeats: true, notInText: true },
+  { keys: 'Ctrl+Minus', does: 'zoomOut', when: 'always', repeats: true, notInText: true },
   { keys: 'Shift+Home', does: 'sway', when: 'always' },
   { keys: 'Shift+Pagedown', does: 'switchShadows', when: 'always' },
 ] as const satisfies readonly KeyRow[];

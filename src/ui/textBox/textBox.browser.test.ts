@@ -134,7 +134,9 @@ test('Ctrl+S in a word that an input method is composing does not save the web p
 
 test.each([
   ['Ctrl+Shift+R does not reload the page', {}, false],
-  ['other shortcuts of the map are left to the text', { key: 'L', code: 'KeyL' }, true],
+  ["Ctrl+Shift+A does not open the browser's search for tabs", { key: 'A', code: 'KeyA' }, false],
+  ['Ctrl+Plus does not enlarge the page', { key: '+', code: 'BracketRight' }, false],
+  ['Ctrl+Shift+Z is left to the text', { key: 'Z', code: 'KeyZ' }, true],
   ['AltGr, which some systems report as Ctrl, gives a letter', { modifierAltGraph: true }, true],
 ])('while a text is typed, %s', (_, more, isLeftToText) => {
   show('Design');

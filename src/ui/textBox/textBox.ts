@@ -221,7 +221,7 @@ export class TextBox {
     // Escape cancels a word, also one that was nearly erased letter by letter. Not all input methods report the key.
     if (event.code === 'Escape') this.#wordLengths = [];
     const name = keyName(event);
-    if (name && shortcutOf(name, heldIn(event))?.reloadsPage) event.preventDefault();
+    if (name && shortcutOf(name, heldIn(event))?.notInText) event.preventDefault();
     // Ignores keys of an input method, and repeated ones: they may be held since before the box opened.
     if (isComposing(event) || event.repeat) return;
     if (this.#suggestions?.handleKey(event.key)) {
