@@ -96,6 +96,17 @@ test('a double click writes a topic right there, and those below make room if it
   expect(coveredTopics(map)).toEqual([]);
 });
 
+test('a topic that a double click has put into a narrow place stays there when it gets its text', () => {
+  const { map, topic } = openTestMap('C\n  A\n  B\nF');
+  const places = { C: [0, 230], A: [200, 200], B: [200, 260], F: [266, 225] };
+  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+  const made = createFloatingNear(map, new Point(225, 260));
+  const { position } = made.box;
+  changeText(made, 'ab');
+  expect(made.box.position.distanceTo(position)).toBeLessThan(20);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
 test('floating topics make room for details and for the branches of the central topic in their order', () => {
   const { map, topic } = openTestMap('C\nF');
   topic('F').box.setPosition(new Point(140, -150));
