@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
+import { clipboard } from '../../model/live/clipboard/clipboard.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
@@ -320,6 +321,16 @@ describe('keys', () => {
     type(key, performance.now() + pause);
     expect([map.lastSelected === topic('A'), log.includes('text box: A')]).toEqual([isMeant, isMeant]);
     expect(map.floats).toHaveLength(isMeant ? 0 : 1);
+  });
+
+  it('copy nothing while nothing looks selected, also right after a second click has deselected a topic', () => {
+    const { click, type, map } = openIdle('C\n  A');
+    map.ports.settings.useSystemClipboard = false;
+    for (const isSelected of [true, false]) {
+      click('A');
+      type('Ctrl+C');
+      expect(clipboard.object !== null).toBe(isSelected);
+    }
   });
 
   it('begin a new central topic in an emptied map', () => {

@@ -803,6 +803,17 @@ describe('a topic that is dropped on another one', () => {
     }
   });
 
+  it('comes where the next new topic of the central one would, also if it was dragged from the other side', () => {
+    const { press, drop, centerOf, tap, topic, comeToRest } = open();
+    topic('F').box.setCenter(centerOf('C').minus(new Point(300, 150)));
+    press('F');
+    drop(centerOf('C'));
+    tap(centerOf('C'));
+    comeToRest();
+    expect(topic('F').parent).toBe(topic('C'));
+    expect(centerOf('F').x).toBeGreaterThan(centerOf('C').x);
+  });
+
   it('becomes a subtopic also by a long press on the ring', () => {
     const { press, drop, centerOf, gesture, steps, topic, machine } = open();
     press('F');

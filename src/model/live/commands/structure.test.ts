@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { RAINBOW } from '../../../foundation/colours/colors.ts';
 import { EditCheck } from '../../../history/testing/checkEdit.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { fullMap } from '../../records/testing/fullMap.ts';
@@ -8,6 +9,7 @@ import { paste } from '../clipboard/paste.ts';
 import type { MindMap } from '../map.ts';
 import { select } from '../testing/commands.ts';
 import { openTestMap, type TestMap } from '../testing/openTestMap.ts';
+import { mapOf } from '../testing/outline.ts';
 import { createTopicForUser } from './createTopics.ts';
 import { deleteSelected } from './deleteSelected.ts';
 import { reparentInPlace } from './reparent.ts';
@@ -57,6 +59,21 @@ test.each<[string, Edit]>([
   const check = new EditCheck(fullMap());
   expect(check.run(name, edit)).not.toEqual([]);
 });
+
+test.each<[string, Edit]>([
+  ['hung on another topic', hung('F', 'A')],
+  ['pasted there', copied('F', 'A')],
+])(
+  'lines below a floating topic keep their colours when it is %s, also those of the rainbow',
+  (name, edit) => {
+    const stored = mapOf('C\n  A\nF\n  F1', { hasRainbowStyle: true });
+    for (const topic of stored.topics) if (topic.text === 'F1') topic.lineColor = RAINBOW[0];
+    const check = new EditCheck(stored);
+    check.run(name, edit);
+    const [below] = check.mine.topic('A').children[0]?.children ?? [];
+    expect(below?.lineColor.getUserValue()).toBe(RAINBOW[0]);
+  },
+);
 
 test('pictures from another map reach the others too', () => {
   on('A', copySelected)(openTestMap(fullMap()));
