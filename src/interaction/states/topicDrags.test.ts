@@ -620,6 +620,16 @@ it.each([
   expect(coveredTopics(map)).toHaveLength(covered);
 });
 
+it('asks nothing when a subtopic is moved closer to its parent, onto the end of that', () => {
+  const { topic, press, drop, machine } = open('C\n  A long text\n    a');
+  topic('C').box.setCenter(new Point(100, 200));
+  topic('A long text').box.setCenter(new Point(300, 200));
+  const { right, bottom } = topic('A long text').box.rect;
+  press('a');
+  drop(new Point(right + 5, bottom + 5));
+  expect(machine.isInState('ReParentMenuState')).toBe(false);
+});
+
 it.each<[string, { left: number; y: number; text?: string }, string | undefined]>([
   [
     'the parent of the column where its text begins, though it covers only topics of the next one',
