@@ -183,6 +183,25 @@ test('a floating topic below a branch that goes down does not go up between its 
   expect(coveredTopics(map)).toEqual([]);
 });
 
+test('a floating tree below another one that grows goes straight down, not in between its subtopics', () => {
+  const { map, topic } = openWithHistory('C\nF\n  F1\n  F2\n  F3\nG\n  G1\n  G2\n  G3');
+  const places = { C: [-600, 0], F: [0, 40], F1: [100, 0], F2: [100, 40], F3: [100, 80] };
+  for (const [name, [x, y]] of Object.entries({
+    ...places,
+    G: [0, 600],
+    G1: [100, 160],
+    G2: [100, 600],
+    G3: [100, 1040],
+  }))
+    topic(name).box.setPosition(new Point(x, y));
+  expect(coveredTopics(map)).toEqual([]);
+  const { x, y } = topic('G').box.position;
+  changeText(topic('F3'), Array(20).fill('line').join('\n'));
+  expect(topic('G').box.position.x).toBe(x);
+  expect(topic('G').box.position.y).toBeGreaterThan(y);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
 test('a floating tree in the way goes as a whole; the central one stays', () => {
   const { map, topic } = openWithHistory('C\nF\n  F1');
   const [C, F, F1] = [topic('C'), topic('F'), topic('F1')];

@@ -106,18 +106,22 @@ class Trees {
   }
 
   /** Floating trees that stood above this one, in its column and not beside it, and reach further down than `top`. */
-  #placedAbove(root: Topic, { mainBox, ownChange }: Footprint, top: number): Footprint[] {
+  #placedAbove(root: Topic, { mainBox, bounds, ownChange }: Footprint, top: number): Footprint[] {
     const { boxBeforeGrowth } = this.changed.past;
+    // Its subtopics may stand higher than its text.
+    const branchTop = top + bounds.top - mainBox.top;
     const areInLine = (one: Rect, other: Rect) => one.left < other.right && other.left < one.right;
     // Somebody has put one on the other, and nothing has happened to them since.
     const overlapAsBefore = (other: Footprint) =>
       ownChange === Change.none && other.ownChange === Change.none && other.mainBox.isIntersecting(mainBox);
     return this.#placed
-      .candidates(({ bottom }) => bottom + MIN_GAP > top)
+      .candidates(({ bottom }) => bottom + MIN_GAP > branchTop)
       .filter((tree) => {
         const other = this.#roots.get(tree);
-        if (!other || other.isCentral || tree.bounds.bottom + MIN_GAP <= top) return false;
-        if (overlapAsBefore(tree)) return false;
+        // What stands beside them is above it only where it reaches down to its text.
+        const end = tree.mainBox.bottom <= branchTop ? branchTop : top;
+        if (!other || other.isCentral || tree.bounds.bottom + MIN_GAP <= end || overlapAsBefore(tree))
+          return false;
         return areInLine(tree.mainBox, mainBox) && areInLine(boxBeforeGrowth(other), boxBeforeGrowth(root));
       });
   }
