@@ -202,6 +202,20 @@ test('a floating tree below another one that grows goes straight down, not in be
   expect(coveredTopics(map)).toEqual([]);
 });
 
+test('a floating topic in the way goes past another one if that is the nearest free place', () => {
+  const { map, topic } = openWithHistory('C\nF\nG');
+  const [C, F, G] = [topic('C'), topic('F'), topic('G')];
+  C.box.setPosition(new Point(0, 0));
+  F.box.setPosition(new Point(90, 160));
+  G.box.setPosition(new Point(170, 170));
+  expect(coveredTopics(map)).toEqual([]);
+  const [from, place] = [F.box.position, G.box.position];
+  changeText(C, Array(20).fill('some longer text').join('\n'));
+  expect(F.box.position.distanceTo(from)).toBeLessThan(150);
+  expect(G.box.position).toEqual(place);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
 test('a floating tree in the way goes as a whole; the central one stays', () => {
   const { map, topic } = openWithHistory('C\nF\n  F1');
   const [C, F, F1] = [topic('C'), topic('F'), topic('F1')];

@@ -158,12 +158,14 @@ class Trees {
     const side = this.#sideOfAll(root, inTheWay);
     if (side && moveIfFree(tree, tree.offsetToClear(inTheWay, side), isFree)) return;
     const down = tree.offsetToClear([...this.#roots.keys()], 'down', MIN_GAP);
-    const aside = directionsAwayFrom(inTheWay, tree)
-      .map((to) => tree.offsetToClear(inTheWay, to))
+    const isPushedDown = inTheWay.some((other) => above.includes(other));
+    const others = this.#othersThan(tree);
+    // Right beside what is in the way, or beyond others that stand there.
+    const aside = (isPushedDown ? [] : directionsAwayFrom(inTheWay, tree))
+      .flatMap((to) => [tree.offsetToClear(inTheWay, to), tree.offsetToClear(others, to)])
       .filter(({ length }) => length < down.length)
       .sort((a, b) => a.length - b.length);
-    const isPushedDown = inTheWay.some((other) => above.includes(other));
-    if (isPushedDown || !aside.some((offset) => moveIfFree(tree, offset, isFree))) tree.moveBy(down);
+    if (!aside.some((offset) => moveIfFree(tree, offset, isFree))) tree.moveBy(down);
   }
 
   /** On which side of these floating trees a root stood, in one row with them. */
