@@ -15,7 +15,7 @@ import { toggleCollapsed } from './commands/collapse.ts';
 import { createBoundary, createRelationship } from './commands/createLines.ts';
 import { createFloatingTopic, createSubtopic, createTopicForUser } from './commands/createTopics.ts';
 import { deleteSelected } from './commands/deleteSelected.ts';
-import { reparentInPlace } from './commands/reparent.ts';
+import { detachSelectedTopics, reparentInPlace } from './commands/reparent.ts';
 import { changeTopicImage } from './commands/topicImages.ts';
 import { group } from './edit.ts';
 import { changeBoundaryShape } from './formats/formats.ts';
@@ -213,6 +213,19 @@ test('a floating topic in the way goes past another one if that is the nearest f
   changeText(C, Array(20).fill('some longer text').join('\n'));
   expect(F.box.position.distanceTo(from)).toBeLessThan(150);
   expect(G.box.position).toEqual(place);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
+test('a topic that is taken off its parent stays near, also with loose ideas beside it and a large branch below', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\n      A3\n    A4\nF');
+  topic('A4').text.setValue('a text\nof\nnine\nlines\nas\nit\nis\nso\nlong');
+  const places = { A: [100, 0], A1: [200, -30], A2: [200, 0], A3: [300, 0], A4: [200, 40], F: [325, -28] };
+  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+  expect(coveredTopics(map)).toEqual([]);
+  select(map, 'A2');
+  detachSelectedTopics(map);
+  expect(topic('A2').box.position.distanceTo(new Point(200, 0))).toBeLessThan(100);
+  expect(String(topic('F').box.position)).toBe('325,-28');
   expect(coveredTopics(map)).toEqual([]);
 });
 

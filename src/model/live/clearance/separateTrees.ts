@@ -165,7 +165,11 @@ class Trees {
       .flatMap((to) => [tree.offsetToClear(inTheWay, to), tree.offsetToClear(others, to)])
       .filter(({ length }) => length < down.length)
       .sort((a, b) => a.length - b.length);
-    if (!aside.some((offset) => moveIfFree(tree, offset, isFree))) tree.moveBy(down);
+    if (aside.some((offset) => moveIfFree(tree, offset, isFree))) return;
+    // Where a topic was taken off its parent, its siblings have come together. Below them may be the rest of a large tree.
+    const { past } = this.changed;
+    const isDetached = past.parentOf(root) !== null && !past.arrivalOf(root);
+    tree.moveBy(isDetached ? tree.shortestOffsetToClear(others, ['down', 'up']) : down);
   }
 
   /** On which side of these floating trees a root stood, in one row with them. */
