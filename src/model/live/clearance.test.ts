@@ -229,6 +229,18 @@ test('a topic that is taken off its parent stays near, also with loose ideas bes
   expect(coveredTopics(map)).toEqual([]);
 });
 
+test('a floating topic among the subtopics of another one makes room when it grows, and the other tree stays', () => {
+  const { map, topic } = openWithHistory('C\nF\n  F1\n  F2\n  F3\nG');
+  const places = { C: [-600, 0], F: [0, 300], F1: [200, 100], F2: [200, 300], F3: [200, 500], G: [200, 180] };
+  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+  expect(coveredTopics(map)).toEqual([]);
+  const tree = branchOf(topic('F'));
+  const before = placesOf(tree);
+  changeText(topic('G'), Array(9).fill('line').join('\n'));
+  expect(placesOf(tree)).toEqual(before);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
 test('a floating tree in the way goes as a whole; the central one stays', () => {
   const { map, topic } = openWithHistory('C\nF\n  F1');
   const [C, F, F1] = [topic('C'), topic('F'), topic('F1')];

@@ -11,7 +11,7 @@ import { branchWithCallouts, withDependencies } from '../walks.ts';
 import { newlyCrossedBy } from './alignCrossing.ts';
 import type { ChangedMap } from './changedMap.ts';
 import { MARGIN, middleY } from './column.ts';
-import { Change, type Footprint, isSamePlace, MIN_GAP } from './footprint.ts';
+import { Change, type Footprint, isSamePlace, MIN_GAP, overlapInX } from './footprint.ts';
 import { moveIfFree } from './homes.ts';
 import type { Arrival } from './past.ts';
 import { SingleSubtopic, singleSubtopicOf } from './singleSubtopic.ts';
@@ -22,7 +22,8 @@ const MAX_SEARCHES = 100;
 export function separateTrees(changed: ChangedMap): void {
   const shown = changed.roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout);
   const trees = new Trees(changed, shown.map(changed.branches.footprintOf));
-  const ranks = new Map(shown.map((root) => [root, rankOf(root, changed)]));
+  const branches = shown.filter(({ children }) => children.length > 0);
+  const ranks = new Map(shown.map((root) => [root, rankAmong(branches, root, changed)]));
   const rank = (root: Topic) => ranks.get(root) ?? 0;
   for (const root of shown.sort((a, b) => rank(a) - rank(b))) trees.place(root);
 }
@@ -39,6 +40,19 @@ function rankOf(root: Topic, { past, branches }: ChangedMap): number {
   if (isByProgram(arrival)) return Number.MAX_VALUE;
   const { mainBox, change } = branches.footprintOf(root);
   return change === Change.none || arrival ? middleY(mainBox) : mainBox.top;
+}
+
+/** What has grown or was put among the subtopics of another tree comes after that, so that a few words there don't move all of it. */
+function rankAmong(branches: readonly Topic[], root: Topic, changed: ChangedMap): number {
+  const { footprintOf } = changed.branches;
+  const { mainBox, change } = footprintOf(root);
+  const rank = rankOf(root, changed);
+  if (root.isCentral || change === Change.none) return rank;
+  const around = branches.filter((other) => {
+    const { bounds, mainBox: text } = footprintOf(other);
+    return other !== root && bounds.contains(mainBox.getCenter()) && !overlapInX(text, mainBox);
+  });
+  return Math.max(rank, ...around.map((other) => rankOf(other, changed) + 1));
 }
 
 class Trees {
