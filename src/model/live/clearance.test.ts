@@ -164,6 +164,23 @@ test('floating topics in one row stay in it when the first gets a longer text or
   expect(coveredTopics(map)).toEqual([]);
 });
 
+test('a row of floating topics makes room for a long text as a whole, and comes back when that has gone', () => {
+  const { map, topic } = openWithHistory('C\nF\nG\nH\nI');
+  // Written by double clicks, so not exactly in line.
+  for (const [index, { box }] of map.floats.entries())
+    box.setPosition(new Point(600 + 50 * index, [200, 204, 198, 202][index] ?? 0));
+  expect(coveredTopics(map)).toEqual([]);
+  const before = placesOf(map.floats);
+  const heights = map.floats.map(({ box }) => box.position.y);
+  changeText(topic('F'), 'a text that reaches G, H and I');
+  expect(map.floats.map(({ box }) => box.position.y)).toEqual(heights);
+  expect(map.floats.toSorted((one, other) => one.box.position.x - other.box.position.x)).toEqual(map.floats);
+  expect(coveredTopics(map)).toEqual([]);
+  select(map, topic('F'));
+  deleteSelected(map);
+  expect(placesOf(map.floats)).toEqual(before.slice(1));
+});
+
 test('a floating topic that was put on another one stays there after an edit elsewhere', () => {
   const { map, topic } = openWithHistory('C\n  A\nF\nG');
   topic('F').box.setPosition(new Point(600, 200));

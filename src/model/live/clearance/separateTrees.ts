@@ -25,6 +25,7 @@ export function separateTrees(changed: ChangedMap): void {
   const branches = shown.filter(({ children }) => children.length > 0);
   const ranks = new Map(shown.map((root) => [root, rankAmong(branches, root, changed)]));
   const rank = (root: Topic) => ranks.get(root) ?? 0;
+  trees.comeBackInRows(shown);
   for (const root of shown.sort((a, b) => rank(a) - rank(b))) trees.place(root);
 }
 
@@ -71,6 +72,20 @@ class Trees {
     this.#isNewlyCrossed = crossedByNewLine(changed);
   }
 
+  /** What has gone to the side comes back before all others, in the order in which it stands there. */
+  comeBackInRows(roots: readonly Topic[]): void {
+    const { past, branches } = this.changed;
+    const aside = roots.flatMap((root) => {
+      const tree = branches.footprintOf(root);
+      const home = root.map.homes.of(root)?.place;
+      const { x, y } = tree.mainBox;
+      if (home?.y !== y || home.x === x || isByProgram(past.arrivalOf(root))) return [];
+      return { tree, home, order: home.x < x ? x : -x };
+    });
+    aside.sort((one, other) => one.order - other.order);
+    for (const { tree, home } of aside) this.#comeBack(tree, home, home);
+  }
+
   /** Finds a place for a tree that is clear of those before it. */
   place(root: Topic): void {
     const { past, branches } = this.changed;
@@ -79,7 +94,8 @@ class Trees {
     const arrival = past.arrivalOf(root);
     const isPlacedByProgram = isByProgram(arrival);
     const { place, isClearOfLines } = homes.of(root) ?? {
-      place: tree.mainBox.topLeft,
+      // Others in its row may have pushed it aside already.
+      place: this.changed.treeNow.boxAt(root).topLeft,
       isClearOfLines: isPlacedByProgram,
     };
     // A tree that a new line crosses counts as placed by the program from then on.
@@ -150,10 +166,12 @@ class Trees {
   #comeBack(tree: Footprint, home: Point, start: Point): boolean {
     const now = tree.mainBox.topLeft;
     if (isSamePlace(now, start) || now.distanceTo(home) <= start.distanceTo(home)) return false;
-    // By the way by which it has gone.
-    const others = this.#othersThan(tree);
-    const aside = now.x > home.x ? 'right' : 'left';
     tree.moveTo(start);
+    // It only goes to places that are nearer than the present one.
+    const area = tree.bounds.grownBy(now.distanceTo(home) + MARGIN.branch);
+    const others = this.#othersThan(tree).filter(({ bounds }) => area.isIntersecting(bounds));
+    // By the way by which it has gone.
+    const aside = now.x > home.x ? 'right' : 'left';
     tree.moveBy(
       now.y === home.y ? tree.offsetToClear(others, aside) : tree.offsetToClear(others, 'down', MIN_GAP),
     );
@@ -169,8 +187,6 @@ class Trees {
   #goAside(root: Topic, tree: Footprint, above: readonly Footprint[], isFree: () => boolean): void {
     const inTheWay = this.#inTheWayOf(tree);
     if (inTheWay.length === 0) return;
-    const side = this.#sideOfAll(root, inTheWay);
-    if (side && moveIfFree(tree, tree.offsetToClear(inTheWay, side), isFree)) return;
     const down = tree.offsetToClear([...this.#roots.keys()], 'down', MIN_GAP);
     const isPushedDown = inTheWay.some((other) => above.includes(other));
     const others = this.#othersThan(tree);
@@ -184,19 +200,6 @@ class Trees {
     const { past } = this.changed;
     const isDetached = past.parentOf(root) !== null && !past.arrivalOf(root);
     tree.moveBy(isDetached ? tree.shortestOffsetToClear(others, ['down', 'up']) : down);
-  }
-
-  /** On which side of these floating trees a root stood, in one row with them. */
-  #sideOfAll(root: Topic, others: readonly Footprint[]): 'left' | 'right' | undefined {
-    const { boxBeforeGrowth } = this.changed.past;
-    const { left, right, top, bottom } = boxBeforeGrowth(root);
-    const sides = others.map((tree) => {
-      const other = this.#roots.get(tree);
-      const box = other?.isFloating ? boxBeforeGrowth(other) : undefined;
-      if (!box || box.bottom <= top || bottom <= box.top) return undefined;
-      return box.right <= left ? 'right' : right <= box.left ? 'left' : undefined;
-    });
-    return sides.every((side) => side === sides[0]) ? sides[0] : undefined;
   }
 
   #goToFreePlace(tree: Footprint): void {

@@ -1,0 +1,62 @@
+import type { Point } from '../../../foundation/geometry/point.ts';
+import { PlaceIndex } from '../measures/placeIndex.ts';
+import type { ChangedMap } from './changedMap.ts';
+import { MARGIN } from './column.ts';
+import { Change, type Footprint, MIN_GAP } from './footprint.ts';
+
+/** When more than this many change at once, their rows aren't kept, which would be slow. */
+const MAX_CHANGED = 100;
+
+/**
+ * Floating topics that stand beside one that has grown, as in a table, go further to their side in their order. If anything else is in
+ * the way there, all stay.
+ */
+export function keepRows({ past, branches, roots }: ChangedMap): void {
+  const shown = roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout);
+  const all = new PlaceIndex(shown.map(branches.footprintOf));
+  const floats = shown
+    .filter((topic) => topic.isFloating && !past.arrivalOf(topic))
+    .map((topic) => ({ tree: branches.footprintOf(topic), before: past.boxBeforeGrowth(topic) }));
+  const changed = floats.filter(({ tree }) => tree.change !== Change.none);
+  if (changed.length > MAX_CHANGED) return;
+  for (const { tree, before } of changed) {
+    const { left, right, top, bottom } = before;
+    const row = floats
+      .filter((each) => each.before.top < bottom && top < each.before.bottom)
+      .map((each) => each.tree);
+    const onRight = row.filter(({ bounds }) => bounds.left >= right);
+    const onLeft = row.filter(({ bounds }) => bounds.right <= left);
+    onRight.sort((one, other) => one.bounds.left - other.bounds.left);
+    onLeft.sort((one, other) => other.bounds.right - one.bounds.right);
+    moveAlong(onRight, 'right', tree, all);
+    moveAlong(onLeft, 'left', tree, all);
+  }
+}
+
+/** `row` begins with the tree that stands next to the grown one. */
+function moveAlong(
+  row: readonly Footprint[],
+  side: 'left' | 'right',
+  grown: Footprint,
+  all: PlaceIndex<Footprint>,
+): void {
+  const moved = new Map<Footprint, Point>();
+  for (const tree of row) {
+    const { left, right } = tree.bounds;
+    const passed = [grown, ...moved.keys()].filter(({ bounds }) =>
+      side === 'right' ? bounds.right + MIN_GAP > left : bounds.left - MIN_GAP < right,
+    );
+    if (!passed.some((other) => tree.partsCollideWith(other))) continue;
+    moved.set(tree, tree.mainBox.topLeft);
+    tree.moveBy(tree.offsetToClear(passed, side));
+  }
+  const isFree = (tree: Footprint) => {
+    const area = tree.bounds.grownBy(MARGIN.branch);
+    const near = all.candidates((run) => area.isIntersecting(run));
+    return !near.some((other) => other !== tree && tree.partsCollideWith(other));
+  };
+  const trees = [...moved.keys()];
+  // The index only knows where they were.
+  if (trees.every(isFree)) for (const tree of trees) all.add(tree);
+  else for (const [tree, place] of moved) tree.moveTo(place);
+}
