@@ -447,6 +447,21 @@ test.each(['a floating tree', 'the callout of a relationship', 'the callout of a
   },
 );
 
+test('an idea that has made room for the lines of a branch stays there when somebody else deletes another one', () => {
+  const party = new Party(mapOf('C\nA\nRemark\nF'));
+  const [ada, ben] = [party.join(), party.join()];
+  const places = () => party.guests.map(({ opened }) => String(opened.topic('Remark').box.position));
+  const before = places();
+  for (const text of ['A1', 'A2', 'A3', 'A4']) typeTopic(ada.opened.topic('A'), text);
+  party.settle();
+  const aside = places();
+  expect(aside).not.toEqual(before);
+  select(ben.opened.map, 'F');
+  deleteSelected(ben.opened.map);
+  party.settle();
+  expect(places()).toEqual(aside);
+});
+
 test('topics that make room for a long text return when it is short again, though places are rounded to be sent', () => {
   const ada = new Party(mapOf('C\n  A\n  B\n  D\nF\n  F1')).join();
   const { map, topic } = ada.opened;

@@ -43,6 +43,9 @@ export interface PlaceDraft extends ValueDraft {
 /** Smaller distances between two places are only rounding errors, in map units. */
 const ROUNDING_ERROR = 1 / 32;
 
+/** Ends the text of a home where no lines may run. Earlier versions ignore it. */
+const CLEAR_OF_LINES = ',clear';
+
 export class TopicPlaces {
   /** Only of topics that have been placed since the map was opened. */
   readonly #placed = new Map<Guid, ShownPlace>();
@@ -110,7 +113,9 @@ export class TopicPlaces {
     if (home === undefined || homes.of(topic)) return;
     const [at, to] = [text, home].map(readOffset);
     const wayHome = at && to && new Point(to.out - at.out, to.down - at.down);
-    if (wayHome) homes.set(topic, { place: boxBeside(topic, boxWithImage).topLeft.plus(wayHome) });
+    const isClearOfLines = home.endsWith(CLEAR_OF_LINES);
+    if (wayHome)
+      homes.set(topic, { place: boxBeside(topic, boxWithImage).topLeft.plus(wayHome), isClearOfLines });
   }
 
   /** Adds to a place where the topic belongs, if it has gone aside. */
@@ -120,7 +125,8 @@ export class TopicPlaces {
     const wayHome = topic && this.map.homes.wayHome(topic);
     if (!at || !wayHome || wayHome.length < 1) return draft;
     const home = textOfOffset({ ...at, out: at.out + wayHome.x, down: at.down + wayHome.y });
-    return { ...draft, content: { ...draft.content, home } };
+    const mark = this.map.homes.of(topic)?.isClearOfLines ? CLEAR_OF_LINES : '';
+    return { ...draft, content: { ...draft.content, home: home + mark } };
   }
 
   /** Whether other pages can find the topic's place beside its present parent. */
