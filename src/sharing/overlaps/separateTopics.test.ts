@@ -1227,3 +1227,15 @@ test.each([0, 2])(
     for (const { children } of parents) expect(sortedByHeight(children)).toEqual(children);
   },
 );
+
+test('loose ideas that two people write below the same one at the same time both stand there', () => {
+  const party = new Party(mapOf('C\nA\nB\nD\nE'));
+  const guests = [party.join(), party.join()];
+  for (const { opened } of guests) typeTopic(opened.topic('A'), 'new', NewTopicKind.sibling);
+  party.settle();
+  for (const { map } of guests) {
+    const rows = map.topics.toSorted((one, other) => one.box.center.y - other.box.center.y);
+    expect(rows.map(({ text }) => text.getValue())).toEqual(['C', 'A', 'new', 'new', 'B', 'D', 'E']);
+    expect(coveredTopics(map)).toEqual([]);
+  }
+});

@@ -6,6 +6,7 @@ import { isThroughOrAround } from '../../foundation/geometry/hull.ts';
 import { Point } from '../../foundation/geometry/point.ts';
 import type { Guid } from '../../foundation/guid.ts';
 import { MARGIN } from '../../model/live/clearance/column.ts';
+import { Change } from '../../model/live/clearance/footprint.ts';
 import { makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { offsetToFreePlace } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { Past } from '../../model/live/clearance/past.ts';
@@ -84,7 +85,10 @@ export function separateTopics(map: MindMap, changed: ChangedTopics, rules: Rule
   const yielding = topicsToYield(pairs, isPlacedByHand);
   const ordered = [...restoreOrders(yielding, pairs, rules), ...putBesideSiblings(pairs.covering, rules)];
   // Room is made for them as if they were new there, whatever their places were before.
-  const past = new Past([...yielding, ...ordered]);
+  const toPlace = [...yielding, ...ordered];
+  const past = new Past(toPlace.filter(({ isFloating }) => !isFloating));
+  // Loose ideas stay in their column, and those below go down, as when one of them gets longer.
+  for (const topic of toPlace) if (topic.isFloating) past.note(topic, Change.changed);
   // In these columns, each person has kept only the spacing that they knew.
   const inColumns = new Set(columns.flat());
   const usesDefaultSpacing = (topic: Topic) => inColumns.has(topic);
