@@ -181,12 +181,12 @@ test('a row of floating topics makes room for a long text as a whole, and comes 
   expect(placesOf(map.floats)).toEqual(before.slice(1));
 });
 
-test('a floating topic that was put on another one stays there after an edit elsewhere', () => {
+test('a floating topic that was put on another one stays there after edits elsewhere', () => {
   const { map, topic } = openWithHistory('C\n  A\nF\nG');
   topic('F').box.setPosition(new Point(600, 200));
   select(map, topic('G'));
   shiftSelected(map, new Point(605, 215).minus(topic('G').box.position));
-  changeText(topic('A'), LONG);
+  for (const text of [LONG, 'A']) changeText(topic('A'), text);
   expect(placesOf(map.floats)).toEqual(['600,200', '605,215']);
 });
 
