@@ -100,7 +100,7 @@ test('a topic that a double click has put into a narrow place stays there when i
   const { map, topic } = openTestMap('C\n  A\n  B\nF');
   const places = { C: [0, 230], A: [200, 200], B: [200, 260], F: [266, 225] };
   for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
-  const made = createFloatingNear(map, new Point(225, 260));
+  const made = createFloatingNear(map, new Point(220, 268));
   const { position } = made.box;
   changeText(made, 'ab');
   expect(made.box.position.distanceTo(position)).toBeLessThan(20);
