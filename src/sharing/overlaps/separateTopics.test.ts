@@ -10,7 +10,11 @@ import { paste } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
-import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
+import {
+  createFloatingTopic,
+  createSubtopic,
+  createTopicForUser,
+} from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { edit, group } from '../../model/live/edit.ts';
@@ -1238,4 +1242,14 @@ test('loose ideas that two people write below the same one at the same time both
     expect(rows.map(({ text }) => text.getValue())).toEqual(['C', 'A', 'new', 'new', 'B', 'D', 'E']);
     expect(coveredTopics(map)).toEqual([]);
   }
+});
+
+test('a loose idea goes out of a boundary that somebody else was just drawing there', () => {
+  const party = new Party(mapOf('C\nA\n  A1\n  A2'));
+  const [ada, ben] = [party.join(), party.join()];
+  createBoundary(ada.opened.map, [ada.opened.topic('A')]);
+  const { left, bottom } = ben.opened.topic('A2').box.rect;
+  changeText(createFloatingTopic(ben.opened.map, new Point(left - 40, bottom - 20)), 'new');
+  party.settle();
+  for (const { map } of party.guests) expect(enclosedTexts(map)).toEqual([]);
 });

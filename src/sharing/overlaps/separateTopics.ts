@@ -84,11 +84,13 @@ export function separateTopics(map: MindMap, changed: ChangedTopics, rules: Rule
   for (const pair of found) leftToOthers.delete(nameOf(pair));
   const yielding = topicsToYield(pairs, isPlacedByHand);
   const ordered = [...restoreOrders(yielding, pairs, rules), ...putBesideSiblings(pairs.covering, rules)];
-  // Room is made for them as if they were new there, whatever their places were before.
   const toPlace = [...yielding, ...ordered];
-  const past = new Past(toPlace.filter(({ isFloating }) => !isFloating));
-  // Loose ideas stay in their column, and those below go down, as when one of them gets longer.
-  for (const topic of toPlace) if (topic.isFloating) past.note(topic, Change.changed);
+  // Loose ideas stay in their column, and those below go down, as when one of them gets longer. But out of a boundary of others they go.
+  const enclosed = new Set(pairs.enclosed.map(([, topic]) => topic));
+  const staysInColumn = (topic: Topic) => topic.isFloating && !enclosed.has(topic);
+  // Room is made for the others as if they were new there, whatever their places were before.
+  const past = new Past(toPlace.filter((topic) => !staysInColumn(topic)));
+  for (const topic of toPlace.filter(staysInColumn)) past.note(topic, Change.changed);
   // In these columns, each person has kept only the spacing that they knew.
   const inColumns = new Set(columns.flat());
   const usesDefaultSpacing = (topic: Topic) => inColumns.has(topic);
