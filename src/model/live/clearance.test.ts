@@ -164,15 +164,15 @@ test('floating topics in one row stay in it when the first gets a longer text or
   expect(coveredTopics(map)).toEqual([]);
 });
 
-test('a row of floating topics makes room for a long text as a whole, and comes back when that has gone', () => {
+test('a row of floating topics makes room for a longer text as a whole, and comes back when that has gone', () => {
   const { map, topic } = openWithHistory('C\nF\nG\nH\nI');
-  // Written by double clicks, so not exactly in line.
+  // Written by double clicks, so not exactly in line, and closer to each other than what the program places.
   for (const [index, { box }] of map.floats.entries())
-    box.setPosition(new Point(600 + 50 * index, [200, 204, 198, 202][index] ?? 0));
+    box.setPosition(new Point(600 + 34 * index, [200, 204, 198, 202][index] ?? 0));
   expect(coveredTopics(map)).toEqual([]);
   const before = placesOf(map.floats);
   const heights = map.floats.map(({ box }) => box.position.y);
-  changeText(topic('F'), 'a text that reaches G, H and I');
+  changeText(topic('F'), 'F and more');
   expect(map.floats.map(({ box }) => box.position.y)).toEqual(heights);
   expect(map.floats.toSorted((one, other) => one.box.position.x - other.box.position.x)).toEqual(map.floats);
   expect(coveredTopics(map)).toEqual([]);

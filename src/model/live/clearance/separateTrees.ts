@@ -170,6 +170,8 @@ class Trees {
     // It only goes to places that are nearer than the present one.
     const area = tree.bounds.grownBy(now.distanceTo(home) + MARGIN.branch);
     const others = this.#othersThan(tree).filter(({ bounds }) => area.isIntersecting(bounds));
+    // Where a user has put it, it may stand closer to others than what goes aside.
+    if (!others.some((other) => tree.partsCollideWith(other))) return true;
     // By the way by which it has gone.
     const aside = now.x > home.x ? 'right' : 'left';
     tree.moveBy(
