@@ -181,6 +181,17 @@ test('a row of floating topics makes room for a longer text as a whole, and come
   expect(placesOf(map.floats)).toEqual(before.slice(1));
 });
 
+test('a row of floating topics stays in its order when two of them get longer texts at once', () => {
+  const { map, topic } = openWithHistory('C\nF\nG\nH');
+  for (const [index, { box }] of map.floats.entries())
+    box.setPosition(new Point(600 + 50 * index, 200 + 3 * (index % 2)));
+  expect(coveredTopics(map)).toEqual([]);
+  group(map, () => {
+    for (const name of ['F', 'G']) changeText(topic(name), `${name} and more`);
+  });
+  expect(map.floats.toSorted((one, other) => one.box.position.x - other.box.position.x)).toEqual(map.floats);
+});
+
 test('a floating topic that was put on another one stays there after edits elsewhere', () => {
   const { map, topic } = openWithHistory('C\n  A\nF\nG');
   topic('F').box.setPosition(new Point(600, 200));

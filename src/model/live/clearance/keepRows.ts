@@ -16,18 +16,20 @@ export function keepRows({ past, branches, roots }: ChangedMap): void {
   const all = new PlaceIndex(shown.map(branches.footprintOf));
   const floats = shown
     .filter((topic) => topic.isFloating && !past.arrivalOf(topic))
-    .map((topic) => ({ tree: branches.footprintOf(topic), before: past.boxBeforeGrowth(topic) }));
+    .map((topic) => {
+      const tree = branches.footprintOf(topic);
+      return { tree, before: past.boxBeforeGrowth(topic), start: tree.bounds.getCopy() };
+    });
   const changed = floats.filter(({ tree }) => tree.change !== Change.none);
   if (changed.length > MAX_CHANGED) return;
   for (const { tree, before } of changed) {
     const { left, right, top, bottom } = before;
-    const row = floats
-      .filter((each) => each.before.top < bottom && top < each.before.bottom)
-      .map((each) => each.tree);
-    const onRight = row.filter(({ bounds }) => bounds.left >= right);
-    const onLeft = row.filter(({ bounds }) => bounds.right <= left);
-    onRight.sort((one, other) => one.bounds.left - other.bounds.left);
-    onLeft.sort((one, other) => other.bounds.right - one.bounds.right);
+    // When several have grown, one may push others past where the next one stood, so `start` tells the sides.
+    const row = floats.filter((each) => each.before.top < bottom && top < each.before.bottom);
+    const onRight = row.filter(({ start }) => start.left >= right);
+    const onLeft = row.filter(({ start }) => start.right <= left);
+    onRight.sort((one, other) => one.start.left - other.start.left);
+    onLeft.sort((one, other) => other.start.right - one.start.right);
     moveAlong(onRight, 'right', tree, all);
     moveAlong(onLeft, 'left', tree, all);
   }
@@ -35,13 +37,13 @@ export function keepRows({ past, branches, roots }: ChangedMap): void {
 
 /** `row` begins with the tree that stands next to the grown one. */
 function moveAlong(
-  row: readonly Footprint[],
+  row: readonly { readonly tree: Footprint }[],
   side: 'left' | 'right',
   grown: Footprint,
   all: PlaceIndex<Footprint>,
 ): void {
   const moved = new Map<Footprint, Point>();
-  for (const tree of row) {
+  for (const { tree } of row) {
     const { left, right } = tree.bounds;
     const passed = [grown, ...moved.keys()].filter(({ bounds }) =>
       side === 'right' ? bounds.right + MIN_GAP > left : bounds.left - MIN_GAP < right,
