@@ -189,7 +189,7 @@ export class Footprint {
 
   /** To the side, `MIN_GAP` always counts as near, up and down `gapInY`. `boxesOf` may leave out boxes of the other footprint. */
   isNear(other: Footprint, gapInY = MIN_GAP, boxesOf = allBoxes): boolean {
-    // True for few of thousands.
+    // Most are far away.
     if (!areNear(this.bounds, other.bounds, gapInY)) return false;
     for (const mine of this.#partsWhere((bounds) => areNear(bounds, other.bounds, gapInY))) {
       for (const their of other.#partsWhere((area) => areNear(area, mine.bounds, gapInY))) {

@@ -2,7 +2,7 @@ import type { Point } from '../../../foundation/geometry/point.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
 import type { ChangedMap } from './changedMap.ts';
 import { MARGIN } from './column.ts';
-import { Change, type Footprint, MIN_GAP } from './footprint.ts';
+import { Change, type Footprint } from './footprint.ts';
 
 /** When more than this many change at once, their rows aren't kept, which would be slow. */
 const MAX_CHANGED = 100;
@@ -44,13 +44,10 @@ function moveAlong(
 ): void {
   const moved = new Map<Footprint, Point>();
   for (const { tree } of row) {
-    const { left, right } = tree.bounds;
-    const passed = [grown, ...moved.keys()].filter(({ bounds }) =>
-      side === 'right' ? bounds.right + MIN_GAP > left : bounds.left - MIN_GAP < right,
-    );
-    if (!passed.some((other) => tree.partsCollideWith(other))) continue;
+    const others = [grown, ...moved.keys()];
+    if (!others.some((other) => tree.partsCollideWith(other))) continue;
     moved.set(tree, tree.mainBox.topLeft);
-    tree.moveBy(tree.offsetToClear(passed, side));
+    tree.moveBy(tree.offsetToClear(others, side));
   }
   const isFree = (tree: Footprint) => {
     const area = tree.bounds.grownBy(MARGIN.branch);

@@ -148,7 +148,7 @@ class Trees {
       .candidates(({ bottom }) => bottom + MIN_GAP > branchTop)
       .filter((tree) => {
         const other = this.#roots.get(tree);
-        // What stands beside them is above it only where it reaches down to its text.
+        // A tree whose text stands beside the subtopics of this one is above it only if it reaches down to its text.
         const end = tree.mainBox.bottom <= branchTop ? branchTop : top;
         if (!other || other.isCentral || tree.bounds.bottom + MIN_GAP <= end || overlapAsBefore(tree))
           return false;
