@@ -192,6 +192,17 @@ test('a row of floating topics stays in its order when two of them get longer te
   expect(map.floats.toSorted((one, other) => one.box.position.x - other.box.position.x)).toEqual(map.floats);
 });
 
+test('a row of floating topics does not move again after an edit elsewhere', () => {
+  const { map, topic } = openWithHistory('C\n  A\nF\n  F1\nG\nH');
+  const places = { F: [600, 204], F1: [540, 204], G: [650, 204], H: [700, 200] };
+  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+  expect(coveredTopics(map)).toEqual([]);
+  changeText(topic('F'), 'F and more');
+  const before = placesOf(map.floats);
+  for (const text of ['A and more', 'A']) changeText(topic('A'), text);
+  expect(placesOf(map.floats)).toEqual(before);
+});
+
 test('a floating topic that was put on another one stays there after edits elsewhere', () => {
   const { map, topic } = openWithHistory('C\n  A\nF\nG');
   topic('F').box.setPosition(new Point(600, 200));
