@@ -280,6 +280,28 @@ test('a floating topic among the subtopics of another one makes room when it gro
   expect(coveredTopics(map)).toEqual([]);
 });
 
+test('a floating tree stays when topics beside its lines grow, and comes back after it had to make room for a text', () => {
+  const { map, topic } = openWithHistory('C\nF\n  F1\n  F2\n  F3\nG\nH');
+  const places = {
+    C: [-600, 0],
+    F: [0, 300],
+    F1: [200, 100],
+    F2: [200, 200],
+    F3: [200, 500],
+    G: [0, 200],
+    H: [0, 400],
+  };
+  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+  const before = placesOf(map.topics);
+  for (const name of ['G', 'H']) changeText(topic(name), 'two\nlines');
+  expect(placesOf(map.topics)).toEqual(before);
+  changeText(topic('G'), 'a text that reaches the subtopics');
+  expect(coveredTopics(map)).toEqual([]);
+  expect(placesOf(map.topics)).not.toEqual(before);
+  changeText(topic('G'), 'G');
+  expect(placesOf(map.topics)).toEqual(before);
+});
+
 test('a floating tree in the way goes as a whole; the central one stays', () => {
   const { map, topic } = openWithHistory('C\nF\n  F1');
   const [C, F, F1] = [topic('C'), topic('F'), topic('F1')];

@@ -172,14 +172,15 @@ export class Footprint {
     const mayOverlap = (mine: Footprint, their: Footprint) =>
       mine.ownChange === their.ownChange && mine.ownChange !== Change.changed;
     const obstacles = (mine: Footprint, their: Footprint) =>
-      mayOverlap(mine, their) ? [] : this.#obstaclesIn(their, mine);
+      mayOverlap(mine, their) ? [] : this.#obstaclesIn(their, mine, other);
     return this.collidesWith(other) && this.isNear(other, MIN_GAP, obstacles);
   }
 
-  /** The boxes of the other footprint that are in the way of this one, or of a part of it. */
-  #obstaclesIn(other: Footprint, part: Footprint): readonly Rect[] {
+  /** The boxes of a part of another tree that are in the way of this one, or of a part of it. */
+  #obstaclesIn(other: Footprint, part: Footprint, tree: Footprint): readonly Rect[] {
     const { hasNoText, mainBox, boxes } = other;
     if (!this.mayStandOnLines) return boxes;
+    if (part.isTie && other === tree && tree.mayStandOnLines) return [];
     const isInBoundary = part === this ? this.isInBoundary : this.reachesIntoBoundary;
     if (other.#boundedBranch && !isInBoundary)
       // With a boundary of its own, it also keeps out of the corners: the lines of both boundaries would cross there.
@@ -280,7 +281,7 @@ export class Footprint {
     for (const mine of this.#partsWhere((area) => toPass(area, other.bounds) > distance, !isFromStart))
       for (const box of mine.boxes)
         for (const their of other.#partsWhere((area) => toPass(box, area) > distance, isFromStart))
-          for (const at of this.#obstaclesIn(their, mine)) distance = toPass(box, at);
+          for (const at of this.#obstaclesIn(their, mine, other)) distance = toPass(box, at);
     return distance;
   }
 }

@@ -12,7 +12,7 @@ import { newlyCrossedBy } from './alignCrossing.ts';
 import type { ChangedMap } from './changedMap.ts';
 import { MARGIN, middleY } from './column.ts';
 import { Change, type Footprint, isSamePlace, MIN_GAP, overlapInX } from './footprint.ts';
-import { moveIfFree } from './homes.ts';
+import { type Home, moveIfFree } from './homes.ts';
 import type { Arrival } from './past.ts';
 import { SingleSubtopic, singleSubtopicOf } from './singleSubtopic.ts';
 
@@ -25,6 +25,7 @@ export function separateTrees(changed: ChangedMap): void {
   const branches = shown.filter(({ children }) => children.length > 0);
   const ranks = new Map(shown.map((root) => [root, rankAmong(branches, root, changed)]));
   const rank = (root: Topic) => ranks.get(root) ?? 0;
+  trees.noteLines(shown);
   trees.comeBackInRows(shown);
   for (const root of shown.sort((a, b) => rank(a) - rank(b))) trees.place(root);
 }
@@ -72,6 +73,28 @@ class Trees {
     this.#isNewlyCrossed = crossedByNewLine(changed);
   }
 
+  /** Notes which trees may stand on lines, before any of them moves: that depends on both trees that meet. */
+  noteLines(roots: readonly Topic[]): void {
+    for (const root of roots) {
+      const tree = this.changed.branches.footprintOf(root);
+      // A tree that a new line crosses counts as placed by the program from then on.
+      tree.mayStandOnLines = !this.#homeOf(root).isClearOfLines && !this.#isNewlyCrossed(root);
+      const inBoundary = this.#startedInBoundary(root);
+      tree.isInBoundary = inBoundary.includes(root);
+      tree.reachesIntoBoundary = inBoundary.length > 0;
+    }
+  }
+
+  #homeOf(root: Topic): Home {
+    return (
+      root.map.homes.of(root) ?? {
+        // Others in its row may have pushed it aside already.
+        place: this.changed.treeNow.boxAt(root).topLeft,
+        isClearOfLines: isByProgram(this.changed.past.arrivalOf(root)),
+      }
+    );
+  }
+
   /** What has gone to the side comes back before all others, in the order in which it stands there. */
   comeBackInRows(roots: readonly Topic[]): void {
     const { past, branches } = this.changed;
@@ -93,17 +116,7 @@ class Trees {
     const tree = branches.footprintOf(root);
     const arrival = past.arrivalOf(root);
     const isPlacedByProgram = isByProgram(arrival);
-    const { place, isClearOfLines } = homes.of(root) ?? {
-      // Others in its row may have pushed it aside already.
-      place: this.changed.treeNow.boxAt(root).topLeft,
-      isClearOfLines: isPlacedByProgram,
-    };
-    // A tree that a new line crosses counts as placed by the program from then on.
-    tree.mayStandOnLines = !isClearOfLines && !this.#isNewlyCrossed(root);
-    const inBoundary = this.#startedInBoundary(root);
-    tree.isInBoundary = inBoundary.includes(root);
-    tree.reachesIntoBoundary = inBoundary.length > 0;
-
+    const { place } = this.#homeOf(root);
     const isFree = () => !this.all.some((other) => other !== tree && tree.partsCollideWith(other));
     // An unchanged tree moves as one piece.
     const canMoveSubtopic = tree.mayStandOnLines && this.changed.affected.has(root);
