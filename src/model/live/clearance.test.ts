@@ -3,7 +3,7 @@ import { isThroughOrAround } from '../../foundation/geometry/hull.ts';
 import { Point } from '../../foundation/geometry/point.ts';
 import { Guid } from '../../foundation/guid.ts';
 import { defined } from '../../foundation/testing/defined.ts';
-import { openWithHistory } from '../../history/testing/openWithHistory.ts';
+import { openShared, openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { BoundaryShape, TopicType } from '../properties/enums.ts';
 import { NewTopicKind } from '../properties/viewEnums.ts';
 import { mapSchema } from '../records/mapDocument.ts';
@@ -165,15 +165,18 @@ test('floating topics in one row stay in it when the first gets a longer text or
 });
 
 test('a row of floating topics makes room for a longer text as a whole, and comes back when that has gone', () => {
-  const { map, topic } = openWithHistory('C\nF\nG\nH\nI');
+  // Places are rounded when they are shared.
+  const { map, topic } = openShared('C\nF\nG\nH\nI').mine;
   // Written by double clicks, so not exactly in line, and closer to each other than what the program places.
   for (const [index, { box }] of map.floats.entries())
-    box.setPosition(new Point(600 + 34 * index, [200, 204, 198, 202][index] ?? 0));
+    box.setPosition(new Point(600 + 34 * index, [200.4, 204.4, 198.4, 202.4][index] ?? 0));
   expect(coveredTopics(map)).toEqual([]);
   const before = placesOf(map.floats);
-  const heights = map.floats.map(({ box }) => box.position.y);
-  changeText(topic('F'), 'F and more');
-  expect(map.floats.map(({ box }) => box.position.y)).toEqual(heights);
+  const heights = () => map.floats.map(({ box }) => Math.floor(box.position.y));
+  for (const text of ['F and', 'F and more']) {
+    changeText(topic('F'), text);
+    expect(heights()).toEqual([200, 204, 198, 202]);
+  }
   expect(map.floats.toSorted((one, other) => one.box.position.x - other.box.position.x)).toEqual(map.floats);
   expect(coveredTopics(map)).toEqual([]);
   select(map, topic('F'));

@@ -11,7 +11,7 @@ import { branchWithCallouts, withDependencies } from '../walks.ts';
 import { newlyCrossedBy } from './alignCrossing.ts';
 import type { ChangedMap } from './changedMap.ts';
 import { MARGIN, middleY } from './column.ts';
-import { Change, type Footprint, isSamePlace, MIN_GAP, overlapInX } from './footprint.ts';
+import { Change, type Footprint, isSameHeight, isSamePlace, MIN_GAP, overlapInX } from './footprint.ts';
 import { type Home, moveIfFree } from './homes.ts';
 import type { Arrival } from './past.ts';
 import { SingleSubtopic, singleSubtopicOf } from './singleSubtopic.ts';
@@ -101,9 +101,10 @@ class Trees {
     const aside = roots.flatMap((root) => {
       const tree = branches.footprintOf(root);
       const home = root.map.homes.of(root)?.place;
-      const { x, y } = tree.mainBox;
-      if (home?.y !== y || home.x === x || isByProgram(past.arrivalOf(root))) return [];
-      return { tree, home, order: home.x < x ? x : -x };
+      const now = tree.mainBox.topLeft;
+      if (!home || !isSameHeight(home, now) || isSamePlace(home, now)) return [];
+      if (isByProgram(past.arrivalOf(root))) return [];
+      return { tree, home, order: home.x < now.x ? now.x : -now.x };
     });
     aside.sort((one, other) => one.order - other.order);
     for (const { tree, home } of aside) this.#comeBack(tree, home, home);
@@ -188,7 +189,9 @@ class Trees {
     // By the way by which it has gone.
     const aside = now.x > home.x ? 'right' : 'left';
     tree.moveBy(
-      now.y === home.y ? tree.offsetToClear(others, aside) : tree.offsetToClear(others, 'down', MIN_GAP),
+      isSameHeight(now, home)
+        ? tree.offsetToClear(others, aside)
+        : tree.offsetToClear(others, 'down', MIN_GAP),
     );
     if (tree.mainBox.topLeft.distanceTo(home) < now.distanceTo(home)) return true;
     tree.moveTo(now);
