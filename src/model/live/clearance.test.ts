@@ -305,6 +305,20 @@ test('a floating tree stays when topics beside its lines grow, and comes back af
   expect(placesOf(map.topics)).toEqual(before);
 });
 
+test('a topic that is taken off its parent stays in the narrow place where it has found room', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\n    A3\nF\nG');
+  topic('F').text.setValue(LONG);
+  const places = { A: [100, 0], A1: [200, -40], A2: [200, 0], A3: [200, 40], F: [250, 0], G: [200, 95] };
+  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+  expect(coveredTopics(map)).toEqual([]);
+  select(map, 'A2');
+  detachSelectedTopics(map);
+  const place = String(topic('A2').box.position);
+  changeText(topic('C'), 'Title');
+  expect(String(topic('A2').box.position)).toBe(place);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
 test('a floating tree in the way goes as a whole; the central one stays', () => {
   const { map, topic } = openWithHistory('C\nF\n  F1');
   const [C, F, F1] = [topic('C'), topic('F'), topic('F1')];

@@ -245,8 +245,9 @@ export class Footprint {
   shortestOffsetToClear(
     others: readonly Footprint[],
     directions: readonly Direction[] = ['down', 'up', 'right', 'left'],
+    gap?: number,
   ): Point {
-    const offsets = directions.map((to) => this.offsetToClear(others, to));
+    const offsets = directions.map((to) => this.offsetToClear(others, to, gap));
     return offsets.reduce((nearest, offset) => (offset.length < nearest.length ? offset : nearest));
   }
 

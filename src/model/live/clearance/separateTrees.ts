@@ -217,7 +217,7 @@ class Trees {
     // Where a topic was taken off its parent, its siblings have come together. Below them may be the rest of a large tree.
     const { past } = this.changed;
     const isDetached = past.parentOf(root) !== null && !past.arrivalOf(root);
-    tree.moveBy(isDetached ? tree.shortestOffsetToClear(others, ['down', 'up']) : down);
+    tree.moveBy(isDetached ? tree.shortestOffsetToClear(others, ['down', 'up'], MIN_GAP) : down);
   }
 
   #goToFreePlace(tree: Footprint): void {
