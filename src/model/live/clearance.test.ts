@@ -271,17 +271,30 @@ test('a topic that is taken off its parent stays near, also with loose ideas bes
   expect(coveredTopics(map)).toEqual([]);
 });
 
-test('a floating topic among the subtopics of another one makes room when it grows, and the other tree stays', () => {
-  const { map, topic } = openWithHistory('C\nF\n  F1\n  F2\n  F3\nG');
-  const places = { C: [-600, 0], F: [0, 300], F1: [200, 100], F2: [200, 300], F3: [200, 500], G: [200, 180] };
-  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
-  expect(coveredTopics(map)).toEqual([]);
-  const tree = branchOf(topic('F'));
-  const before = placesOf(tree);
-  changeText(topic('G'), Array(9).fill('line').join('\n'));
-  expect(placesOf(tree)).toEqual(before);
-  expect(coveredTopics(map)).toEqual([]);
-});
+test.each([
+  ['among', 200],
+  ['at the end of', 225],
+])(
+  'a floating topic %s the subtopics of another one makes room when it grows, and the other tree stays',
+  (_where, left) => {
+    const { map, topic } = openWithHistory('C\nF\n  F1\n  F2\n  F3\nG');
+    const places = {
+      C: [-600, 0],
+      F: [0, 300],
+      F1: [200, 100],
+      F2: [200, 300],
+      F3: [200, 500],
+      G: [left, 180],
+    };
+    for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+    expect(coveredTopics(map)).toEqual([]);
+    const tree = branchOf(topic('F'));
+    const before = placesOf(tree);
+    changeText(topic('G'), Array(9).fill('line').join('\n'));
+    expect(placesOf(tree)).toEqual(before);
+    expect(coveredTopics(map)).toEqual([]);
+  },
+);
 
 test('a floating tree stays when topics beside its lines grow, and comes back after it had to make room for a text', () => {
   const { map, topic } = openWithHistory('C\nF\n  F1\n  F2\n  F3\nG\nH');
@@ -316,6 +329,24 @@ test('a topic that is taken off its parent stays in the narrow place where it ha
   const place = String(topic('A2').box.position);
   changeText(topic('C'), 'Title');
   expect(String(topic('A2').box.position)).toBe(place);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
+test.each([
+  ['among', 200],
+  ['at the end of', 280],
+])('a floating tree that is unfolded stays, and an idea %s its subtopics makes room', (_where, x) => {
+  const { map, topic } = openWithHistory('C\nF\n  subtopic 1\n  subtopic 2\n  subtopic 3\nG');
+  const places = { C: [-600, 0], F: [0, 300], G: [-600, 300] };
+  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+  for (const [index, { box }] of topic('F').children.entries())
+    box.setPosition(new Point(200, 200 + 100 * index));
+  const before = placesOf(branchOf(topic('F')));
+  toggleCollapsed(topic('F'));
+  select(map, topic('G'));
+  shiftSelected(map, new Point(x, 205).minus(topic('G').box.position));
+  toggleCollapsed(topic('F'));
+  expect(placesOf(branchOf(topic('F')))).toEqual(before);
   expect(coveredTopics(map)).toEqual([]);
 });
 

@@ -22,8 +22,7 @@ const MAX_SEARCHES = 100;
 export function separateTrees(changed: ChangedMap): void {
   const shown = changed.roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout);
   const trees = new Trees(changed, shown.map(changed.branches.footprintOf));
-  const branches = shown.filter(({ children }) => children.length > 0);
-  const ranks = new Map(shown.map((root) => [root, rankAmong(branches, root, changed)]));
+  const ranks = ranksOf(shown, changed);
   const rank = (root: Topic) => ranks.get(root) ?? 0;
   trees.noteLines(shown);
   trees.comeBackInRows(shown);
@@ -44,17 +43,23 @@ function rankOf(root: Topic, { past, branches }: ChangedMap): number {
   return change === Change.none || arrival ? middleY(mainBox) : mainBox.top;
 }
 
-/** What has grown or was put among the subtopics of another tree comes after that, so that a few words there don't move all of it. */
-function rankAmong(branches: readonly Topic[], root: Topic, changed: ChangedMap): number {
+/**
+ * What has grown or was put among the subtopics of another tree comes after that, so that a few words there don't move all of it. So does
+ * what stands where subtopics are unfolded.
+ */
+function ranksOf(roots: readonly Topic[], changed: ChangedMap): ReadonlyMap<Topic, number> {
   const { footprintOf } = changed.branches;
-  const { mainBox, change } = footprintOf(root);
-  const rank = rankOf(root, changed);
-  if (root.isCentral || change === Change.none) return rank;
-  const around = branches.filter((other) => {
-    const { bounds, mainBox: text } = footprintOf(other);
-    return other !== root && bounds.contains(mainBox.getCenter()) && !overlapInX(text, mainBox);
-  });
-  return Math.max(rank, ...around.map((other) => rankOf(other, changed) + 1));
+  const branches = roots.filter(({ children }) => children.length > 0);
+  const unfolded = branches.filter((root) => footprintOf(root).change === Change.shown);
+  const rankAmong = (root: Topic) => {
+    const { mainBox, change } = footprintOf(root);
+    const around = (change === Change.none ? unfolded : branches).filter((other) => {
+      const tree = footprintOf(other);
+      return other !== root && tree.bounds.isIntersecting(mainBox) && !overlapInX(tree.mainBox, mainBox);
+    });
+    return Math.max(rankOf(root, changed), ...around.map((other) => rankOf(other, changed) + 1));
+  };
+  return new Map(roots.map((root) => [root, root.isCentral ? rankOf(root, changed) : rankAmong(root)]));
 }
 
 class Trees {
