@@ -181,6 +181,7 @@ export class Footprint {
   #obstaclesIn(other: Footprint, part: Footprint, tree: Footprint): readonly Rect[] {
     const { hasNoText, mainBox, boxes } = other;
     if (!this.mayStandOnLines) return boxes;
+    // What may stand on lines may also stand on those of this tree.
     if (part.isTie && other === tree && tree.mayStandOnLines) return [];
     const isInBoundary = part === this ? this.isInBoundary : this.reachesIntoBoundary;
     if (other.#boundedBranch && !isInBoundary)

@@ -18,8 +18,6 @@ export function keepRows({ past, branches, roots }: ChangedMap): void {
     .filter((topic) => topic.isFloating && !past.arrivalOf(topic))
     .map((topic) => {
       const tree = branches.footprintOf(topic);
-      // As `separateTrees` sees them. Otherwise, some would go further than needed here, and come nearer after the next edit.
-      tree.mayStandOnLines = !topic.map.homes.of(topic)?.isClearOfLines;
       return { tree, before: past.boxBeforeGrowth(topic), start: tree.bounds.getCopy() };
     });
   const changed = floats.filter(({ tree }) => tree.change !== Change.none);

@@ -18,6 +18,7 @@ import { isRoot, sideOffset, sidesOf } from './column.ts';
 import { Change, Footprint } from './footprint.ts';
 import { keepRows } from './keepRows.ts';
 import { type ColumnSpacing, columnOf, DEFAULT_SPACING, keepSpacing, MOVED, NOISE } from './keepSpacing.ts';
+import { noteLines } from './noteLines.ts';
 import type { Past } from './past.ts';
 import { USUAL_RULES } from './roomRules.ts';
 import { separateTrees } from './separateTrees.ts';
@@ -36,6 +37,7 @@ export function makeRoom(map: MindMap, past: Past, rules = USUAL_RULES): Map<Top
   // From the leaves up: each branch first makes room inside, then its neighbours make room for it.
   for (const topic of affected.toReversed())
     if (directlyBelow(topic).length > 0 || !topic.parentTopic) arrange(topic, changed);
+  noteLines(changed);
   keepRows(changed);
   separateTrees(changed);
   return movesOf(changed, affected);

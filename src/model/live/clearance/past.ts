@@ -153,6 +153,11 @@ export class Past implements TreeState {
     return before?.topLeft.equals(topic.box.position) ? before : boxWithImage(topic);
   };
 
+  readonly isPlacedByProgram = (topic: Topic): boolean => {
+    const arrival = this.arrivalOf(topic);
+    return arrival === 'new' || arrival === 'pasted';
+  };
+
   /** The middle of the topic if it still had its former size at its present place. */
   centerOf(topic: Topic): Point {
     return Rect.at(topic.box.position, this.formerBox(topic).getSize()).getCenter();

@@ -1,19 +1,11 @@
-/**
- * Moves trees apart that meet. What somebody has put somewhere stays there. Only where it would be covered, it makes room, just as much
- * as needed: floating topics below a text go down in their order, and come back when there is room again.
- */
-import { isThroughOrAround } from '../../../foundation/geometry/hull.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { Rect } from '../../../foundation/geometry/rect.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
-import { branchWithCallouts, withDependencies } from '../walks.ts';
-import { newlyCrossedBy } from './alignCrossing.ts';
 import type { ChangedMap } from './changedMap.ts';
 import { MARGIN, middleY } from './column.ts';
 import { Change, type Footprint, isSameHeight, isSamePlace, MIN_GAP, overlapInX } from './footprint.ts';
-import { type Home, moveIfFree } from './homes.ts';
-import type { Arrival } from './past.ts';
+import { moveIfFree } from './homes.ts';
 import { SingleSubtopic, singleSubtopicOf } from './singleSubtopic.ts';
 
 /** At most this many overlapping trees search for the nearest free place, which is slow. The rest go below all others. */
@@ -24,12 +16,9 @@ export function separateTrees(changed: ChangedMap): void {
   const trees = new Trees(changed, shown.map(changed.branches.footprintOf));
   const ranks = ranksOf(shown, changed);
   const rank = (root: Topic) => ranks.get(root) ?? 0;
-  trees.noteLines(shown);
   trees.comeBackInRows(shown);
   for (const root of shown.sort((a, b) => rank(a) - rank(b))) trees.place(root);
 }
-
-const isByProgram = (arrival: Arrival | undefined) => arrival === 'new' || arrival === 'pasted';
 
 /**
  * Trees give way to those with a lower rank: mostly to those above them. One that has grown also comes before those beside it, and one that
@@ -38,7 +27,7 @@ const isByProgram = (arrival: Arrival | undefined) => arrival === 'new' || arriv
 function rankOf(root: Topic, { past, branches }: ChangedMap): number {
   if (root.isCentral) return -Number.MAX_VALUE;
   const arrival = past.arrivalOf(root);
-  if (isByProgram(arrival)) return Number.MAX_VALUE;
+  if (past.isPlacedByProgram(root)) return Number.MAX_VALUE;
   const { mainBox, change } = branches.footprintOf(root);
   return change === Change.none || arrival ? middleY(mainBox) : mainBox.top;
 }
@@ -67,38 +56,10 @@ class Trees {
   readonly #placed = new PlaceIndex<Footprint>();
   readonly #roots = new Map<Footprint, Topic>();
   #searches = 0;
-  readonly #startedInBoundary: (root: Topic) => readonly Topic[];
-  readonly #isNewlyCrossed: (root: Topic) => boolean;
-
   constructor(
     private readonly changed: ChangedMap,
     private readonly all: readonly Footprint[],
-  ) {
-    this.#startedInBoundary = startedInBoundary(changed);
-    this.#isNewlyCrossed = crossedByNewLine(changed);
-  }
-
-  /** Notes which trees may stand on lines, before any of them moves: that depends on both trees that meet. */
-  noteLines(roots: readonly Topic[]): void {
-    for (const root of roots) {
-      const tree = this.changed.branches.footprintOf(root);
-      // A tree that a new line crosses counts as placed by the program from then on.
-      tree.mayStandOnLines = !this.#homeOf(root).isClearOfLines && !this.#isNewlyCrossed(root);
-      const inBoundary = this.#startedInBoundary(root);
-      tree.isInBoundary = inBoundary.includes(root);
-      tree.reachesIntoBoundary = inBoundary.length > 0;
-    }
-  }
-
-  #homeOf(root: Topic): Home {
-    return (
-      root.map.homes.of(root) ?? {
-        // Others in its row may have pushed it aside already.
-        place: this.changed.treeNow.boxAt(root).topLeft,
-        isClearOfLines: isByProgram(this.changed.past.arrivalOf(root)),
-      }
-    );
-  }
+  ) {}
 
   /** What has gone to the side comes back before all others, in the order in which it stands there. */
   comeBackInRows(roots: readonly Topic[]): void {
@@ -108,7 +69,7 @@ class Trees {
       const home = root.map.homes.of(root)?.place;
       const now = tree.mainBox.topLeft;
       if (!home || !isSameHeight(home, now) || isSamePlace(home, now)) return [];
-      if (isByProgram(past.arrivalOf(root))) return [];
+      if (past.isPlacedByProgram(root)) return [];
       return { tree, home, order: home.x < now.x ? now.x : -now.x };
     });
     aside.sort((one, other) => one.order - other.order);
@@ -121,8 +82,9 @@ class Trees {
     const { homes } = root.map;
     const tree = branches.footprintOf(root);
     const arrival = past.arrivalOf(root);
-    const isPlacedByProgram = isByProgram(arrival);
-    const { place } = this.#homeOf(root);
+    const isPlacedByProgram = past.isPlacedByProgram(root);
+    // Others in its row may have pushed it aside already.
+    const place = homes.of(root)?.place ?? this.changed.treeNow.boxAt(root).topLeft;
     const isFree = () => !this.all.some((other) => other !== tree && tree.partsCollideWith(other));
     // An unchanged tree moves as one piece.
     const canMoveSubtopic = tree.mayStandOnLines && this.changed.affected.has(root);
@@ -244,45 +206,4 @@ function directionsAwayFrom(others: readonly Footprint[], { bounds }: Footprint)
     ['up', centers.every((center) => center.y >= y)],
   ] as const;
   return directions.flatMap(([to, isAway]) => (isAway ? [to] : []));
-}
-
-/** Returns a function that finds the topics of a tree that were in a visible boundary of another tree, or on its line. */
-function startedInBoundary({ map, past, branches }: ChangedMap): (root: Topic) => readonly Topic[] {
-  const shown = map.boundaries.filter(
-    (each) => each.isVisible && each.outline.outer.length > 0 && past.hadBoundary(each),
-  );
-  const areas = shown.map((boundary) => ({ boundary, area: Rect.around(...boundary.outline.outer) }));
-  return (root) => {
-    const { bounds } = branches.footprintOf(root);
-    const near = areas.filter(
-      ({ boundary, area }) => area.isIntersecting(bounds) && !withDependencies([boundary]).has(root),
-    );
-    // Most trees are far from any boundary.
-    if (near.length === 0) return [];
-    return branchWithCallouts(root).filter((topic) => {
-      const arrival = past.arrivalOf(topic);
-      // It stands here for the first time.
-      if (arrival === 'new' || arrival === 'moved') return false;
-      const box = past.formerBox(topic);
-      return near.some(
-        ({ boundary, area }) => area.isIntersecting(box) && isThroughOrAround(boundary.outline.outer, box),
-      );
-    });
-  };
-}
-
-/**
- * Returns a test for roots that look attached to another tree, as the line to a new or moved subtopic there runs through them.
- * Lines on which they stood before don't count.
- */
-function crossedByNewLine(changed: ChangedMap): (root: Topic) => boolean {
-  const { footprintOf } = changed.branches;
-  const hasMoved = (child: Topic) => child.isVisible && footprintOf(child).ownChange === Change.changed;
-  const lines = [...changed.affected.keys()].flatMap((parent) =>
-    changed.treeNow
-      .childrenOf(parent)
-      .filter(hasMoved)
-      .map((child) => ({ parent, isCrossed: newlyCrossedBy(child, parent, changed) })),
-  );
-  return (root) => lines.some(({ parent, isCrossed }) => parent !== root && isCrossed(root));
 }
