@@ -14,6 +14,7 @@ const ROUNDING = 0.01;
 
 /** Half a unit is tolerated, since places are rounded when they are shared. */
 export const isSamePlace = (place: Point, other: Point): boolean => place.distanceTo(other) < 0.5;
+/** As `isSamePlace`, but wherever they are to the sides. */
 export const isSameHeight = (place: Point, other: Point): boolean => Math.abs(place.y - other.y) < 0.5;
 
 /** What has happened to something on the map. The larger number wins where several things have happened. */

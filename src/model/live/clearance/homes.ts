@@ -9,7 +9,7 @@ import { isSamePlace } from './footprint.ts';
 type BoxAt = (topic: Topic) => Rect;
 
 /** Where a topic belongs. */
-export interface Home {
+interface Home {
   /** Top left corner, measured from that of the topic's parent. */
   readonly place: Point;
   /** The program has found the place, not a user, so no lines may run there either. */

@@ -1,3 +1,7 @@
+/**
+ * Moves trees apart that meet. What somebody has put somewhere stays there. Only where it would be covered, it makes room, just as much
+ * as needed: floating topics below a text go down in their order, and come back when there is room again.
+ */
 import { Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
@@ -56,6 +60,7 @@ class Trees {
   readonly #placed = new PlaceIndex<Footprint>();
   readonly #roots = new Map<Footprint, Topic>();
   #searches = 0;
+
   constructor(
     private readonly changed: ChangedMap,
     private readonly all: readonly Footprint[],
@@ -165,10 +170,7 @@ class Trees {
     return false;
   }
 
-  /**
-   * Below others, it goes down, and those below it make room. Beside them, it stays beside them, as in a table. Else it may go to any side
-   * where it is free, if that is nearer.
-   */
+  /** Below others, it goes down, and those below it make room. Else it may go to any side where it is free, if that is nearer. */
   #goAside(root: Topic, tree: Footprint, above: readonly Footprint[], isFree: () => boolean): void {
     const inTheWay = this.#inTheWayOf(tree);
     if (inTheWay.length === 0) return;
