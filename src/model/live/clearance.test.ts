@@ -350,6 +350,27 @@ test.each([
   expect(coveredTopics(map)).toEqual([]);
 });
 
+test('loose ideas come back in their order when an unfolded tree is folded again', () => {
+  const subtopics = [1, 2, 3].map((index) => `  one more long subtopic ${index}\n`);
+  const { map, topic } = openWithHistory(`C\nF\n${subtopics.join('')}G\nH`);
+  const places = { C: [-600, 0], F: [0, 300], G: [200, -600], H: [200, -500] };
+  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+  for (const [index, { box }] of topic('F').children.entries())
+    box.setPosition(new Point(200, 200 + 30 * index));
+  toggleCollapsed(topic('F'));
+  const list = [topic('G'), topic('H')];
+  for (const [index, idea] of list.entries()) {
+    select(map, idea);
+    shiftSelected(map, new Point(200, 150 + 40 * index).minus(idea.box.position));
+  }
+  const before = placesOf(list);
+  toggleCollapsed(topic('F'));
+  expect(placesOf(list)).not.toEqual(before);
+  toggleCollapsed(topic('F'));
+  changeText(topic('C'), 'Title');
+  expect(placesOf(list)).toEqual(before);
+});
+
 test('a floating tree in the way goes as a whole; the central one stays', () => {
   const { map, topic } = openWithHistory('C\nF\n  F1');
   const [C, F, F1] = [topic('C'), topic('F'), topic('F1')];

@@ -33,7 +33,9 @@ function rankOf(root: Topic, { past, branches }: ChangedMap): number {
   const arrival = past.arrivalOf(root);
   if (past.isPlacedByProgram(root)) return Number.MAX_VALUE;
   const { mainBox, change } = branches.footprintOf(root);
-  return change === Change.none || arrival ? middleY(mainBox) : mainBox.top;
+  // One that has gone up may have passed others, which still belong above it.
+  const wayDown = arrival ? 0 : Math.max(0, root.map.homes.wayHome(root).y);
+  return wayDown + (change === Change.none || arrival ? middleY(mainBox) : mainBox.top);
 }
 
 /**
