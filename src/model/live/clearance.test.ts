@@ -37,6 +37,11 @@ const { callout, child } = NewTopicKind;
 
 const placesOf = (topics: readonly Topic[]) => topics.map(({ box }) => String(box.position));
 
+/** Puts the upper left corners of topics there. */
+function putAt(topic: (name: string) => Topic, places: Readonly<Record<string, number[]>>): void {
+  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+}
+
 function deleteOnly(map: MindMap, topic: Topic): void {
   selectOnly(map, topic);
   deleteSelected(map);
@@ -198,7 +203,7 @@ test('a row of floating topics stays in its order when two of them get longer te
 test('a row of floating topics does not move again after an edit elsewhere', () => {
   const { map, topic } = openWithHistory('C\n  A\nF\n  F1\nG\nH');
   const places = { F: [600, 204], F1: [540, 204], G: [650, 204], H: [700, 200] };
-  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+  putAt(topic, places);
   expect(coveredTopics(map)).toEqual([]);
   changeText(topic('F'), 'F and more');
   const before = placesOf(map.floats);
@@ -218,7 +223,7 @@ test('a floating topic that was put on another one stays there after edits elsew
 test('a floating topic below a branch that goes down does not go up between its subtopics', () => {
   const { map, topic } = openWithHistory('C\nF\nG\n  G1\n  G2\nH');
   const places = { C: [-600, 0], F: [20, -90], G: [0, 0], G1: [100, -40], G2: [100, 60], H: [110, 100] };
-  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+  putAt(topic, places);
   expect(coveredTopics(map)).toEqual([]);
   changeText(topic('F'), 'a text\nof\nsix\nlines\nin\nall');
   expect(topic('H').box.position.y).toBeGreaterThanOrEqual(100);
@@ -228,14 +233,7 @@ test('a floating topic below a branch that goes down does not go up between its 
 test('a floating tree below another one that grows goes straight down, not in between its subtopics', () => {
   const { map, topic } = openWithHistory('C\nF\n  F1\n  F2\n  F3\nG\n  G1\n  G2\n  G3');
   const places = { C: [-600, 0], F: [0, 40], F1: [100, 0], F2: [100, 40], F3: [100, 80] };
-  for (const [name, [x, y]] of Object.entries({
-    ...places,
-    G: [0, 600],
-    G1: [100, 160],
-    G2: [100, 600],
-    G3: [100, 1040],
-  }))
-    topic(name).box.setPosition(new Point(x, y));
+  putAt(topic, { ...places, G: [0, 600], G1: [100, 160], G2: [100, 600], G3: [100, 1040] });
   expect(coveredTopics(map)).toEqual([]);
   const { x, y } = topic('G').box.position;
   changeText(topic('F3'), Array(20).fill('line').join('\n'));
@@ -262,7 +260,7 @@ test('a topic that is taken off its parent stays near, also with loose ideas bes
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\n      A3\n    A4\nF');
   topic('A4').text.setValue('a text\nof\nnine\nlines\nas\nit\nis\nso\nlong');
   const places = { A: [100, 0], A1: [200, -30], A2: [200, 0], A3: [300, 0], A4: [200, 40], F: [325, -28] };
-  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+  putAt(topic, places);
   expect(coveredTopics(map)).toEqual([]);
   select(map, 'A2');
   detachSelectedTopics(map);
@@ -286,7 +284,7 @@ test.each([
       F3: [200, 500],
       G: [left, 180],
     };
-    for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+    putAt(topic, places);
     expect(coveredTopics(map)).toEqual([]);
     const tree = branchOf(topic('F'));
     const before = placesOf(tree);
@@ -307,7 +305,7 @@ test('a floating tree stays when topics beside its lines grow, and comes back af
     G: [0, 200],
     H: [0, 400],
   };
-  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+  putAt(topic, places);
   const before = placesOf(map.topics);
   for (const name of ['G', 'H']) changeText(topic(name), 'two\nlines');
   expect(placesOf(map.topics)).toEqual(before);
@@ -322,7 +320,7 @@ test('a topic that is taken off its parent stays in the narrow place where it ha
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\n    A3\nF\nG');
   topic('F').text.setValue(LONG);
   const places = { A: [100, 0], A1: [200, -40], A2: [200, 0], A3: [200, 40], F: [250, 0], G: [200, 95] };
-  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+  putAt(topic, places);
   expect(coveredTopics(map)).toEqual([]);
   select(map, 'A2');
   detachSelectedTopics(map);
@@ -338,7 +336,7 @@ test.each([
 ])('a floating tree that is unfolded stays, and an idea %s its subtopics makes room', (_where, x) => {
   const { map, topic } = openWithHistory('C\nF\n  subtopic 1\n  subtopic 2\n  subtopic 3\nG');
   const places = { C: [-600, 0], F: [0, 300], G: [-600, 300] };
-  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+  putAt(topic, places);
   for (const [index, { box }] of topic('F').children.entries())
     box.setPosition(new Point(200, 200 + 100 * index));
   const before = placesOf(branchOf(topic('F')));
@@ -354,7 +352,7 @@ test('loose ideas come back in their order when an unfolded tree is folded again
   const subtopics = [1, 2, 3].map((index) => `  one more long subtopic ${index}\n`);
   const { map, topic } = openWithHistory(`C\nF\n${subtopics.join('')}G\nH`);
   const places = { C: [-600, 0], F: [0, 300], G: [200, -600], H: [200, -500] };
-  for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+  putAt(topic, places);
   for (const [index, { box }] of topic('F').children.entries())
     box.setPosition(new Point(200, 200 + 30 * index));
   toggleCollapsed(topic('F'));

@@ -21,6 +21,8 @@ export interface ChangedMap {
   readonly rules: RoomRules;
   /** Central and floating topics, and the callouts of relationships and boundaries. */
   readonly roots: readonly Topic[];
+  /** The central and floating topics that are shown. */
+  readonly shownTrees: readonly Topic[];
   /** The changed topics with all their present and former ancestors. */
   readonly affected: ReadonlyMap<Topic, Change>;
   /** Subtopics that stand among the branches on the opposite side. */
@@ -58,7 +60,8 @@ export function compareWithPast(map: MindMap, past: Past, rules: RoomRules): Cha
   const branchesBefore = new Branches(treeBefore, affected, branches);
   const former = readFormerLayout({ past, affected, across }, treeBefore, branchesBefore);
   const roots = [...rootsOf(map), ...onLines];
-  return { map, past, rules, roots, affected, across, treeNow, branches, former };
+  const shownTrees = roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout);
+  return { map, past, rules, roots, shownTrees, affected, across, treeNow, branches, former };
 }
 
 function boxNow(topic: Topic, past: Past): Rect {

@@ -11,10 +11,9 @@ const MAX_CHANGED = 100;
  * Floating topics that stand beside one that has grown, as in a table, go further to their side in their order. If anything else is in
  * the way there, all stay.
  */
-export function keepRows({ past, branches, roots }: ChangedMap): void {
-  const shown = roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout);
-  const all = new PlaceIndex(shown.map(branches.footprintOf));
-  const floats = shown
+export function keepRows({ past, branches, shownTrees }: ChangedMap): void {
+  const all = new PlaceIndex(shownTrees.map(branches.footprintOf));
+  const floats = shownTrees
     .filter((topic) => topic.isFloating && !past.arrivalOf(topic))
     .map((topic) => {
       const tree = branches.footprintOf(topic);

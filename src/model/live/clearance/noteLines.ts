@@ -8,10 +8,10 @@ import { Change } from './footprint.ts';
 
 /** Notes which trees may stand on lines and in boundaries of others. When two trees meet, it depends on both, so this comes before any moves. */
 export function noteLines(changed: ChangedMap): void {
-  const { roots, past, branches } = changed;
+  const { shownTrees, past, branches } = changed;
   const topicsStartedInBoundary = startedInBoundary(changed);
   const isNewlyCrossed = crossedByNewLine(changed);
-  for (const root of roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout)) {
+  for (const root of shownTrees) {
     const tree = branches.footprintOf(root);
     const home = root.map.homes.of(root);
     const isClearOfLines = home ? home.isClearOfLines : past.isPlacedByProgram(root);

@@ -16,12 +16,12 @@ import { SingleSubtopic, singleSubtopicOf } from './singleSubtopic.ts';
 const MAX_SEARCHES = 100;
 
 export function separateTrees(changed: ChangedMap): void {
-  const shown = changed.roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout);
-  const trees = new Trees(changed, shown.map(changed.branches.footprintOf));
-  const ranks = ranksOf(shown, changed);
+  const { shownTrees } = changed;
+  const trees = new Trees(changed, shownTrees.map(changed.branches.footprintOf));
+  const ranks = ranksOf(shownTrees, changed);
   const rank = (root: Topic) => ranks.get(root) ?? 0;
-  trees.comeBackInRows(shown);
-  for (const root of shown.sort((a, b) => rank(a) - rank(b))) trees.place(root);
+  trees.comeBackInRows(shownTrees);
+  for (const root of shownTrees.toSorted((a, b) => rank(a) - rank(b))) trees.place(root);
 }
 
 /**
