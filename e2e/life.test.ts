@@ -125,7 +125,8 @@ test('whoever reloads the page in the middle of a text goes on with it', async (
   await page.context().setOffline(true);
   await page.keyboard.press('F2');
   await page.keyboard.type(' one');
-  expect(await wouldAsk(page)).toBe(true);
+  // Until the page hears that the line has gone, it takes this for being on its way.
+  await expect.poll(() => wouldAsk(page)).toBe(true);
   await page.context().setOffline(false);
   expect(await topicTexts(page)).toEqual(['Plan', 'half and half', 'next one']);
 });
