@@ -174,6 +174,8 @@ test('a reloaded page shows its map again, and a closed one leaves what nobody h
   expect(questions).toEqual([]);
   await context.setOffline(true);
   await page.keyboard.press('Insert');
+  // Until the page hears that the line has gone, it takes this for being on its way.
+  await expect.poll(() => wouldAsk(page)).toBe(true);
   await page.evaluate(() => location.reload());
   await expect.poll(() => questions).toEqual(['beforeunload']);
   await context.setOffline(false);
