@@ -309,6 +309,29 @@ test('a new map in which somebody has written in another tab stays when a file i
   expect(await topicTexts(page)).toHaveLength(2);
 });
 
+test('a new map in which somebody has written in another tab stays also if this one has not heard of that yet', async () => {
+  const { page, context } = product;
+  await page.routeWebSocket('**/Editor/Share/**', () => {});
+  await page.route('**/Editor/Exchange*', (route) => route.abort());
+  await openNewMap(page, 'Breakfast');
+  const address = page.url();
+  const [other, reader] = [await context.newPage(), await context.newPage()];
+  for (const tab of [other, reader]) await Promise.all([whenConnected(tab), tab.goto(address)]);
+  await call(other, 'addTopic');
+  await expect.poll(() => topicTexts(reader)).toHaveLength(2);
+  // Else this browser brings the map back.
+  await expect.poll(() => keptTexts(other)).toEqual([]);
+  for (const tab of [other, reader]) await tab.close();
+  expect(await topicTexts(page)).toHaveLength(1);
+  const file = { name: 'Recipes.txt', mimeType: 'text/plain', buffer: Buffer.from('Soups\n\tOnion') };
+  const closed = page.waitForResponse('**/Editor/Discard*');
+  await page.setInputFiles('#emOpenFile', file);
+  await closed;
+  await page.goto(address);
+  await waitUntilReady(page);
+  expect(await topicTexts(page)).toHaveLength(2);
+});
+
 test('a new map that could not be stored before its page crashed waits on the page of maps', async () => {
   const { page, context } = product;
   await page.route('**/Editor/FirstSave*', (route) => route.fulfill({ status: 507, json: {} }));

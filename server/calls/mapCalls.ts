@@ -193,7 +193,8 @@ async function saveShared(
 
 /**
  * Called when a page closes a map. Discards the changes since the last save if the page names its `room`, and nobody else has
- * made any or has the map open. A draft is removed as a whole: a map that came from a file and was never saved since.
+ * made any or has the map open. A draft is removed as a whole: a map that came from a file and was never saved since. So is a new
+ * one that the page has left `unchanged`, unless somebody has written there: the page may not have heard of that yet.
  */
 export async function discard(call: Call): Promise<unknown> {
   const { maps, rooms, windows, turns } = call.service;
@@ -201,13 +202,15 @@ export async function discard(call: Call): Promise<unknown> {
   if (!key) return DONE;
   return turns.run(key, async () => {
     await windows.close(key, call.query('mapInstanceId'));
-    const isDraft = call.query('draft') === 'true' && savedRooms(await maps.head(key)).length === 0;
+    const draft = call.query('draft');
+    const isDraft = /^(true|unchanged)$/.test(draft) && savedRooms(await maps.head(key)).length === 0;
     const room = isDraft || call.query('room') ? await rooms.findOrResume(key) : undefined;
     if (!isDraft) await ifWritable(noteMiddle(maps, key, cleanName(call.query('middle'))));
     if (!isDraft && (!room || room.id !== call.query('room'))) return DONE;
     const writers = room?.writersSince(await rooms.savedState(key, room)) ?? [];
     const isOwn = (page: string) => page.startsWith(call.person.id);
     if (![...(room?.pages ?? []), ...writers].every(isOwn)) return DONE;
+    if (draft === 'unchanged' && [...writers].length > 0) return DONE;
     if (isDraft) await maps.remove(key);
     else if (room) await ifWritable(noteDropped(maps, key, room));
     await rooms.end(key);

@@ -31,8 +31,8 @@ interface ControllerParts {
   show(map: MindMap): void;
   /** A small picture of the map as Base64, if one can be drawn. */
   thumbnail(map: MindMap): string | undefined;
-  /** Tells the service that this window has closed a stored map. An unwanted one, a draft or an unchanged new map, is deleted. */
-  tellClosed(map: ServiceIds, isUnwanted: boolean): void;
+  /** Tells the service that this window has closed a stored map. A draft is deleted, and so is a new map that nobody has changed. */
+  tellClosed(map: ServiceIds, draft: boolean | 'unchanged'): void;
   /** Stores a map that was opened from a file as a draft. */
   storeDraft(map: MindMap): void;
   /** Lets the list of maps show the open map as it is now. */
@@ -166,14 +166,14 @@ export class MainController {
    */
   openDocument(make: () => MindMap, known: Partial<ServiceIds> = {}): void {
     const { isDemoUser, startFromQuery } = this.parts.ports.settings;
-    const { mapKey, mapInstanceId, isStored } = this.identity;
-    const isUnwanted = this.isUnwanted;
+    const { mapKey, mapInstanceId, isDraft, isStored } = this.identity;
+    const draft = this.isUnwanted && (isDraft || 'unchanged');
     const isServed = this.#isServed;
     const leavesStored = isStored && isServed;
     if (leavesStored) this.parts.sendPicture();
     this.open(make, leavesStored ? { ...known, mapKey: CREATION_ID } : known);
     this.noteUnsavedWork();
-    if (leavesStored) this.parts.tellClosed({ mapKey, mapInstanceId }, isUnwanted);
+    if (leavesStored) this.parts.tellClosed({ mapKey, mapInstanceId }, draft);
     // A page whose maps come from a host may have no service.
     if (isServed && startFromQuery && !isDemoUser && this.#map) this.parts.storeDraft(this.#map);
   }

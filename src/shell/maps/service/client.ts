@@ -13,7 +13,10 @@ const CALLS = {
   restore: ['POST', '/Editor/Restore', 'mapKey'],
   /** Restores the room of an open map when the service has lost it. */
   beginAgain: ['POST', '/Editor/BeginAgain', 'mapKey', 'version'],
-  /** Closes a map; a draft is deleted. `middle` is the central topic's text, saved or not: the list shows it for unnamed maps. */
+  /**
+   * Closes a map; a draft is deleted, and an `unchanged` new map unless somebody has written there. `middle` is the central topic's
+   * text, saved or not: the list shows it for unnamed maps.
+   */
   discard: ['POST', '/Editor/Discard', 'mapKey', 'mapInstanceId', 'room', 'draft', 'middle'],
   /** The list of maps shows this picture until the map is saved, or its changes are discarded. */
   keepPicture: ['POST', '/Editor/KeepPicture', 'mapKey'],
@@ -72,7 +75,11 @@ export function addressOf<N extends CallName>(name: N, query: QueryOf<N>): strin
 }
 
 /** Tells the service that this window has closed a map. Also works while the page is being closed. */
-export function tellClosed({ mapKey, mapInstanceId }: ServiceIds, draft = false, middle = ''): void {
+export function tellClosed(
+  { mapKey, mapInstanceId }: ServiceIds,
+  draft: boolean | 'unchanged' = false,
+  middle = '',
+): void {
   navigator.sendBeacon(addressOf('discard', { mapKey, mapInstanceId, room: '', draft, middle }));
 }
 
