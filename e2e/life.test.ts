@@ -228,6 +228,22 @@ test('"Discard" drops only what was changed on this visit; without changes, the 
   expect(await topicCount(page)).toBe(4);
 });
 
+test('"Discard" keeps what was written in another tab while the question stood there', async () => {
+  const { page, context } = product;
+  await Promise.all([whenConnected(page), openNewMap(page, 'Forgotten')]);
+  await call(page, 'addTopic');
+  await page.getByRole('button', { name: 'Close' }).click();
+  const other = await context.newPage();
+  await Promise.all([whenConnected(other), other.goto(page.url())]);
+  await call(other, 'addTopic');
+  await expect.poll(() => topicCount(page)).toBe(3);
+  await closeWindow(other);
+  await page.locator('#btnDiscard').click();
+  await page.waitForURL('**/UserSpace/Index');
+  await openFromList(page, 'Forgotten');
+  expect(await topicCount(page)).toBe(3);
+});
+
 test('"Discard" goes back to the last save, also when the service has lost the room of the map since', async () => {
   const { page, service } = product;
   await Promise.all([whenConnected(page), openNewMap(page, 'Safe')]);

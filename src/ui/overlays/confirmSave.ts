@@ -26,7 +26,8 @@ export function confirmSave(dialog = 'closeDialog'): Promise<SaveAnswer> {
   return new Promise((resolve) => {
     const answer = (value: SaveAnswer) => {
       closeLayer(layer);
-      resolve(value);
+      // While the question stood there, somebody may have written on another page, perhaps in another tab of the same browser.
+      resolve(value === 'discard' && isShared() ? 'save' : value);
     };
     layer.addEventListener('cancel', () => answer('cancel'));
     for (const [button, value] of Object.entries(BUTTONS)) {
