@@ -75,6 +75,8 @@ export class UnstoredMap {
       if (!this.browser.disk) return this.#store(text);
       await this.browser.disk.change(new Map([[newMapStorageName(this.key), text]]), []);
       this.#writtenChanges = changes;
+      // What a hidden page has stored there is out of date, but may have a later time if the clock was set back.
+      if (changes === this.#changes) this.browser.storage?.removeItem(newMapStorageName(this.key));
       return true;
     } catch {
       return this.#store(text);

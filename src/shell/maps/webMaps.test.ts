@@ -9,7 +9,7 @@ import { mapOf } from '../../model/live/testing/outline.ts';
 import { mapSchema } from '../../model/records/mapDocument.ts';
 import { toJson } from '../../model/records/schema.ts';
 import { SharedDocument } from '../../sharing/transport/sharedDocument.ts';
-import { FakeStorage } from '../testing/browserOfPages.ts';
+import { FakeDisk, FakeStorage } from '../testing/browserOfPages.ts';
 import { NO_BROWSER, NO_USER, openShell } from '../testing/openShell.ts';
 import { parseRoute } from './route.ts';
 import type { Browser } from './sharing/browser.ts';
@@ -190,6 +190,30 @@ test('a new map that cannot be stored survives when its page is closed, and is s
   // The warning that the map could not be saved is gone.
   expect(next.warnings).toEqual([]);
   expect(Object.keys(storage)).toEqual([]);
+});
+
+test('of a new map that only the browser has, the last words are there again also if the clock was set back', async () => {
+  vi.useFakeTimers();
+  const events = new EventTarget();
+  const parts = { ...NO_BROWSER, events, storage: new FakeStorage(), disk: new FakeDisk() };
+  const real = { person: 'ada', browser: parts as unknown as Browser };
+  const address = `${CREATE}?map=11111111-1111-4111-8111-111111111111`;
+  const open = async () => {
+    const shell = openShell(address, { FirstSave: 'lost' }, undefined, real);
+    await shell.web.beginFromQuery();
+    return shell;
+  };
+  const { controller } = await open();
+  const write = (text: string) =>
+    controller.activeMap?.central && changeText(controller.activeMap.central, text);
+  write('early');
+  events.dispatchEvent(new Event('visibilitychange'));
+  await vi.advanceTimersByTimeAsync(1000);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  write('late');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(nameOf(await open())).toBe('late');
+  vi.useRealTimers();
 });
 
 test('changes made while a new map is being stored survive when the page is closed', async () => {
