@@ -1,5 +1,6 @@
 import { rm, truncate } from 'node:fs/promises';
 import { resolve } from 'node:path';
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from './testing/accessibility.ts';
 import {
@@ -348,6 +349,27 @@ test('a new map that could not be stored before its page crashed waits on the pa
   expect(await topicTexts(next)).toEqual(['Harvest', 'Apples']);
   await next.goto('/');
   await next.getByRole('link', { name: 'Harvest' }).waitFor();
+});
+
+test('a new map that could not be stored keeps what is written in either of two tabs', async () => {
+  const { page, context } = product;
+  await context.route('**/Editor/FirstSave*', (route) => route.fulfill({ status: 507, json: {} }));
+  const write = async (tab: Page, text: string) => {
+    await tab.keyboard.press('Escape');
+    await call(tab, 'addTopic');
+    await tab.keyboard.type(text);
+    await tab.keyboard.press('Enter');
+    await expect.poll(async () => (await keptTexts(tab)).join()).toContain(text);
+  };
+  await openNewMap(page, 'Cellar');
+  await write(page, 'Apples');
+  const next = await context.newPage();
+  await next.goto('/');
+  await next.getByRole('link', { name: 'Go on with it' }).click();
+  await waitUntilReady(next);
+  await write(next, 'Pears');
+  await write(page, 'Plums');
+  expect((await keptTexts(page)).join()).toContain('Pears');
 });
 
 test('a Hebrew name is read from the right, with the Latin words and signs in it', async () => {

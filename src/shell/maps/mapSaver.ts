@@ -1,5 +1,5 @@
 /** Stores the open map at the hosting service, and tells the service when this window has closed it. */
-import type { Guid } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 import { delay } from '../../foundation/timers.ts';
 import type { MindMap } from '../../model/live/map.ts';
@@ -18,7 +18,7 @@ import type { Browser } from './sharing/browser.ts';
 import type { SharingSession } from './sharing/session.ts';
 import type { Sharing } from './sharing/sharing.ts';
 import type { SharingState } from './sharing/sharingState.ts';
-import { readKeptMap, UnstoredMap } from './unstoredMap.ts';
+import { isOpenElsewhere, readKeptMap, UnstoredMap } from './unstoredMap.ts';
 
 /** How often a save is tried while other users save the same map. */
 const ATTEMPTS = 5;
@@ -95,7 +95,8 @@ export class MapSaver {
     const record = await readKeptMap(browser, key);
     if (!record) return false;
     const map = controller.loadMap(record, { mapKey: CREATION_ID, mapInstanceId: CREATION_ID });
-    this.#unstoredMap(map, key);
+    // Two tabs under one key would replace each other's work, so each keeps a map of its own.
+    this.#unstoredMap(map, (await isOpenElsewhere(browser, key)) ? Guid.create() : key);
     await this.webSaveMap(false);
     return true;
   }

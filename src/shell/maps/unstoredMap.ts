@@ -25,13 +25,18 @@ export class UnstoredMap {
   #writtenChanges = 0;
   /** The text in the text box that is not on the map yet. */
   typed: Handover['typed'];
+  #releaseLock = () => {};
 
   constructor(
-    private readonly browser: Pick<Browser, 'disk' | 'storage' | 'events'>,
+    private readonly browser: Pick<Browser, 'disk' | 'storage' | 'locks' | 'events'>,
     readonly map: MindMap,
     /** All tries to store the map send the same key, so that the service knows it again if only its answer was lost. */
     readonly key: Guid = Guid.create(),
   ) {
+    const held = new Promise<void>((resolve) => {
+      this.#releaseLock = resolve;
+    });
+    browser.locks?.request(newMapStorageName(key), () => held).catch(() => {});
     this.#delayedWrite = new DelayedWrite(browser.events, {
       write: () => void this.write(),
       writeAtOnce: () => {
@@ -96,9 +101,16 @@ export class UnstoredMap {
   /** To call when the service has the map, or when it was discarded. */
   async forget(): Promise<void> {
     this.#delayedWrite.close();
+    this.#releaseLock();
     this.browser.storage?.removeItem(newMapStorageName(this.key));
     await this.browser.disk?.change(new Map(), [newMapStorageName(this.key)]).catch(() => {});
   }
+}
+
+/** Whether another tab has the map open, and goes on keeping it under this key. */
+export async function isOpenElsewhere({ locks }: Pick<Browser, 'locks'>, key: string): Promise<boolean> {
+  const { held = [] } = (await locks?.query()) ?? {};
+  return held.some(({ name }) => name === newMapStorageName(key));
 }
 
 /** Texts of earlier versions have no time. */
