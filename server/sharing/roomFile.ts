@@ -109,6 +109,8 @@ export class RoomFile {
         await file.truncate(size);
         throw error;
       });
+      // Browsers forget what the room has confirmed, so a power cut must not take it.
+      await file.datasync();
     } finally {
       await file.close();
       // Only after closing: some disks set the file's time then.

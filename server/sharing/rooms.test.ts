@@ -1,10 +1,22 @@
 import { existsSync } from 'node:fs';
-import { appendFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import {
+  appendFile,
+  type FileHandle,
+  mkdir,
+  open,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  truncate,
+  writeFile,
+} from 'node:fs/promises';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { deflateSync } from 'node:zlib';
 import { createEncoder, toUint8Array, writeVarUint } from 'lib0/encoding';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness';
 import { Map as SharedValuesMap } from 'yjs';
@@ -639,6 +651,29 @@ test('only what is new in a room is written to the disk', async () => {
   ada.say(update(ada.document.since()));
   await ada.catchUp();
   expect(await readFile(roomFileOf(ids.mapKey))).toEqual(before);
+});
+
+test('what a room has confirmed outlives a power cut, which leaves only what was flushed', async () => {
+  const flushed = new Map<number, number>();
+  const anyFile = await open(service.dataFolder);
+  const files: FileHandle = Object.getPrototypeOf(anyFile);
+  await anyFile.close();
+  for (const way of ['sync', 'datasync'] as const) {
+    const flush = files[way];
+    vi.spyOn(files, way).mockImplementation(async function (this: FileHandle) {
+      const { ino, size } = await this.stat();
+      await flush.call(this);
+      flushed.set(ino, size);
+    });
+  }
+  const ids = await create();
+  const ada = await new Visitor(ids).catchUp();
+  await ada.write(KEY, 'new');
+  vi.restoreAllMocks();
+  const path = roomFileOf(ids.mapKey);
+  await truncate(path, flushed.get((await stat(path)).ino));
+  await restartAfterCrash();
+  expect(await opened(ids)).toMatchObject({ value: textFor('new') });
 });
 
 function written(write: (values: SharedValuesMap<unknown>) => void): Uint8Array {
