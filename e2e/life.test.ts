@@ -308,6 +308,21 @@ test('a file that was imported and saved is the map of the page from then on', a
   expect(await topicTexts(page)).toContain('First');
 });
 
+test('what the browser keeps is flushed to the disk, since a battery may run out', async () => {
+  const { page, context } = product;
+  await page.addInitScript(() => {
+    const { put } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.put = function (...sent) {
+      document.title = this.transaction.durability;
+      return put.apply(this, sent);
+    };
+  });
+  await Promise.all([whenConnected(page), openNewMap(page)]);
+  await context.setOffline(true);
+  await call(page, 'addTopic');
+  await expect.poll(() => page.title()).toBe('strict');
+});
+
 test('a map that cannot be saved stays open, the user can go on, and it is saved later', async () => {
   const { page } = product;
   await openNewMap(page, 'Offline');

@@ -1,6 +1,6 @@
 /**
- * The browser's database (IndexedDB). It has space for large changes, and keeps them even if the browser is killed, while
- * `localStorage` is written to the disk about once a minute. But a page that is closing can't wait for it.
+ * The browser's database (IndexedDB). It has space for large changes, and keeps them even if the browser is killed or the battery
+ * runs out, while `localStorage` is written to the disk about once a minute. But a page that is closing can't wait for it.
  */
 import { createStore, promisifyRequest } from 'idb-keyval';
 
@@ -29,12 +29,15 @@ export function browserDisk(): Disk {
       }
     },
     async change(texts, forgotten) {
-      await useStore('readwrite', (store) => {
+      await useStore('readonly', ({ transaction: { db } }) => {
+        // Else the browser leaves it to the system when that writes to the disk, which may be a minute later.
+        const strict = db.transaction(DATABASE.store, 'readwrite', { durability: 'strict' });
+        const store = strict.objectStore(DATABASE.store);
         for (const [name, text] of texts) store.put(text, name);
         for (const name of forgotten) store.delete(name);
-        const isDone = promisifyRequest(store.transaction);
+        const isDone = promisifyRequest(strict);
         // Commits at once, since the page may be closing.
-        store.transaction.commit();
+        strict.commit();
         return isDone;
       });
     },
