@@ -51,7 +51,10 @@ export class BrowserOfPages {
   readonly #disk = new FakeDisk();
 
   /** The address is read at each use, since the service may be restarted at another one. */
-  constructor(private readonly service: { readonly address: string }) {}
+  constructor(
+    private readonly service: { readonly address: string },
+    private readonly hasLocks = true,
+  ) {}
 
   #stateOf = (person: string): State => this.#states.get(person) ?? 'open';
 
@@ -112,7 +115,7 @@ export class BrowserOfPages {
       events,
       storage: this.#memory,
       disk,
-      locks,
+      ...(this.hasLocks && { locks }),
     } as unknown as Browser;
   }
 

@@ -12,6 +12,7 @@ import { pasteText } from '../../../importExport/outlines/pasteText.ts';
 import { changeText } from '../../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../../model/live/commands/deleteSelected.ts';
+import { writeNote } from '../../../model/live/formats/formats.ts';
 import type { MindMap } from '../../../model/live/map.ts';
 import { selectOnly } from '../../../model/live/selection.ts';
 import { mapOf } from '../../../model/live/testing/outline.ts';
@@ -352,6 +353,37 @@ test.concurrent('whoever takes up what an earlier page has written soon knows th
   scene.close('before');
   for (const state of ['broken', 'open'] as const) browser.setLine('after', state);
   await vi.waitFor(async () => expect(await sharing.hasUnsentChanges(scene.key)).toBe(false), 10_000);
+  await scene.end();
+});
+
+test.concurrent('without HTTPS, too, a note keeps what somebody has written who left before another page was back', async () => {
+  const scene = await Scene.begin();
+  for (const name of ['ada', 'ben']) scene.close(name);
+  const words: string[] = [];
+  const write = (name: string) => {
+    const { central } = scene.pages.get(name)?.controller.activeMap ?? {};
+    if (central) writeNote(central.map, `${central.note.html.getValue()}<p>${name}</p>`, central);
+    words.push(name);
+  };
+  const leave = async (name: string) => {
+    const session = sessionOn(scene.pages.get(name) as Page);
+    await vi.waitFor(() => expect(session.areChangesInRoom).toBe(true), PATIENCE);
+    scene.close(name);
+  };
+  // Which of two notes replaces the other is chance.
+  for (let round = 0; round < 6; round++) {
+    const [away, there] = [`away ${round}`, `there ${round}`];
+    const browser = new BrowserOfPages(scene, false);
+    for (const name of [away, there]) await scene.open(name, scene.key, browser);
+    browser.setLine(away, 'broken');
+    for (const name of [away, there]) write(name);
+    await leave(there);
+    browser.setLine(away, 'open');
+    await leave(away);
+  }
+  const { controller } = await scene.open('reader');
+  const note = controller.activeMap?.central?.note.html.getValue();
+  expect(words.filter((word) => !note?.includes(word))).toEqual([]);
   await scene.end();
 });
 

@@ -242,12 +242,12 @@ export class SharingSession implements Session {
     else if (previous.sending !== 'bySocket') {
       this.#people.announce({ name: this.parts.identity.userName });
       if (!this.readOnly) void reuploadLostPictures(this.map, this.parts.service);
+      // At once: as soon as the room gets what was written here, it forgets the words of others that this replaces unseen.
+      const caughtUp = this.#exchange?.catchUp();
       // Another window of this browser may have been closed meanwhile, with unsent changes on topics that this page does not know
       // yet. Only locks tell which windows are still open.
       if (browser.locks)
-        void this.#exchange
-          ?.catchUp()
-          .then((isDone) => (isDone ? this.recovery?.recoverUnsent() : undefined));
+        void caughtUp?.then((isDone) => (isDone ? this.recovery?.recoverUnsent() : undefined));
     }
     if (current.problem !== previous.problem) frontEnd.onBackendEvent('onWorkingAlone', current.problem);
     this.#showPeople();
