@@ -200,6 +200,15 @@ test('a row of floating topics stays in its order when two of them get longer te
   expect(map.floats.toSorted((one, other) => one.box.position.x - other.box.position.x)).toEqual(map.floats);
 });
 
+test('a floating topic in the second row of a table stays below the first row when a text there gets long', () => {
+  const { map, topic } = openWithHistory('C\nF\nG\nH\nI');
+  putAt(topic, { F: [600, 200], G: [700, 200], H: [600, 240], I: [700, 240] });
+  expect(coveredTopics(map)).toEqual([]);
+  changeText(topic('F'), LONG.repeat(4));
+  expect(topic('I').box.rect.top).toBeGreaterThan(topic('G').box.rect.bottom);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
 test('a row of floating topics does not move again after an edit elsewhere', () => {
   const { map, topic } = openWithHistory('C\n  A\nF\n  F1\nG\nH');
   const places = { F: [600, 204], F1: [540, 204], G: [650, 204], H: [700, 200] };

@@ -201,13 +201,14 @@ class Trees {
 }
 
 /** Without those that lead through the others: there may be room between their topics. */
-function directionsAwayFrom(others: readonly Footprint[], { bounds }: Footprint) {
-  const { x, y } = bounds.getCenter();
+function directionsAwayFrom(others: readonly Footprint[], { bounds, mainBox }: Footprint) {
+  const { x } = bounds.getCenter();
   const centers = others.map((other) => other.bounds.getCenter());
   const directions = [
     ['right', centers.every((center) => center.x <= x)],
     ['left', centers.every((center) => center.x >= x)],
-    ['up', centers.every((center) => center.y >= y)],
+    // Texts grow downwards, so the middle of a long one may be below what stood beneath it.
+    ['up', others.every((other) => other.mainBox.top > mainBox.top)],
   ] as const;
   return directions.flatMap(([to, isAway]) => (isAway ? [to] : []));
 }
