@@ -57,6 +57,11 @@ const MAX_QUESTION_BYTES = 1024 * 1024;
 /** Milliseconds of silence after which a page without WebSocket counts as gone. In the background, it may speak once a minute. */
 const SILENCE = 75_000;
 
+type Change = Extract<Message, { kind: 'answer' | 'update' }>;
+
+const isChange = (message: Message | undefined): message is Change =>
+  message?.kind === 'answer' || message?.kind === 'update';
+
 export class Room {
   readonly id: string;
   readonly #doc = new Doc();
@@ -69,6 +74,7 @@ export class Room {
   /** Pages without WebSocket, and when each has sent its last request, by the monotonic clock. */
   readonly #callers = new Map<string, number>();
   readonly #saver: RoomSaver;
+  readonly #waiting: { readonly member: RoomMember; readonly message: Message | undefined }[] = [];
   /** Resolves when the last message is handled. They take turns, so an answer tells that all before it is on the disk. */
   #last: Promise<void> = Promise.resolve();
   /** No more messages are handled, and nothing is written: the file may be gone, or another room's by now. */
@@ -94,7 +100,7 @@ export class Room {
     this.#people.on('update', (change: PeopleChange, from: unknown) => this.#tellOfPeople(change, from));
   }
 
-  /** Updates are stored before they are applied, so the file may hold some that can't be. */
+  /** Earlier versions have stored updates before they applied them, so the file may hold some that can't be used. */
   #applyStored(stored: Uint8Array): void {
     try {
       applyUpdate(this.#doc, stored);
@@ -174,13 +180,23 @@ export class Room {
   hear(member: RoomMember, bytes: Uint8Array): Promise<void> {
     // Checked only here, not when its turn comes: what a page has sent just before it left counts.
     if (!this.#members.has(member)) return this.#last;
-    this.#last = this.#last.then(async () => {
-      if (this.isClosed) return;
-      const message = readMessage(bytes);
-      const isTaken = message !== undefined && (await this.#take(member, message).catch(() => false));
-      if (!isTaken) member.expel();
-    });
+    this.#waiting.push({ member, message: readMessage(bytes) });
+    this.#last = this.#last.then(() => this.#handleWaiting());
     return this.#last;
+  }
+
+  /** Handles all messages that have come meanwhile. Their changes are flushed to the disk together: some disks need 50 ms for that. */
+  async #handleWaiting(): Promise<void> {
+    const waiting = this.#waiting.splice(0);
+    if (this.isClosed) return;
+    const changes = waiting.flatMap(({ member, message }) =>
+      isChange(message) && this.#apply(member, message) ? [{ member, update: message.update }] : [],
+    );
+    if (changes.length > 0) await this.#store(changes);
+    for (const { member, message } of waiting) {
+      const isValid = message !== undefined && (await this.#respond(member, message).catch(() => false));
+      if (!isValid) member.expel();
+    }
   }
 
   /** Resolves when all messages so far are handled. */
@@ -195,37 +211,49 @@ export class Room {
     return kept;
   }
 
-  /** Handles one message. Returns false if it is invalid. */
-  async #take(member: RoomMember, message: Message): Promise<boolean> {
+  /** Returns whether the room lacked the change. */
+  #apply(member: RoomMember, { kind, update: change }: Change): boolean {
+    if (member.readOnly) return false;
+    if (kind === 'answer') this.#asked.delete(member);
+    try {
+      const verdict = this.#checker.judge(change);
+      // An earlier update was lost on the way, and this one builds on it: the page answers with all that the room lacks.
+      if (verdict === 'early' && kind === 'update') this.#ask(member);
+      if (verdict === 'refused') member.expel();
+      // A page that connects sends all that the room may lack, which is mostly nothing: then there is nothing to store.
+      if (verdict !== 'good') return false;
+      applyUpdate(this.#doc, change, member);
+    } catch {
+      member.expel();
+      return false;
+    }
+    this.hasRecoveredWork ||= kind === 'answer';
+    return true;
+  }
+
+  async #store(changes: readonly { member: RoomMember; update: Uint8Array }[]): Promise<void> {
+    await this.#saver.add(changes.map((change) => change.update));
+    // Sent even when the disk is full, so that people can go on together.
+    for (const change of changes) {
+      const told = update(change.update);
+      for (const other of this.#members.keys()) if (other !== change.member) other.send(told);
+    }
+    await this.#ensureWritten();
+    await this.#saver.compact();
+  }
+
+  /** Returns false if the message is invalid. Kinds that only rooms send are ignored. */
+  async #respond(member: RoomMember, message: Message): Promise<boolean> {
     if (message.kind === 'question') {
       if (message.state.length > MAX_QUESTION_BYTES) return false;
       await this.#ensureWritten();
       member.send(keeping(this.#saver.isKept));
       member.send(clock(Date.now()));
       member.send(answer(this.#doc, message.state));
-      return true;
-    }
-    if (message.kind === 'people') {
+    } else if (message.kind === 'people') {
       if (message.update.length > MAX_PEOPLE_BYTES) return false;
       if (this.#members.has(member)) applyAwarenessUpdate(this.#people, message.update, member);
-      return true;
     }
-    // All other kinds are only sent by rooms, so they are ignored.
-    if (member.readOnly || (message.kind !== 'answer' && message.kind !== 'update')) return true;
-    if (message.kind === 'answer') this.#asked.delete(member);
-    const verdict = this.#checker.judge(message.update);
-    // An earlier update was lost on the way, and this one builds on it: the page answers with all that the room lacks.
-    if (verdict === 'early' && message.kind === 'update') this.#ask(member);
-    // A page that connects sends all that the room may lack, which is mostly nothing: then there is nothing to store.
-    if (verdict !== 'good') return verdict !== 'refused';
-    await this.#saver.add(message.update);
-    applyUpdate(this.#doc, message.update, member);
-    this.hasRecoveredWork ||= message.kind === 'answer';
-    // Sent even when the disk is full, so that people can go on together.
-    const told = update(message.update);
-    for (const other of this.#members.keys()) if (other !== member) other.send(told);
-    await this.#ensureWritten();
-    await this.#saver.compact();
     return true;
   }
 

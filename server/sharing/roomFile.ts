@@ -90,13 +90,13 @@ export class RoomFile {
     this.#isBehind = false;
   }
 
-  /** Appends an update, if the file is whole. If that fails, the file must be written anew: later updates build on this one. */
-  async add(update: Uint8Array): Promise<void> {
+  /** Appends updates, if the file is whole. If that fails, the file must be written anew: later updates build on these. */
+  async add(updates: readonly Uint8Array[]): Promise<void> {
     const hadAll = await this.hasAll();
     this.#isBehind = true;
     await this.keepBeginning();
     if (!hadAll) throw new Error('The file is not whole.');
-    await this.#append(framed(update));
+    await this.#append(Buffer.concat(updates.map(framed)));
     this.#isBehind = false;
   }
 

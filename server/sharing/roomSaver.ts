@@ -29,10 +29,10 @@ export class RoomSaver {
 
   constructor(private readonly parts: RoomSaverParts) {}
 
-  /** Writes an update that the room is about to apply. If that fails, `ensureWritten` writes it later. */
-  async add(update: Uint8Array): Promise<void> {
-    await this.parts.file.add(update).catch(() => {});
-    this.#added += update.length;
+  /** Writes updates that the room has applied. If that fails, `ensureWritten` writes them later. */
+  async add(updates: readonly Uint8Array[]): Promise<void> {
+    await this.parts.file.add(updates).catch(() => {});
+    for (const { length } of updates) this.#added += length;
   }
 
   /** Writes everything anew if anything is missing. Throws the disk's error. */

@@ -653,11 +653,16 @@ test('only what is new in a room is written to the disk', async () => {
   expect(await readFile(roomFileOf(ids.mapKey))).toEqual(before);
 });
 
+/** What all open files share, to watch what is done with them. */
+async function fileMethods(): Promise<FileHandle> {
+  const anyFile = await open(service.dataFolder);
+  await anyFile.close();
+  return Object.getPrototypeOf(anyFile);
+}
+
 test('what a room has confirmed outlives a power cut, which leaves only what was flushed', async () => {
   const flushed = new Map<number, number>();
-  const anyFile = await open(service.dataFolder);
-  const files: FileHandle = Object.getPrototypeOf(anyFile);
-  await anyFile.close();
+  const files = await fileMethods();
   for (const way of ['sync', 'datasync'] as const) {
     const flush = files[way];
     vi.spyOn(files, way).mockImplementation(async function (this: FileHandle) {
@@ -769,15 +774,36 @@ test('a map that nobody has open leaves no files of its room behind', async () =
   await expect.poll(async () => (await files()).sort()).toEqual(['map.jsonl', 'stored.json']);
 });
 
-test('the room of a map that was closed unsaved waits on the disk, not in the memory', async () => {
+/** A room without connections, which members enter directly. */
+async function openRoom() {
   const maps = new MapStore(join(service.dataFolder, 'maps'));
   const key = await maps.create(readMapText(JSON.stringify(someMap())));
   const turns = new KeyedQueue();
   const rooms = new Rooms(maps, turns);
   const find = () => turns.run(key, () => rooms.findOrOpen(key));
   const room = await find();
-  const member = { page: ADA, readOnly: false, send() {}, expel() {}, dismiss() {} };
-  await rooms.letIn(key, room.id, member);
+  const enter = async () => {
+    const member = { page: ADA, readOnly: false, send() {}, expel() {}, dismiss() {} };
+    await rooms.letIn(key, room.id, member);
+    return member;
+  };
+  return { key, rooms, find, room, enter };
+}
+
+test('changes that come while the disk is busy are flushed together, since some disks take long for that', async () => {
+  const { rooms, room, enter } = await openRoom();
+  const members = [await enter(), await enter(), await enter()];
+  const flush = vi.spyOn(await fileMethods(), 'datasync');
+  const change = (at: number) => update(written((values) => values.set(`${MAP_ID} ${at}`, textFor(`${at}`))));
+  await Promise.all(members.map((member, at) => room.hear(member, change(at))));
+  expect(flush).toHaveBeenCalledTimes(1);
+  vi.restoreAllMocks();
+  await rooms.close();
+});
+
+test('the room of a map that was closed unsaved waits on the disk, not in the memory', async () => {
+  const { key, rooms, find, room, enter } = await openRoom();
+  const member = await enter();
   await room.hear(member, update(written((values) => values.set(KEY, textFor('unsaved')))));
   expect(await find()).toBe(room);
   rooms.leave(key, room, member, false);
