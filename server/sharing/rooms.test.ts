@@ -486,6 +486,19 @@ test('while the disk takes nothing, pages know that nothing is kept, nor saved; 
   expect(await opened(ids)).toMatchObject({ text: 'first', value: textFor('while it was full') });
 });
 
+test('while the disk is away, pages know that nothing is kept, and what they write is there when it is back', async () => {
+  const ids = await create();
+  const ada = await new Visitor(ids).catchUp();
+  const maps = join(service.dataFolder, 'maps');
+  await rename(maps, `${maps}.away`);
+  await ada.write(KEY, 'while it was away');
+  expect(ada.isKept).toBe(false);
+  await rename(`${maps}.away`, maps);
+  await expect.poll(() => ada.isKept).toBe(true);
+  await restartAfterCrash();
+  expect(await opened(ids)).toMatchObject({ value: textFor('while it was away') });
+});
+
 const OTHER = `${MAP_ID} 1002`;
 
 test.each<[string, (file: string, earlier: Buffer) => Promise<void>, string | undefined]>([

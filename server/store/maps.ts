@@ -255,7 +255,9 @@ export class MapStore {
   async repair(key: string, map: MapText): Promise<void> {
     const isThere = existsSync(this.mapPath(key));
     if (!isThere && existsSync(this.#deletedPath(key))) return;
-    await mkdir(this.folderOf(key), { recursive: true });
+    const folder = this.folderOf(key);
+    // Not the folders above: if the disk is away, its return would hide what was written in its place.
+    if (!existsSync(folder)) await mkdir(folder);
     await this.#write(key, map, isThere);
   }
 
