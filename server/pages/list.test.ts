@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import {
   copyFile,
+  type FileHandle,
   mkdir,
+  open,
   readdir,
   readFile,
   rename,
@@ -11,7 +13,7 @@ import {
   writeFile,
 } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SHARING_VERSION } from '../../src/sharing/version.ts';
 import { type RunningService, runService, someMap } from '../testing/service.ts';
 
@@ -42,6 +44,23 @@ test('a deleted map can be brought back', async () => {
   expect(page).toContain('No maps yet');
   await submit('Restore', { map });
   expect(await list()).toContain('>Trip &lt;b&gt;</a>');
+});
+
+test('a map that was brought back is there after a power cut, too', async () => {
+  const { mapKey: map } = await create('Trip');
+  await submit('Delete', { map });
+  const folder = dirname(fileOf(map));
+  const opened = await open(folder);
+  const { ino } = await opened.stat();
+  let flushed: string[] = [];
+  const sync = vi.spyOn(Object.getPrototypeOf(opened) as FileHandle, 'sync');
+  sync.mockImplementation(async function (this: FileHandle) {
+    if ((await this.stat()).ino === ino) flushed = await readdir(folder);
+  });
+  await submit('Restore', { map });
+  sync.mockRestore();
+  await opened.close();
+  expect(flushed).toContain('map.jsonl');
 });
 
 test('no name can become a part of the page, wherever it stands', async () => {

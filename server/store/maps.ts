@@ -273,7 +273,11 @@ export class MapStore {
 
   /** Brings a deleted map back, unless it is there. */
   async restore(key: string): Promise<boolean> {
-    return !existsSync(this.mapPath(key)) && moveFile(this.#deletedPath(key), this.mapPath(key));
+    const path = this.mapPath(key);
+    const isBack = !existsSync(path) && (await moveFile(this.#deletedPath(key), path));
+    // Else a power cut soon after would delete it again.
+    if (isBack) await flushFolder(this.folderOf(key));
+    return isBack;
   }
 
   /** The name of a map that can be brought back. */
