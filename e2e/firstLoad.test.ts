@@ -9,7 +9,7 @@ const product = useProduct();
  * Most bytes of all scripts that load before a map shows, compressed as they are sent. It notices what is too large by mistake:
  * raise it a little for what people need at once.
  */
-const MOST_BYTES = 260_000;
+const MOST_BYTES = 262_000;
 
 test('a map shows after few scripts', async () => {
   const { page } = product;

@@ -351,8 +351,12 @@ test('a new map that could not be stored before its page crashed waits on the pa
   await next.getByRole('link', { name: 'Harvest' }).waitFor();
 });
 
-test('a new map that could not be stored keeps what is written in either of two tabs', async () => {
+test.each([
+  ['HTTPS', true],
+  ['HTTP', false],
+])('a new map that could not be stored keeps what two tabs write, over %s', async (_, hasLocks) => {
   const { page, context } = product;
+  if (!hasLocks) await context.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'locks'));
   await context.route('**/Editor/FirstSave*', (route) => route.fulfill({ status: 507, json: {} }));
   const write = async (tab: Page, text: string) => {
     await tab.keyboard.press('Escape');

@@ -1,4 +1,11 @@
 import { browserDisk, type Disk } from './disk.ts';
+import { heldNames } from './heldNames.ts';
+
+/** What is used of a `LockManager`. */
+interface Locks {
+  request<T>(name: string, work: () => Promise<T>): Promise<T>;
+  query(): Promise<{ readonly held?: readonly { readonly name?: string }[] }>;
+}
 
 /** What sharing a map needs of the browser. */
 export interface Browser {
@@ -10,8 +17,7 @@ export interface Browser {
   /** Undefined where the user forbids pages to store data. */
   readonly storage?: Storage;
   readonly disk?: Disk;
-  /** Only pages in a secure context (HTTPS or localhost) have locks. */
-  readonly locks?: Pick<LockManager, 'request' | 'query'>;
+  readonly locks?: Locks;
 }
 
 /** How the names begin under which pages keep their unsent changes of a map. Several pages may have it open. */
@@ -27,7 +33,8 @@ export function thisBrowser(): Browser {
       ...parts,
       storage: localStorage,
       disk: browserDisk(),
-      ...(navigator.locks && { locks: navigator.locks }),
+      // Only pages in a secure context (HTTPS or localhost) have locks.
+      locks: navigator.locks ?? heldNames(),
     };
   } catch {
     return parts;

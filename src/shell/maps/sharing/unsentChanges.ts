@@ -130,6 +130,7 @@ export class UnsentChanges {
 
   async #takeFromClosedPages(work: (left: UnsentValues) => UnsentValues): Promise<void> {
     try {
+      if ((await readUnsent(this.browser, this.#prefix)).size === 0) return;
       // Looks for open pages before and after reading, since some may open or close meanwhile.
       const openBefore = await this.#openPages();
       const unsentByPage = await readUnsent(this.browser, this.#prefix);
