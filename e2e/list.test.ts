@@ -376,6 +376,31 @@ test.each([
   expect((await keptTexts(page)).join()).toContain('Pears');
 });
 
+test('a new map that another page has gone on with and stored stays when the browser shows the first page again', async () => {
+  const { page, context } = product;
+  // Neither sees the other, as when the browser has the first page in its memory.
+  await context.addInitScript(() => {
+    Reflect.deleteProperty(Navigator.prototype, 'locks');
+    BroadcastChannel.prototype.postMessage = () => {};
+  });
+  await page.route('**/Editor/FirstSave*', (route) => route.abort());
+  await openNewMap(page, 'Cellar');
+  await call(page, 'addTopic');
+  await expect.poll(() => keptTexts(page)).toHaveLength(1);
+  const next = await context.newPage();
+  await next.goto('/');
+  await next.getByRole('link', { name: 'Go on with it' }).click();
+  await waitUntilReady(next);
+  await next.waitForURL('**/Editor/Edit/**');
+  await closeWindow(next);
+  await page.evaluate(() => window.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true })));
+  await page.unroute('**/Editor/FirstSave*');
+  await call(page, 'webSaveMap', 'false');
+  await page.waitForURL('**/Editor/Edit/**');
+  await page.goto('/');
+  expect(await page.getByRole('link', { name: 'Cellar' }).count()).toBe(2);
+});
+
 test('a Hebrew name is read from the right, with the Latin words and signs in it', async () => {
   const { page } = product;
   const map = { name: 'מסיבה (Tel Aviv)!', topics: [{ text: 'A' }] };

@@ -48,8 +48,10 @@ export function outlivePage(
   });
   window.addEventListener('pageshow', ({ persisted: cameBack }) => {
     if (!cameBack) return;
-    // The browser has kept the page as it was left, with the message that it was closing.
-    if (controller.hasChanges && !navigator.hasLeft) frontEnd.onProgressFinishing('closing', false);
-    else page.location.reload();
+    if (controller.hasChanges && !navigator.hasLeft) {
+      mapSaver.separateNewMap();
+      // The browser has kept the page as it was left, with the message that it was closing.
+      frontEnd.onProgressFinishing('closing', false);
+    } else page.location.reload();
   });
 }

@@ -98,10 +98,15 @@ export class UnstoredMap {
     }
   }
 
-  /** To call when the service has the map, or when it was discarded. */
-  async forget(): Promise<void> {
+  /** Keeps nothing more. What the browser has stays there. */
+  close(): void {
     this.#delayedWrite.close();
     this.#releaseLock();
+  }
+
+  /** To call when the service has the map, or when it was discarded. */
+  async forget(): Promise<void> {
+    this.close();
     this.browser.storage?.removeItem(newMapStorageName(this.key));
     await this.browser.disk?.change(new Map(), [newMapStorageName(this.key)]).catch(() => {});
   }
