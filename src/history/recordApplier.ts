@@ -156,7 +156,10 @@ export class RecordApplier {
     changeProperty(item, { ...change, ...undone }, context);
     // Others may have changed the list since, and whoever gets only the latest change needs all of it.
     change.value = String(cell.getValue());
-    if (context.mode === HistoryMode.undo) this.#undone.set(id, { value: found, oldValue: change.value });
+    if (context.mode === HistoryMode.redo) this.#undone.delete(id);
+    // A redo has changed nothing while the item was deleted: then the next one brings back what the undo before it has removed.
+    else if (context.mode === HistoryMode.undo && !this.#undone.has(id))
+      this.#undone.set(id, { value: found, oldValue: change.value });
   }
 
   #find(type: number | undefined, id: Guid): MapObject | null {

@@ -359,6 +359,24 @@ test('a user can undo and redo all of their own steps', () => {
   expect(ada.kept).toEqual([]);
 });
 
+test.each(EACH_WORK)(
+  'a %s that is redone while somebody else has deleted its topic can be undone and redone when that is back',
+  (_, work) => {
+    const { party, ada, ben } = meet();
+    work(ben.opened.topic('A'));
+    const after = seen(party);
+    take('undo', 1, party, ben);
+    select(ada.map, 'A');
+    deleteSelected(ada.map);
+    party.settle();
+    take('redo', 1, party, ben);
+    take('undo', 1, party, ada);
+    take('undo', 1, party, ben);
+    take('redo', 1, party, ben);
+    expect(seen(party)).toEqual(after);
+  },
+);
+
 /** Values of custom properties are stored like this. */
 const VALUE = btoa('by Ben');
 
