@@ -1,7 +1,7 @@
 /**
- * The work that people have done on an item, by the shared values. A deletion takes all of it along, except words that its writer
- * did not know. An undo or redo takes back only the user's own work. What several people have deleted stays gone, unless one of
- * them has brought it back before hearing of the others.
+ * The work that people have done on an item, by the shared values. A deletion takes all of it along, except words and images that
+ * its writer did not know. An undo or redo takes back only the user's own work. What several people have deleted stays gone, unless
+ * one of them has brought it back before hearing of the others.
  */
 import { Guid } from '../../foundation/guid.ts';
 import { EditKind, PropertyId } from '../../model/properties/edits.ts';
@@ -101,11 +101,15 @@ function savedBy(values: SharedValues, id: Guid, deletion: SharedValue): SharedV
   return [];
 }
 
+/** Whether it outlives a deletion that did not know it. Icons and colours don't: they are chosen again at once. */
+const isPrecious = (work: ValueKey): boolean =>
+  isWords(work) || work.aspect === String(PropertyId.property_Change_Topic_image);
+
 /** The work on an item that the writer of its deletion did not know, the latest first. The item has to come back for it. */
 export function unknownWorkOn(values: SharedValues, id: Guid, deletion: SharedValue): SharedValue[] {
   if (deletion.text !== undefined) return [];
   const unknown = workOn(values, id)
-    .filter((work) => deletion.isCareful || (work.id === id && isWords(work)))
+    .filter((work) => deletion.isCareful || (work.id === id && isPrecious(work)))
     .map(({ value }) => value)
     .filter(({ time }) => !deletionKnew(deletion, time));
   return [...unknown, ...savedBy(values, id, deletion)];

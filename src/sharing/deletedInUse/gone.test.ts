@@ -1,5 +1,6 @@
 /** What was deleted, and when it may come back. */
 import { expect, test } from 'vitest';
+import { Guid } from '../../foundation/guid.ts';
 import { defined } from '../../foundation/testing/defined.ts';
 import { SeededRandom } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
@@ -10,6 +11,7 @@ import { createBoundary, createRelationship } from '../../model/live/commands/cr
 import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { reparentInPlace } from '../../model/live/commands/reparent.ts';
+import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
 import { changeFillColor, changeLinks, writeNote } from '../../model/live/formats/formats.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
@@ -20,6 +22,7 @@ import { itemOf, select } from '../../model/live/testing/commands.ts';
 import { fakePorts, openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { EditKind } from '../../model/properties/edits.ts';
+import { pictureLibraries } from '../../model/properties/library/libraries.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import type { UnsentValues } from '../recovery/unsentInMemory.ts';
@@ -260,10 +263,13 @@ test.each(['one after the other', 'while apart'])(
   },
 );
 
+const IMAGE = Guid.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? '');
+
 const WRITINGS = {
   text: (topic: Topic) => changeText(topic, 'by Ada'),
   note: (topic: Topic) => writeNote(topic.map, '<p>by Ada</p>', topic),
   link: (topic: Topic) => changeLinks(topic.map, 'http://ada.example;', [topic]),
+  image: (topic: Topic) => changeTopicImage(topic.map, IMAGE, [topic]),
 };
 
 test.each(Object.entries(WRITINGS))(
@@ -288,21 +294,28 @@ test('a deleted topic stays gone when somebody else has only cleared its text me
   expect(texts(party)).toEqual([['B', 'C!']]);
 });
 
-test.each(['stays', 'has left', 'left without a line'])(
-  'a new link outlives the deletion of its topic by somebody who did not know it, and its writer %s',
-  (how) => {
+test.each(
+  (['link', 'image'] as const).flatMap((what) =>
+    ['stays', 'has left', 'left without a line'].map((how) => [what, how] as const),
+  ),
+)(
+  'a new %s outlives the deletion of its topic by somebody who did not know it, and its writer %s',
+  (what, how) => {
     const { party, ada, ben } = meet();
     ben.breakLine();
     if (how === 'left without a line') ada.breakLine();
-    WRITINGS.link(ada.opened.topic('A'));
+    WRITINGS[what](ada.opened.topic('A'));
     remove(ben, 'A');
     const left = how === 'stays' ? undefined : close(party, ada);
     if (how === 'has left') party.room.apply(ada.document.since(party.room.state));
     party.settle();
     if (left) comeAgain(party, left);
     party.settle();
-    const links = party.guests.map(({ opened }) => opened.map.topics.map(({ link }) => link.getValue()));
-    for (const each of links) expect(each.filter(Boolean)).toEqual(['http://ada.example;']);
+    const found = party.guests.map(({ map }) =>
+      map.topics.map(({ link, imageId }) => (what === 'link' ? link : imageId).getValue()),
+    );
+    const expected = what === 'link' ? 'http://ada.example;' : IMAGE;
+    for (const each of found) expect(each.filter((value) => value === expected)).toHaveLength(1);
   },
 );
 
