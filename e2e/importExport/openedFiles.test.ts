@@ -1,3 +1,7 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { unzipSync, type Zippable, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { call, openNewMap, waitUntilReady, wouldAsk } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
@@ -39,3 +43,22 @@ test.each([
     expect(await call(other, 'coreExport', 'txt', 0, 0)).toBe(`${outline}\tTyped\r\n`);
   },
 );
+
+test('a map with more photos than one request takes opens again from its file, with all of them', async () => {
+  const files: Zippable = unzipSync(await nativeFile());
+  const photo = Buffer.alloc(9_500_000);
+  photo.write('89504e470d0a1a0a0000000d4948445200000001000000010806000000', 'hex');
+  const ids = Array.from({ length: 8 }, () => crypto.randomUUID());
+  for (const id of ids) files[`pictures/${id}.png`] = [photo, { level: 0 }];
+  const folder = await mkdtemp(join(tmpdir(), 'photos-'));
+  const path = join(folder, 'Photos.ovmx');
+  await writeFile(path, zipSync(files));
+
+  const page = await product.context.newPage();
+  await openNewMap(page, '');
+  await page.setInputFiles('#emOpenFile', path);
+  await expect.poll(() => call(page, 'coreExport', 'txt', 0, 0)).toBe('Trip\r\n');
+  for (const id of ids)
+    expect((await page.request.get(`/Editor/DownloadImage?imageid=${id}`)).ok()).toBe(true);
+  await rm(folder, { recursive: true });
+});

@@ -17,6 +17,9 @@ const NO_MAP = [
 /** In bytes: enough to know what a file is. */
 const START = 10_000;
 
+/** In bytes: the service takes no larger file at once. */
+const MOST_AT_ONCE = 64 * 1024 * 1024;
+
 export const chooseFile = (): void => byId('emOpenFile').click();
 
 export function chooseImport(type: string, page: PageActions): void {
@@ -52,7 +55,9 @@ async function replaceMap(page: PageActions, read: () => Promise<void>): Promise
 
 async function openMapFile(file: File): Promise<void> {
   const name = mapNameOf(file.name);
-  const request = JSON.stringify({ base64: await readBase64(file), name });
+  const isLarge = file.size > MOST_AT_ONCE;
+  const sent = isLarge ? await (await import('./largeMapFile.ts')).sendPicturesOf(file) : file;
+  const request = JSON.stringify({ base64: await readBase64(sent), name });
   backend.coreOpenAsMap(name, backend.getActiveMapKey() ?? '', request);
 }
 

@@ -26,7 +26,11 @@ const WRONG_FORMAT = [
 const EMPTY = ['You are not allowed to upload an empty file.', 'Please upload only files with content.'];
 
 /** Sends the picture. Returns why it was refused, which the service tells by the address to which it redirects. */
-async function send(picture: Blob, folder: UploadFolder, id: string): Promise<readonly string[] | undefined> {
+export async function sendPicture(
+  picture: Blob,
+  folder: UploadFolder,
+  id: string,
+): Promise<readonly string[] | undefined> {
   const body = new FormData();
   body.append('file', picture, 'picture');
   const reply = await fetch(`/Editor/UploadImage?${pictureQuery(folder, id)}`, {
@@ -55,7 +59,7 @@ export async function uploadPicture(
   if (!picture) return WRONG_FORMAT;
   page.progress.show('Checking file format ...');
   const id = backend.getNewGuid();
-  const refusal = await send(picture, place.folder, id);
+  const refusal = await sendPicture(picture, place.folder, id);
   const isPng = picture === file ? ending === 'png' : picture.type === 'image/png';
   if (!refusal) place.show(id, isPng ? 'png' : 'jpg');
   return refusal;
