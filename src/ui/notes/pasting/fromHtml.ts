@@ -8,7 +8,7 @@ import { itemOf, WordLists } from './wordLists.ts';
 
 /** Elements that only hold others, and begin a new line. */
 const LINES =
-  'address, article, aside, body, center, dd, details, div, dl, dt, fieldset, figcaption, figure, footer, form, header, li, main, nav, section, summary, tbody, td, th, thead, tfoot, tr';
+  'address, article, aside, body, caption, center, dd, details, div, dl, dt, fieldset, figcaption, figure, footer, form, header, li, main, nav, section, summary, tbody, td, th, thead, tfoot, tr';
 const BLOCKS = `${LINES}, blockquote, h1, h2, h3, h4, h5, h6, hr, ol, p, pre, table, ul`;
 
 const isBlock = (node: Node): node is HTMLElement =>
@@ -45,6 +45,8 @@ export function fill(target: HTMLElement, source: Node, keepsSpacesOutside = fal
       if (paragraph && node.parentElement) copyDirection(paragraph, node.parentElement);
       return;
     }
+    // Tables of notes have no titles, so these are lines above them.
+    if (node instanceof HTMLTableElement && node.caption) visit(node.caption, keepsSpaces);
     const item = itemOf(node);
     const copy = item ? undefined : copyBlock(node);
     if (item) lists.add(item);
@@ -126,8 +128,12 @@ function copyList(element: HTMLElement): HTMLElement {
   if (element instanceof HTMLOListElement && list instanceof HTMLOListElement && element.start !== 1) {
     list.start = element.start;
   }
-  for (const child of element.children) {
-    if (!(child instanceof HTMLElement)) continue;
+  for (const child of nodesIn(element)) {
+    // Some pages have words between the items.
+    if (!(child instanceof HTMLElement)) {
+      if (child.textContent?.trim()) list.append(make('li', '', child.textContent.trim()));
+      continue;
+    }
     // Some programs put a list beside the item that it belongs to.
     if (child.matches('ul, ol')) (list.lastElementChild ?? list).append(copyList(child));
     else list.append(copyItemOrCell('li', child));

@@ -53,6 +53,11 @@ test.each([
       '<p><img src="https://a.example/p.png" alt="" width="120"><br>It</p>',
   ],
   [
+    'a web page with words above a table and between the items of a list',
+    '<table><caption>Prices</caption><tr><td>1</td></tr></table><ul>Fruit <li>Pears</li></ul>',
+    '<p>Prices</p><table><tbody><tr><td>1</td></tr></tbody></table><ul><li>Fruit</li><li>Pears</li></ul>',
+  ],
+  [
     'a web page in Safari',
     '<span>See<span class="Apple-converted-space">&nbsp;</span></span><b>this</b><span><span class="Apple-converted-space">&nbsp;</span>now</span>',
     '<p>See <strong>this</strong> now</p>',
