@@ -240,6 +240,24 @@ test('letters that are typed on a boundary become a callout, which Escape or one
   expect(await topicTexts(page)).toEqual(['C', 'F']);
 });
 
+test('whoever lets go of Ctrl too early while undoing, and cancels the letter, can still redo all', async () => {
+  const { page } = product;
+  const { keyboard } = page;
+  await openNewMap(page);
+  for (const text of ['Shoes', 'Tent']) {
+    await keyboard.press('Tab');
+    await keyboard.type(text);
+    await keyboard.press('Enter');
+  }
+  const before = await topicTexts(page);
+  for (let times = 0; times < 4; times++) await keyboard.press('Control+z');
+  expect(await topicTexts(page)).toHaveLength(1);
+  await keyboard.press('z');
+  await keyboard.press('Escape');
+  for (let times = 0; times < 4; times++) await keyboard.press('Control+y');
+  expect(await topicTexts(page)).toEqual(before);
+});
+
 test.each(['Control+Shift+B', 'Escape'])(
   'what was made for the word of an input method goes when that is cancelled: after %s',
   async (keys) => {

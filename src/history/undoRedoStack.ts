@@ -51,6 +51,8 @@ export class UndoRedoStack implements EditStack {
   #groupStart: number | undefined;
   /** The group is undone together with the step before it. */
   #isGroupContinued = false;
+  /** What redo could bring back until the step `by` was made. */
+  #replaced: { readonly by: EditRecord; readonly records: readonly EditRecord[] } | undefined;
 
   constructor(private readonly parts: HistoryParts) {}
 
@@ -73,6 +75,7 @@ export class UndoRedoStack implements EditStack {
 
   clear(): void {
     this.#records.length = 0;
+    this.#replaced = undefined;
     this.#index = 0;
     this.#undoState = undefined;
     if (this.#groupStart !== undefined) this.#groupStart = 0;
@@ -154,6 +157,13 @@ export class UndoRedoStack implements EditStack {
     this.#stepThrough(HistoryMode.redo);
   }
 
+  cancel(): void {
+    this.undo();
+    const [first] = this.#records.splice(this.#index);
+    if (first && first === this.#replaced?.by) this.#records.push(...this.#replaced.records);
+    this.#undoState = undefined;
+  }
+
   /**
    * Applies an edit that was made elsewhere, as it was read from its text. It can't be undone here, but people who share the map
    * get it like any edit. Returns false for a record that is no edit.
@@ -220,8 +230,8 @@ export class UndoRedoStack implements EditStack {
     open.onClosed();
     // A step enters the history only if it has changed something, and not while another record is being applied.
     if (this.#mode === HistoryMode.none && open.record.actions.some(hasEffect)) {
-      this.#records.length = this.#index;
-      this.#records.push(open.record);
+      const undone = this.#records.splice(this.#index, Number.POSITIVE_INFINITY, open.record);
+      if (undone.length > 0) this.#replaced = { by: open.record, records: undone };
       this.#index += 1;
     }
     if (this.#groupStart === undefined) this.channel.send([open.record]);

@@ -124,7 +124,7 @@ export class TypingState extends InteractionState {
     const { map } = this.item;
     const { made } = this.typing;
     if (!made || map.stack.lastStep !== made.step) return;
-    map.stack.undo();
+    map.stack.cancel();
     selectOnly(map, made.before);
   }
 

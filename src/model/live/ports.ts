@@ -91,6 +91,8 @@ export interface EditStack extends ChangeRecorder {
   /** Takes back the last step, with all steps that were joined to it. */
   undo(): void;
   redo(): void;
+  /** Undoes the last step as if it had never been made: redo brings back what could be redone before it. */
+  cancel(): void;
   /** Forgets everything, so that an import cannot be undone. */
   clear(): void;
   /** Sends edits to others who have the map open. Replaced when sharing begins or ends. */

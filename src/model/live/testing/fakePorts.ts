@@ -179,6 +179,10 @@ export class RecordingStack implements EditStack {
     throw new Error('The recording stack cannot redo');
   }
 
+  cancel(): void {
+    throw new Error('The recording stack cannot cancel');
+  }
+
   clear(): void {
     this.steps.length = 0;
   }
