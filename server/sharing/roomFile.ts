@@ -92,7 +92,8 @@ export class RoomFile {
 
   /** Appends updates, if the file is whole. If that fails, the file must be written anew: later updates build on these. */
   async add(updates: readonly Uint8Array[]): Promise<void> {
-    const hadAll = await this.hasAll();
+    // Not even this can be found out while the disk fails.
+    const hadAll = await this.hasAll().catch(() => false);
     this.#isBehind = true;
     await this.keepBeginning();
     if (!hadAll) throw new Error('The file is not whole.');

@@ -486,18 +486,27 @@ test('while the disk takes nothing, pages know that nothing is kept, nor saved; 
   expect(await opened(ids)).toMatchObject({ text: 'first', value: textFor('while it was full') });
 });
 
-test('while the disk is away, pages know that nothing is kept, and what they write is there when it is back', async () => {
-  const ids = await create();
-  const ada = await new Visitor(ids).catchUp();
-  const maps = join(service.dataFolder, 'maps');
-  await rename(maps, `${maps}.away`);
-  await ada.write(KEY, 'while it was away');
-  expect(ada.isKept).toBe(false);
-  await rename(`${maps}.away`, maps);
-  await expect.poll(() => ada.isKept).toBe(true);
-  await restartAfterCrash();
-  expect(await opened(ids)).toMatchObject({ value: textFor('while it was away') });
-});
+test.each([
+  ['is away', async () => {}],
+  // With a file in the place of a folder, nothing can be found out about what is in the folder.
+  ['fails in every way', (maps: string) => writeFile(maps, '')],
+])(
+  'while the disk %s, pages know that nothing is kept; what they write is there afterwards',
+  async (_, fail) => {
+    const ids = await create();
+    const ada = await new Visitor(ids).catchUp();
+    const maps = join(service.dataFolder, 'maps');
+    await rename(maps, `${maps}.away`);
+    await fail(maps);
+    await ada.write(KEY, 'meanwhile');
+    expect(ada.isKept).toBe(false);
+    await rm(maps, { force: true });
+    await rename(`${maps}.away`, maps);
+    await expect.poll(() => ada.isKept).toBe(true);
+    await restartAfterCrash();
+    expect(await opened(ids)).toMatchObject({ value: textFor('meanwhile') });
+  },
+);
 
 const OTHER = `${MAP_ID} 1002`;
 
