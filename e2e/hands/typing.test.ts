@@ -58,6 +58,24 @@ test('ten topics are made without the mouse, as fast as they are typed', async (
   expect((await outline()).trim().split('\r\n')).toEqual(lines);
 });
 
+test('a text that is open takes the very next key after the search of the browser, also a space or Enter', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  await page.keyboard.press('Tab');
+  // The search takes the focus away.
+  for (const [text, key] of [
+    ['Bread', 'Space'],
+    ['rollsx', 'Backspace'],
+    ['', 'Enter'],
+  ] as const) {
+    await page.keyboard.type(text);
+    await page.evaluate(() => document.activeElement instanceof HTMLElement && document.activeElement.blur());
+    await page.keyboard.press(key);
+  }
+  await page.locator('#userInput').waitFor({ state: 'hidden' });
+  expect(await topicTexts(page)).toContain('Bread rolls');
+});
+
 test('a word that is begun before its map shows is written whole', async () => {
   const { page } = product;
   const { keyboard } = page;

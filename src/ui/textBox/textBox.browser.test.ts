@@ -23,6 +23,13 @@ test('typing replaces the selected text; Shift+Enter breaks the line, Enter subm
   expect(isOpen('userInputHolder')).toBe(false);
 });
 
+test('a text goes on at its end after the search of the browser, which takes the focus away', async () => {
+  show('Design', false);
+  area().blur();
+  await userEvent.keyboard(' now{Enter}');
+  expect(core.calls).toEqual(['submitText Design now']);
+});
+
 test.each([
   ['the button', () => byId('new_line').click()],
   ['Shift+Enter', () => userEvent.keyboard('{Shift>}{Enter}{/Shift}')],

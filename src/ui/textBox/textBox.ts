@@ -87,6 +87,16 @@ export class TextBox {
     this.#area.addEventListener('keydown', (event) => {
       if (this.#isOpen) this.#press(event);
     });
+    // The browser's own search leaves the focus at what it has found, where the next letters would get lost.
+    const returnFocus = (event: KeyboardEvent) => {
+      const { target } = event;
+      if (!this.#isOpen || !(target instanceof Element) || !target.matches('body, .map *')) return;
+      this.#area.focus();
+      // The map would take a space or Enter from the text.
+      event.stopPropagation();
+      this.#press(event);
+    };
+    window.addEventListener('keydown', returnFocus, true);
   }
 
   get #isOpen(): boolean {
