@@ -29,6 +29,8 @@ export interface KnownRoom {
 
 export class UnsentInMemory {
   readonly #written = new Map<string, UnsentValue>();
+  /** Values of earlier pages that the room has already. Whatever is written now replaces them, and not what stood there before. */
+  readonly #arrived = new WeakSet<UnsentValue>();
 
   get all(): UnsentValues {
     return this.#written;
@@ -39,7 +41,10 @@ export class UnsentInMemory {
     for (const [key, text] of values) {
       const earlier = this.#written.get(key);
       // To make an item has replaced nothing, but to delete it replaces the words that it has by then.
-      const isFirst = !earlier || (earlier.replaced === undefined && readKey(key)?.aspect === ASPECT.record);
+      const isFirst =
+        !earlier ||
+        this.#arrived.has(earlier) ||
+        (earlier.replaced === undefined && readKey(key)?.aspect === ASPECT.record);
       const before = isFirst ? replaced.get(key) : earlier.replaced;
       const valueId = room?.document.idOfValue(key);
       const sent = valueId && `${room?.name} ${textOfValueId(valueId)}`;
@@ -47,9 +52,13 @@ export class UnsentInMemory {
     }
   }
 
-  /** Adds what an earlier page has left behind. */
+  /** Adds what an earlier page has left behind, and the room has already. */
   keep(left: UnsentValues): void {
-    for (const [key, value] of left) if (!this.#written.has(key)) this.#written.set(key, value);
+    for (const [key, value] of left) {
+      if (this.#written.has(key)) continue;
+      this.#written.set(key, value);
+      this.#arrived.add(value);
+    }
   }
 
   /** Called when the room has received these values. */

@@ -100,6 +100,24 @@ test('unsent changes stay for the next page when one is killed while it takes th
   expect(await takeUp()).toEqual({ text: at(1, 'text') });
 });
 
+test('whoever goes on with a text that an earlier page had sent replaces that text, and not the one before it', async () => {
+  const { open } = openBrowser({ disk: new FakeDisk(), storage: new FakeStorage(), locks: LOCKS });
+  const write = async (page: UnsentChanges, time: number, text: string, before: string) => {
+    page.note(new Map([['text', at(time, text)]]), new Map([['text', before]]));
+    await page.write();
+  };
+  await write(open('first'), 1, 'one two', 'one');
+  const next = open('next');
+  await next.takeFromClosedPages((left) => left);
+  await write(next, 2, 'one two three', 'one two');
+  const replaced: unknown[] = [];
+  await open('last').takeFromClosedPages((left) => {
+    replaced.push(left.get('text')?.replaced);
+    return left;
+  });
+  expect(replaced).toEqual(['one two']);
+});
+
 test('typed text is kept for the next page until it is on the map', async () => {
   const { open, takeUp, hide } = openBrowser({
     disk: new FakeDisk(),
