@@ -58,8 +58,13 @@ function keep() {
 
 /** Each map is kept by its identifier. */
 function store(id, map) {
-  localStorage.setItem(id, map);
-  localStorage.setItem('open', editor('getActiveMapKey'));
+  try {
+    localStorage.setItem(id, map);
+    localStorage.setItem('open', editor('getActiveMapKey'));
+  } catch {
+    // A few photos fill it.
+    alert('There is no room left to keep this map. Your last changes are not saved.');
+  }
 }
 
 // The host's object has to be there before the editor's own scripts.

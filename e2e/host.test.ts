@@ -443,4 +443,18 @@ test('the host of the documentation opens a map, takes texts beside their topics
   );
   await expect.poll(kept).toContain('Breite');
   expect(await texts()).toContain('Länge');
+  // Who runs out of space hears of it.
+  await page.evaluate(() => {
+    for (let size = 2 ** 23; size >= 1; size /= 2)
+      try {
+        localStorage.setItem(`photos ${size}`, 'x'.repeat(size));
+      } catch {}
+  });
+  await call(frame(), 'addTopic');
+  const told = page.waitForEvent('dialog').then(async (dialog) => {
+    await dialog.dismiss();
+    return dialog.message();
+  });
+  await page.getByRole('button', { name: 'Save' }).click();
+  expect(await told).toContain('no room left');
 });
