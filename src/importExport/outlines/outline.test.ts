@@ -20,6 +20,7 @@ test.each([
   ['a line of tabs counts only with others below it', 'A\n\t\n\t\tB\n\t\t\n\t', ['A', 'A/', 'A//B']],
   ['items of a list lose their marks', '- A\n\t- B\n- C', ['A', 'A/B', 'C']],
   ['cells of a table stay apart', 'Name\tAge\nAda\t\t36\t', ['Name Age', 'Ada 36']],
+  ['words on two lines of a slide stay apart', 'Hello\vWorld\n\tA', ['Hello World', 'Hello World/A']],
   ['wide blanks tell levels', 'A\n　B\n　　C\nD', ['A', 'A/B', 'A/B/C', 'D']],
   ['blanks tell levels', '  A\n    B\n       C\n    D\n E\n\n  F', ['A', 'A/B', 'A/B/C', 'A/D', 'E', 'E/F']],
 ])('%s', (_, text, ways) => {

@@ -38,9 +38,9 @@ export function readOutline(text: string, isFile = false): OutlineItem[] {
     // Skipped levels close up. But if an earlier branch has reached the level above, its last idea there becomes the parent.
     const level = Math.min(marks || widths.length - 1, last.length);
     const parent = last[level - 1];
-    // Tabs inside the text come from tables, between two cells.
+    // Tabs inside the text come from tables, between two cells. The others end lines on slides, and XML has no place for them.
     const idea: OutlineItem = {
-      text: rest.replace(/\t+/g, ' ').trim(),
+      text: rest.replace(/[\t\v\f]+/g, ' ').trim(),
       parent,
       depth: parent ? parent.depth + 1 : 0,
       index: 0,
