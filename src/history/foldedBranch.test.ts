@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
-import { toggleCollapsed } from '../model/live/commands/collapse.ts';
 import { createTopicForUser } from '../model/live/commands/createTopics.ts';
+import { toggleFolded } from '../model/live/commands/fold.ts';
 import { selectOnly } from '../model/live/selection.ts';
 import { mapRecord } from '../model/live/storage/saveMap.ts';
 import { NewTopicKind } from '../model/properties/viewEnums.ts';
@@ -10,7 +10,7 @@ it('a branch that somebody folds stays open where one works in it, and new topic
   vi.useFakeTimers();
   const { mine, theirs } = openShared('C\n  A\n    A1\n      A2\n  B');
   selectOnly(mine.map, mine.topic('A1'));
-  toggleCollapsed(theirs.topic('A'));
+  toggleFolded(theirs.topic('A'));
   const seen = ({ map }: typeof mine) => map.topics.filter(({ isVisible }) => isVisible).length;
   expect([seen(mine), seen(theirs)]).toEqual([5, 3]);
   // The branch is stored as all others see it, and stays open here.
@@ -34,7 +34,7 @@ it('a branch that somebody folds stays open where one works in it, and new topic
     vi.advanceTimersByTime(1);
     expect(seen(mine)).toBe(count);
   }
-  toggleCollapsed(mine.topic('A'));
+  toggleFolded(mine.topic('A'));
   expect([seen(mine), seen(theirs)]).toEqual([6, 6]);
   vi.useRealTimers();
 });

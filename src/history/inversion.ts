@@ -49,8 +49,8 @@ interface SpecialOrder {
   goes: 'first' | 'last';
 }
 
-/** A created topic is deleted before its parent collapses again. */
-const collapseLast: SpecialOrder = {
+/** A created topic is deleted before its parent is folded again. */
+const foldLast: SpecialOrder = {
   property: PropertyId.property_Change_Topic_IsCollapsed,
   goes: 'last',
 };
@@ -61,8 +61,8 @@ const SPECIAL_ORDERS: Readonly<Record<number, SpecialOrder>> = {
     property: PropertyId.property_Change_Topic_lineColor,
     goes: 'first',
   },
-  [EditKind.method_Create_Topic]: collapseLast,
-  [EditKind.method_DeleteCreated_Topic]: collapseLast,
+  [EditKind.method_Create_Topic]: foldLast,
+  [EditKind.method_DeleteCreated_Topic]: foldLast,
 };
 
 function inSpecialOrder(kind: number | undefined, actions: EditAction[]): EditAction[] {

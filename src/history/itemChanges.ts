@@ -11,7 +11,7 @@ import type { Topic } from '../model/live/items/topic.ts';
 import { ImageResource } from '../model/live/pictures/resources.ts';
 import { moveTo } from '../model/live/placement/moveBranch.ts';
 import { cellByNumber } from '../model/live/propertyCells.ts';
-import { setIsCollapsed } from '../model/live/visibility.ts';
+import { setFolded } from '../model/live/visibility.ts';
 import { PropertyId } from '../model/properties/edits.ts';
 import { imageSchema } from '../model/records/pictureRecords.ts';
 import { isOnMap, readHandle } from '../model/records/positions.ts';
@@ -27,7 +27,7 @@ type Change<Item> = (item: Item, change: ValueChange, context: ApplyContext) => 
 
 const TOPIC_CHANGES: Readonly<Record<number, Change<Topic>>> = {
   [PropertyId.property_Change_Topic_IsCollapsed]: (topic, { value, isAuto }) =>
-    setIsCollapsed(topic, parseBool(value), isAuto === true),
+    setFolded(topic, parseBool(value), isAuto === true),
 
   // Steps of this page have methods instead of these two properties, but other programs may send them.
   [PropertyId.property_Change_Topic_Position]: (topic, { value }) => {

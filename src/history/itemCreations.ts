@@ -24,7 +24,7 @@ import { readPlace } from './exactPlaces.ts';
 /** Makes the item that an action names, when it can be made. */
 type Creation = (context: ApplyContext, values: readonly string[], id: Guid) => MapObject | null | undefined;
 
-/** Computes whether a new item is visible: somebody may have collapsed or expanded its branch since the record was made. */
+/** Computes whether a new item is visible: somebody may have folded or unfolded its branch since the record was made. */
 function withVisibility<T extends MapItem>(item: T | null | undefined): T | null | undefined {
   if (item) refreshVisibility(item);
   return item;

@@ -28,7 +28,7 @@ const OTHER_VALUES: Partial<Record<ValueType, (value: unknown) => unknown>> = {
   [ValueType.enum]: () => 2,
 };
 
-/** Collapsing, layouts, images and control points: commands of their own change them. */
+/** Folding, layouts, images and control points: commands of their own change them. */
 const SPECIAL = [1002, 1003, 1018, 3001, 3002];
 
 test('every recorded value of every kind of item can be undone and redone, and reaches others', () => {

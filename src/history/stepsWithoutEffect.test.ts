@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import { applyRequestedFormats } from '../importExport/hostFormats.ts';
 import { mergeAnswer } from '../importExport/web/mergeAnswer.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
-import { toggleCollapsedSelected } from '../model/live/commands/collapse.ts';
 import { createBoundary } from '../model/live/commands/createLines.ts';
 import { createTopicForUser } from '../model/live/commands/createTopics.ts';
+import { toggleFoldedSelected } from '../model/live/commands/fold.ts';
 import { detachSelectedTopics } from '../model/live/commands/reparent.ts';
 import { clearSelectedFormats } from '../model/live/formats/clearFormats.ts';
 import { fontCommands } from '../model/live/formats/formats.ts';
@@ -14,7 +14,7 @@ import { NewTopicKind } from '../model/properties/viewEnums.ts';
 import { openShared, openWithHistory } from './testing/openWithHistory.ts';
 
 test.each<[string, string | null, (map: MindMap) => void]>([
-  ['folding a topic without subtopics', 'A', toggleCollapsedSelected],
+  ['folding a topic without subtopics', 'A', toggleFoldedSelected],
   ['detaching a floating topic', 'F', detachSelectedTopics],
   ['clearing formats where none are set', 'A', clearSelectedFormats],
   ['a format while nothing is selected', null, (map) => fontCommands.changeFontBold(map, true)],

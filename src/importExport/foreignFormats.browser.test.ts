@@ -29,7 +29,7 @@ function fullMap(): MindMap {
     formats: { shape: 8, lineColor: '0xaa0000', fillColor: '0x00aa00', fontColor: '0x0000aa', tieWidth: 5 },
     font: { name: 'Courier New', size: 17, bold: true, italic: true },
     boundary: { fillColor: '#eeeeaa' },
-    isCollapsed: true,
+    isFolded: true,
   };
   const [B, A1, F] = [
     { parent: C, text: 'B' },
@@ -82,7 +82,7 @@ const CARRIED: Record<string, [value: (map: MindMap) => unknown, free: boolean, 
     true,
     false,
   ],
-  'collapsed branches': [ofTopics(({ collapsed }) => collapsed.getValue()), true, false],
+  'folded branches': [ofTopics(({ collapsed }) => collapsed.getValue()), true, false],
   boundaries: [
     (map) =>
       map.boundaries.map(({ enclosed: [topic], fillColor }) => [

@@ -30,7 +30,7 @@ export interface ForeignTopic {
   readonly font?: FormatValues<'font'> | undefined;
   /** The formats of the boundary around this topic, if there is one. */
   readonly boundary?: FormatValues<'boundary'> | undefined;
-  readonly isCollapsed?: boolean;
+  readonly isFolded?: boolean;
   /** The left top corner of a topic without a parent; by default the middle of the map. Topics with a parent get new places. */
   readonly position?: MapPoint | undefined;
 }
@@ -69,7 +69,7 @@ export function fillMap(
       if (typeof link === 'object') context.linkToTopic(made.get(link));
       if (boundary) context.boundary(topic).format('boundary', boundary);
     }
-    for (const [{ isCollapsed }, topic] of made) if (isCollapsed) context.with(topic).collapse(true);
+    for (const [{ isFolded }, topic] of made) if (isFolded) context.with(topic).collapse(true);
     placeTopics(context, foreign);
     // Relationships are led around topics between their ends, so they are added when all topics have their places.
     const addRelationships = () => {

@@ -7,13 +7,13 @@ import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { coveredTopics } from '../model/live/testing/tidiness.ts';
 import { type ForeignTopic, fillMap } from './foreignMap.ts';
 
-/** One topic for each line of an indented outline; those in the first column have no parent, a "+" collapses. */
+/** One topic for each line of an indented outline; those in the first column have no parent, a "+" folds. */
 function topicsOf(outline: string, position?: MapPoint): ForeignTopic[] {
   const above: ForeignTopic[] = [];
   return outline.split('\n').map((line) => {
     const level = line.search(/\S/);
     const text = line.trim().replace('+', '');
-    const topic = { parent: above[level - 1], text, isCollapsed: line.includes('+'), position };
+    const topic = { parent: above[level - 1], text, isFolded: line.includes('+'), position };
     above[level] = topic;
     return topic;
   });
@@ -63,7 +63,7 @@ test('floating topics that cover each other in the file are placed beside each o
     expect(coveredTopics(fill(topicsOf(heap, new Point(5, 5)), spreads).map)).toEqual([]);
 });
 
-test('collapsed branches take no room, and have their places when they are opened', () => {
+test('folded branches take no room, and have their places when they are opened', () => {
   const { map, rectOf } = fill(topicsOf('C\n A+\n  A1\n   A11\n  A2\n  A3\n  A4\n B'));
   expect(map.topics.filter(({ isVisible }) => isVisible)).toHaveLength(3);
   expect(rectOf('B').getCenter().y - rectOf('A').getCenter().y).toBeCloseTo(60);

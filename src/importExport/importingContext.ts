@@ -3,13 +3,13 @@ import { Guid } from '../foundation/guid.ts';
 import { random } from '../foundation/random.ts';
 import type { Direction } from '../model/live/clearance/footprint.ts';
 import { coversOthers, offsetToFreePlace } from '../model/live/clearance/offsetToFreePlace.ts';
-import { toggleCollapsed } from '../model/live/commands/collapse.ts';
 import { createBoundary, createRelationship } from '../model/live/commands/createLines.ts';
 import {
   createCentralTopic,
   createFloatingTopic,
   createSubtopic,
 } from '../model/live/commands/createTopics.ts';
+import { toggleFolded } from '../model/live/commands/fold.ts';
 import { addIcons } from '../model/live/commands/icons.ts';
 import { changeBgImage, changeFgImage } from '../model/live/commands/mapPictures.ts';
 import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
@@ -167,8 +167,8 @@ export class ImportingContext {
     return this.#write(EditKind.property_Change_Topic_Text, this.currentRelationship?.textNode.text, text);
   }
 
-  collapse(isCollapsed: boolean): this {
-    if (this.topic && this.topic.isFolded !== isCollapsed) toggleCollapsed(this.topic);
+  collapse(isFolded: boolean): this {
+    if (this.topic && this.topic.isFolded !== isFolded) toggleFolded(this.topic);
     return this;
   }
 

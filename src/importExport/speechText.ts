@@ -8,7 +8,7 @@ const SPEECH_END = ', \r\n';
 /** The text of the topic that was selected last; empty if no topic is selected. */
 export const speechOfSelected = (map: MindMap): string => map.lastSelectedTopic?.text.getValue() ?? '';
 
-/** All texts of the map, also those in collapsed branches. The label of a relationship comes after both its topics. */
+/** All texts of the map, also those in folded branches. The label of a relationship comes after both its topics. */
 export function speechOfMap(map: MindMap): string {
   const texts = allItems(map).map((item) => {
     if (isTopic(item)) return item.text.getValue();

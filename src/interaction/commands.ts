@@ -10,7 +10,6 @@ import { copyAndKeep, cutAndKeep, pasteKept } from '../model/live/clipboard/last
 import { paste } from '../model/live/clipboard/paste.ts';
 import { bendSelected } from '../model/live/commands/bendRelationships.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
-import { toggleCollapsedSelected } from '../model/live/commands/collapse.ts';
 import { addBoundary, createRelationship } from '../model/live/commands/createLines.ts';
 import {
   createCentralTopic,
@@ -19,6 +18,7 @@ import {
   createTopicForUser,
 } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import { toggleFoldedSelected } from '../model/live/commands/fold.ts';
 import { detachSelectedTopics } from '../model/live/commands/reparent.ts';
 import {
   isAlive,
@@ -240,7 +240,7 @@ export function createCommands(machine: StateMachine) {
     bendEndDown: bendingEnd(0, MOVE_DISTANCE),
     bendEndLeft: bendingEnd(-MOVE_DISTANCE, 0),
     bendEndRight: bendingEnd(MOVE_DISTANCE, 0),
-    fold: toggleCollapsedSelected,
+    fold: toggleFoldedSelected,
     selectAll,
     selectTopics: (map: MindMap) => selectVisible(map, map.topics),
     selectLines: (map: MindMap) => selectVisible(map, [...map.boundaries, ...map.relationships]),

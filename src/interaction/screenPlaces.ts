@@ -25,9 +25,8 @@ function onPage({ viewport }: MindMap, area: Rect | null): Rect | null {
 
 export const itemOnPage = (item: MapItem): Rect | null => onPage(item.map, areaOf(item));
 
-/** Returns null while the topic shows no collapse sign. */
-export const collapseSignOnPage = ({ map, box }: Topic): Rect | null =>
-  onPage(map, box.getCollapseSignRect());
+/** Returns null while the topic shows no fold sign. */
+export const foldSignOnPage = ({ map, box }: Topic): Rect | null => onPage(map, box.getFoldSignRect());
 
 /** The area above the topic's right corner in which hovering opens its quick menu. */
 export function quickMenuZoneOnPage(topic: Topic): Rect | null {

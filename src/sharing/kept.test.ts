@@ -8,9 +8,9 @@ import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../model/live/clipboard/copyTree.ts';
 import { paste } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
-import { toggleCollapsed } from '../model/live/commands/collapse.ts';
 import { createBoundary, createRelationship } from '../model/live/commands/createLines.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import { toggleFolded } from '../model/live/commands/fold.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
 import { reparentInPlace } from '../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
@@ -211,7 +211,7 @@ test.each(['is there', 'has left', 'has left like the other one', 'comes again w
 
 const NO_WORK: Readonly<Record<string, (topic: Topic) => void>> = {
   moved: ({ map }) => shiftSelected(map, new Point(200, 150)),
-  folded: toggleCollapsed,
+  folded: toggleFolded,
   'coloured with the whole map': ({ map }) => changeHasRainbowStyle(map, true),
   'coloured and taken that back': ({ map }) => {
     changeFillColor(map, '0x00ff00');

@@ -57,7 +57,7 @@ const WRITING = [
   'createTopic',
   'text',
   'text',
-  'collapse',
+  'fold',
   'fontSize',
   'delete',
   'move',

@@ -10,10 +10,10 @@ import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { copySelected } from '../model/live/clipboard/copyTree.ts';
 import { applyPaste } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
-import { toggleCollapsed } from '../model/live/commands/collapse.ts';
 import { createBoundary, createRelationship } from '../model/live/commands/createLines.ts';
 import { createSubtopic, createTopicForUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import { toggleFolded } from '../model/live/commands/fold.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
 import { reparentInPlace } from '../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
@@ -285,21 +285,21 @@ test.each(['known', 'unheard', 'heard too late'])(
 );
 
 test.each([true, false])(
-  'a line that an undo brings back is hidden if one of its ends is in a collapsed branch by now: %s',
-  (isCollapsed) => {
+  'a line that an undo brings back is hidden if one of its ends is in a folded branch by now: %s',
+  (isFolded) => {
     const { mine, theirs } = openShared(OUTLINE);
     createRelationship(mine.map, mine.topic('A1'), mine.topic('B'));
     look(mine);
-    if (!isCollapsed) toggleCollapsed(mine.topic('A'));
+    if (!isFolded) toggleFolded(mine.topic('A'));
     look(mine);
     select(mine.map, 'B');
     deleteSelected(mine.map);
     look(mine);
-    toggleCollapsed(theirs.topic('A'));
+    toggleFolded(theirs.topic('A'));
     mine.stack.undo();
     for (const opened of [mine, theirs]) {
       look(opened);
-      expect(opened.map.relationships.map(({ isVisible }) => isVisible)).toEqual([!isCollapsed]);
+      expect(opened.map.relationships.map(({ isVisible }) => isVisible)).toEqual([!isFolded]);
     }
   },
 );

@@ -4,10 +4,10 @@ import { Guid } from '../../foundation/guid.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { paste } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { changeTopicStructure, toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { createFloatingTopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { changeTopicStructure, toggleFolded } from '../../model/live/commands/fold.ts';
 import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/commands/icons.ts';
 import {
   changeBgImage,
@@ -104,7 +104,7 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
   cut: onSelection(cutSelected),
   copy: onSelection(copySelected),
   paste: onSelection(paste),
-  collapse: onTopic(toggleCollapsed),
+  fold: onTopic(toggleFolded),
   layout: onTopic((topic, draw) => changeTopicStructure(topic, draw.below(12))),
   detach: onSelection(detachSelectedTopics),
   reparent: onTopic((topic, draw) => {

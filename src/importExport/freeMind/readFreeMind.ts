@@ -105,7 +105,7 @@ function readNode(node: Node): ForeignTopic {
     },
     font: fontOf(element),
     boundary: boundaryOf(element),
-    isCollapsed: isTrue(element, 'FOLDED'),
+    isFolded: isTrue(element, 'FOLDED'),
     position: positionOf(extraOf(element)),
   };
 }

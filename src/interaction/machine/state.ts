@@ -15,9 +15,9 @@ import type { States } from './statesByName.ts';
  * One way in which the map responds to input. A new object is created for each entry. It takes what it needs in its
  * constructor, and has a method for every event that it handles, named like the event (see `Handlers`):
  *
- *   export class CollapseTopicState extends InteractionState {
+ *   export class FoldTopicState extends InteractionState {
  *     constructor(private readonly topic: Topic) { super(); }
- *     tap() { toggleCollapsed(this.topic); }
+ *     tap() { toggleFolded(this.topic); }
  *     release(args: GestureArgs) { super.release(args); this.goIdle(); }
  *   }
  *

@@ -1,12 +1,12 @@
 /** The interaction states by name. States enter each other by name, so none has to import another (see `InteractionState.go`). */
 import { AfterTouchReleaseState } from '../states/afterTouchReleaseState.ts';
-import { CollapseTopicState } from '../states/collapseTopicState.ts';
 import { DragControlPointState } from '../states/dragControlPointState.ts';
 import { DragCreateRelationshipState } from '../states/dragCreateRelationshipState.ts';
 import { DragCreateTopicState } from '../states/dragCreateTopicState.ts';
 import { DragMenuOptionsState } from '../states/dragMenuOptionsState.ts';
 import { DragSelectionState } from '../states/dragSelectionState.ts';
 import { DragTopicState } from '../states/dragTopicState.ts';
+import { FoldTopicState } from '../states/foldTopicState.ts';
 import { HoverCreateRelationshipState } from '../states/hoverCreateRelationshipState.ts';
 import { IdleState } from '../states/idleState.ts';
 import { LookupMenuState } from '../states/lookupMenuState.ts';
@@ -40,7 +40,7 @@ export const STATES = {
   BlockedState,
   AfterTouchReleaseState,
   LookupMenuState,
-  CollapseTopicState,
+  FoldTopicState,
   DragControlPointState,
   DragCreateRelationshipState,
   DragCreateTopicState,

@@ -197,9 +197,9 @@ it('the dot on a tie takes its topic off its parent, unless it is dragged', () =
   }
 });
 
-it('a tap on the collapse sign folds a topic, and selects it', () => {
+it('a tap on the fold sign folds a topic, and selects it', () => {
   const hands = createHands({}, OUTLINE);
-  hands.machine.go('CollapseTopicState', hands.topic('A'));
+  hands.machine.go('FoldTopicState', hands.topic('A'));
   click(hands);
   hands.comeToRest();
   expect(hands.topic('A').collapsed.getValue()).toBe(true);

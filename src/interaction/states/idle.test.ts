@@ -175,10 +175,10 @@ it('a double click just beside a topic creates one that does not cover it, also 
   }
 });
 
-it('a double tap at the edge of a topic opens its text, although its collapse sign has appeared there', () => {
+it('a double tap at the edge of a topic opens its text, although its fold sign has appeared there', () => {
   const { click, press, log, map, topic } = open();
   selectOnly(map, topic('A'));
-  const sign = topic('A').box.getCollapseSignRect()?.getCenter() ?? NOWHERE;
+  const sign = topic('A').box.getFoldSignRect()?.getCenter() ?? NOWHERE;
   selectionClear(map);
   click(sign, FINGER);
   press(['touch', 'doubletap', 'release'], sign, { ...FINGER, isSecondTap: true });
@@ -443,7 +443,7 @@ it.each<[string, (hands: Opened) => unknown]>([
 
 it.each<[string, (hands: Opened, place: Point) => unknown]>([
   [
-    'the collapse sign',
+    'the fold sign',
     ({ click, topic, viewport }) => {
       const { rect, center } = topic('A').box;
       click(viewport.pageFromMap(new Point(rect.right + 3, center.y)));
@@ -505,24 +505,24 @@ it('a label beside the corner of a topic can be clicked: the menu does not cover
   expect(selected()).toEqual(['relationship']);
 });
 
-it('a collapse sign stays in sight while the pointer is on it, also where that is beside the topic', () => {
+it('a fold sign stays in sight while the pointer is on it, also where that is beside the topic', () => {
   const { hover, map, topic, viewport } = open();
   const { box } = topic('A');
   selectOnly(map, topic('A'));
-  const sign = box.getCollapseSignRect() ?? box.rect;
+  const sign = box.getFoldSignRect() ?? box.rect;
   selectionClear(map);
   const { x, y } = viewport.pageFromMap(new Point(sign.right + 1, sign.getCenter().y));
   hover(x, y);
-  expect(box.getCollapseSignRect()).not.toBeNull();
+  expect(box.getFoldSignRect()).not.toBeNull();
   hover(x + 30, y);
-  expect(box.getCollapseSignRect()).toBeNull();
+  expect(box.getFoldSignRect()).toBeNull();
 });
 
-it('a collapse sign beside the corner of another topic can be pressed: the menu does not cover it', () => {
+it('a fold sign beside the corner of another topic can be pressed: the menu does not cover it', () => {
   const hands = open();
   const { hover, click, map, topic, viewport, comeToRest } = hands;
   selectOnly(map, topic('A'));
-  const sign = topic('A').box.getCollapseSignRect()?.getCenter() ?? NOWHERE;
+  const sign = topic('A').box.getFoldSignRect()?.getCenter() ?? NOWHERE;
   topic('F').box.setPosition(sign.plus(new Point(8, 8)));
   const { x, y } = viewport.pageFromMap(sign);
   hover(x, y);

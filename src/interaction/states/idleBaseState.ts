@@ -1,6 +1,6 @@
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import { afterThisEvent, pageClock } from '../../foundation/timers.ts';
-import { nearestTopicAt, topicAt, topicWithCollapseSignAt } from '../../model/live/hitTests.ts';
+import { nearestTopicAt, topicAt, topicWithFoldSignAt } from '../../model/live/hitTests.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { setPlaceMark } from '../../model/live/overlays.ts';
@@ -39,12 +39,12 @@ export abstract class IdleBaseState extends InteractionState {
    */
   protected hasClosed = false;
 
-  /** Enters another state if the press is on something that has its own, such as a collapse sign. */
+  /** Enters another state if the press is on something that has its own, such as a fold sign. */
   protected pressOn(args: GestureArgs): void {
-    const folded = topicWithCollapseSignAt(this.map, this.onMap(args.center));
-    // The first tap on a topic may show its collapse sign under the finger. The second one is still meant for the topic.
+    const folded = topicWithFoldSignAt(this.map, this.onMap(args.center));
+    // The first tap on a topic may show its fold sign under the finger. The second one is still meant for the topic.
     const hasJustCome = args.isFinger() && args.gesture.isSecondTap && !folded?.isFolded;
-    if (folded && !hasJustCome) this.go('CollapseTopicState', folded);
+    if (folded && !hasJustCome) this.go('FoldTopicState', folded);
   }
 
   protected abstract dragTopic(topic: Topic, press: Press, here: SurfacePoint): void;

@@ -8,7 +8,7 @@ import {
   nearestTopicAt,
   relationshipAt,
   topicAt,
-  topicWithCollapseSignAt,
+  topicWithFoldSignAt,
 } from '../../model/live/hitTests.ts';
 import { isAlive, isMapItem, type MapItem, type TopicParent } from '../../model/live/item.ts';
 import { Relationship } from '../../model/live/items/relationship.ts';
@@ -245,7 +245,7 @@ export class IdleState extends IdleBaseState {
     this.go('ResizeImageState', this.item);
   }
 
-  /** Shows and hides what appears only under the pointer: collapse signs, and the quick menu at a topic's corner. */
+  /** Shows and hides what appears only under the pointer: fold signs, and the quick menu at a topic's corner. */
   override hovermove(args: HoverArgs): void {
     const { map } = this;
     const place = this.onMap(args.center);
@@ -257,8 +257,8 @@ export class IdleState extends IdleBaseState {
       if (map.overlays.quickMenuItem) closeTieMenu(map);
     }
     const isOnMenu = this.#quickAction || map.overlays.quickMenuItem !== null;
-    // Part of the collapse sign is beside its topic, and must not vanish under the pointer.
-    const topic = topicAt(map, place) ?? topicWithCollapseSignAt(map, place);
+    // Part of the fold sign is beside its topic, and must not vanish under the pointer.
+    const topic = topicAt(map, place) ?? topicWithFoldSignAt(map, place);
     map.overlays.hoveredTopic = isOnMenu ? null : topic;
     super.hovermove(args);
   }

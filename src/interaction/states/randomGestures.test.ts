@@ -24,7 +24,7 @@ function anyPlace({ map, viewport }: Hands, draw: SeededRandom): SurfacePoint {
     bezier?.middlePoint50,
     topic?.box.center,
     topic?.getQuickMenuPoint(true).plus(new Point(2, -5)),
-    topic?.box.getCollapseSignRect()?.getCenter(),
+    topic?.box.getFoldSignRect()?.getCenter(),
   ].filter((place) => place instanceof Point);
   const place = draw.below(5) && draw.oneOf(places);
   return place ? viewport.pageFromMap(place).getCopy() : new Point(draw.below(1000), draw.below(700));

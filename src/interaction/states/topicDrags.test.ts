@@ -3,10 +3,10 @@ import { Point } from '../../foundation/geometry/point.ts';
 import { delay } from '../../foundation/timers.ts';
 import { addRequestedTopics } from '../../importExport/hostTopics.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { toggleFolded } from '../../model/live/commands/fold.ts';
 import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { fontCommands } from '../../model/live/formats/formats.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
@@ -396,7 +396,7 @@ describe('a topic that leaves its place in a column', () => {
     drop(centerOf('a').plus(new Point(5, 18)));
     expect(centerOf('e').y - centerOf('a').y).toBeLessThan(60);
     const before = places();
-    for (let press = 0; press < 2; press++) toggleCollapsed(topic('a'));
+    for (let press = 0; press < 2; press++) toggleFolded(topic('a'));
     expect(places()).toEqual(before);
   });
 
@@ -859,9 +859,9 @@ describe('a topic that is dropped on another one', () => {
     expect(steps).toEqual([[EditKind.method_Switch_Topic_Parent], [EditKind.method_Switch_Topic_Position]]);
   });
 
-  it('opens the collapsed branch that it joins, in the same undo step', () => {
+  it('opens the folded branch that it joins, in the same undo step', () => {
     const { press, drop, centerOf, keys, topic, comeToRest, steps, stack } = open();
-    toggleCollapsed(topic('A'));
+    toggleFolded(topic('A'));
     keys.shift = true;
     press('F');
     drop(centerOf('A'));
@@ -1035,13 +1035,13 @@ it('floating topics that cover each other stay so when they are moved together',
 
 it('takes along what a folded topic hides when several are moved together', () => {
   const { machine, map, topic, centerOf, drop, comeToRest } = open();
-  toggleCollapsed(topic('A'));
+  toggleFolded(topic('A'));
   comeToRest();
   selectOnly(map, topic('A'));
   const offset = centerOf('A1').minus(centerOf('A'));
   machine.go('DragSelectionState', topic('B'), centerOf('B'));
   drop(FREE);
-  toggleCollapsed(topic('A'));
+  toggleFolded(topic('A'));
   comeToRest();
   expect(centerOf('A1').minus(centerOf('A')).distanceTo(offset)).toBeLessThan(1);
 });

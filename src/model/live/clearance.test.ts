@@ -11,10 +11,10 @@ import { newRecord } from '../records/schema.ts';
 import { idOf } from '../records/testing/fullMap.ts';
 import { SPACING } from './clearance/column.ts';
 import { changeText } from './commands/changeText.ts';
-import { toggleCollapsed } from './commands/collapse.ts';
 import { createBoundary, createRelationship } from './commands/createLines.ts';
 import { createFloatingTopic, createSubtopic, createTopicForUser } from './commands/createTopics.ts';
 import { deleteSelected } from './commands/deleteSelected.ts';
+import { toggleFolded } from './commands/fold.ts';
 import { detachSelectedTopics, reparentInPlace } from './commands/reparent.ts';
 import { changeTopicImage } from './commands/topicImages.ts';
 import { group } from './edit.ts';
@@ -131,7 +131,7 @@ test.each(['first', 'second', 'third'])(
     const subtopics = ['first', 'second', 'third'].map((text) => typeTopic(topic('C'), text));
     const folded = defined(subtopics.find(({ text }) => text.getValue() === name));
     for (const text of ['one', 'two', 'three', 'four']) typeTopic(folded, text);
-    toggleCollapsed(folded);
+    toggleFolded(folded);
     deleteOnly(map, folded);
     const [above = 0, below = 0] = topic('C').children.map(
       ({ box }) => box.center.y - topic('C').box.center.y,
@@ -148,9 +148,9 @@ test('a floating topic goes to the nearest side of a line that comes to run thro
   const centers = { C: [0, 0], A: [200, -30], a: [300, -30], B: [200, 30] };
   for (const [name, [x, y]] of Object.entries(centers)) topic(name).box.setCenter(new Point(x, y));
   for (const [row, name] of hidden.entries()) topic(name).box.setCenter(new Point(300, 40 * row - 350));
-  toggleCollapsed(topic('B'));
+  toggleFolded(topic('B'));
   topic('F').box.setCenter(new Point(60, 100));
-  toggleCollapsed(topic('B'));
+  toggleFolded(topic('B'));
   const moved = topic('F').box.center.distanceTo(new Point(60, 100));
   expect(moved).toBeGreaterThan(0);
   expect(moved).toBeLessThan(100);
@@ -349,10 +349,10 @@ test.each([
   for (const [index, { box }] of topic('F').children.entries())
     box.setPosition(new Point(200, 200 + 100 * index));
   const before = placesOf(branchOf(topic('F')));
-  toggleCollapsed(topic('F'));
+  toggleFolded(topic('F'));
   select(map, topic('G'));
   shiftSelected(map, new Point(x, 205).minus(topic('G').box.position));
-  toggleCollapsed(topic('F'));
+  toggleFolded(topic('F'));
   expect(placesOf(branchOf(topic('F')))).toEqual(before);
   expect(coveredTopics(map)).toEqual([]);
 });
@@ -364,16 +364,16 @@ test('loose ideas come back in their order when an unfolded tree is folded again
   putAt(topic, places);
   for (const [index, { box }] of topic('F').children.entries())
     box.setPosition(new Point(200, 200 + 30 * index));
-  toggleCollapsed(topic('F'));
+  toggleFolded(topic('F'));
   const list = [topic('G'), topic('H')];
   for (const [index, idea] of list.entries()) {
     select(map, idea);
     shiftSelected(map, new Point(200, 150 + 40 * index).minus(idea.box.position));
   }
   const before = placesOf(list);
-  toggleCollapsed(topic('F'));
+  toggleFolded(topic('F'));
   expect(placesOf(list)).not.toEqual(before);
-  toggleCollapsed(topic('F'));
+  toggleFolded(topic('F'));
   changeText(topic('C'), 'Title');
   expect(placesOf(list)).toEqual(before);
 });
@@ -623,9 +623,9 @@ test('a boundary that has got another shape while its branch was folded encloses
   ] as const)
     topic(name).box.setCenter(new Point(x, y));
   expect(enclosedTexts(map)).toEqual([]);
-  toggleCollapsed(topic('A'));
+  toggleFolded(topic('A'));
   changeBoundaryShape(map, BoundaryShape.rectangleBoundaryShape);
-  toggleCollapsed(topic('A'));
+  toggleFolded(topic('A'));
   expect(enclosedTexts(map)).toEqual([]);
 });
 

@@ -42,10 +42,10 @@ test('a topic on a line is found without a look at those far away', () => {
   expect(asked).not.toHaveBeenCalled();
 });
 
-test('a collapse sign is hit beside its topic', () => {
+test('a fold sign is hit beside its topic', () => {
   const { map, topic } = openTestMap('C\n  A\n    A1');
   const pin = defined(topic('A').box.pinOut?.point);
-  const hitAt = (point: Point) => hits.topicWithCollapseSignAt(map, point);
+  const hitAt = (point: Point) => hits.topicWithFoldSignAt(map, point);
   expect(hitAt(pin.plus(new Point(2, 5)))).toBe(topic('A'));
   expect(hitAt(pin.plus(new Point(200, 5)))).toBeNull();
   // A finger may miss the sign a little, but only if the sign is visible.
@@ -62,16 +62,15 @@ test.each([
   ['left', new Point(-150, 0)],
   ['above', new Point(0, -150)],
   ['below', new Point(0, 150)],
-])('a press on a topic or beside its collapse sign is not meant for the sign: subtopic %s', (_, offset) => {
+])('a press on a topic or beside its fold sign is not meant for the sign: subtopic %s', (_, offset) => {
   const { map, topic } = openTestMap('C\nF\n  F1');
   const { box } = topic('F');
   box.setCenter(new Point(500, 500));
   topic('F1').box.setCenter(box.center.plus(offset));
   selectionAdd(map, topic('F'));
-  const sign = defined(box.getCollapseSignRect()).getCenter();
+  const sign = defined(box.getFoldSignRect()).getCenter();
   const beside = [0, 7, 12, 18, 25].map((distance) => sign.plus(offset.times(distance / 150)));
-  const areHit = () =>
-    [...beside, box.center].map((place) => hits.topicWithCollapseSignAt(map, place) !== null);
+  const areHit = () => [...beside, box.center].map((place) => hits.topicWithFoldSignAt(map, place) !== null);
   expect(areHit()).toEqual([true, true, false, false, false, false]);
   map.ports.settings.actionWasFinger = true;
   expect(areHit()).toEqual([true, true, true, true, false, false]);

@@ -58,7 +58,7 @@ export function nearestTopicAt(map: MindMap, point: MapPoint): Topic | null {
 export const isOnLabel = (map: MindMap, point: MapPoint): boolean =>
   map.relationships.some((line) => line.isVisible && line.label.isHit(point));
 
-/** By how much a mouse may miss the line of a boundary or a collapse sign, in page pixels. */
+/** By how much a mouse may miss the line of a boundary or a fold sign, in page pixels. */
 const MOUSE_REACH = 3;
 
 /** Whether the point is on a relationship, or on the line around a boundary. */
@@ -108,17 +108,17 @@ export function handleAt(map: MindMap, point: MapPoint): RelationshipHandle | nu
   });
 }
 
-/** A collapse sign, with the room around it that a finger needs, lies nearer to its topic than this. */
+/** A fold sign, with the room around it that a finger needs, lies nearer to its topic than this. */
 const SIGN_REACH = 50;
-/** By how much a finger may miss a collapse sign towards the middle of its topic, in map units. */
+/** By how much a finger may miss a fold sign towards the middle of its topic, in map units. */
 const REACH_ON_TOPIC = 5;
 
 /**
- * The topic whose collapse sign is hit. Under a mouse the sign appears, but a finger can only mean one that is visible already.
+ * The topic whose fold sign is hit. Under a mouse the sign appears, but a finger can only mean one that is visible already.
  * Both may miss the sign a little, a finger by more, unless it is nearer to another topic. A press on a topic is never meant for
  * the sign of another one.
  */
-export function topicWithCollapseSignAt(map: MindMap, point: MapPoint): Topic | null {
+export function topicWithFoldSignAt(map: MindMap, point: MapPoint): Topic | null {
   const isFinger = map.ports.settings.actionWasFinger;
   const covering = topicAt(map, point);
   const isNear = ({ left, right, top, bottom }: Rect, reach: number) =>
@@ -133,7 +133,7 @@ export function topicWithCollapseSignAt(map: MindMap, point: MapPoint): Topic | 
         (!isFinger || topic.isSelected || topic.isFolded) &&
         (!meant || topic === meant) &&
         isNear(topic.box.rect, SIGN_REACH + reach) &&
-        topic.box.isCollapseSignHit(point, reach),
+        topic.box.isFoldSignHit(point, reach),
     );
   });
 }

@@ -7,7 +7,7 @@ import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../../history/testing/randomGame.ts';
 import { cellOf } from '../properties/cell.ts';
 import { clipboard } from './clipboard/clipboard.ts';
-import { toggleCollapsed } from './commands/collapse.ts';
+import { toggleFolded } from './commands/fold.ts';
 import type { MindMap } from './map.ts';
 import { partsOf } from './propertyCells.ts';
 import { mapRecord } from './storage/saveMap.ts';
@@ -24,7 +24,7 @@ const FAR_REACHING = [
   'createRelation',
   'createBoundary',
   'createSharedBoundary',
-  'collapse',
+  'fold',
   'mapStyle',
   'detach',
   'reparent',
@@ -59,7 +59,7 @@ test.each([0, 1, 2, 3, 4, 5])('nothing gets lost or stays hidden, whatever is do
   }
   comeToRest();
   for (const topic of allItems(map)) {
-    if ('collapsed' in topic && topic.collapsed.getValue()) toggleCollapsed(topic);
+    if ('collapsed' in topic && topic.collapsed.getValue()) toggleFolded(topic);
   }
   comeToRest();
   expect(allItems(map).filter((item) => !item.isVisible)).toHaveLength(0);

@@ -21,7 +21,7 @@ interface ClickedMenu {
 /** What is drawn over the map for a moment: previews of a drag, menus on the canvas, the place of the next topic. */
 export class MapOverlays {
   selectionRectangle: Rect | null = null;
-  /** The topic under the pointer shows its collapse sign. */
+  /** The topic under the pointer shows its fold sign. */
   hoveredTopic: Topic | null = null;
   /** Topics that are being dragged. They are drawn over all others. */
   draggedTopics: ReadonlySet<Topic> = new Set();

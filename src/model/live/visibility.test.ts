@@ -5,7 +5,7 @@ import { Boundary } from './items/boundary.ts';
 import { Relationship } from './items/relationship.ts';
 import { Topic } from './items/topic.ts';
 import { openTestMap } from './testing/openTestMap.ts';
-import { setIsCollapsed } from './visibility.ts';
+import { setFolded } from './visibility.ts';
 
 function sample() {
   const { map, topic } = openTestMap(`
@@ -37,25 +37,25 @@ function sample() {
 
 const BELOW_A = [...['A1', 'A11', 'A2', 'A1-A2', 'A11-B', 'on A11-B', 'around A1, A2', 'on the boundary']];
 
-test('a collapsed topic hides its subtopics and all that hangs on them, but nothing that hangs on itself', () => {
+test('a folded topic hides its subtopics and all that hangs on them, but nothing that hangs on itself', () => {
   const { topic, hidden } = sample();
-  setIsCollapsed(topic('A'), true);
+  setFolded(topic('A'), true);
   expect(hidden()).toEqual(BELOW_A);
-  setIsCollapsed(topic('A'), false);
+  setFolded(topic('A'), false);
   expect(hidden()).toEqual([]);
 });
 
-test('a collapsed topic stays collapsed while those above it change', () => {
+test('a folded topic stays folded while those above it change', () => {
   const { topic, hidden } = sample();
-  setIsCollapsed(topic('A1'), true);
+  setFolded(topic('A1'), true);
   const belowA1 = ['A11', 'A11-B', 'on A11-B'];
   expect(hidden()).toEqual(belowA1);
-  setIsCollapsed(topic('C'), true);
-  setIsCollapsed(topic('A'), true);
+  setFolded(topic('C'), true);
+  setFolded(topic('A'), true);
   expect(hidden()).toContain('A');
-  setIsCollapsed(topic('C'), false);
+  setFolded(topic('C'), false);
   expect(hidden()).toEqual(BELOW_A);
-  setIsCollapsed(topic('A'), false);
+  setFolded(topic('A'), false);
   expect(hidden()).toEqual(belowA1);
 });
 
@@ -63,9 +63,9 @@ test('a callout hides with its boundary, which is not drawn without its first to
   const { map, topic } = openTestMap('C\n  A\n    A1\n    (K)');
   const boundary = new Boundary(map, [topic('A1'), topic('K')]);
   const callout = new Topic(map, { topicType: TopicType.calloutElement }, boundary);
-  setIsCollapsed(topic('A'), true);
+  setFolded(topic('A'), true);
   expect([topic('K').isVisible, callout.isVisible]).toEqual([true, false]);
-  setIsCollapsed(topic('A'), false);
+  setFolded(topic('A'), false);
   expect(callout.isVisible).toBe(true);
 });
 
@@ -73,7 +73,7 @@ test('a callout hides with its boundary, too, when only hidden topics are left i
   const { map, topic } = openTestMap('C\n  A\n    A1\n    (K)');
   const boundary = new Boundary(map, [topic('K'), topic('A1')]);
   const callout = new Topic(map, { topicType: TopicType.calloutElement }, boundary);
-  setIsCollapsed(topic('A'), true);
+  setFolded(topic('A'), true);
   const isVisibleWith = (...names: string[]) => {
     boundary.enclose(names.map(topic));
     return callout.isVisible;

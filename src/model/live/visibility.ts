@@ -1,4 +1,4 @@
-/** Decides which items are visible: topics hide with their parent, or when it is collapsed; all others with what they hang on. */
+/** Decides which items are visible: topics hide with their parent, or when it is folded; all others with what they hang on. */
 import { later } from '../../foundation/timers.ts';
 import { EditKind } from '../properties/edits.ts';
 import { isAlive, isBoundary, isMapItem, isTopic, type MapItem, type TopicParent } from './item.ts';
@@ -33,12 +33,12 @@ export function refreshVisibility(item: MapItem): void {
 const workedOn = ({ selectedItems }: MindMap) => withDependencies(selectedItems.filter(isMapItem));
 
 /** Leaves no trace in the history: the command that calls it records what is to be undone. */
-export function setIsCollapsed(topic: Topic, isCollapsed: boolean, isAutomatic = false): void {
+export function setFolded(topic: Topic, isFolded: boolean, isAutomatic = false): void {
   const { map, children, collapsed } = topic;
-  const inUse = isCollapsed && map.journal.isSyncing ? workedOn(map) : new Set<MapItem>();
+  const inUse = isFolded && map.journal.isSyncing ? workedOn(map) : new Set<MapItem>();
   if (children.some((child) => inUse.has(child))) keepUnfolded(topic);
   else map.userState.unfoldedHere.delete(topic);
-  collapsed.setValue(isCollapsed, isAutomatic);
+  collapsed.setValue(isFolded, isAutomatic);
   refreshVisibility(topic);
 }
 

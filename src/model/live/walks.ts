@@ -195,7 +195,7 @@ export function topicsFromTop(map: MindMap, among?: ReadonlySet<MapItem>): Topic
   return visited.filter(isTopic).filter((topic) => among.has(topic));
 }
 
-/** Whether the walk goes to the subtopics of a collapsed topic; what else hangs on that topic is met either way. */
+/** Whether the walk goes to the subtopics of a folded topic; what else hangs on that topic is met either way. */
 interface DeepWalk {
   entersCollapsed: boolean;
 }

@@ -10,7 +10,7 @@ export enum LookupMenuAction {
 }
 
 /** The sign that tells whether a topic hides its children. */
-export enum CollapseSign {
+export enum FoldSign {
   none = 0,
   plus = 1,
   minus = 2,

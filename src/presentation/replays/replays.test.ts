@@ -122,7 +122,7 @@ test.each([false, true])(
     const a = topic('A');
     const isSeen = () => viewport.visibleArea.contains(a.box.center);
     // The frame, and the sign that folds the branch.
-    const marks = () => [showsSelected(a), a.box.getCollapseSignRect() !== null];
+    const marks = () => [showsSelected(a), a.box.getFoldSignRect() !== null];
     selectOnly(map, a);
     viewport.setMatrix(new Matrix(5, 0, 0, 5, 5000, 0));
     expect([isSeen(), ...marks()]).toEqual([false, true, true]);

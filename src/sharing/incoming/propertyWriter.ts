@@ -10,7 +10,7 @@ import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { cellByNumber } from '../../model/live/propertyCells.ts';
-import { setIsCollapsed } from '../../model/live/visibility.ts';
+import { setFolded } from '../../model/live/visibility.ts';
 import { type Cell, cellOf } from '../../model/properties/cell.ts';
 import { PropertyId } from '../../model/properties/edits.ts';
 import { readCellValue } from '../../model/properties/valueText.ts';
@@ -29,7 +29,7 @@ export class PropertyWriter {
     if (part) part.replace(this.map, text);
     else if (cp) moveControlPoint(item, cp, text, isAuto);
     else if (isTopic(item) && id === PropertyId.property_Change_Topic_IsCollapsed) {
-      setIsCollapsed(item, parseBool(text), isAuto);
+      setFolded(item, parseBool(text), isAuto);
     } else this.#writeCell(item, id, text, isAuto);
   }
 

@@ -8,7 +8,6 @@ import { SPACING } from '../../model/live/clearance/column.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { paste } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
 import {
   createFloatingTopic,
@@ -16,6 +15,7 @@ import {
   createTopicForUser,
 } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { toggleFolded } from '../../model/live/commands/fold.ts';
 import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { edit, group } from '../../model/live/edit.ts';
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
@@ -1019,14 +1019,14 @@ test('topics that two people have added don’t cover each other when their fold
   const party = new Party(mapOf('C\n  A'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   const below = ({ opened }: Guest, text: string) => changeText(createSubtopic(opened.topic('A')), text);
-  const collapse = ({ opened }: Guest) => toggleCollapsed(opened.topic('A'));
+  const fold = ({ opened }: Guest) => toggleFolded(opened.topic('A'));
   for (const guest of party.guests) guest.breakLine();
   below(ada, 'by Ada');
   below(ben, 'by Ben');
-  collapse(cara);
+  fold(cara);
   for (const guest of [cara, ada, ben, ada]) guest.comeBack();
   // Cara unfolds the branch again, and sees its new topics for the first time.
-  collapse(cara);
+  fold(cara);
   party.settle();
   expectTidy(party, 4);
 });
@@ -1037,7 +1037,7 @@ test('new topics in a branch that others have folded don’t cover each other wh
   select(cara.map, 'A1');
   for (const guest of party.guests) guest.breakLine();
   for (const { opened } of [ada, ben]) createSubtopic(opened.topic('A'));
-  toggleCollapsed(ada.opened.topic('A'));
+  toggleFolded(ada.opened.topic('A'));
   ada.comeBack();
   party.settle();
   expect(cara.map.topics.filter(({ isVisible }) => isVisible)).toHaveLength(5);
@@ -1048,12 +1048,12 @@ test('a restored topic covers nothing although others have unfolded its branch m
   const party = new Party(mapOf('C\n  A\n    A1\nF'));
   const [ada, ben] = [party.join(), party.join()];
   const { topic, map, stack } = ada.opened;
-  toggleCollapsed(topic('A'));
+  toggleFolded(topic('A'));
   drag(topic('F'), topic('A1').box.position);
   select(map, 'A1');
   deleteSelected(map);
   party.settle();
-  toggleCollapsed(ben.opened.topic('A'));
+  toggleFolded(ben.opened.topic('A'));
   party.settle();
   stack.undo();
   party.settle();

@@ -5,10 +5,10 @@ import { clipboard } from '../../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { paste } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { toggleFolded } from '../../model/live/commands/fold.ts';
 import { canHangOn, reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
@@ -114,7 +114,7 @@ const ACTS = {
     const name = () => line?.textNode.text.editValue(writer.newWord());
     edit(map, EditKind.property_Change_Relation_Text, name);
   },
-  fold: (topic) => toggleCollapsed(topic),
+  fold: (topic) => toggleFolded(topic),
   delete: onBranch((topic) => {
     select(topic.map, topic);
     deleteSelected(topic.map);

@@ -9,7 +9,7 @@ import type { Settings } from '../../foundation/settings.ts';
 import { later } from '../../foundation/timers.ts';
 import { TWO_TAPS } from '../../interaction/input/gesture.ts';
 import type { StateMachine } from '../../interaction/machine/stateMachine.ts';
-import { areaOf, collapseSignOnPage, firstTopic, itemOnPage } from '../../interaction/screenPlaces.ts';
+import { areaOf, firstTopic, foldSignOnPage, itemOnPage } from '../../interaction/screenPlaces.ts';
 import { itemAt } from '../../interaction/states/itemAt.ts';
 import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createFloatingTopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
@@ -83,8 +83,7 @@ const NAMED_CALLS = {
     else moveBack();
     return {};
   },
-  getSelectedItemCollapseGeometry: ({ lastSelectedTopic: topic }) =>
-    topic && rectOf(collapseSignOnPage(topic)),
+  getSelectedItemCollapseGeometry: ({ lastSelectedTopic: topic }) => topic && rectOf(foldSignOnPage(topic)),
   getCentralTopicGeometry(map) {
     const topic = firstTopic(map);
     return topic && rectOf(itemOnPage(topic));

@@ -2,8 +2,8 @@ import { toBase64 } from 'lib0/buffer';
 import { expect, test, vi } from 'vitest';
 import { NETWORK_LIMIT_MESSAGE } from '../../foundation/browser/networkLimit.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
+import { toggleFolded } from '../../model/live/commands/fold.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { mapSchema } from '../../model/records/mapDocument.ts';
@@ -458,7 +458,7 @@ test('readers who fold a branch discard nothing when they leave, as they may hav
   const shell = openShell(EDIT.replace('/Edit/', '/Read/'), { Load }, undefined, user);
   await shell.web.beginFromQuery();
   const [garden] = shell.controller.activeMap?.central?.children ?? [];
-  if (garden) toggleCollapsed(garden);
+  if (garden) toggleFolded(garden);
   expect(garden?.isFolded).toBe(true);
   await shell.saved.closeWithoutSaving();
   expect(shell.requests.at(-1)).toMatchObject({ call: 'Discard', query: { room: '' } });

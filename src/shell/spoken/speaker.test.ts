@@ -2,10 +2,10 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Guid } from '../../foundation/guid.ts';
 import { openShared, openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { toggleFolded } from '../../model/live/commands/fold.ts';
 import { addIcon } from '../../model/live/commands/icons.ts';
 import { clearSlides, recordSlide } from '../../model/live/items/presentations.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
@@ -81,7 +81,7 @@ it('tells what the icons of a topic show, or that there are some if their words 
 it('tells what a command did, and what undo has brought back', () => {
   const { map, topic, stack, after } = listen('Garden\n  Soil\n    Worms\n    Moles\n  Seeds');
   after(() => selectOnly(map, topic('Soil')));
-  expect(after(() => toggleCollapsed(topic('Soil')))).toEqual([
+  expect(after(() => toggleFolded(topic('Soil')))).toEqual([
     'Folded, 2 topics. Soil, under Garden, 1 of 2, folded',
   ]);
   expect(after(() => deleteSelected(map))).toEqual(['Deleted, 3 topics. Nothing selected']);

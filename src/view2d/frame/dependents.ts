@@ -44,8 +44,8 @@ export function findDependents(map: MindMap, changed: ReadonlySet<MapItem>, draw
   const items = recalculateDependents(map, changed, drawn.isSameOutline);
   const ties = tiesAt(items, drawn);
   for (const topic of ties) {
-    // The place of a collapse sign depends on where the ties to the subtopics start.
-    for (const each of [topic, topic.parentTopic]) if (each?.box.getCollapseSignRect()) items.add(each);
+    // The place of a fold sign depends on where the ties to the subtopics start.
+    for (const each of [topic, topic.parentTopic]) if (each?.box.getFoldSignRect()) items.add(each);
   }
   return { items, ties };
 }

@@ -5,9 +5,9 @@ import { SeededRandom } from '../../history/testing/draw.ts';
 import { styledMap } from '../../history/testing/maps.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../../history/testing/randomGame.ts';
-import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { toggleFolded } from '../../model/live/commands/fold.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
@@ -27,7 +27,7 @@ const TOLERATED = 4;
 /** Edits that change the look of more items than those that are edited. */
 const WITH_FOLLOWERS = [
   ...['move', 'moveSeveral', 'tieShape', 'tieShape', 'fillColor', 'createRelation', 'createBoundary'],
-  ...['createSharedBoundary', 'text', 'collapse', 'createTopic', 'delete', 'moveControlPoint', 'reparent'],
+  ...['createSharedBoundary', 'text', 'fold', 'createTopic', 'delete', 'moveControlPoint', 'reparent'],
 ];
 
 async function somePicture(): Promise<HTMLImageElement> {
@@ -193,7 +193,7 @@ test('the elbow of a callout turns when a subtopic is dragged below their topic'
 test('the sign of a closed topic changes sides when its parent passes by', async () => {
   const { view, expectSound } = await openView(1);
   const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
-  toggleCollapsed(topic('A'));
+  toggleFolded(topic('A'));
   view.activate(map);
   for (const way of [0, 9, 9, 700, -700]) {
     drag(topic('C'), new Point(way, 0));

@@ -154,7 +154,7 @@ it('renders PNGs of the exact size with the whole map and the whole background, 
   map.overlays.selectionRectangle = new Rect(-9000, -9000, 20_000, 20_000);
   const unselected = renderPng(map, { width: 300.7, height: 200 });
   selectionAdd(map, topic('A'));
-  // The collapse sign of a hovered topic must not be in the PNG.
+  // The fold sign of a hovered topic must not be in the PNG.
   map.overlays.hoveredTopic = topic('C');
   // Nor may it show that one topic is being dropped on another.
   Object.assign(map.overlays, { draggedTopics: new Set([topic('A')]), dropTarget: topic('C') });

@@ -6,7 +6,7 @@ import type { TopicOutline } from '../../shapes/topicOutline.ts';
 import type { OverStroke } from '../../shapes/topicShapes.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { FigureTarget, Pen } from '../canvas/pen.ts';
-import { drawCollapseSign } from './drawCollapseSign.ts';
+import { drawFoldSign } from './drawFoldSign.ts';
 import { drawNotice } from './drawNotice.ts';
 import { drawIcons, drawImage, drawIndicators } from './drawTopicPictures.ts';
 import { drawText } from './drawTopicText.ts';
@@ -25,7 +25,7 @@ export function drawTopic(pen: Pen, topic: Topic): void {
   }
   drawNotice(pen, topic);
   drawFigure(pen, topic);
-  drawCollapseSign(pen, topic);
+  drawFoldSign(pen, topic);
   drawText(pen, topic);
   drawImage(pen, topic);
   drawIcons(pen, topic);

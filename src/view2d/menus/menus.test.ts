@@ -113,7 +113,7 @@ it.each([
   expect(quickMenu?.x).toBeGreaterThan(topic('C').box.rect.right);
 });
 
-it('puts the dot on a tie, but not on topics and collapse signs', () => {
+it('puts the dot on a tie, but not on topics and fold signs', () => {
   const { map, topic } = openTestMap('C\n  A');
   topic('A').box.setPosition(new Point(400, 0));
   const tie = defined(topic('A').box.tie);

@@ -2,7 +2,7 @@
 import { radToDeg } from '../../foundation/geometry/numbers.ts';
 import { type MapPoint, type PagePoint, Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
-import { handleAt, isOnLabel, topicAt, topicWithCollapseSignAt } from '../../model/live/hitTests.ts';
+import { handleAt, isOnLabel, topicAt, topicWithFoldSignAt } from '../../model/live/hitTests.ts';
 import { isAlive, isMapItem, type TopicParent } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { closeQuickMenu } from '../../model/live/overlays.ts';
@@ -119,7 +119,7 @@ export function noteClickedMenu(map: MindMap, action: QuickMenuAction, point: Ma
 
 /**
  * Many people click "+" several times in a row, or type a text in between, and let the mouse rest. So the menu opens again where
- * the mouse is, even if the view or the item has moved since. Whoever moves on to a topic, a collapse sign or the handle of a new
+ * the mouse is, even if the view or the item has moved since. Whoever moves on to a topic, a fold sign or the handle of a new
  * relationship means that, and away from its item, the menu would seem to be that of another one.
  */
 export function reopenClickedMenu(map: MindMap, point: MapPoint): void {
@@ -148,9 +148,9 @@ export function reopenClickedMenu(map: MindMap, point: MapPoint): void {
   }
 }
 
-/** Whether there is something to click which a menu at this point would cover: a topic, a label or a collapse sign. */
+/** Whether there is something to click which a menu at this point would cover: a topic, a label or a fold sign. */
 export const isOnItem = (map: MindMap, point: MapPoint): boolean =>
-  Boolean(topicAt(map, point) || isOnLabel(map, point) || topicWithCollapseSignAt(map, point));
+  Boolean(topicAt(map, point) || isOnLabel(map, point) || topicWithFoldSignAt(map, point));
 
 const mapFromPage = ({ viewport }: MindMap, point: PagePoint): MapPoint =>
   viewport.getCurrentMatrix().invert().transform(point);

@@ -35,10 +35,10 @@ export function findInTieMenuZone(
   return null;
 }
 
-/** Ignores ties that are covered by a topic or a collapse sign. */
+/** Ignores ties that are covered by a topic or a fold sign. */
 function findTie(map: MindMap, point: MapPoint): Topic | null {
   const topic = findInTieMenuZone(map, point, radiusOf(map))?.topic;
-  if (!topic || topic.parentTopic?.box.isCollapseSignHit(point)) return null;
+  if (!topic || topic.parentTopic?.box.isFoldSignHit(point)) return null;
   return topicAt(map, point) ? null : topic;
 }
 

@@ -107,7 +107,7 @@ export class Branches {
     return this.#footprints.get(topic);
   }
 
-  /** The branches of the subtopics and the lines to them. What a collapsed topic hides is kept in order, but takes no room. */
+  /** The branches of the subtopics and the lines to them. What a folded topic hides is kept in order, but takes no room. */
   partsOf(topic: Topic, branch = this.footprintOf(topic)): Footprint[] {
     if (this.state.isFolded(topic)) return [];
     const parts = this.state.childrenOf(topic).map(this.footprintOf);

@@ -6,10 +6,10 @@ import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { cutSelected } from '../clipboard/copyTree.ts';
 import { paste } from '../clipboard/paste.ts';
 import { changeText } from '../commands/changeText.ts';
-import { toggleCollapsed, toggleCollapsedSelected } from '../commands/collapse.ts';
 import { createBoundary } from '../commands/createLines.ts';
 import { createTopicForUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
+import { toggleFolded, toggleFoldedSelected } from '../commands/fold.ts';
 import { reparentInPlace } from '../commands/reparent.ts';
 import { group } from '../edit.ts';
 import { fontCommands } from '../formats/formats.ts';
@@ -212,9 +212,9 @@ const COMING_AND_GOING: Readonly<Record<string, (map: MindMap, one: Topic, three
     deleteSelected(map);
   },
   'gets long while it is folded, and short again': (_, one) => {
-    toggleCollapsed(one);
+    toggleFolded(one);
     changeText(one, 'three\nlines\nhere');
-    toggleCollapsed(one);
+    toggleFolded(one);
     changeText(one, 'One');
   },
   'is enclosed for a while': (map, one) => {
@@ -256,8 +256,8 @@ test('topics that a user has put close together stand so again after their paren
   selectOnly(map, first);
   shiftSelected(map, new Point(0, 20));
   const before = placesOf(map);
-  toggleCollapsed(main);
-  toggleCollapsed(main);
+  toggleFolded(main);
+  toggleFolded(main);
   expect(placesOf(map)).toEqual(before);
 });
 
@@ -267,9 +267,9 @@ test('what a folded topic on the left hides stays beside it when its text change
   shiftSelected(map, new Point(-2 * main.box.center.x, 0));
   typeBelow(map, main, NAMES);
   const before = gapsOf(main.children);
-  toggleCollapsed(main);
+  toggleFolded(main);
   changeText(main, 'Build and much more than that');
-  toggleCollapsed(main);
+  toggleFolded(main);
   expect(gapsOf(main.children)).toEqual(before);
 });
 
@@ -353,7 +353,7 @@ test.each([
     shiftSelected(map, new Point(0, down));
   }
   const before = placesOf(map);
-  for (let i = 0; i < 2; i++) toggleCollapsed(folded);
+  for (let i = 0; i < 2; i++) toggleFolded(folded);
   expect(placesOf(map)).toEqual(before);
 });
 
@@ -366,20 +366,20 @@ test('a topic that a user has dragged across the text of another branch stays th
   shiftSelected(map, new Point(120, 220));
   expect(crossedTexts(map)).not.toEqual([]);
   const before = placesOf(map);
-  for (const folded of [one, two, topic('C'), topic('C'), one, two]) toggleCollapsed(folded);
+  for (const folded of [one, two, topic('C'), topic('C'), one, two]) toggleFolded(folded);
   selectThese(map, [one, two]);
-  for (let press = 0; press < 2; press++) toggleCollapsedSelected(map);
+  for (let press = 0; press < 2; press++) toggleFoldedSelected(map);
   expect(placesOf(map)).toEqual(before);
 });
 
 test('a branch that was moved while it was folded does not come between the topics of another one', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n  B');
   typeTopic(typeTopic(topic('B'), 'Some words'), 'More');
-  toggleCollapsed(topic('A'));
+  toggleFolded(topic('A'));
   selectOnly(map, topic('A'));
   const [a, b] = [topic('A').box.center.y, topic('B').box.center.y];
   shiftSelected(map, new Point(0, b - a - SPACING.main));
-  toggleCollapsed(topic('A'));
+  toggleFolded(topic('A'));
   expect(crossedTexts(map)).toEqual([]);
 });
 

@@ -8,10 +8,10 @@ import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { copySelected } from '../clipboard/copyTree.ts';
 import { paste } from '../clipboard/paste.ts';
 import { changeText } from '../commands/changeText.ts';
-import { toggleCollapsed } from '../commands/collapse.ts';
 import { createBoundary } from '../commands/createLines.ts';
 import { createFloatingInMiddle, createTopicForUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
+import { toggleFolded } from '../commands/fold.ts';
 import { reparentInPlace } from '../commands/reparent.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import * as formats from '../formats/formats.ts';
@@ -100,8 +100,8 @@ test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
   expectTidy();
   const typed = stateOf(map);
   for (const folded of map.topics.filter(({ children }) => children.length > 1).slice(0, 5)) {
-    toggleCollapsed(folded);
-    toggleCollapsed(folded);
+    toggleFolded(folded);
+    toggleFolded(folded);
   }
   // Topics that were only folded and unfolded are at their old places again.
   expect(differences(typed, stateOf(map), 0.001).filter((line) => / [xy]: /.test(line))).toEqual([]);
@@ -133,7 +133,7 @@ const SIZES: readonly MapChange[] = [
 /** Changes that enlarge, move or show topics. */
 const CHANGES: readonly MapChange[] = [
   ...SIZES,
-  ({ lastSelectedTopic }) => lastSelectedTopic && toggleCollapsed(lastSelectedTopic),
+  ({ lastSelectedTopic }) => lastSelectedTopic && toggleFolded(lastSelectedTopic),
   ({ lastSelectedTopic, topics }, draw) => {
     const parent = draw.oneOf(topics.filter(({ isVisible }) => isVisible));
     if (lastSelectedTopic && parent) reparentInPlace(lastSelectedTopic, parent);

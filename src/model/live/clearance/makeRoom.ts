@@ -49,7 +49,7 @@ function movesOf({ roots, treeNow, branches }: ChangedMap, affected: readonly To
   for (const topic of [...roots, ...affected.flatMap(directlyBelow)]) {
     if (!branches.knownFootprintOf(topic)) continue;
     const { parentTopic: parent } = topic;
-    // Hidden subtopics are no part of their collapsed topic's footprint: they were arranged beside it before it moved.
+    // Hidden subtopics are no part of their folded topic's footprint: they were arranged beside it before it moved.
     const isHidden = parent?.isVisible && !topic.isVisible;
     const parentOffset = isHidden
       ? treeNow.boxAt(parent).topLeft.minus(parent.box.position)

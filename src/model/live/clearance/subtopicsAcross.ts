@@ -27,7 +27,7 @@ export class SubtopicsAcross {
     return this.#all;
   }
 
-  /** Such subtopics beside a parent, if visible. Those that a collapsed topic hides take no room. */
+  /** Such subtopics beside a parent, if visible. Those that a folded topic hides take no room. */
   readonly besideParent = (parent: Topic): readonly Topic[] =>
     this.#byParent.get(parent)?.filter(({ isVisible }) => isVisible) ?? NONE;
 

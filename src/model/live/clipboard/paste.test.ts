@@ -7,9 +7,9 @@ import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { imageSchema } from '../../records/pictureRecords.ts';
 import { newRecord } from '../../records/schema.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
-import { toggleCollapsed } from '../commands/collapse.ts';
 import { createBoundary, createRelationship } from '../commands/createLines.ts';
 import { createTopicForUser } from '../commands/createTopics.ts';
+import { toggleFolded } from '../commands/fold.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import { changeMapStyle } from '../formats/mapStyle.ts';
 import type { MapObject } from '../item.ts';
@@ -289,7 +289,7 @@ test('a copied relationship becomes a loop on the topic that it is pasted onto',
 test('what was hidden when it was copied is seen where it is pasted', () => {
   const { map, topic, frames } = openTestMap(MAP);
   createRelationship(map, topic('A1'), topic('A2'));
-  toggleCollapsed(topic('A'));
+  toggleFolded(topic('A'));
   frames.run(400);
   select(map, 'A1');
   copySelected(map);
@@ -298,11 +298,11 @@ test('what was hidden when it was copied is seen where it is pasted', () => {
   expect([...topics, ...relationships].map((item) => item.isVisible)).toEqual([true, true, true]);
 });
 
-test('what is pasted onto a collapsed topic is seen', () => {
+test('what is pasted onto a folded topic is seen', () => {
   const { map, topic, frames } = openTestMap(MAP);
   select(map, 'F');
   copySelected(map);
-  toggleCollapsed(topic('A'));
+  toggleFolded(topic('A'));
   frames.run(400);
   select(map, 'A');
   const { topics } = added(map, () => paste(map));

@@ -15,9 +15,9 @@ import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
 import { changeText } from './changeText.ts';
-import { toggleCollapsed } from './collapse.ts';
 import { createBoundary } from './createLines.ts';
 import { createCentralTopic, createFloatingNear, createTopicForUser } from './createTopics.ts';
+import { toggleFolded } from './fold.ts';
 
 const { sibling, child, callout } = NewTopicKind;
 
@@ -199,7 +199,7 @@ test('lines and boundaries get callouts, whatever is asked for', () => {
 
 test('each of several selected topics gets its own, in one step', () => {
   const { map, topic, frames, stack } = openTestMap('C\n  A\n    A1\n  B');
-  toggleCollapsed(topic('A'));
+  toggleFolded(topic('A'));
   frames.run(400);
   select(map, 'A', 'B');
   const last = createTopicForUser(map, child);
@@ -215,9 +215,9 @@ test('each of several selected topics gets its own, in one step', () => {
   expect(map.topics.every((shown) => shown.isVisible)).toBe(true);
 });
 
-test('a subtopic opens its collapsed parent and comes into view with all that was hidden', () => {
+test('a subtopic opens its folded parent and comes into view with all that was hidden', () => {
   const { map, topic, frames, stack } = openTestMap('C\n  A\n    A1\n      A2');
-  toggleCollapsed(topic('A'));
+  toggleFolded(topic('A'));
   select(map, 'A');
   const shownNow = shownOf(map);
   const made = createTopicForUser(map, child);

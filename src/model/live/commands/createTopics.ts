@@ -15,7 +15,7 @@ import { hasNextSibling, placeBelow, placeFloatingBelow } from '../placement/pla
 import { placeFloating, placeInMiddle, placeNewTopic, placeRoughly } from '../placement/placement.ts';
 import type { OpenStep } from '../ports.ts';
 import { initVisibility } from '../visibility.ts';
-import { changeCollapsed } from './collapse.ts';
+import { changeFolded } from './fold.ts';
 import { idOfParent } from './reparent.ts';
 
 const { centralElement, topicElement, calloutElement, floatingElement } = TopicType;
@@ -150,5 +150,5 @@ function recordCreation(step: OpenStep, topic: Topic, kind: NewTopicKind): void 
 /** Unfolds the parent of a new subtopic, so that the user sees it. */
 function expandParent(step: OpenStep, topic: Topic, kind: NewTopicKind): void {
   const parent = kind === NewTopicKind.child && !topic.isCallout ? topic.parentTopic : null;
-  if (parent?.isFolded) changeCollapsed(step, parent, false);
+  if (parent?.isFolded) changeFolded(step, parent, false);
 }

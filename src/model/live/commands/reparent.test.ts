@@ -10,9 +10,9 @@ import { offsetsFromRoot } from '../placement/moveBranch.ts';
 import { lastStep, select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
-import { toggleCollapsed } from './collapse.ts';
 import { createBoundary, createRelationship } from './createLines.ts';
 import { createFloatingTopic, createTopicForUser } from './createTopics.ts';
+import { toggleFolded } from './fold.ts';
 import { canHangOn, detachSelectedTopics, reparentDragged, reparentInPlace } from './reparent.ts';
 
 const MAP = 'C\n  A\n    A1\n      A2\n    (K)\n  B\n  D\nF';
@@ -45,7 +45,7 @@ test('detached topics float where they were, out of the boundaries that they sha
 test('a hidden topic becomes visible when it is detached', () => {
   const { map, topic } = openTestMap(MAP);
   select(map, 'A1');
-  toggleCollapsed(topic('A'));
+  toggleFolded(topic('A'));
   detachSelectedTopics(map);
   createFloatingTopic(map);
   expect([topic('A1').isVisible, topic('A2').isVisible]).toEqual([true, true]);

@@ -20,8 +20,8 @@ import { placeBranch } from '../placement/placement.ts';
 import type { OpenStep } from '../ports.ts';
 import { refreshVisibility } from '../visibility.ts';
 import { branchWithCallouts, withDependencies } from '../walks.ts';
-import { changeCollapsed } from './collapse.ts';
 import { leaveSharedBoundaries } from './createLines.ts';
+import { changeFolded } from './fold.ts';
 
 /** The parent as change records name it: the empty identifier for none. */
 export const idOfParent = ({ parent }: Topic): Guid => parent?.id ?? Guid.empty;
@@ -73,7 +73,7 @@ export function reparentDragged(values: BranchMove, parent: Topic, row: Topic | 
     for (const [below, offset] of offsets) recordOwnMove(step, below, topic.box.center.plus(offset));
     moveCalloutsAlong(step, topic.map, centersBefore(values));
     // The user wants to see the dropped topic.
-    if (parent.isFolded) changeCollapsed(step, parent, false);
+    if (parent.isFolded) changeFolded(step, parent, false);
     updateRainbowColor(topic, startedRainbow);
   });
 }

@@ -46,10 +46,10 @@ const hung =
     reparentInPlace(topic(name), topic(parent));
 
 test.each<[string, Edit]>([
-  ['a subtopic of a collapsed topic', on('B', (map) => createTopicForUser(map, child))],
-  ['subtopics of open and collapsed topics', on('B, A', (map) => createTopicForUser(map, child))],
+  ['a subtopic of a folded topic', on('B', (map) => createTopicForUser(map, child))],
+  ['subtopics of open and folded topics', on('B, A', (map) => createTopicForUser(map, child))],
   ['callouts of lines', on('B, boundary, relationship', (map) => createTopicForUser(map, callout))],
-  ['a topic under a collapsed one', hung('F1', 'B')],
+  ['a topic under a folded one', hung('F1', 'B')],
   ['the central topic under another one', hung('C', 'F1')],
   ['deleting all ends of a line', on('A, F, relationship', deleteSelected)],
   ['pasting onto a relationship', copied('C, F1', 'relationship')],

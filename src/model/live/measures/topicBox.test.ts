@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Point, Size } from '../../../foundation/geometry/point.ts';
 import { TieShape, TopicShape, TopicType } from '../../properties/enums.ts';
-import { CollapseSign } from '../../properties/viewEnums.ts';
+import { FoldSign } from '../../properties/viewEnums.ts';
 import { Topic } from '../items/topic.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { offsetBeside, PinSide } from './commonPin.ts';
@@ -150,20 +150,20 @@ test('a callout has its own tie, and so have its subtopics', () => {
   expect(below.box.tie?.side).toBe(l);
 });
 
-test('the collapse sign shows on folded topics and near the user, and is hit at all times', () => {
+test('the fold sign shows on folded topics and near the user, and is hit at all times', () => {
   const { M, first } = sample(TieShape.curveTieShape, [100, 0]);
   const { right } = M.box.rect;
   const below = new Point(right + 20, 25);
-  expect([M.box.collapseSign, M.box.getCollapseSignRect()]).toEqual([CollapseSign.minus, null]);
-  expect(M.box.isCollapseSignHit(below)).toBe(true);
+  expect([M.box.foldSign, M.box.getFoldSignRect()]).toEqual([FoldSign.minus, null]);
+  expect(M.box.isFoldSignHit(below)).toBe(true);
   M.map.overlays.hoveredTopic = M;
-  expect(M.box.getCollapseSignRect()).toMatchObject({ left: right, top: -5, width: 10 });
+  expect(M.box.getFoldSignRect()).toMatchObject({ left: right, top: -5, width: 10 });
   M.map.overlays.hoveredTopic = null;
   M.collapsed.setValue(true);
-  expect([M.box.collapseSign, M.box.getCollapseSignRect()?.left]).toEqual([CollapseSign.plus, right]);
-  expect([first.box.collapseSign, first.box.getCollapseSignRect()]).toEqual([CollapseSign.none, null]);
+  expect([M.box.foldSign, M.box.getFoldSignRect()?.left]).toEqual([FoldSign.plus, right]);
+  expect([first.box.foldSign, first.box.getFoldSignRect()]).toEqual([FoldSign.none, null]);
   M.visible.setValue(false);
-  expect(M.box.isCollapseSignHit(below)).toBe(false);
+  expect(M.box.isFoldSignHit(below)).toBe(false);
   expect(offsetBeside(b, new Size(20, 20))).toMatchObject({ x: -10, y: -5 });
 });
 

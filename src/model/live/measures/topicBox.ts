@@ -3,7 +3,7 @@ import { type MapPoint, Size } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { hitTie } from '../../../shapes/ties.ts';
 import { TieShape } from '../../properties/enums.ts';
-import { CollapseSign, IndicatorType } from '../../properties/viewEnums.ts';
+import { FoldSign, IndicatorType } from '../../properties/viewEnums.ts';
 import type { TopicParent } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import { commonPin, isVertical, offsetBeside, type Pin, PinSide } from './commonPin.ts';
@@ -11,7 +11,7 @@ import { type TopicTie, tieBetween } from './tiePins.ts';
 import { TopicArea } from './topicArea.ts';
 import { INDICATOR_SIZE } from './topicMeasures.ts';
 
-const COLLAPSE_SIGN = new Size(10, 10);
+const FOLD_SIGN = new Size(10, 10);
 
 /** A topic's place and measures, its tie, and what of it lies under a point. */
 export class TopicBox extends TopicArea {
@@ -100,30 +100,30 @@ export class TopicBox extends TopicArea {
   }
 
   /** The sign that folds the subtopics away or brings them back. */
-  get collapseSign(): CollapseSign {
+  get foldSign(): FoldSign {
     const { children, isFolded } = this.topic;
-    if (children.length === 0) return CollapseSign.none;
-    return isFolded ? CollapseSign.plus : CollapseSign.minus;
+    if (children.length === 0) return FoldSign.none;
+    return isFolded ? FoldSign.plus : FoldSign.minus;
   }
 
-  /** Where the collapse sign is drawn. An open topic has it only while selected or hovered, and not in a presentation. */
-  getCollapseSignRect(): Rect | null {
+  /** Where the fold sign is drawn. An open topic has it only while selected or hovered, and not in a presentation. */
+  getFoldSignRect(): Rect | null {
     const { isSelected, isHovered, map } = this.topic;
     const isNear = (isSelected || isHovered) && !map.overlays.isPresented;
-    return isNear || this.collapseSign !== CollapseSign.minus ? this.#collapseArea() : null;
+    return isNear || this.foldSign !== FoldSign.minus ? this.#foldSignArea() : null;
   }
 
-  #collapseArea(): Rect | null {
+  #foldSignArea(): Rect | null {
     const { pinOut } = this;
-    return pinOut && Rect.at(pinOut.point.plus(offsetBeside(pinOut.side, COLLAPSE_SIGN)), COLLAPSE_SIGN);
+    return pinOut && Rect.at(pinOut.point.plus(offsetBeside(pinOut.side, FOLD_SIGN)), FOLD_SIGN);
   }
 
   /**
    * Whether the point is on the sign or within `reach` of it, also while the sign is not drawn. Without a reach, a larger area
    * around and below the sign counts, where no dot appears on ties.
    */
-  isCollapseSignHit(point: MapPoint, reach?: number): boolean {
-    const sign = this.topic.isVisible ? this.#collapseArea() : null;
+  isFoldSignHit(point: MapPoint, reach?: number): boolean {
+    const sign = this.topic.isVisible ? this.#foldSignArea() : null;
     if (!sign) return false;
     const { x, y, width, height } = sign;
     const area = reach === undefined ? new Rect(x - width, y, 3 * width, 3 * height) : sign.grownBy(reach);

@@ -4,8 +4,8 @@ import { defined } from '../../../foundation/testing/defined.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { cutSelected } from '../clipboard/copyTree.ts';
 import { paste } from '../clipboard/paste.ts';
-import { toggleCollapsed } from '../commands/collapse.ts';
 import { createRelationship } from '../commands/createLines.ts';
+import { toggleFolded } from '../commands/fold.ts';
 import { reparentInPlace } from '../commands/reparent.ts';
 import { select, typeTopic } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
@@ -38,9 +38,9 @@ test.each(['cut and pasted', 'moved while it is folded'])(
         select(map, parent);
         paste(map);
       } else {
-        toggleCollapsed(topic('A'));
+        toggleFolded(topic('A'));
         reparentInPlace(topic('A'), topic(parent));
-        toggleCollapsed(topic('A'));
+        toggleFolded(topic('A'));
       }
       expect(offLine()).toBeLessThan(1);
     }

@@ -48,7 +48,7 @@ class ColumnLayout {
   place(column: readonly Topic[]): void {
     const below = column.flatMap(branchWithCallouts);
     for (const topic of below.toReversed()) {
-      // Collapsed branches take no room. Otherwise a map that is stored folded would be nearly empty.
+      // Folded branches take no room. Otherwise a map that is stored folded would be nearly empty.
       const beside = topic.collapsed.getValue() ? topic.callouts : attachedTo(topic);
       this.#bands.set(topic, Math.max(this.#heightOf(beside), topic.box.rect.height));
     }
@@ -113,7 +113,7 @@ export function arrangeMainBranches(map: MindMap): void {
   }
 }
 
-/** Arranges what collapsed topics hide. What is visible keeps its place, a collapsed topic's own callouts too. */
+/** Arranges what folded topics hide. What is visible keeps its place, a folded topic's own callouts too. */
 function arrangeHidden(topics: readonly Topic[]): void {
   const waiting = topics.toReversed();
   for (let topic = waiting.pop(); topic; topic = waiting.pop()) {

@@ -4,10 +4,10 @@ import { defined } from '../../../foundation/testing/defined.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { changeText } from '../commands/changeText.ts';
-import { toggleCollapsed } from '../commands/collapse.ts';
 import { createRelationship } from '../commands/createLines.ts';
 import { createTopicForUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
+import { toggleFolded } from '../commands/fold.ts';
 import { selectionAdd, selectOnly } from '../selection.ts';
 import { typeTopic } from '../testing/commands.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
@@ -183,7 +183,7 @@ it.each([
 
 it('topics that lie on each other are separated when one passes the other, and hidden subtopics move along', () => {
   const { map, select, order, named } = open();
-  toggleCollapsed(named('b'));
+  toggleFolded(named('b'));
   const hidden = named('b').children[0]?.box;
   const offset = () => hidden?.center.minus(named('b').box.center).toString();
   const before = offset();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
-import { toggleCollapsed } from '../commands/collapse.ts';
+import { toggleFolded } from '../commands/fold.ts';
 import { selectionAdd, selectOnly } from '../selection.ts';
 import { shiftSelected } from './shiftSelected.ts';
 
@@ -22,7 +22,7 @@ test('keys move a single topic with its branch, but several topics only with wha
   shiftSelected(map, new Point(0, -200));
   expect(offsetsFrom(before)).toEqual(['0,-200', '0,0', '0,-200']);
   stack.undo();
-  toggleCollapsed(topic('A'));
+  toggleFolded(topic('A'));
   comeToRest();
   shiftSelected(map, new Point(0, -200));
   expect(offsetsFrom(before)).toEqual(['0,-200', '0,-200', '0,-200']);

@@ -50,7 +50,7 @@ describe('what is visible when a map opens', () => {
         A2
         (K)
       B`;
-  function collapsedMap(): MapRecord {
+  function foldedMap(): MapRecord {
     const stored = mapOf(outline);
     const [, A, A1] = stored.topics;
     if (A) Object.assign(A, { collapsed: true, boundaryIds: [idOf('around A')] });
@@ -68,15 +68,15 @@ describe('what is visible when a map opens', () => {
     return stored;
   }
 
-  test('all that hangs on a collapsed topic itself, but not its subtopics', () => {
-    const { map } = openTestMap(collapsedMap());
+  test('all that hangs on a folded topic itself, but not its subtopics', () => {
+    const { map } = openTestMap(foldedMap());
     const shown = (name: string) => map.getItem(idOf(name))?.isVisible;
     expect(['A', 'K', 'A-B', 'around A'].map(shown)).toEqual([true, true, true, true]);
     expect(['A1', 'A2', 'A1-B', 'around A1'].map(shown)).toEqual([false, false, false, false]);
   });
 
   test.each([
-    ['what hung on a collapsed topic that is lost', 'A'],
+    ['what hung on a folded topic that is lost', 'A'],
     ['what hangs on the hidden central topic of a map without one', ''],
   ])('%s', (_, lost) => {
     const stored = mapOf('C\n  A\n    A1\n      A2', { hasCentral: lost !== '' });
@@ -120,7 +120,7 @@ describe('places', () => {
     });
   });
 
-  test('of what a collapsed topic hides are kept if this editor stored them, and made up if not', () => {
+  test('of what a folded topic hides are kept if this editor stored them, and made up if not', () => {
     const { map, topic } = openTestMap('C\n  A\n    A1\n    A2');
     topic('A').collapsed.setValue(true);
     topic('A1').box.setPosition(new Point(700, -300));

@@ -7,8 +7,8 @@ import {
   imageSchema,
 } from '../../records/pictureRecords.ts';
 import { newRecord } from '../../records/schema.ts';
-import { toggleCollapsed } from '../commands/collapse.ts';
 import { createRelationship } from '../commands/createLines.ts';
+import { toggleFolded } from '../commands/fold.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
 import { mergeAdditions } from './merge.ts';
@@ -57,7 +57,7 @@ test('the central topic of another map floats beside the own one', () => {
   expect(empty.map.central).toBe(empty.topic('X'));
 });
 
-test('what comes to a collapsed topic is hidden', () => {
+test('what comes to a folded topic is hidden', () => {
   const mine = openTestMap('C\n  A');
   mine.topic('A').collapsed.setValue(true);
   mergeAdditions(mine.map, mapOf('C\n  A\n    A1\n    (K)'));
@@ -68,7 +68,7 @@ test('a line that was hidden in the other map is shown when both of its ends are
   const mine = openTestMap('C\n  A\n    A1\n  B');
   const other = openTestMap('C\n  A\n    A1\n  B');
   createRelationship(other.map, other.topic('A1'), other.topic('B'));
-  toggleCollapsed(other.topic('A'));
+  toggleFolded(other.topic('A'));
   mergeAdditions(mine.map, mapRecord(other.map));
   expect(mine.map.relationships.map(({ isVisible }) => isVisible)).toEqual([true]);
 });

@@ -152,7 +152,7 @@ function imageLibrary(): ImageLibraryRecord {
 }
 
 /**
- * Central topic C with A, B and a callout; B is collapsed over B1. F floats, with F1. A relationship joins A and F,
+ * Central topic C with A, B and a callout; B is folded and hides B1. F floats, with F1. A relationship joins A and F,
  * a second one B and the first; a boundary encloses A and B. Both carry a callout, and the boundary a relationship.
  */
 export function fullMap(): MapRecord {

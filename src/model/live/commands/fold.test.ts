@@ -4,18 +4,18 @@ import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { lastStep, select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { changeText } from './changeText.ts';
+import { createBoundary, createRelationship } from './createLines.ts';
 import {
   changedLayouts,
   changeTopicStructure,
   layoutsOf,
-  toggleCollapsed,
-  toggleCollapsedSelected,
-} from './collapse.ts';
-import { createBoundary, createRelationship } from './createLines.ts';
+  toggleFolded,
+  toggleFoldedSelected,
+} from './fold.ts';
 
 const MAP = 'C\n  A\n    (K)\n    A1\n      A2\n    B1\n  B';
 
-test('a collapsed topic keeps what hangs on itself, and brings everything else back', () => {
+test('a folded topic keeps what hangs on itself, and brings everything else back', () => {
   const { map, topic, frames } = openTestMap(MAP);
   const [A, A1, B1, B] = ['A', 'A1', 'B1', 'B'].map(topic);
   if (!A || !A1 || !B1 || !B) throw new Error('The test map is incomplete');
@@ -30,7 +30,7 @@ test('a collapsed topic keeps what hangs on itself, and brings everything else b
   const areVisible = (items: readonly ({ isVisible: boolean } | null)[]) =>
     items.map((item) => item?.isVisible);
   const shown = shownOf(map);
-  toggleCollapsed(A);
+  toggleFolded(A);
   for (const [isSeen, ms] of [
     [true, 200],
     [false, 200],
@@ -42,18 +42,18 @@ test('a collapsed topic keeps what hangs on itself, and brings everything else b
   expect(areVisible(below)).toEqual([false, false, false, false, false]);
   expect(areVisible(own)).toEqual([true, true, true]);
 
-  toggleCollapsed(A1);
-  toggleCollapsed(A);
+  toggleFolded(A1);
+  toggleFolded(A);
   expect(areVisible(below)).toEqual([true, true, true, true, true]);
   expect(topic('A2').isVisible).toBe(false);
 });
 
 test('a second click during the fade opens the topic again', () => {
   const { topic, frames, stack } = openTestMap(MAP);
-  toggleCollapsed(topic('A'));
+  toggleFolded(topic('A'));
   expect(lastStep(stack)).toEqual([1002, [1002, 'false', 'true']]);
   frames.run(100);
-  toggleCollapsed(topic('A'));
+  toggleFolded(topic('A'));
   expect(lastStep(stack)).toEqual([1002, [1002, 'true', 'false']]);
   frames.run(400);
   expect([topic('A').collapsed.getValue(), topic('A1').isVisible]).toEqual([false, true]);
@@ -62,11 +62,11 @@ test('a second click during the fade opens the topic again', () => {
 test('all selected branches do what the last one does, as one step; selected topics below them stay as they are', () => {
   const { map, topic, stack } = openWithHistory('C\n  A\n    A1\n      A2\n  B\n    B1\n  D\n    D1\n  E');
   const folded = () => map.topics.filter(({ isFolded }) => isFolded).map(({ text }) => text.getValue());
-  toggleCollapsed(topic('B'));
+  toggleFolded(topic('B'));
   select(map, 'B', 'A', 'A1', 'D', 'E');
-  toggleCollapsedSelected(map);
+  toggleFoldedSelected(map);
   expect(folded()).toEqual(['A', 'B', 'D']);
-  toggleCollapsedSelected(map);
+  toggleFoldedSelected(map);
   expect(folded()).toEqual([]);
   stack.undo();
   stack.undo();
@@ -76,7 +76,7 @@ test('all selected branches do what the last one does, as one step; selected top
 test('when there is nothing to fold, people who share the map hear of the next edit only', () => {
   const { mine, theirs } = openShared('C\n  A\n  B');
   select(mine.map, 'A');
-  toggleCollapsedSelected(mine.map);
+  toggleFoldedSelected(mine.map);
   const B = theirs.topic('B');
   changeText(mine.topic('B'), 'changed');
   expect([B.lastUserAction, B.text.getValue()]).toEqual(['text', 'changed']);

@@ -5,11 +5,11 @@ import { edit, group } from '../edit.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
-import { foldHere, setIsCollapsed } from '../visibility.ts';
+import { foldHere, setFolded } from '../visibility.ts';
 import { branchOf, withoutDescendants } from '../walks.ts';
 
 /** Hides the subtopics, or shows them again. */
-export function toggleCollapsed(topic: Topic): void {
+export function toggleFolded(topic: Topic): void {
   const { stack, clearance } = topic.map;
   // An import may fold thousands of branches one by one.
   if (!topic.isFolded && !stack.isInGroup) clearance.beforeFolding.note();
@@ -18,25 +18,25 @@ export function toggleCollapsed(topic: Topic): void {
 }
 
 /** Folds the selected branches, or unfolds them: all do what the last one does. */
-export function toggleCollapsedSelected(map: MindMap): void {
+export function toggleFoldedSelected(map: MindMap): void {
   const topics = withoutDescendants(map.selectedTopics).filter(({ children }) => children.length > 0);
   const isFolded = topics.at(-1)?.isFolded;
   const changed = topics.filter((topic) => topic.isFolded === isFolded);
   if (changed.length === 0) return;
   if (!isFolded) map.clearance.beforeFolding.note();
-  group(map, () => changed.forEach(toggleCollapsed), EditKind.property_Change_Topic_IsCollapsed);
+  group(map, () => changed.forEach(toggleFolded), EditKind.property_Change_Topic_IsCollapsed);
 }
 
 function toggle(topic: Topic): void {
   edit(topic.map, EditKind.property_Change_Topic_IsCollapsed, (step) =>
-    changeCollapsed(step, topic, !topic.collapsed.getValue()),
+    changeFolded(step, topic, !topic.collapsed.getValue()),
   );
 }
 
 /** As a part of the open step. */
-export function changeCollapsed(step: OpenStep, topic: Topic, isCollapsed: boolean): void {
+export function changeFolded(step: OpenStep, topic: Topic, isCollapsed: boolean): void {
   const before = stateOf(topic.collapsed);
-  setIsCollapsed(topic, isCollapsed);
+  setFolded(topic, isCollapsed);
   recordChange(step, topic, topic.collapsed, before);
 }
 

@@ -1,11 +1,11 @@
-import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
+import { toggleFolded } from '../../model/live/commands/fold.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 
-/** The collapse sign of a topic is pressed. */
-export class CollapseTopicState extends InteractionState {
+/** The fold sign of a topic is pressed. */
+export class FoldTopicState extends InteractionState {
   constructor(private readonly topic: Topic) {
     super();
   }
@@ -18,7 +18,7 @@ export class CollapseTopicState extends InteractionState {
   drag(): void {}
 
   tap(): void {
-    toggleCollapsed(this.topic);
+    toggleFolded(this.topic);
   }
 
   override release(args: GestureArgs): void {
