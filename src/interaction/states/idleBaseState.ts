@@ -41,10 +41,10 @@ export abstract class IdleBaseState extends InteractionState {
 
   /** Enters another state if the press is on something that has its own, such as a fold sign. */
   protected pressOn(args: GestureArgs): void {
-    const folded = topicWithFoldSignAt(this.map, this.onMap(args.center));
+    const topic = topicWithFoldSignAt(this.map, this.onMap(args.center));
     // The first tap on a topic may show its fold sign under the finger. The second one is still meant for the topic.
-    const hasJustCome = args.isFinger() && args.gesture.isSecondTap && !folded?.isFolded;
-    if (folded && !hasJustCome) this.go('FoldTopicState', folded);
+    const hasJustCome = args.isFinger() && args.gesture.isSecondTap && !topic?.isFolded;
+    if (topic && !hasJustCome) this.go('FoldTopicState', topic);
   }
 
   protected abstract dragTopic(topic: Topic, press: Press, here: SurfacePoint): void;

@@ -255,10 +255,7 @@ export class OverlapResolver {
     // Others have folded its branch, but the branch is still open here: only this page sees which topics lie on each other.
     const isOpenHere = (id: Guid) => {
       const topic = this.parts.map.getTopic(id);
-      return (
-        topic?.isVisible === true &&
-        ancestorsOf(topic).some((above) => this.parts.map.userState.unfoldedHere.has(above))
-      );
+      return topic?.isVisible === true && ancestorsOf(topic).some(({ isUnfoldedHere }) => isUnfoldedHere);
     };
     return new Set(
       [...placed].filter((id) => isParentDeletedHere(id) || isAside(id) || isAlong(id) || isOpenHere(id)),

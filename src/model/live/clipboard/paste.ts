@@ -5,7 +5,7 @@ import { EditKind } from '../../properties/edits.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import type { FormerBoxes } from '../clearance/past.ts';
 import { leaveSharedBoundaries } from '../commands/createLines.ts';
-import { changeFolded } from '../commands/fold.ts';
+import { unfold } from '../commands/fold.ts';
 import { deleteItems, recordArrival } from '../commands/itemRecords.ts';
 import { edit } from '../edit.ts';
 import { updateRainbowColor } from '../formats/rainbow.ts';
@@ -100,9 +100,7 @@ export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): 
       ),
       ...paste.relationships.flatMap((items) => pasteGroup(items, { hasTarget, isBranch: false })),
     ];
-    // The user wants to see what was pasted onto a folded topic.
-    const isHidden = isTopic(target) && target.isFolded && pasted.some(isSubtopicOf(target));
-    if (isHidden) changeFolded(step, target, false);
+    if (isTopic(target) && pasted.some(isSubtopicOf(target))) unfold(step, target);
   });
   if (move && clipboard.cut) clipboard.cut.isPasted = lastStepCheck(map);
 }

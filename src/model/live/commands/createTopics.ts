@@ -15,7 +15,7 @@ import { hasNextSibling, placeBelow, placeFloatingBelow } from '../placement/pla
 import { placeFloating, placeInMiddle, placeNewTopic, placeRoughly } from '../placement/placement.ts';
 import type { OpenStep } from '../ports.ts';
 import { initVisibility } from '../visibility.ts';
-import { changeFolded } from './fold.ts';
+import { unfold } from './fold.ts';
 import { idOfParent } from './reparent.ts';
 
 const { centralElement, topicElement, calloutElement, floatingElement } = TopicType;
@@ -118,7 +118,7 @@ function create(
     if (point) past.pin(topic);
     initVisibility(topic);
     recordCreation(step, topic, kind);
-    expandParent(step, topic, kind);
+    unfoldParent(step, topic, kind);
     updateRainbowColor(topic);
     return topic;
   });
@@ -133,7 +133,7 @@ function createMultiTopics(map: MindMap, parents: readonly MapItem[], kind: NewT
       initVisibility(topic);
       return topic;
     });
-    for (const topic of topics) expandParent(step, topic, kind);
+    for (const topic of topics) unfoldParent(step, topic, kind);
     for (const topic of topics) {
       recordCreation(step, topic, kind);
       updateRainbowColor(topic);
@@ -148,7 +148,6 @@ function recordCreation(step: OpenStep, topic: Topic, kind: NewTopicKind): void 
 }
 
 /** Unfolds the parent of a new subtopic, so that the user sees it. */
-function expandParent(step: OpenStep, topic: Topic, kind: NewTopicKind): void {
-  const parent = kind === NewTopicKind.child && !topic.isCallout ? topic.parentTopic : null;
-  if (parent?.isFolded) changeFolded(step, parent, false);
+function unfoldParent(step: OpenStep, topic: Topic, kind: NewTopicKind): void {
+  if (kind === NewTopicKind.child && !topic.isCallout) unfold(step, topic.parentTopic);
 }

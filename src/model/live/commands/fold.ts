@@ -13,8 +13,8 @@ export function toggleFolded(topic: Topic): void {
   const { stack, clearance } = topic.map;
   // An import may fold thousands of branches one by one.
   if (!topic.isFolded && !stack.isInGroup) clearance.beforeFolding.note();
-  if (topic.map.userState.unfoldedHere.has(topic)) foldHere(topic);
-  else toggle(topic);
+  if (topic.isUnfoldedHere) foldHere(topic);
+  else edit(topic.map, EditKind.property_Change_Topic_IsCollapsed, (step) => toggle(step, topic));
 }
 
 /** Folds the selected branches, or unfolds them: all do what the last one does. */
@@ -27,16 +27,14 @@ export function toggleFoldedSelected(map: MindMap): void {
   group(map, () => changed.forEach(toggleFolded), EditKind.property_Change_Topic_IsCollapsed);
 }
 
-function toggle(topic: Topic): void {
-  edit(topic.map, EditKind.property_Change_Topic_IsCollapsed, (step) =>
-    changeFolded(step, topic, !topic.collapsed.getValue()),
-  );
+/** Shows the subtopics as a part of the open step, which has added some that the user wants to see. */
+export function unfold(step: OpenStep, topic: Topic | null): void {
+  if (topic?.isFolded) toggle(step, topic);
 }
 
-/** As a part of the open step. */
-export function changeFolded(step: OpenStep, topic: Topic, isCollapsed: boolean): void {
+function toggle(step: OpenStep, topic: Topic): void {
   const before = stateOf(topic.collapsed);
-  setFolded(topic, isCollapsed);
+  setFolded(topic, !topic.isFolded);
   recordChange(step, topic, topic.collapsed, before);
 }
 

@@ -21,7 +21,7 @@ import type { OpenStep } from '../ports.ts';
 import { refreshVisibility } from '../visibility.ts';
 import { branchWithCallouts, withDependencies } from '../walks.ts';
 import { leaveSharedBoundaries } from './createLines.ts';
-import { changeFolded } from './fold.ts';
+import { unfold } from './fold.ts';
 
 /** The parent as change records name it: the empty identifier for none. */
 export const idOfParent = ({ parent }: Topic): Guid => parent?.id ?? Guid.empty;
@@ -72,8 +72,7 @@ export function reparentDragged(values: BranchMove, parent: Topic, row: Topic | 
     // That record moves the branch in its former shape, so topics that were mirrored are recorded one by one.
     for (const [below, offset] of offsets) recordOwnMove(step, below, topic.box.center.plus(offset));
     moveCalloutsAlong(step, topic.map, centersBefore(values));
-    // The user wants to see the dropped topic.
-    if (parent.isFolded) changeFolded(step, parent, false);
+    unfold(step, parent);
     updateRainbowColor(topic, startedRainbow);
   });
 }

@@ -150,9 +150,14 @@ export class Topic extends TopicNode implements TopicParent {
     this.map.notices.add(this);
   }
 
-  /** Its subtopics are hidden on this page. */
+  /** Its subtopics are hidden on this page. The stored `collapsed` tells what others see. */
   get isFolded(): boolean {
-    return this.collapsed.getValue() && !this.map.userState.unfoldedHere.has(this);
+    return this.collapsed.getValue() && !this.isUnfoldedHere;
+  }
+
+  /** Others have folded it, but its subtopics stay visible on this page while the user works there. */
+  get isUnfoldedHere(): boolean {
+    return this.map.userState.unfoldedHere.has(this);
   }
 
   /** Whether people sharing the map see who changed the topic last. It stays on a selected topic. */
