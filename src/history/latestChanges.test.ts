@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { changeLinks, writeNote } from '../model/live/commands/notesAndLinks.ts';
 import { detachSelectedTopics, reparentInPlace } from '../model/live/commands/reparent.ts';
-import { changeLinks, writeNote } from '../model/live/formats/formats.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { type EditRecord, getCopy, isMain } from './changeRecords.ts';
 import { SingleChange, singleChangesOf } from './latestChanges.ts';

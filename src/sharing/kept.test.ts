@@ -12,10 +12,11 @@ import { createBoundary, createRelationship } from '../model/live/commands/creat
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { toggleFolded } from '../model/live/commands/fold.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
+import { changeLinks, writeNote } from '../model/live/commands/notesAndLinks.ts';
 import { reparentInPlace } from '../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
-import { changeFillColor, changeLinks, writeNote } from '../model/live/formats/formats.ts';
+import { changeFillColor } from '../model/live/formats/formats.ts';
 import { changeHasRainbowStyle } from '../model/live/formats/mapFormats.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';

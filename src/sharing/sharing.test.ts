@@ -15,10 +15,11 @@ import { createSubtopic, createTopicForUser } from '../model/live/commands/creat
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { toggleFolded } from '../model/live/commands/fold.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
+import { writeNote } from '../model/live/commands/notesAndLinks.ts';
 import { reparentInPlace } from '../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
-import { changeLineColor, changeTieShape, writeNote } from '../model/live/formats/formats.ts';
+import { changeLineColor, changeTieShape } from '../model/live/formats/formats.ts';
 import { changeMapStyle } from '../model/live/formats/mapStyle.ts';
 import { isTopic } from '../model/live/item.ts';
 import { clearSlides, recordedSlides, recordSlide } from '../model/live/items/presentations.ts';

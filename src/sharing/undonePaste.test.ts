@@ -10,8 +10,8 @@ import { createBoundary, createRelationship } from '../model/live/commands/creat
 import { createSubtopic, createTopicForUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
+import { writeNote } from '../model/live/commands/notesAndLinks.ts';
 import { reparentInPlace } from '../model/live/commands/reparent.ts';
-import { writeNote } from '../model/live/formats/formats.ts';
 import { selectOnly } from '../model/live/selection.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { mapOf } from '../model/live/testing/outline.ts';

@@ -14,6 +14,7 @@ import {
   changeBgImageTransparency,
   changeFgImage,
 } from '../../model/live/commands/mapPictures.ts';
+import { changeLinks, writeNote } from '../../model/live/commands/notesAndLinks.ts';
 import { detachSelectedTopics, reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
@@ -126,9 +127,9 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
   endShape: onSelection((map, draw) => formats.changeRelationshipRef1PointShape(map, draw.below(6))),
   fontSize: onSelection((map, draw) => formats.fontCommands.changeFontSize(map, 8 + draw.below(40))),
   fontBold: onSelection((map, draw) => formats.fontCommands.changeFontBold(map, draw.below(2) === 1)),
-  links: onSelection((map, draw) => formats.changeLinks(map, draw.oneOf(['', 'http://example.org']))),
+  links: onSelection((map, draw) => changeLinks(map, draw.oneOf(['', 'http://example.org']))),
   iconPosition: onSelection((map, draw) => formats.changeIconPosition(map, draw.oneOf([undefined, 1, 2]))),
-  notes: onSelection((map, draw) => formats.writeNote(map, `<p>${draw.below(5)}</p>`)),
+  notes: onSelection((map, draw) => writeNote(map, `<p>${draw.below(5)}</p>`)),
   clearFormats: onSelection(clearSelectedFormats),
   clearTextFormats: onSelection(clearTextFormating),
 

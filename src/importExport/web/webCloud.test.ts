@@ -4,7 +4,7 @@ import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { writeNote } from '../../model/live/formats/formats.ts';
+import { writeNote } from '../../model/live/commands/notesAndLinks.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';

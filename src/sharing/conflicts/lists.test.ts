@@ -4,8 +4,8 @@ import { type MapWithHistory, openWithHistory } from '../../history/testing/open
 import { createBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../../model/live/commands/icons.ts';
+import { changeLinks } from '../../model/live/commands/notesAndLinks.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
-import { changeLinks } from '../../model/live/formats/formats.ts';
 import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { noteOf } from '../../foundation/texts/noteLines.ts';
 import { gameSeeds, SeededRandom } from '../../history/testing/draw.ts';
 import { playRandomly } from '../../history/testing/randomGame.ts';
-import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
+import { changeLinks, writeNote } from '../../model/live/commands/notesAndLinks.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { joinLinkParts } from '../../model/records/links.ts';
 import { type Guest, Party } from '../testing/party.ts';

@@ -5,8 +5,8 @@
 import type { Guid } from '../../foundation/guid.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createFloatingInMiddle } from '../../model/live/commands/createTopics.ts';
+import { changeLinks, writeNote } from '../../model/live/commands/notesAndLinks.ts';
 import { group } from '../../model/live/edit.ts';
-import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { ItemType } from '../../model/properties/editEnums.ts';

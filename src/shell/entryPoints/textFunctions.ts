@@ -1,8 +1,8 @@
 /** The texts, notes and links of items, and what the page and hosts ask of the interaction on the map. */
 import { applyRequestedFormats } from '../../importExport/hostFormats.ts';
 import { addRequestedTopics } from '../../importExport/hostTopics.ts';
+import { changeLinks, writeNote } from '../../model/live/commands/notesAndLinks.ts';
 import { groupAfter } from '../../model/live/edit.ts';
-import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { Editor } from '../editor.ts';

@@ -14,6 +14,7 @@ import {
   TopicShape,
 } from '../../properties/enums.ts';
 import { FONT_FORMAT_NAMES } from '../../properties/fontFormats.ts';
+import { changeLink, writeNote } from '../commands/notesAndLinks.ts';
 import type { MindMap } from '../map.ts';
 import { selectAll, selectionAdd, selectionClear, selectOnly } from '../selection.ts';
 import { NextRelationshipStyle } from '../styles/nextRelationshipStyle.ts';
@@ -59,11 +60,11 @@ const COMMANDS: readonly [name: string, command: Command, kind: number, properti
   ),
   ['tie width', (map) => formats.changeTieWidth(map, PenWidth.twelvePenWidth), 1010, [1010]],
   ['tie shape', (map) => formats.changeTieShape(map, TieShape.straightTieShape), 1017, [1017]],
-  ['link', (map) => formats.changeLink(map, 'example.org'), 1020, [1020]],
+  ['link', (map) => changeLink(map, 'example.org'), 1020, [1020]],
   ['icon position', (map) => formats.changeIconPosition(map, ImagePosition.imageTop), 1021, [1021]],
   ['image position', (map) => formats.changeImagePosition(map, ImagePosition.imageTop), 1022, [1022]],
   ['image size', (map) => formats.changeImageSize(map, new Size(50, 20)), 1023, [1023]],
-  ['notes', (map) => formats.writeNote(map, '<p>!</p>'), 1019, [1019]],
+  ['notes', (map) => writeNote(map, '<p>!</p>'), 1019, [1019]],
 ];
 
 test('each command leaves one step with the changes of all selected items', () => {
@@ -170,22 +171,6 @@ test('the next new relationship takes over what relationships were given last', 
   formats.changeRelationshipShape(map, RelationshipShape.straightLineShape);
   expect(changed()).toEqual([true, true, true]);
   expect(NextRelationshipStyle.toTexts(plain)[12]).toBe('0');
-});
-
-test('links get a web address unless they have another', () => {
-  const { map, topic } = openTestMap('C');
-  selectOnly(map, topic('C'));
-  const { link } = topic('C');
-  for (const [typed, stored] of [
-    ['example.org', 'http://example.org'],
-    ['HTTPS://example.org', 'HTTPS://example.org'],
-    ['mailto:ada@example.org', 'mailto:ada@example.org'],
-    ['javascript:alert(1)', 'http://javascript:alert(1)'],
-    ['', ''],
-  ] as const) {
-    formats.changeLink(map, typed);
-    expect([link.getValue(), link.isAutomatic()]).toEqual([stored, typed === '']);
-  }
 });
 
 test('clearing records every cleared value, whether it was set or not', () => {

@@ -15,7 +15,6 @@ import { isRelationship, type MapItem } from '../item.ts';
 import type { Relationship } from '../items/relationship.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { completeAddress } from '../pictures/addresses.ts';
 import { changeFormat, type Format } from './changeFormat.ts';
 
 const {
@@ -31,11 +30,9 @@ const {
   property_Change_Relation_ref2PointShape,
   property_Change_Topic_tieWidth,
   property_Change_Topic_tieShape,
-  property_Change_Topic_link,
   property_Change_Topic_iconPosition,
   property_Change_Topic_imagePosition,
   property_Change_Topic_imageSize,
-  property_Change_Topic_note_html,
 } = EditKind;
 
 type Command<T> = (map: MindMap, value?: T) => void;
@@ -162,62 +159,21 @@ export const changeTieShape = formatted(0, {
   cell: (topic) => topic.tieShape,
 });
 
-/** Changes all these topics in one edit. */
-function changeTopics(
-  map: MindMap,
-  kind: EditKind,
-  change: (topic: Topic) => void,
-  changed: readonly Topic[] = topics(map),
-): void {
-  edit(map, kind, () => changed.forEach(change));
-}
+/** Called without a side, each goes back to the one that the map's style says. */
+const onSide =
+  (kind: EditKind, cell: (topic: Topic) => Cell<ImagePosition>): Command<ImagePosition> =>
+  (map, position) =>
+    edit(map, kind, () => {
+      for (const topic of topics(map)) cell(topic).editUserValue(position);
+    });
 
-/** Sets the whole list of links of the selected topics, or of others. Called without links, it takes theirs away. */
-export function changeLinks(map: MindMap, links = '', of?: readonly Topic[]): void {
-  changeTopics(map, property_Change_Topic_link, ({ link }) => link.editValue(links, links === ''), of);
-}
-
-/** Replaces all links of the selected topics by one: to the web, to a file or to a mail address. */
-export function changeLink(map: MindMap, link = ''): void {
-  changeLinks(map, link && completeAddress(link));
-}
-
-/** Called without a side, it goes back to the one that the map's style says. */
-export function changeIconPosition(map: MindMap, position?: ImagePosition): void {
-  changeTopics(map, property_Change_Topic_iconPosition, (topic) =>
-    topic.iconPosition.editUserValue(position),
-  );
-}
-
-/** Called without a side, it goes back to the one that the map's style says. */
-export function changeImagePosition(map: MindMap, position?: ImagePosition): void {
-  changeTopics(map, property_Change_Topic_imagePosition, (topic) =>
-    topic.imagePosition.editUserValue(position),
-  );
-}
-
-/** Changes a text value of one topic, if there is a topic. */
-function changeOneTopic(
-  map: MindMap,
-  topic: Topic | null | undefined,
-  kind: EditKind,
-  cell: (topic: Topic) => Cell<string>,
-  text: string,
-): void {
-  if (!topic) return;
-  edit(map, kind, () => cell(topic).editValue(text));
-}
+export const changeIconPosition = onSide(property_Change_Topic_iconPosition, (topic) => topic.iconPosition);
+export const changeImagePosition = onSide(
+  property_Change_Topic_imagePosition,
+  (topic) => topic.imagePosition,
+);
 
 /** The image of the topic that was selected last, or of another one. */
 export function changeImageSize(map: MindMap, size: Size, topic = map.lastSelectedTopic): void {
-  changeOneTopic(map, topic, property_Change_Topic_imageSize, ({ imageSize }) => imageSize, String(size));
-}
-
-/** The note of the topic that was selected last, or of another one. */
-export function writeNote(
-  map: MindMap,
-  html: string,
-  topic: Topic | null | undefined = map.lastSelectedTopic,
-): void {
-  changeOneTopic(map, topic, property_Change_Topic_note_html, ({ note }) => note.html, html);
+  if (topic) edit(map, property_Change_Topic_imageSize, () => topic.imageSize.editValue(String(size)));
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { deleteSelected } from '../../../model/live/commands/deleteSelected.ts';
-import { writeNote } from '../../../model/live/formats/formats.ts';
+import { writeNote } from '../../../model/live/commands/notesAndLinks.ts';
 import { select } from '../../../model/live/testing/commands.ts';
 import { mapOf } from '../../../model/live/testing/outline.ts';
 import { MapNews } from './mapNews.ts';

@@ -12,7 +12,7 @@ import { pasteText } from '../../../importExport/outlines/pasteText.ts';
 import { changeText } from '../../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../../model/live/commands/deleteSelected.ts';
-import { writeNote } from '../../../model/live/formats/formats.ts';
+import { writeNote } from '../../../model/live/commands/notesAndLinks.ts';
 import type { MindMap } from '../../../model/live/map.ts';
 import { selectOnly } from '../../../model/live/selection.ts';
 import { mapOf } from '../../../model/live/testing/outline.ts';
