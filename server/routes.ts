@@ -1,3 +1,4 @@
+import { MAX_PICTURE_BYTES } from '../src/foundation/browser/uploadAddress.ts';
 import { MAX_MESSAGE_BYTES } from '../src/sharing/transport/messages.ts';
 import type { Call } from './calls/call.ts';
 import { convertStyle, forgetFile, openFile, saveAsFile } from './calls/fileCalls.ts';
@@ -10,7 +11,6 @@ import * as speech from './calls/speech.ts';
 import * as pages from './pages/pages.ts';
 import { beginAgain } from './sharing/beginAgain.ts';
 import { exchange } from './sharing/roomCalls.ts';
-import { MAX_PICTURE_BYTES } from './store/pictures.ts';
 
 type Answer = (call: Call) => Promise<unknown>;
 /** Method, path, the function that answers, and the most bytes of a body if it may be large. */

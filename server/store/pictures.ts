@@ -1,11 +1,11 @@
 import { readdir, readFile, rm, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
+import { MAX_PICTURE_BYTES } from '../../src/foundation/browser/uploadAddress.ts';
 import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';
 import { ifWritable, isMissing, replaceFile, statOf } from './files.ts';
 import { type PictureFormat, readPictureFormat } from './pictureFormat.ts';
 
-export const MAX_PICTURE_BYTES = 10 * 1024 * 1024;
 /** A gigabyte once it is unpacked, and as much as the largest canvas of any browser holds. */
 const MAX_PIXELS = 2 ** 28;
 

@@ -1,9 +1,7 @@
 /** Makes smaller copies of pictures, since photos are far larger than a map needs. */
 
 import { canReadCanvas, UnreadableCanvas } from './canvasReading.ts';
-
-/** The largest picture that the hosting service stores. */
-export const MAX_STORED_BYTES = 10 * 1024 * 1024;
+import { MAX_PICTURE_BYTES } from './uploadAddress.ts';
 
 const QUALITY = 0.85;
 /** What one byte of a JPEG usually holds. */
@@ -54,11 +52,11 @@ function opacities(picture: HTMLImageElement): Uint8ClampedArray {
 }
 
 /**
- * The picture of a file in at most so many bytes: the file itself if possible, else the largest copy that fits. Returns
- * undefined for a file that is no picture, or was cut off before anything can be seen. Throws `UnreadableCanvas` if a copy is
- * needed, but the browser does not allow any.
+ * The picture of a file in at most so many bytes, usually what the service keeps: the file itself if possible, else the largest
+ * copy that fits. Returns undefined for a file that is no picture, or was cut off before anything can be seen. Throws
+ * `UnreadableCanvas` if a copy is needed, but the browser does not allow any.
  */
-export async function smallerPicture(file: Blob, mostBytes: number): Promise<Blob | undefined> {
+export async function smallerPicture(file: Blob, mostBytes = MAX_PICTURE_BYTES): Promise<Blob | undefined> {
   const picture = await readPicture(file);
   if (!picture) return undefined;
   const fits = file.size <= mostBytes && KEPT.test(file.type);

@@ -1,5 +1,5 @@
 import { UnreadableCanvas } from '../../foundation/browser/canvasReading.ts';
-import { MAX_STORED_BYTES, smallerPicture } from '../../foundation/browser/smallerPicture.ts';
+import { smallerPicture } from '../../foundation/browser/smallerPicture.ts';
 import { encodeBlob } from '../../foundation/texts/codecs.ts';
 import type { DropEvent, Dropped } from '../../importExport/drops.ts';
 import type { UiHooks } from '../../ui/hooks.ts';
@@ -117,7 +117,7 @@ const asName = ({ name }: File): Dropped => ({ kind: 'text', value: name, imageT
 /** If the file cannot be read, its name is dropped as text. */
 async function readPicture(file: File): Promise<Dropped> {
   try {
-    const picture = await smallerPicture(file, MAX_STORED_BYTES);
+    const picture = await smallerPicture(file);
     const imageType = picture && typeOfFile(picture);
     if (!picture || imageType === undefined) return asName(file);
     const value = await encodeBlob(picture);

@@ -1,5 +1,5 @@
 import { canReadCanvas, UnreadableCanvas } from '../../foundation/browser/canvasReading.ts';
-import { encodePicture, MAX_STORED_BYTES, smallerPicture } from '../../foundation/browser/smallerPicture.ts';
+import { encodePicture, smallerPicture } from '../../foundation/browser/smallerPicture.ts';
 import type { SaveEdited } from '../../importExport/photoEditing.ts';
 import { STEPS } from '../keys/arrows.ts';
 import { closeLayer, copyDialog, openLayer } from '../overlays/modalLayer.ts';
@@ -51,7 +51,7 @@ class PhotoDialog {
     changeColours(image.data, this.#colours);
     pen.putImageData(image, 0, 0);
     const picture = await encodePicture(canvas, this.type);
-    return picture && smallerPicture(picture, MAX_STORED_BYTES);
+    return picture && smallerPicture(picture);
   }
 
   get #stage(): HTMLElement {
