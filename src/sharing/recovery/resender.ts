@@ -61,7 +61,7 @@ export class Resender {
 
   #resendTurn(written: UnsentValues): void {
     const { deletedHere, map, session, values, updater, overlapResolver, outgoing } = this.parts;
-    const work = sortUnsent(written, values, updater, session);
+    const work = sortUnsent(written, this.parts, session);
     if (work.unsent.size > 0) session.send(work.unsent, work.replaced);
     const items = work.valueKeys.filter(({ aspect }) => aspect === ASPECT.record).map(({ id }) => id);
     const going = items.filter((id) => values.isDeleted(id));

@@ -10,7 +10,6 @@ import { type LineConflict, NOTE } from '../conflicts/notes.ts';
 import { isWordsOrList, mergeWords } from '../conflicts/words.ts';
 import { isMergedDeletion, timesOfWorkKnownNow, unknownWorkOn } from '../conflicts/workOnItems.ts';
 import { hasUnknownLine } from '../deletedInUse/needed.ts';
-import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import { listOfReplaced, type Replaced, readPresent } from '../outgoing/replaced.ts';
 import type { ValueDraft } from '../readStep.ts';
 import {
@@ -26,6 +25,7 @@ import {
   textOfValue,
   type ValueKey,
 } from '../values.ts';
+import type { Copy } from './earlierCopy.ts';
 import type { UnsentValues } from './unsentInMemory.ts';
 
 interface SortedWork {
@@ -53,10 +53,10 @@ export const isWrittenDeletion = (key: string, text: string): boolean =>
 /** Values that are to be sent again are written as if they were changed now. */
 export function sortUnsent(
   written: UnsentValues,
-  values: SharedValues,
-  updater: MapUpdater,
+  copy: Copy,
   me: { readonly page: string; now(): number },
 ): SortedWork {
+  const { values, updater } = copy;
   const work: SortedWork = {
     unsent: new Map(),
     replaced: new Map(),
@@ -77,7 +77,7 @@ export function sortUnsent(
       unheard.some(({ page }) => page !== me.page) ||
       (isWrittenDeletion(key, text) &&
         hasUnknownLine(updater.find(valueKey.id), (line) => isDeletedKnowingly(line, written, values)));
-    if (isMissed || isChangedSince(valueKey, value, written, values, updater)) {
+    if (isMissed || isChangedSince(valueKey, value, written, copy)) {
       if (isPlace(valueKey) && value.kind === NOT_BY_USER) work.blocking.push(valueKey.id);
       if (values.get(valueKey)?.time === value.time) work.arrived.set(valueKey.id, value);
       const item = updater.find(valueKey.id);
@@ -115,32 +115,17 @@ function isDeletedKnowingly(line: Relationship, written: UnsentValues, values: S
   return deletion !== undefined && !isNamedSince && unknownWorkOn(values, line.id, deletion).length === 0;
 }
 
-function isChangedSince(
-  valueKey: ValueKey,
-  value: SharedValue,
-  written: UnsentValues,
-  values: SharedValues,
-  updater: MapUpdater,
-): boolean {
-  const item = updater.find(valueKey.id);
-  const { time, text, page } = value;
+/** Whether others have changed what this value is about, so that theirs stays, or is joined with it. */
+function isChangedSince(valueKey: ValueKey, value: SharedValue, written: UnsentValues, copy: Copy): boolean {
+  const item = copy.updater.find(valueKey.id);
   // An item that exists needs no record, least of all the one from another copy of the map.
-  if (valueKey.aspect === ASPECT.record && text !== undefined && item) return true;
-  const known = values.get(valueKey);
-  // Two people had deleted the item, and one of them has brought it back, as by pasting what was cut.
-  if (known?.text !== undefined && isMergedDeletion(valueKey, value)) return true;
-  if (known && text !== undefined && isMergedDeletion(valueKey, known)) return false;
+  if (item && valueKey.aspect === ASPECT.record && value.text !== undefined) return true;
   const before = written.get(textOfKey(valueKey))?.replaced;
-  // If the present value is not the one that was replaced, somebody has changed it whom the page had not heard of.
-  const isUnheard = before !== undefined && known?.page !== page && (known?.text ?? '') !== (before ?? '');
-  // Notes are joined instead, so that lines of others stay, whenever they were written. So is a list that the page had joined itself:
-  // that was to replace what others had added, too, and they may have taken it out since.
-  const isJoinedList = isList(valueKey) && (before === undefined || value.kind === NOT_BY_USER);
-  if (known && (valueKey.aspect === NOTE || isJoinedList)) return true;
-  // A value with the same time is this very one, which has arrived after all.
-  if (known) return known.time >= time || (isWordsOrList(valueKey) && isUnheard);
+  const known = copy.values.get(valueKey);
+  if (known) return staysInRoom(known, valueKey, value, before);
+
   // Nobody has touched it in this room, but the map may have been stored since.
-  if (valueKey.aspect === ASPECT.view) return updater.slides.isStored(text);
+  if (valueKey.aspect === ASPECT.view) return copy.updater.slides.isStored(value.text);
   if (!item) return false;
   if (before !== undefined || isList(valueKey)) return readPresent(item, valueKey.aspect) !== before;
   // The place is beside another parent than the present one: the page had rehung the topic after it was made.
@@ -148,4 +133,20 @@ function isChangedSince(
   // If the page had made the item, and it exists, its values have arrived. But items that were cut and pasted existed before.
   const made = written.get(textOfKey({ id: valueKey.id, aspect: ASPECT.record }));
   return made !== undefined && made.replaced === undefined;
+}
+
+/** Whether what the room has stays. The unsent value was written in the place of `before`. */
+function staysInRoom(known: SharedValue, valueKey: ValueKey, value: SharedValue, before?: Replaced): boolean {
+  // Two people had deleted the item, and one of them has brought it back, as by pasting what was cut.
+  if (known.text !== undefined && isMergedDeletion(valueKey, value)) return true;
+  if (value.text !== undefined && isMergedDeletion(valueKey, known)) return false;
+  // Notes are joined instead, so that lines of others stay, whenever they were written.
+  if (valueKey.aspect === NOTE) return true;
+  // So is a list that the page had joined itself: that was to replace what others had added, too, and they may have taken it out since.
+  if (isList(valueKey) && (before === undefined || value.kind === NOT_BY_USER)) return true;
+  // If the present words or list are not those that were replaced, somebody has changed them whom the page had not heard of.
+  const isUnheard = known.page !== value.page && (known.text ?? '') !== (before ?? '');
+  if (isWordsOrList(valueKey) && before !== undefined && isUnheard) return true;
+  // Of everything else, the later value stays. One with the same time is this very one, which has arrived after all.
+  return known.time >= value.time;
 }
