@@ -180,8 +180,9 @@ export class Room {
   hear(member: RoomMember, bytes: Uint8Array): Promise<void> {
     // Checked only here, not when its turn comes: what a page has sent just before it left counts.
     if (!this.#members.has(member)) return this.#last;
-    this.#waiting.push({ member, message: readMessage(bytes) });
-    this.#last = this.#last.then(() => this.#handleWaiting());
+    // One turn handles all that wait. With a turn for each, a page could go on only after as many flushes as messages had waited.
+    if (this.#waiting.push({ member, message: readMessage(bytes) }) === 1)
+      this.#last = this.#last.then(() => this.#handleWaiting());
     return this.#last;
   }
 

@@ -35,6 +35,7 @@ import { KeyedQueue } from '../store/files.ts';
 import { MapStore } from '../store/maps.ts';
 import { readMapText } from '../store/mapText.ts';
 import { type RunningService, runService, someMap } from '../testing/service.ts';
+import type { RoomMember } from './room.ts';
 import { Rooms } from './rooms.ts';
 
 let service: RunningService;
@@ -817,8 +818,12 @@ test('changes that come while the disk is busy are flushed together, since some 
   const members = [await enter(), await enter(), await enter()];
   const flush = vi.spyOn(await fileMethods(), 'datasync');
   const change = (at: number) => update(written((values) => values.set(`${MAP_ID} ${at}`, textFor(`${at}`))));
-  await Promise.all(members.map((member, at) => room.hear(member, change(at))));
-  expect(flush).toHaveBeenCalledTimes(1);
+  // Each page's next change is heard when the one before is handled.
+  const writeThree = async (member: RoomMember, at: number) => {
+    for (const round of [1, 2, 3]) await room.hear(member, change(10 * round + at));
+  };
+  await Promise.all(members.map(writeThree));
+  expect(flush).toHaveBeenCalledTimes(3);
   vi.restoreAllMocks();
   await rooms.close();
 });
