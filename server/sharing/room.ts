@@ -1,4 +1,5 @@
 /** The pages that edit one map at the same time. A room stores each change on the disk, then sends it to the other pages. */
+import { setImmediate } from 'node:timers/promises';
 import {
   Awareness,
   applyAwarenessUpdate,
@@ -190,9 +191,13 @@ export class Room {
   async #handleWaiting(): Promise<void> {
     const waiting = this.#waiting.splice(0);
     if (this.isClosed) return;
-    const changes = waiting.flatMap(({ member, message }) =>
-      isChange(message) && this.#apply(member, message) ? [{ member, update: message.update }] : [],
-    );
+    const changes: { member: RoomMember; update: Uint8Array }[] = [];
+    for (const { member, message } of waiting) {
+      if (!isChange(message)) continue;
+      if (this.#apply(member, message)) changes.push({ member, update: message.update });
+      // Work that was done offline on a large map takes a tenth of a second, and other maps must not wait for that of fifty people.
+      await setImmediate();
+    }
     if (changes.length > 0) await this.#store(changes);
     for (const { member, message } of waiting) {
       const isValid = message !== undefined && (await this.#respond(member, message).catch(() => false));

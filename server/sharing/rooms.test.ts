@@ -828,6 +828,18 @@ test('changes that come while the disk is busy are flushed together, since some 
   await rooms.close();
 });
 
+test('while a room takes what many pages bring at the same time, the service also does other work', async () => {
+  const { rooms, room, enter } = await openRoom();
+  const members = [await enter(), await enter(), await enter()];
+  const change = () => update(written((values) => values.set(KEY, textFor('done offline'))));
+  const heard = Promise.all(members.map((member) => room.hear(member, change())));
+  await new Promise(setImmediate);
+  expect(room.state.size).toBeLessThan(3);
+  await heard;
+  expect(room.state.size).toBe(3);
+  await rooms.close();
+});
+
 test('the room of a map that was closed unsaved waits on the disk, not in the memory', async () => {
   const { key, rooms, find, room, enter } = await openRoom();
   const member = await enter();
