@@ -198,7 +198,8 @@ export class Room {
       // Work that was done offline on a large map takes a tenth of a second, and other maps must not wait for that of fifty people.
       await setImmediate();
     }
-    if (changes.length > 0) await this.#store(changes);
+    // After a fault, the room goes on with the next messages.
+    if (changes.length > 0) await this.#store(changes).catch(console.error);
     for (const { member, message } of waiting) {
       const isValid = message !== undefined && (await this.#respond(member, message).catch(() => false));
       if (!isValid) member.expel();

@@ -840,6 +840,20 @@ test('while a room takes what many pages bring at the same time, the service als
   await rooms.close();
 });
 
+test('a room goes on when a change could not be sent to one of its pages', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { rooms, room, enter } = await openRoom();
+  const [writer, broken] = [await enter(), await enter()];
+  broken.send = () => {
+    throw new Error('The connection is broken.');
+  };
+  for (const text of ['one', 'two'])
+    await room.hear(writer, update(written((values) => values.set(KEY, textFor(text)))));
+  expect(room.state.size).toBe(2);
+  vi.restoreAllMocks();
+  await rooms.close();
+});
+
 test('the room of a map that was closed unsaved waits on the disk, not in the memory', async () => {
   const { key, rooms, find, room, enter } = await openRoom();
   const member = await enter();
