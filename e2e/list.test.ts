@@ -320,17 +320,17 @@ test('a new map in which somebody has written in another tab stays also if this 
   for (const tab of [other, reader]) await Promise.all([whenConnected(tab), tab.goto(address)]);
   await call(other, 'addTopic');
   await expect.poll(() => topicTexts(reader)).toHaveLength(2);
-  // Else this browser brings the map back.
-  await expect.poll(() => keptTexts(other)).toEqual([]);
   for (const tab of [other, reader]) await tab.close();
   expect(await topicTexts(page)).toHaveLength(1);
   const file = { name: 'Recipes.txt', mimeType: 'text/plain', buffer: Buffer.from('Soups\n\tOnion') };
   const closed = page.waitForResponse('**/Editor/Discard*');
   await page.setInputFiles('#emOpenFile', file);
   await closed;
-  await page.goto(address);
-  await waitUntilReady(page);
-  expect(await topicTexts(page)).toHaveLength(2);
+  // This browser may still have the change, and would bring the map back.
+  const visitor = await (await product.newContext()).newPage();
+  await visitor.goto(address);
+  await waitUntilReady(visitor);
+  expect(await topicTexts(visitor)).toHaveLength(2);
 });
 
 test('a new map that could not be stored before its page crashed waits on the page of maps', async () => {
@@ -388,6 +388,9 @@ test('a new map that another page has gone on with and stored stays when the bro
   await call(page, 'addTopic');
   await expect.poll(() => keptTexts(page)).toHaveLength(1);
   const next = await context.newPage();
+  // The service would keep the map apart as long as it has not noticed that this page has left.
+  await next.routeWebSocket('**/Editor/Share/**', () => {});
+  await next.route('**/Editor/Exchange*', (route) => route.abort());
   await next.goto('/');
   await next.getByRole('link', { name: 'Go on with it' }).click();
   await waitUntilReady(next);
