@@ -129,9 +129,10 @@ function copyList(element: HTMLElement): HTMLElement {
     list.start = element.start;
   }
   for (const child of nodesIn(element)) {
-    // Some pages have words between the items.
+    // Some pages have words between the items, others only separators, such as a bar.
     if (!(child instanceof HTMLElement)) {
-      if (child.textContent?.trim()) list.append(make('li', '', child.textContent.trim()));
+      const text = child.textContent?.trim() ?? '';
+      if (/[\p{L}\p{N}]/u.test(text)) list.append(make('li', '', text));
       continue;
     }
     // Some programs put a list beside the item that it belongs to.

@@ -54,8 +54,8 @@ test.each([
   ],
   [
     'a web page with words above a table and between the items of a list',
-    '<table><caption>Prices</caption><tr><td>1</td></tr></table><ul>Fruit <li>Pears</li></ul>',
-    '<p>Prices</p><table><tbody><tr><td>1</td></tr></tbody></table><ul><li>Fruit</li><li>Pears</li></ul>',
+    '<table><caption>Prices</caption><tr><td>1</td></tr></table><ul>Fruit <li>Pears</li> | <li>Figs</li></ul>',
+    '<p>Prices</p><table><tbody><tr><td>1</td></tr></tbody></table><ul><li>Fruit</li><li>Pears</li><li>Figs</li></ul>',
   ],
   [
     'a web page in Safari',
