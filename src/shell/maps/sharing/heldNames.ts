@@ -6,29 +6,31 @@ const QUESTION = 'Which names do you hold?';
 const TIMEOUT = 300;
 
 /**
- * Stands in for locks over plain HTTP, where browsers have none: tells which names the open pages hold. Several can hold the same
- * at once.
+ * Stands in for locks over plain HTTP, where browsers have none: tells which names the open pages hold. Only on one page does work
+ * under the same name wait for its turn: several pages can hold the same at once.
  */
 export function heldNames(): Browser['locks'] {
-  const own = new Set<string>();
+  /** The last work under each name that this page holds. */
+  const own = new Map<string, Promise<unknown>>();
   /** When another page has told last that it holds a name. */
   const others = new Map<string, number>();
   const channel = new BroadcastChannel('held names');
   channel.onmessage = ({ data }) => {
-    if (data === QUESTION) channel.postMessage([...own]);
+    if (data === QUESTION) channel.postMessage([...own.keys()]);
     else for (const name of data) others.set(name, performance.now());
   };
   return {
     async request(name, work) {
-      own.add(name);
-      return work().finally(() => own.delete(name));
+      const held = own.get(name)?.then(work, work) ?? work();
+      own.set(name, held);
+      return held.finally(() => own.get(name) === held && own.delete(name));
     },
     async query() {
       const asked = performance.now();
       channel.postMessage(QUESTION);
       await delay(TIMEOUT);
       const answers = [...others].filter(([, time]) => time >= asked).map(([name]) => name);
-      return { held: [...own, ...answers].map((name) => ({ name })) };
+      return { held: [...own.keys(), ...answers].map((name) => ({ name })) };
     },
   };
 }

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { NOT_BY_USER, textOfValue } from '../../../sharing/values.ts';
 import { FakeDisk, FakeStorage } from '../../testing/browserOfPages.ts';
 import type { Browser } from './browser.ts';
+import { heldNames } from './heldNames.ts';
 import { UnsentChanges } from './unsentChanges.ts';
 
 const MAP = 'map';
@@ -23,12 +24,12 @@ class SmallMemory extends FakeStorage {
 
 /** Locks by which no page is still open. */
 const LOCKS = {
-  request: (_: string, work: () => Promise<void>) => work(),
+  request: <T>(_: string, work: () => Promise<T>) => work(),
   query: async () => ({ held: [] }),
 };
 
 function openBrowser(
-  parts: { disk?: FakeDisk; storage?: FakeStorage; locks?: typeof LOCKS } = {
+  parts: { disk?: FakeDisk; storage?: FakeStorage; locks?: Browser['locks'] } = {
     disk: new FakeDisk(),
     storage: new FakeStorage(),
   },
@@ -116,6 +117,22 @@ test('whoever goes on with a text that an earlier page had sent replaces that te
     return left;
   });
   expect(replaced).toEqual(['one two']);
+});
+
+test('over plain HTTP, too, a page that looks twice at once for what a closed one has left takes it up only once', async () => {
+  const kept = { disk: new FakeDisk(), storage: new FakeStorage() };
+  const closed = openBrowser(kept).open('closed');
+  closed.note(new Map([['text', at(1, 'text')]]));
+  await closed.write();
+  const next = openBrowser({ ...kept, locks: heldNames() }).open('next');
+  const taken: string[] = [];
+  const takeUp = () =>
+    next.takeFromClosedPages((left) => {
+      taken.push(...left.keys());
+      return new Map();
+    });
+  await Promise.all([takeUp(), takeUp()]);
+  expect(taken).toEqual(['text']);
 });
 
 test('typed text is kept for the next page until it is on the map', async () => {
