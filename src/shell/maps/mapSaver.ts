@@ -108,16 +108,11 @@ export class MapSaver {
     return this.#unstored;
   }
 
-  /**
-   * The browser has shown this page again as it was left. Another page may have gone on with its new map, and stored it, so this is
-   * a map of its own from now on.
-   */
-  separateNewMap(): void {
-    if (!this.#unstored) return;
-    const { map, isDraft, fault } = this.#unstored;
-    this.#unstored.close();
-    this.#unstored = Object.assign(new UnstoredMap(this.parts.browser, map), { isDraft, fault });
-    void this.#tryAgain(map, this.#unstored);
+  /** To call when the browser has shown this page again as it was left. */
+  async separateNewMap(): Promise<void> {
+    const unstored = this.#unstored;
+    await unstored?.separate();
+    if (unstored && unstored === this.#unstored) await this.#tryAgain(unstored.map, unstored);
   }
 
   /** Keeps text that is still being typed, since the browser may be closed before the text is on the map. */

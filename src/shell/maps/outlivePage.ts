@@ -49,7 +49,7 @@ export function outlivePage(
   window.addEventListener('pageshow', ({ persisted: cameBack }) => {
     if (!cameBack) return;
     if (controller.hasChanges && !navigator.hasLeft) {
-      mapSaver.separateNewMap();
+      void mapSaver.separateNewMap();
       // The browser has kept the page as it was left, with the message that it was closing.
       frontEnd.onProgressFinishing('closing', false);
     } else page.location.reload();

@@ -25,24 +25,42 @@ export class UnstoredMap {
   #writtenChanges = 0;
   /** The text in the text box that is not on the map yet. */
   typed: Handover['typed'];
+  /** Stands in all that this page keeps. Another page may go on with the map under the same key. */
+  readonly #mark = Guid.create();
   #releaseLock = () => {};
 
   constructor(
     private readonly browser: Pick<Browser, 'disk' | 'storage' | 'locks' | 'events'>,
     readonly map: MindMap,
     /** All tries to store the map send the same key, so that the service knows it again if only its answer was lost. */
-    readonly key: Guid = Guid.create(),
+    public key: Guid = Guid.create(),
   ) {
-    const held = new Promise<void>((resolve) => {
-      this.#releaseLock = resolve;
-    });
-    browser.locks?.request(newMapStorageName(key), () => held).catch(() => {});
+    this.#lockKey();
     this.#delayedWrite = new DelayedWrite(browser.events, {
       write: () => void this.write(),
       writeAtOnce: () => {
         if (this.#changes > this.#writtenChanges) this.#store(this.#text);
       },
     });
+  }
+
+  #lockKey(): void {
+    const held = new Promise<void>((resolve) => {
+      this.#releaseLock = resolve;
+    });
+    this.browser.locks?.request(newMapStorageName(this.key), () => held).catch(() => {});
+  }
+
+  /** Another page may have gone on with the map, and stored it, so this is a map of its own from now on. */
+  async separate(): Promise<void> {
+    const { browser, key } = this;
+    this.#releaseLock();
+    this.key = Guid.create();
+    this.#lockKey();
+    if (!(await this.write())) return;
+    // If nobody has gone on with it, the same map would be there twice.
+    const kept = await readTexts(browser, key);
+    if (kept.every((text) => text.includes(this.#mark))) await removeTexts(browser, key);
   }
 
   /** To call after every change of the map. */
@@ -68,7 +86,7 @@ export class UnstoredMap {
   get #text(): string {
     const record = mapRecord(this.map);
     addTyped(record, this.typed);
-    return `${Date.now()} ${toJsonText(mapSchema, record)}`;
+    return `${Date.now()} ${this.#mark} ${toJsonText(mapSchema, record)}`;
   }
 
   /** Returns whether the map would survive if the page were closed now. */
@@ -107,8 +125,7 @@ export class UnstoredMap {
   /** To call when the service has the map, or when it was discarded. */
   async forget(): Promise<void> {
     this.close();
-    this.browser.storage?.removeItem(newMapStorageName(this.key));
-    await this.browser.disk?.change(new Map(), [newMapStorageName(this.key)]).catch(() => {});
+    await removeTexts(this.browser, this.key);
   }
 }
 
@@ -121,14 +138,23 @@ export async function isOpenElsewhere({ locks }: Pick<Browser, 'locks'>, key: st
 /** Texts of earlier versions have no time. */
 const timeOf = (text: string) => Number.parseInt(text, 10) || 0;
 
-/** What an earlier page has kept under the key. */
-export async function readKeptMap(
-  { disk, storage }: Pick<Browser, 'disk' | 'storage'>,
-  key: string,
-): Promise<MapRecord | undefined> {
+type Stores = Pick<Browser, 'disk' | 'storage'>;
+
+/** What both stores have under the key, the latest first. */
+async function readTexts({ disk, storage }: Stores, key: string): Promise<string[]> {
   const name = newMapStorageName(key);
   const texts = [(await disk?.read(name))?.get(name) ?? '', storage?.getItem(name) ?? ''];
-  const [text = ''] = texts.sort((a, b) => timeOf(b) - timeOf(a)).filter(Boolean);
+  return texts.sort((a, b) => timeOf(b) - timeOf(a)).filter(Boolean);
+}
+
+async function removeTexts({ disk, storage }: Stores, key: string): Promise<void> {
+  storage?.removeItem(newMapStorageName(key));
+  await disk?.change(new Map(), [newMapStorageName(key)]).catch(() => {});
+}
+
+/** What an earlier page has kept under the key. */
+export async function readKeptMap(browser: Stores, key: string): Promise<MapRecord | undefined> {
+  const [text] = await readTexts(browser, key);
   try {
     return text ? fromJsonText(mapSchema, text.slice(text.indexOf('{'))) : undefined;
   } catch (error) {

@@ -11,7 +11,7 @@ import { toJson } from '../../model/records/schema.ts';
 import { SharedDocument } from '../../sharing/transport/sharedDocument.ts';
 import { FakeDisk, FakeStorage } from '../testing/browserOfPages.ts';
 import { NO_BROWSER, NO_USER, openShell } from '../testing/openShell.ts';
-import { parseRoute } from './route.ts';
+import { newMapKeyIn, parseRoute } from './route.ts';
 import type { Browser } from './sharing/browser.ts';
 
 /** Long enough for a busy machine, in milliseconds. */
@@ -214,6 +214,18 @@ test('of a new map that only the browser has, the last words are there again als
   await vi.advanceTimersByTimeAsync(1000);
   expect(nameOf(await open())).toBe('late');
   vi.useRealTimers();
+});
+
+test('a new map that only the browser has is there once, not twice, when the browser shows its page again', async () => {
+  const storage = new FakeStorage();
+  const browser = { ...NO_BROWSER, events: new EventTarget(), storage } as unknown as Browser;
+  const shell = openShell(CREATE, { FirstSave: 'lost' }, undefined, { person: 'ada', browser });
+  await shell.web.beginFromQuery();
+  await vi.waitFor(() => expect(Object.keys(storage)).toHaveLength(1));
+  void shell.saved.separateNewMap();
+  await vi.waitFor(() =>
+    expect(Object.keys(storage).join()).toBe(`new ${newMapKeyIn(shell.page.location.href)}`),
+  );
 });
 
 test('changes made while a new map is being stored survive when the page is closed', async () => {
