@@ -47,6 +47,8 @@ export class UnstoredMap {
   #lockKey(): void {
     const held = new Promise<void>((resolve) => {
       this.#releaseLock = resolve;
+      // The browser may keep the page in its memory, with its locks.
+      this.browser.events.addEventListener('pagehide', () => resolve(), { once: true });
     });
     this.browser.locks?.request(newMapStorageName(this.key), () => held).catch(() => {});
   }

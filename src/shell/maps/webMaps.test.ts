@@ -13,6 +13,7 @@ import { FakeDisk, FakeStorage } from '../testing/browserOfPages.ts';
 import { NO_BROWSER, NO_USER, openShell } from '../testing/openShell.ts';
 import { newMapKeyIn, parseRoute } from './route.ts';
 import type { Browser } from './sharing/browser.ts';
+import { heldNames } from './sharing/heldNames.ts';
 
 /** Long enough for a busy machine, in milliseconds. */
 const PATIENCE = 20_000;
@@ -226,6 +227,21 @@ test('a new map that only the browser has is there once, not twice, when the bro
   await vi.waitFor(() =>
     expect(Object.keys(storage).join()).toBe(`new ${newMapKeyIn(shell.page.location.href)}`),
   );
+});
+
+test('whoever leaves a new map that only the browser has, and goes on with it, has it once', async () => {
+  const key = '11111111-1111-4111-8111-111111111111';
+  const [events, storage, locks] = [new EventTarget(), new FakeStorage(), heldNames()];
+  const browser = { ...NO_BROWSER, events, storage, locks } as unknown as Browser;
+  for (let page = 0; page < 2; page++) {
+    const shell = openShell(`${CREATE}?map=${key}`, { FirstSave: 'lost' }, undefined, {
+      person: 'ada',
+      browser,
+    });
+    await shell.web.beginFromQuery();
+    events.dispatchEvent(new Event('pagehide'));
+  }
+  expect(Object.keys(storage)).toEqual([`new ${key}`]);
 });
 
 test('changes made while a new map is being stored survive when the page is closed', async () => {
