@@ -4,8 +4,9 @@ import { defined } from '../../foundation/testing/defined.ts';
 import { removeItem } from '../../history/removeItem.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { moveBy } from '../../model/live/placement/placement.ts';
-import { selectionClear, selectOnly } from '../../model/live/selection.ts';
+import { selectionAdd, selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { IndicatorType } from '../../model/properties/viewEnums.ts';
 import { WheelArgs } from '../machine/events.ts';
 import { ReaderIdleState } from './readerIdleState.ts';
@@ -257,16 +258,21 @@ it('hovering draws a frame only when it changes what is shown', () => {
   expect(way.map(asksOver)).toEqual([false, false, true, false, true]);
 });
 
-it('keys move the last of several siblings no further down, but do move a topic without siblings', () => {
-  const { map, topic, type } = open();
-  const [last, free] = [topic('B'), topic('F')];
-  const wayOf = (item: typeof last) => {
-    const before = item.box.center;
-    selectOnly(map, item);
+it('keys move the last of several siblings no further down, but do move topics without others above or below them', () => {
+  const { map, topic, type, steps } = open();
+  const wayOf = (name: string, ...others: string[]) => {
+    const { box } = topic(name);
+    const before = box.center;
+    selectOnly(map, topic(name));
+    for (const other of others) selectionAdd(map, topic(other));
     type('Ctrl+Shift+Down');
-    return Math.round(item.box.center.y - before.y);
+    return Math.round(box.center.y - before.y);
   };
-  expect([wayOf(last), wayOf(free)]).toEqual([0, 20]);
+  expect([wayOf('B'), wayOf('F'), wayOf('B', 'A')]).toEqual([0, 20, 20]);
+  topic('A').box.setCenter(topic('B').box.center.plus(new Point(200, 0)));
+  expect(wayOf('B')).toBe(20);
+  const { method_Switch_Topic_Position: one, method_Switch_Selected_Position: several } = EditKind;
+  expect(steps.map(([kind]) => kind)).toEqual([one, several, one]);
 });
 
 it('a finger that just misses a topic means that topic: it detaches, folds and creates nothing', () => {

@@ -1,10 +1,11 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
+import { defined } from '../../foundation/testing/defined.ts';
 import { delay } from '../../foundation/timers.ts';
 import { addRequestedTopics } from '../../importExport/hostTopics.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
-import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
+import { createFloatingTopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { toggleFolded } from '../../model/live/commands/fold.ts';
 import { reparentInPlace } from '../../model/live/commands/reparent.ts';
@@ -12,6 +13,7 @@ import { fontCommands } from '../../model/live/formats/formats.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
+import { typeTopic } from '../../model/live/testing/commands.ts';
 import { coveredTopics, crowdedBranches } from '../../model/live/testing/tidiness.ts';
 import { EditKind } from '../../model/properties/edits.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
@@ -124,9 +126,12 @@ it.each([
 ])(
   'a topic that is dropped on a %s, and left beside it, covers nothing after it was mirrored',
   (_, target, other) => {
-    const { map, topic, press, drop, tap, centerOf } = open('C\n  A\n    A1\n  B\nF\nabove\nbelow');
+    const { map, topic, press, drop, tap, centerOf } = open(
+      'C\n  D\n    A\n      A1\n    B\nF\nabove\nbelow',
+    );
     for (const [name, x, y] of [
-      ['C', 0, 0],
+      ['C', 0, -600],
+      ['D', 0, 0],
       ['A', -200, 0],
       ['A1', -300, 0],
       [target, 200, 0],
@@ -262,6 +267,17 @@ it('mirrors also the callouts of a topic without subtopics: a long one would rea
   expect(remark.rect.right).toBeCloseTo(topic('B').box.rect.right);
 });
 
+it('takes a short callout along as it stands', () => {
+  const { press, drop, topic } = open('C\n  some topic\n    (note)');
+  const [{ box }, note] = [topic('some topic'), topic('note').box];
+  topic('C').box.setCenter(new Point(500, 300));
+  box.setCenter(new Point(650, 300));
+  note.setPosition(new Point(box.rect.right - note.rect.width, 350));
+  press('some topic');
+  drop(new Point(400, 300));
+  expect(note.rect.right).toBeCloseTo(box.rect.right);
+});
+
 it('leaves the only topic on the other side where it is when another one is dragged to it', () => {
   const { press, drop, centerOf, topic } = open('C\n  A\n  B\n  D\n  L');
   const heights = { C: 0, A: -60, B: 0, D: 60, L: 400 };
@@ -369,13 +385,62 @@ describe('a topic that leaves its place in a column', () => {
     expect(centerOf('e').equals(place)).toBe(true);
   });
 
-  it('is in line with the sibling beside which it is put, though its text is longer', () => {
-    const { press, drop, tap, centerOf, topic } = openColumn();
-    changeText(topic('e'), 'a longer text');
+  it.each(['left', 'right'] as const)(
+    'is in line with the sibling beside which it is put, though its text is longer: %s edges',
+    (edge) => {
+      const { press, drop, tap, centerOf, topic } = openColumn();
+      if (edge === 'right') topic('T').box.setCenter(new Point(500, 0));
+      changeText(topic('e'), 'a longer text');
+      const line = topic('b').box.rect[edge];
+      press('e');
+      drop(centerOf('b'));
+      tap(FREE);
+      for (const name of ['b', 'e']) expect(topic(name).box.rect[edge]).toBeCloseTo(line);
+    },
+  );
+
+  it.each([
+    ['on a sibling, at the nearer end of its branch', 4, 1, 'aebcd'],
+    ['on a sibling, at the nearer end of its branch', -4, -1, 'abecd'],
+    ['beside its text, on that side of it', 18, 1, 'abecd'],
+    ['beside its text, on that side of it', -18, -1, 'aebcd'],
+  ])('finds room where it is dropped %s: %i', (_, distance, direction, after) => {
+    const { press, drop, tap, centerOf, topic, machine } = openColumn();
+    changeText(topic('e'), 'a text that is longer than that of the others');
+    for (const text of ['1', '2', '3', '4']) typeTopic(topic('b'), text);
+    for (const { box } of topic('b').children) box.setCenter(box.center.plus(new Point(0, 70 * direction)));
+    const place = centerOf('b').plus(new Point(0, distance));
     press('e');
-    drop(centerOf('b'));
+    drop(place);
+    if (machine.isInState('ReParentMenuState')) tap(FREE);
+    expect(names.toSorted((one, other) => centerOf(one).y - centerOf(other).y).join('')).toBe(after);
+  });
+
+  it('finds room near where it is dropped on a subtopic of its sibling, and put beside that', () => {
+    const { map, press, drop, tap, centerOf, topic } = openColumn();
+    const [first] = ['1', '2', '3'].map((text) => typeTopic(topic('b'), text));
+    const place = defined(first).box.center;
+    press('e');
+    drop(place);
     tap(FREE);
-    expect(topic('e').box.rect.left).toBeCloseTo(topic('b').box.rect.left);
+    expect(coveredTopics(map)).toEqual([]);
+    expect(centerOf('e').distanceTo(place)).toBeLessThan(60);
+  });
+
+  it('stays exactly where it is dropped, on what is hidden below a sibling, or with hidden subtopics of its own', () => {
+    const { press, drop, centerOf, topic } = openColumn();
+    for (const name of ['b', 'e']) {
+      for (const text of ['1', '2', '3']) typeTopic(topic(name), text);
+      toggleFolded(topic(name));
+    }
+    const place = defined(topic('b').children[1]).box.center;
+    press('d');
+    drop(place);
+    expect(centerOf('d')).toEqual(place);
+    const beside = centerOf('b').minus(place.minus(centerOf('b')));
+    press('e');
+    drop(beside);
+    expect(centerOf('e')).toEqual(beside);
   });
 
   it('stays beside a sibling that stands far from the others', () => {
@@ -504,22 +569,39 @@ describe('a topic that leaves its place in a column', () => {
     expect(topic('A1').box.rect.left).toBeCloseTo(topic('A2').box.rect.left);
   });
 
-  it('stays where it is dropped when it was moved without its branch', () => {
+  it.each([
+    [5, 18],
+    [-500, 0],
+  ])('stays where it is dropped when it was moved without its branch: %i, %i from its sibling', (x, y) => {
     const { press, drop, centerOf, moved } = open('C\n  A\n    a\n    b\n  B');
     press('A', 1251);
-    const place = centerOf('B').plus(new Point(5, 18));
+    const place = centerOf('B').plus(new Point(x, y));
     drop(place);
     expect(centerOf('A').equals(place)).toBe(true);
     expect(moved()).toEqual(['A']);
   });
 
-  it('may be dropped beside the long line of a sibling, and stays there', () => {
-    const { press, drop, centerOf, topic } = open('C\n  A\n    a\n  B');
-    topic('a').box.setCenter(new Point(480, 400));
-    const place = new Point(420, 180);
+  it.each<[string, string, Record<string, [x: number, y: number]>]>([
+    ['beside the long line of a sibling', 'C\n  A\n    a\n  B', { a: [480, 400], B: [420, 180] }],
+    [
+      'on the other side of its topic, below the next branch',
+      'C\n  A\n    B\n  D\n    d',
+      { A: [300, 0], D: [300, 100], d: [420, 100], B: [520, 200] },
+    ],
+    [
+      'below another tree, which its line crosses',
+      'C\nF\n  B\n  D',
+      { C: [0, 0], F: [-100, -200], D: [50, -180], B: [120, 260] },
+    ],
+  ])('may be dropped into free room %s, and nothing else moves', (_, outline, { B = [0, 0], ...others }) => {
+    const { map, press, drop, topic } = open(outline);
+    for (const [name, [x, y]] of Object.entries(others)) topic(name).box.setCenter(new Point(x, y));
+    topic('B').box.setCenter(new Point(200, -40));
+    const places = () => map.topics.map(({ box }) => String(box.center));
+    const before = places();
     press('B');
-    drop(place);
-    expect(centerOf('B').equals(place)).toBe(true);
+    drop(new Point(...B));
+    expect(places()).toEqual(before.with(map.topics.indexOf(topic('B')), String(new Point(...B))));
   });
 
   it('leaves no gap in the column when it gets another parent', () => {
@@ -553,7 +635,7 @@ it('a topic that covers nothing stays exactly where it is dropped, also between 
 });
 
 describe('a topic that is dropped between the rows of another branch', () => {
-  const dropBetweenRows = (ring: number) => {
+  const dropBetweenRows = (ring: number, y = 400) => {
     const opened = open('C\n  A\n    a\n    b\n    c\n  B\n    d\n    e\n    f\n  D\n    g\n    h\n    i');
     const { topic, map, press, drag, drop, tap, comeToRest } = opened;
     topic('C').box.setCenter(new Point(150, 260));
@@ -561,7 +643,7 @@ describe('a topic that is dropped between the rows of another branch', () => {
       topic(name).box.setCenter(new Point(300, 140 + 120 * index));
     for (const [row, name] of [...'abcdefghi'].entries())
       topic(name).box.setCenter(new Point(400, 100 + 40 * row));
-    const place = new Point(405, 400);
+    const place = new Point(405, y);
     press('a');
     drag(place);
     expect(map.overlays.dropTarget).toBe(topic('D'));
@@ -587,6 +669,8 @@ describe('a topic that is dropped between the rows of another branch', () => {
     comeToRest();
     expectRows('ghai');
   });
+
+  it('can become the first subtopic there', () => dropBetweenRows(30, 326).expectRows('aghi'));
 
   it('can stay with its parent, and goes to the nearest free place', () => {
     const { expectRows, topic, place } = dropBetweenRows(50);
@@ -637,20 +721,22 @@ it.each<[string, { left: number; y: number; text?: string }, string | undefined]
     'B',
   ],
   ['the topic of the column with which it is in line', { left: 490, y: 160 }, 'd'],
+  ['the same, at the height of its own siblings', { left: 490, y: 38 }, 'd'],
   ['their common parent beside its own parent', { left: 290, y: 70 }, 'C'],
   ['the parent of the last topic of a column, partly on that', { left: 410, y: 280 }, 'B'],
   ['no other parent below a column, on nothing', { left: 410, y: 300 }, undefined],
   ['no other parent among its siblings', { left: 410, y: 25, text: 'a long text' }, undefined],
+  ['no other parent partly on what hangs on them', { left: 490, y: 93 }, undefined],
   ['no other parent below them', { left: 410, y: 125 }, undefined],
   ['no other parent out of line with all columns', { left: 620, y: 210 }, undefined],
 ])('a dragged topic is offered %s', (_, { left, y, text = 'c' }, target) => {
   const columns = [
     [300, { A: 50, B: 210 }],
     [400, { a: 0, b: 50, [text]: 100, d: 160, e: 260 }],
-    [480, { f: 20, g: 180, h: 240, i: 280 }],
+    [480, { f: 20, b1: 75, g: 180, h: 240, i: 280 }],
   ] as const;
   const { topic, map, press, drag } = open(
-    `C\n  A\n    a\n    b\n    ${text}\n  B\n    d\n      f\n      g\n    e\n      h\n      i`,
+    `C\n  A\n    a\n    b\n      b1\n    ${text}\n  B\n    d\n      f\n      g\n    e\n      h\n      i`,
   );
   for (const [x, heights] of columns)
     for (const [name, height] of Object.entries(heights)) topic(name).box.setPosition(new Point(x, height));
@@ -737,16 +823,21 @@ describe('floating topics in a column', () => {
     expectUndone();
   });
 
-  it('come back when the one for which they have made room is dragged away', () => {
-    const { topic, press, drop, comeToRest, placesOf } = openColumn();
-    const before = placesOf('FGHIJ');
-    for (const place of [topic('F').box.rect.bottomLeft.plus(new Point(20, 4)), new Point(1200, 600)]) {
+  it.each(['alone', 'with another one'])(
+    'come back when the one for which they have made room is dragged away %s',
+    (how) => {
+      const { map, topic, press, drop, machine, centerOf, comeToRest, placesOf } = openColumn();
+      const before = placesOf('FGHIJ');
       press('K');
-      drop(place);
+      drop(topic('F').box.rect.bottomLeft.plus(new Point(20, 4)));
       comeToRest();
-    }
-    expect(placesOf('FGHIJ')).toEqual(before);
-  });
+      selectOnly(map, how === 'alone' ? topic('K') : createFloatingTopic(map, new Point(1000, 200)));
+      machine.go('DragSelectionState', topic('K'), centerOf('K'));
+      drop(new Point(1200, 600));
+      comeToRest();
+      expect(placesOf('FGHIJ')).toEqual(before);
+    },
+  );
 
   it('have a shorter topic to the right of the longer one on which it is hung, as other details', () => {
     const { topic, press, drop, tap, centerOf, comeToRest } = openColumn();
@@ -1017,6 +1108,7 @@ it.each([
   expect(coveredTopics(map)).toEqual([]);
   expect(String(centerOf('b').minus(centerOf('a')))).toBe('0,40');
   expect(centerOf('a').equals(place)).toBe(!moves);
+  expect(centerOf('F')).toEqual(new Point(700, 400));
   expect(centerOf('a').distanceTo(centerOf('F'))).toBeLessThan(60);
   movedAfterUndo();
   expect(map.topics.map(({ box }) => String(box.center))).toEqual(places);
@@ -1067,6 +1159,30 @@ it.each<[string, readonly [name: string, x: number, y: number][], string]>([
       ['A', -600, 200],
     ],
     'BDAE',
+  ],
+  [
+    'to the height of another one, with one on the other side',
+    [
+      ['D', -600, 0],
+      ['E', 200, -66],
+    ],
+    'ABDE',
+  ],
+  [
+    'below them, with one on the other side',
+    [
+      ['D', -600, 0],
+      ['A', 20, 400],
+    ],
+    'BDEA',
+  ],
+  [
+    'above the one on the other side',
+    [
+      ['D', -600, 0],
+      ['E', -600, -200],
+    ],
+    'ABED',
   ],
 ])('siblings have the order in which they are seen after one was moved %s', (_, ways, after) => {
   const { press, drop, centerOf, map, topic, stack, comeToRest } = open('C\n  A\n  B\n  D\n  E');

@@ -1232,6 +1232,28 @@ test.each([0, 2])(
   },
 );
 
+test.each([
+  ['above', -14, ['a', 'b', 'new', 'c', 'd']],
+  ['below', 14, ['b', 'new', 'a', 'c', 'd']],
+])(
+  'a topic that somebody puts right %s its sibling stays there in the order when somebody else adds one below that',
+  (_, down, order) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    const parent = add(ada, 'T');
+    const [a = parent, b = parent] = ['a', 'b', 'c', 'd'].map((text) => typeTopic(parent, text));
+    party.settle();
+    party.letWin(ada);
+    for (const guest of party.guests) guest.breakLine();
+    select(ada.map, a);
+    shiftSelected(ada.map, new Point(0, b.box.center.y - a.box.center.y + down));
+    typeTopic(itemOf(ben.map, b.id), 'new', NewTopicKind.sibling);
+    party.settle();
+    expect(sortedByHeight(parent.children).map(({ text }) => text.getValue())).toEqual(order);
+    expectTidy(party, 7);
+  },
+);
+
 test('loose ideas that two people write below the same one at the same time both stand there', () => {
   const party = new Party(mapOf('C\nA\nB\nD\nE'));
   const guests = [party.join(), party.join()];
@@ -1242,6 +1264,42 @@ test('loose ideas that two people write below the same one at the same time both
     expect(rows.map(({ text }) => text.getValue())).toEqual(['C', 'A', 'new', 'new', 'B', 'D', 'E']);
     expect(coveredTopics(map)).toEqual([]);
   }
+});
+
+test('what two people write inside a boundary at the same time stays there, and so does its callout', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2\n  B'));
+  const [ada, ben] = [party.join(), party.join()];
+  typeTopic(defined(createBoundary(ada.map, [ada.opened.topic('A')])), 'note', NewTopicKind.callout);
+  party.settle();
+  const places = ({ map }: Guest) => map.topics.map(({ box }) => String(box.position));
+  const before = places(ada);
+  for (const guest of party.guests) guest.breakLine();
+  changeText(ada.opened.topic('A1'), 'by Ada');
+  changeText(ben.opened.topic('A2'), 'by Ben');
+  party.settle();
+  for (const guest of party.guests) expect(places(guest)).toEqual(before);
+});
+
+test('a loose idea that somebody has put into a boundary stays there when two people write, one of them elsewhere', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2\n  B\nF'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { topic, map } = ada.opened;
+  for (const [name, x, y] of [
+    ['A', 200, 0],
+    ['A1', 600, -100],
+    ['A2', 600, 100],
+    ['F', 400, 0],
+  ] as const) {
+    if (name === 'F') createBoundary(map, [topic('A')]);
+    select(map, name);
+    shiftSelected(map, new Point(x, y).minus(topic(name).box.position));
+  }
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  changeText(topic('F'), 'F and');
+  changeText(ben.opened.topic('B'), 'by Ben');
+  party.settle();
+  expect(topic('F').box.position).toEqual(new Point(400, 0));
 });
 
 test('a loose idea goes out of a boundary that somebody else was just drawing there', () => {

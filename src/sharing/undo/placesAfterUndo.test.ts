@@ -350,7 +350,7 @@ test('subtopics are on the outer side of a topic that an undo brings back from t
   const [party, ada, ben] = openBranches();
   const [parent, topic] = [named(ada, 'A'), named(ada, 'A1')];
   select(ada.map, topic);
-  shiftSelected(ada.map, new Point(parent.box.center.x - topic.box.center.x - 20, -100));
+  shiftSelected(ada.map, parent.box.center.minus(topic.box.center).plus(new Point(-20, -100)));
   party.settle();
   typeTopic(named(ben, 'A1'), 'new');
   party.settle();

@@ -105,9 +105,11 @@ test('subtopics from both sides of a topic keep their order when they come to th
   select(map, 'C');
   copySelected(map);
   select(map, 'F');
-  const [, ...below] = added(map, () => paste(map)).topics;
+  const [root, ...below] = added(map, () => paste(map)).topics;
   const fromTop = below.toSorted((one, other) => one.box.center.y - other.box.center.y);
   expect(fromTop.map(outline)).toEqual(['A1()', 'A2()', 'A3()', 'A4()']);
+  const heights = fromTop.map(({ box }) => box.center.y - defined(root).box.center.y);
+  expect(heights).toEqual([-60, -20, 20, 60]);
 });
 
 test('topics of a column come in the order in which they stand there, however they were selected', () => {

@@ -150,6 +150,14 @@ it('after a move up and down again, everything stands where it did', () => {
   }
 });
 
+it('a topic passes the next one that is seen, also in a map that lists its subtopics in another order', () => {
+  const { map, topic } = openWithHistory('C\n  T\n    c\n    b\n    a');
+  for (const [row, name] of [...'abc'].entries()) topic(name).box.setCenter(new Point(400, 40 * row));
+  selectOnly(map, topic('a'));
+  passSiblings(map, 'down');
+  expect(sortedByHeight(topic('T').children)).toEqual([...'bac'].map(topic));
+});
+
 it('a topic without a sibling to pass stays where it is', () => {
   const { map, select, order, named } = open();
   for (const [names, to] of [

@@ -4,6 +4,7 @@ import { defined } from '../../../foundation/testing/defined.ts';
 import { openShared } from '../../../history/testing/openWithHistory.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
+import { changeText } from '../commands/changeText.ts';
 import type { Topic } from '../items/topic.ts';
 import { mapRecord } from '../storage/saveMap.ts';
 import { typeTopic } from '../testing/commands.ts';
@@ -56,6 +57,35 @@ test('Enter creates the next topic right below, also above a long text', () => {
   const column = sideOf(made);
   expect(column.indexOf(made)).toBe(1);
   expect(sortedByHeight(column)).toEqual(column);
+});
+
+test.each(['left', 'right'] as const)(
+  'on the %s, the next topic is in line with a longer text above',
+  (side) => {
+    const { topic } = openTestMap('C\n  A\n    A1\n    A2');
+    const x = side === 'left' ? -1 : 1;
+    topic('A').box.setCenter(new Point(300 * x, 0));
+    for (const [row, { box }] of topic('A').children.entries())
+      box.setCenter(new Point(450 * x, 40 * row - 20));
+    changeText(topic('A1'), 'a text that is longer than a new one');
+    const edge = side === 'left' ? 'right' : 'left';
+    expect(typeTopic(topic('A1'), 'new', sibling).box.rect[edge]).toBeCloseTo(topic('A1').box.rect[edge]);
+  },
+);
+
+test('the next floating topic stands below the branch of the one above, whatever is beside that', () => {
+  const { topic } = openTestMap('C\nF\n  F1\n  F2\n  F3\nG');
+  for (const [name, x, y] of [
+    ['C', -600, 0],
+    ['F', 0, -100],
+    ['F1', 100, -140],
+    ['F2', 100, -60],
+    ['F3', 100, 20],
+    ['G', -200, -40],
+  ] as const)
+    topic(name).box.setPosition(new Point(x, y));
+  const { rect } = typeTopic(topic('F'), 'new', sibling).box;
+  expect([rect.left, rect.top > topic('F3').box.rect.bottom]).toEqual([0, true]);
 });
 
 test.each([

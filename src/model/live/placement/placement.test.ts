@@ -3,8 +3,8 @@ import { Point } from '../../../foundation/geometry/point.ts';
 import { defined } from '../../../foundation/testing/defined.ts';
 import { MoveType, NewTopicKind } from '../../properties/viewEnums.ts';
 import { changeText } from '../commands/changeText.ts';
-import { createBoundary } from '../commands/createLines.ts';
-import { createTopicForUser } from '../commands/createTopics.ts';
+import { createBoundary, createRelationship } from '../commands/createLines.ts';
+import { createFloatingTopic, createTopicForUser } from '../commands/createTopics.ts';
 import { fontCommands } from '../formats/formats.ts';
 import type { Topic } from '../items/topic.ts';
 import { selectOnly } from '../selection.ts';
@@ -56,25 +56,67 @@ test.each([
   expect(placesOn(topic(name), kind, places.length)).toEqual(places);
 });
 
-test('a floating topic among branches stays when it gets a subtopic, which goes where no text is in the way', () => {
-  const { map, topic } = openTestMap('C\n  A\nF');
-  topic('F').box.setCenter(new Point(300, 0));
-  // Where the first subtopic would go.
-  topic('A').box.setCenter(new Point(390, -60));
-  selectOnly(map, topic('F'));
-  const subtopic = createTopicForUser(map, child);
-  if (subtopic) changeText(subtopic, 'some words');
-  expect(topic('F').box.center).toEqual(new Point(300, 0));
-  expect([...coveredTopics(map), ...crossedTexts(map)]).toEqual([]);
+test.each(['left', 'right'] as const)(
+  'callouts of a short topic on the %s reach no further in than that, where the lines to its siblings run',
+  (side) => {
+    const { map, topic } = openTestMap(mapOf('C\n  A', { mapStyles: fakePorts().ports.styles.startStyle() }));
+    topic('A').box.setCenter(new Point(side === 'left' ? -300 : 300, 0));
+    placesOn(topic('A'), callout, 3);
+    const [inner, outer] = side === 'left' ? (['right', 'left'] as const) : (['left', 'right'] as const);
+    const [first, second, third] = topic('A').callouts.map(({ box }) => box.rect);
+    for (const each of [first, second]) expect(each?.[inner]).toBeCloseTo(topic('A').box.rect[inner]);
+    expect(Math.abs((third?.[inner] ?? 0) - (first?.[outer] ?? 0))).toBeCloseTo(12);
+    expect(coveredTopics(map)).toEqual([]);
+  },
+);
+
+test.each([
+  ['to the right of one that runs down', 0, 300, [1, 0]],
+  ['to the left of one that runs up', 0, -300, [-1, 0]],
+  ['above one that runs to the side', 300, 0, [0, -1]],
+])('the callout of a relationship stands on the outer side of its bend: %s', (_, x, y, side) => {
+  const { map, topic } = openTestMap(mapOf('C\nF\nG', { mapStyles: fakePorts().ports.styles.startStyle() }));
+  topic('F').box.setCenter(new Point(500, 700));
+  topic('G').box.setCenter(new Point(500 + x, 700 + y));
+  const line = defined(createRelationship(map, topic('F'), topic('G')));
+  selectOnly(map, line);
+  const { center, rect } = defined(createTopicForUser(map, callout)).box;
+  const way = center.minus(line.getPoint50());
+  expect([way.x, way.y].map((each) => (Math.abs(each) < 10 ? 0 : Math.sign(each)))).toEqual(side);
+  expect(rect.contains(line.getPoint50())).toBe(false);
 });
+
+test.each([
+  ['', '391,-60'],
+  ['460,-60', '391,0'],
+  ['391,-30', '208,0'],
+  ['391,-30 150,0', '208,-60'],
+  ['391,-30 150,-30', '391,60'],
+])(
+  'a floating topic stays when it gets a subtopic, which goes where no text is in the way: with others at "%s" to %s',
+  (others, place) => {
+    const obstacles = others.split(' ').map(Point.parse);
+    const { map, topic } = openTestMap(`C\n${obstacles.map((_, index) => `A${index}`).join('\n')}\nF`);
+    for (const [index, { x, y }] of obstacles.entries())
+      topic(`A${index}`).box.setCenter(others ? new Point(x, y) : new Point(900, 0));
+    topic('C').box.setCenter(new Point(-900, 0));
+    topic('F').box.setCenter(new Point(300, 0));
+    selectOnly(map, topic('F'));
+    const subtopic = defined(createTopicForUser(map, child));
+    expect(String(subtopic.box.center)).toBe(place);
+    changeText(subtopic, 'some words');
+    expect(topic('F').box.center).toEqual(new Point(300, 0));
+    expect([...coveredTopics(map), ...crossedTexts(map)]).toEqual([]);
+  },
+);
 
 test('the line under a topic goes on straight under its only subtopic, whose text has another size', () => {
   const { map, topic } = openTestMap(mapOf('C\n  A', { mapStyles: fakePorts().ports.styles.startStyle() }));
   let last: Topic | null = topic('A');
-  const [first, second] = ['Text', 'Smaller text'].map((text) => {
+  const [first, second] = ['Text', undefined].map((text) => {
     selectOnly(map, last);
     last = createTopicForUser(map, child);
-    if (last) changeText(last, text);
+    if (last && text) changeText(last, text);
     return last?.box.rect;
   });
   expect(second?.height).toBeLessThan(first?.height ?? 0);
@@ -104,10 +146,28 @@ test.each(['right', 'left'])('on the %s, a boundary low in a column has its call
   topic('A').box.setCenter(new Point(sign * 200, 0));
   selectOnly(map, topic('A'));
   const column = Array.from({ length: 6 }, () => createTopicForUser(map, child));
-  const last = defined(column.at(-1));
+  const [first, last] = [defined(column[0]), defined(column.at(-1))];
   const remark = typeTopic(defined(createBoundary(map, [last])), 'borrow boxes', callout);
   const { x, y } = remark.box.center.minus(last.box.center);
   expect([Math.sign(x), Math.abs(x) < 200, Math.abs(y) < 20]).toEqual([sign, true, true]);
+  const above = typeTopic(defined(createBoundary(map, [first])), 'plans', callout);
+  expect(above.box.rect.bottom).toBeLessThan(first.box.rect.top);
+});
+
+test('a new main topic stands beside the central one, also when the others are far above', () => {
+  const { topic } = openTestMap('C\n  A');
+  topic('C').box.setCenter(new Point());
+  topic('A').box.setCenter(new Point(300, -400));
+  expect(typeTopic(topic('C'), 'new').box.center.y).toBe(0);
+});
+
+test('a floating topic without a place of its own goes to a free one on the screen, if that is soon found', () => {
+  const { map, topic, fakeViewport } = openTestMap('C');
+  const taken = topic('C').box.center;
+  const points = [taken, taken, new Point(300, 200)];
+  fakeViewport.randomVisiblePoint = () => points.shift() ?? taken;
+  expect(createFloatingTopic(map).box.center).toEqual(new Point(300, 200));
+  expect(createFloatingTopic(map).isFloating).toBe(true);
 });
 
 test('subtopics go on to the left of a topic that stands left of its parent', () => {
