@@ -129,16 +129,15 @@ function findPairs(
 
 /**
  * The topics of a pair make room for each other, unless one was placed by hand: then the other one is moved aside at the end. Out
- * of a boundary also go topics that were placed by hand, as they do when one person draws the boundary later.
+ * of a boundary also go topics that were placed by hand, as they do when one person draws the boundary later. Uneven and torn columns
+ * have none.
  */
 function topicsToYield(
   { covering, enclosed, uneven, torn }: FoundPairs,
   isPlacedByHand: Rules['isPlacedByHand'],
 ): ReadonlySet<Topic> {
   const isFree = (pair: Pair) => !pair.some(isPlacedByHand);
-  return new Set(
-    [...covering.filter(isFree), ...enclosed, ...uneven.filter(isFree), ...torn.filter(isFree)].flat(),
-  );
+  return new Set([...covering.filter(isFree), ...enclosed, ...uneven, ...torn].flat());
 }
 
 /** Restores the order in the columns of these topics, unless they are only uneven. Returns the topics that it has moved. */

@@ -28,7 +28,7 @@ export function settleAmongOthers(
   restoreOrder: (topic: Topic) => void,
 ): ReadonlySet<Topic> {
   // The callouts of these lines have not followed the undo yet.
-  for (const [line, middle] of middlesBefore) if (isAlive(line)) line.rememberMiddle(middle);
+  for (const [line, middle] of middlesBefore) line.rememberMiddle(middle);
   const made = new Set(changes.flatMap((each) => [...each.created]).filter(isTopic));
   const rehung = changes.flatMap(({ parents }) => [...parents.keys()]);
   const centers = new Map([...centersBefore(changes), ...centersOf([...made])]);
@@ -39,7 +39,7 @@ export function settleAmongOthers(
     restoreOrder(topic);
     const oldCenter = centers.get(topic);
     // Its subtopics stand as they did beside it, which may be on the wrong side now.
-    if (oldCenter && !made.has(topic))
+    if (oldCenter)
       mirrorAfterMove(NOT_RECORDED, { root: topic, oldCenter, moveType: MoveType.branchWithCallouts });
     if (made.has(topic))
       past.notePasted(new Map(branchWithCallouts(topic).map((each) => [each, boxWithImage(each)])));

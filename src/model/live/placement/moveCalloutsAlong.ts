@@ -124,9 +124,8 @@ class Follower {
     if (moveIfFree(piece, home.minus(piece.mainBox.topLeft), isFree) || isFree()) return;
     piece.moveTo(home);
     // A callout that a user has put on others stays there until something changes nearby.
-    const isUndisturbed =
-      home.equals(callout.box.position) && !branchWithCallouts(callout).some((each) => changed.has(each));
-    if (isUndisturbed && ![...edge, ...[...changed].flatMap(footprintsOf)].some(isOn)) return;
+    const hasStayed = home.equals(callout.box.position);
+    if (hasStayed && ![...edge, ...[...changed].flatMap(footprintsOf)].some(isOn)) return;
     const shortest = piece.shortestOffsetToClear(others);
     const toOtherSide = isRelationship(line)
       ? line.getPoint50().minus(piece.mainBox.getCenter()).times(2)
