@@ -12,7 +12,13 @@ import { idOf } from '../records/testing/fullMap.ts';
 import { SPACING } from './clearance/column.ts';
 import { changeText } from './commands/changeText.ts';
 import { createBoundary, createRelationship } from './commands/createLines.ts';
-import { createFloatingTopic, createSubtopic, createTopicForUser } from './commands/createTopics.ts';
+import {
+  createFloatingInMiddle,
+  createFloatingNear,
+  createFloatingTopic,
+  createSubtopic,
+  createTopicForUser,
+} from './commands/createTopics.ts';
 import { deleteSelected } from './commands/deleteSelected.ts';
 import { toggleFolded } from './commands/fold.ts';
 import { detachSelectedTopics, reparentInPlace } from './commands/reparent.ts';
@@ -29,10 +35,11 @@ import { routeRelationships } from './relationships/routeRelationships.ts';
 import { selectOnly } from './selection.ts';
 import { select, typeTopic } from './testing/commands.ts';
 import { mapOf } from './testing/outline.ts';
-import { coveredTopics, crossedTexts, enclosedTexts } from './testing/tidiness.ts';
+import { coveredTopics, crossedTexts, enclosedTexts, leaningSides } from './testing/tidiness.ts';
 import { branchOf } from './walks.ts';
 
 const LONG = 'a text that needs far more room than there is beside it';
+const LINES = Array(9).fill('line').join('\n');
 const { callout, child } = NewTopicKind;
 
 const placesOf = (topics: readonly Topic[]) => topics.map(({ box }) => String(box.position));
@@ -109,6 +116,16 @@ test.each<[string, (map: MindMap, far: Topic, others: readonly [Topic, Topic]) =
     take(map, topic('Far'), [topic('D'), topic('B1')]);
     expect(placesOf(others)).toEqual(before);
   }
+});
+
+test('no branch jumps when a subtopic that stood below the whole column is taken off its parent', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    Far\n  B\n  D\n  E');
+  const centers = { C: [0, 0], A: [170, -60], Far: [170, 300], B: [170, 0], D: [170, 60], E: [170, 120] };
+  for (const [name, [x = 0, y = 0]] of Object.entries(centers)) topic(name).box.setCenter(new Point(x, y));
+  const before = placesOf(map.topics);
+  select(map, 'Far');
+  detachSelectedTopics(map);
+  expect(placesOf(map.topics)).toEqual(before);
 });
 
 test.each([100, -100])(
@@ -189,6 +206,33 @@ test('a row of floating topics makes room for a longer text as a whole, and come
   expect(placesOf(map.floats)).toEqual(before.slice(1));
 });
 
+test.each([
+  ['right', 'FGHI'],
+  ['right', 'IHGF'],
+  ['left', 'FGHI'],
+  ['left', 'IHGF'],
+])(
+  'a row to the %s goes further that way for a longer detail, as far as needed, in whatever order it was written: %s',
+  (side, written) => {
+    const { map, topic } = openWithHistory(`C\n${[...written].join('\n')}`.replace('F', 'F\n  F1'));
+    const row = ['F', 'F1', 'G', 'H', 'I'].map(topic);
+    for (const [index, { box }] of row.entries())
+      box.setCenter(new Point(600 + (side === 'left' ? -50 : 50) * index, 200));
+    expect(coveredTopics(map)).toEqual([]);
+    const before = placesOf(map.topics);
+    const ways = ['a much longer detail', 'a detail', 'F1'].map((text) => {
+      changeText(topic('F1'), text);
+      expect(coveredTopics(map)).toEqual([]);
+      const distances = row.map(({ box }) => Math.abs(box.center.x - 600));
+      expect(distances).toEqual(distances.toSorted((a, b) => a - b));
+      return distances.at(-1) ?? 0;
+    });
+    expect(ways).toEqual(ways.toSorted((a, b) => b - a));
+    expect(new Set(ways).size).toBe(3);
+    expect(placesOf(map.topics)).toEqual(before);
+  },
+);
+
 test('a row of floating topics stays in its order when two of them get longer texts at once', () => {
   const { map, topic } = openWithHistory('C\nF\nG\nH');
   for (const [index, { box }] of map.floats.entries())
@@ -198,6 +242,13 @@ test('a row of floating topics stays in its order when two of them get longer te
     for (const name of ['F', 'G']) changeText(topic(name), `${name} and more`);
   });
   expect(map.floats.toSorted((one, other) => one.box.position.x - other.box.position.x)).toEqual(map.floats);
+});
+
+test('floating topics in a column keep their order, also where one goes down past another that is not in the way', () => {
+  const { topic } = openWithHistory('C\nF\na longer idea\nG');
+  putAt(topic, { C: [-600, 0], F: [0, 0], 'a longer idea': [10, 45], G: [100, 90] });
+  changeText(topic('F'), LINES);
+  expect(topic('G').box.rect.top).toBeGreaterThan(topic('a longer idea').box.rect.bottom);
 });
 
 test('a floating topic in the second row of a table stays below the first row when a text there gets long', () => {
@@ -218,6 +269,32 @@ test('a row of floating topics does not move again after an edit elsewhere', () 
   const before = placesOf(map.floats);
   for (const text of ['A and more', 'A']) changeText(topic('A'), text);
   expect(placesOf(map.floats)).toEqual(before);
+});
+
+test('a floating topic stays where an undo has brought it back', () => {
+  const { map, topic, stack } = openWithHistory('C\n  A\nF');
+  topic('F').box.setPosition(new Point(600, 200));
+  expect(coveredTopics(map)).toEqual([]);
+  changeText(topic('A'), 'long');
+  select(map, 'F');
+  shiftSelected(map, new Point(200, 0));
+  changeText(topic('A'), 'longer');
+  for (let i = 0; i < 2; i++) stack.undo();
+  // This measures the topics, as the next frame would do.
+  expect(coveredTopics(map)).toEqual([]);
+  changeText(topic('A'), 'the longest');
+  expect(String(topic('F').box.position)).toBe('600,200');
+});
+
+test('a new topic in the middle of the map finds the nearest free place, and moves nothing', () => {
+  const { map } = openWithHistory('C\nF\nG\nH');
+  for (const [index, { box }] of map.floats.entries()) box.setCenter(new Point(0, 5 + 40 * index));
+  map.central?.box.setCenter(new Point(-600, 0));
+  const before = placesOf(map.topics);
+  const made = createFloatingInMiddle(map);
+  expect(made.box.center.distanceTo(new Point())).toBeLessThan(60);
+  expect(coveredTopics(map)).toEqual([]);
+  expect(placesOf(map.topics.slice(0, -1))).toEqual(before);
 });
 
 test('a floating topic that was put on another one stays there after edits elsewhere', () => {
@@ -249,6 +326,42 @@ test('a floating tree below another one that grows goes straight down, not in be
   expect(topic('G').box.position.x).toBe(x);
   expect(topic('G').box.position.y).toBeGreaterThan(y);
   expect(coveredTopics(map)).toEqual([]);
+});
+
+const FOUR_LINES = 'a longer text\nof\nsome\nlines';
+
+/** Where topics stand, which one gets which text, and how far any may go. A topic with a number hangs on the one before it. */
+test.each<[string, Record<string, number[]>, string, string, number]>([
+  ['leaves the corner of many lines', { F: [690, 200], G: [730, 240] }, 'F', LINES, 30],
+  ['stays where a wide text reached', { 'some text': [650, 200], G: [710, 350] }, 'some text', LINES, 0],
+  ['goes up from a tree below', { G: [730, 230], H: [690, 340], H1: [770, 300] }, 'G', FOUR_LINES, 30],
+  ['goes down beside another', { F: [650, 280], G: [680, 260], H: [660, 230] }, 'H', LINES, 150],
+  ['leaves a row without room', { F: [650, 230], G: [730, 260], H: [620, 210] }, 'H', FOUR_LINES, 70],
+  [
+    'takes several subtopics along',
+    { F: [640, 310], F1: [710, 290], F2: [700, 330], G: [680, 270] },
+    'F1',
+    FOUR_LINES,
+    60,
+  ],
+  ['keeps its subtopic near', { F: [630, 260], F1: [690, 240], G: [740, 230] }, 'F1', FOUR_LINES, 50],
+  [
+    'stays above a smaller one beside a tree',
+    { F: [600, 340], F1: [520, 340], G: [690, 220], H: [700, 300] },
+    'G',
+    FOUR_LINES,
+    30,
+  ],
+])('a floating topic goes no further than it has to: it %s', (_, places, name, text, most) => {
+  const outline = Object.keys(places).map((each) => (/\d/.test(each) ? `  ${each}` : each));
+  const { map, topic } = openWithHistory(['C', ...outline].join('\n'));
+  putAt(topic, { C: [-600, 0], ...places });
+  expect(coveredTopics(map)).toEqual([]);
+  const before = map.topics.map(({ box }) => box.position);
+  changeText(topic(name), text);
+  expect(coveredTopics(map)).toEqual([]);
+  const ways = map.topics.map(({ box }, i) => box.position.distanceTo(defined(before[i])));
+  expect(Math.max(...ways)).toBeLessThanOrEqual(most);
 });
 
 test('a floating topic in the way goes past another one if that is the nearest free place', () => {
@@ -297,7 +410,7 @@ test.each([
     expect(coveredTopics(map)).toEqual([]);
     const tree = branchOf(topic('F'));
     const before = placesOf(tree);
-    changeText(topic('G'), Array(9).fill('line').join('\n'));
+    changeText(topic('G'), LINES);
     expect(placesOf(tree)).toEqual(before);
     expect(coveredTopics(map)).toEqual([]);
   },
@@ -388,6 +501,32 @@ test('a floating tree in the way goes as a whole; the central one stays', () => 
   expect(String(C.box.position)).toBe('0,0');
   expect(coveredTopics(map)).toEqual([]);
   expect(String(F1.box.position.minus(F.box.position))).toBe('100,0');
+});
+
+test('however many new topics come to the middle at once, none covers another', () => {
+  const { map } = openWithHistory('C');
+  group(map, () => {
+    for (let i = 0; i < 120; i++) createFloatingInMiddle(map);
+  });
+  expect(coveredTopics(map)).toEqual([]);
+});
+
+test('the central topic stays also among the subtopics of a floating one', () => {
+  const { map, topic } = openWithHistory('C\nF\n  F1\n  F2\n  F3');
+  putAt(topic, { C: [200, 180], F: [0, 300], F1: [200, 100], F2: [200, 300], F3: [200, 500] });
+  expect(coveredTopics(map)).toEqual([]);
+  changeText(topic('C'), LINES);
+  expect(String(topic('C').box.position)).toBe('200,180');
+  expect(coveredTopics(map)).toEqual([]);
+});
+
+test('a floating topic right below the central one goes to its side when that gets many lines', () => {
+  const { map, topic } = openWithHistory('C\nF');
+  putAt(topic, { C: [0, 0], F: [0, 60] });
+  expect(coveredTopics(map)).toEqual([]);
+  changeText(topic('C'), Array(20).fill('line').join('\n'));
+  expect(topic('F').box.position.distanceTo(new Point(0, 60))).toBeLessThan(100);
+  expect(coveredTopics(map)).toEqual([]);
 });
 
 test.each(['a floating tree', 'the callout of a relationship', 'the callout of a boundary'])(
@@ -515,7 +654,7 @@ test.each([
 );
 
 /** F1 needs more room than there is between its topic F and another one, A. */
-function openWithSubtopicAside() {
+function openWithSubtopicAside(side: 1 | -1 = 1) {
   const opened = openWithHistory('C\n  A\n  B\nF\n  F1\nother');
   const { topic } = opened;
   for (const [name, x, y] of [
@@ -526,7 +665,7 @@ function openWithSubtopicAside() {
     ['F1', 300, 0],
     ['other', 2000, 0],
   ] as const)
-    topic(name).box.setCenter(new Point(x, y));
+    topic(name).box.setCenter(new Point(side * x, y));
   const offset = () => String(topic('F1').box.position.minus(topic('F').box.position));
   const before = offset();
   changeText(topic('F1'), LONG);
@@ -536,8 +675,9 @@ function openWithSubtopicAside() {
 
 type Aside = ReturnType<typeof openWithSubtopicAside>;
 
-test.each<[string, (aside: Aside) => void]>([
+test.each<[string, (aside: Aside) => void, (1 | -1)?]>([
   ['its text has got short in two steps', ({ topic }) => changeText(topic('F1'), 'a\nb')],
+  ['that has happened on the left', ({ topic }) => changeText(topic('F1'), 'a\nb'), -1],
   [
     'the text of its topic has changed',
     ({ topic }) => ['F and more', 'F'].map((text) => changeText(topic('F'), text)),
@@ -549,12 +689,15 @@ test.each<[string, (aside: Aside) => void]>([
       shiftSelected(map, new Point(0, -300));
     },
   ],
-])('a subtopic that has gone aside comes back to its place beside its topic, also when %s', (_, change) => {
-  const aside = openWithSubtopicAside();
-  change(aside);
-  changeText(aside.topic('F1'), 'F1');
-  expect(aside.offset()).toBe(aside.before);
-});
+])(
+  'a subtopic that has gone aside comes back to its place beside its topic, also when %s',
+  (_, change, side) => {
+    const aside = openWithSubtopicAside(side);
+    change(aside);
+    changeText(aside.topic('F1'), 'F1');
+    expect(aside.offset()).toBe(aside.before);
+  },
+);
 
 test('a subtopic does not push away what a user has put where it stood before it went aside', () => {
   const { map, topic } = openWithSubtopicAside();
@@ -703,6 +846,42 @@ test.each([
   },
 );
 
+test('callouts cover nothing when one of them or their topic gets long, and come back when it is short again', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1');
+  const callouts = ['a', 'b', 'c', 'd'].map((text) => typeTopic(topic('A'), text, callout));
+  const before = placesOf(map.topics);
+  for (const each of [topic('A'), ...callouts])
+    for (const text of ['three\nrather long\nlines of text', each.text.getValue()]) {
+      changeText(each, text);
+      expect(coveredTopics(map)).toEqual([]);
+    }
+  expect(placesOf(map.topics)).toEqual(before);
+});
+
+test('a callout that a user has put on a text stays there when another one beside it changes', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2');
+  const note = typeTopic(topic('A'), 'note', callout);
+  select(map, note);
+  shiftSelected(map, topic('A1').box.position.plus(new Point(10, 10)).minus(note.box.position));
+  const before = placesOf([note]);
+  changeText(topic('A2'), 'longer');
+  expect(placesOf([note])).toEqual(before);
+});
+
+test('a new topic that covers others in a boundary goes out of that', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2');
+  createBoundary(map, [topic('A')]);
+  for (const [name, x, y] of [
+    ['A', 200, 0],
+    ['A1', 500, -200],
+    ['A2', 500, 200],
+  ] as const)
+    topic(name).box.setCenter(new Point(x, y));
+  updateOutlines(map);
+  createFloatingNear(map, topic('A').box.center.plus(new Point(20, 0)));
+  expect(enclosedTexts(map)).toEqual([]);
+});
+
 test('callouts of boundaries keep off the topics inside', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\n    A3');
   select(map, defined(createBoundary(map, [topic('A')])));
@@ -803,6 +982,7 @@ test('many edits make room once, as a part of the same undo', () => {
     }
   });
   expect(coveredTopics(map)).toEqual([]);
+  expect(leaningSides(map)).toEqual([]);
   stack.undo();
   expect([placesOf(map.topics), stack.undoState.canUndo]).toEqual([before, false]);
 });
@@ -923,7 +1103,7 @@ test('a main topic that went up for its picture comes down when that has gone', 
   expect(Math.abs(first.box.center.y - before)).toBeLessThan(10);
 });
 
-test('a floating topic comes back for a short text, also when an undo had made that long once more', () => {
+test('a floating topic comes back for a short text, also when undos had made that long once more', () => {
   const { map, topic, stack } = openWithHistory(mapOf('C\n  A\n  B\n  D\nF\n  F1'));
   const { right, top } = topic('B').box.rect;
   select(map, 'F');
@@ -931,7 +1111,8 @@ test('a floating topic comes back for a short text, also when an undo had made t
   const before = String(topic('F').box.position);
   changeText(topic('B'), LONG);
   changeText(topic('B'), 'B');
-  stack.undo();
+  for (let i = 2; i < 10; i++) changeText(topic('A'), 'A'.repeat(i));
+  for (let i = 1; i < 10; i++) stack.undo();
   // As the next frame would do.
   for (const each of map.topics) boxWithImage(each);
   changeText(topic('B'), 'B');

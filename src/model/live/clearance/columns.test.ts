@@ -483,11 +483,24 @@ test('the room that a user has left beside a topic stays when that is deleted', 
   expect(topic('e').box.center.y).toBe(240);
 });
 
-test('a topic whose line would cross texts comes in line with those, not with others further in', () => {
-  const { topic } = columnAt({ u: [230, -80], a: [400, 0], b: [400, 40], c: [580, 50] });
-  changeText(topic('a'), 'three\nlines\nhere');
-  expect(topic('c').box.rect.left).toBeCloseTo(topic('b').box.rect.left);
-});
+test.each([
+  ['left', 1],
+  ['right', -1],
+] as const)(
+  'a topic whose line would cross texts comes in line with those at their %s, not with others further in',
+  (edge, side) => {
+    const { map, topic } = openAt('C\n  T\n    u\n    a\n    b\n    c', {
+      T: [side * 200, 0],
+      u: [side * 230, -80],
+      a: [side * 400, 0],
+      b: [side * 400, 40],
+      c: [side * 580, 50],
+    });
+    changeText(topic('a'), 'three\nlines\nhere');
+    expect(topic('c').box.rect[edge]).toBeCloseTo(topic('b').box.rect[edge]);
+    expect(coveredTopics(map)).toEqual([]);
+  },
+);
 
 test('a topic that a user has put further out stays there when it grows, however near its line runs to texts', () => {
   const moved = Array.from({ length: 15 }, (_, i) => 300 + 3 * i).filter((x) => {
