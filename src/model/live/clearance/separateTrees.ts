@@ -50,7 +50,7 @@ function ranksOf(roots: readonly Topic[], changed: ChangedMap): ReadonlyMap<Topi
     const { mainBox, change } = footprintOf(root);
     const around = (change === Change.none ? unfolded : branches).filter((other) => {
       const tree = footprintOf(other);
-      return other !== root && tree.bounds.isIntersecting(mainBox) && !overlapInX(tree.mainBox, mainBox);
+      return tree.bounds.isIntersecting(mainBox) && !overlapInX(tree.mainBox, mainBox);
     });
     return Math.max(rankOf(root, changed), ...around.map((other) => rankOf(other, changed) + 1));
   };
@@ -70,13 +70,11 @@ class Trees {
 
   /** What has gone to the side comes back before all others, in the order in which it stands there. */
   comeBackInRows(roots: readonly Topic[]): void {
-    const { past, branches } = this.changed;
     const aside = roots.flatMap((root) => {
-      const tree = branches.footprintOf(root);
+      const tree = this.changed.branches.footprintOf(root);
       const home = root.map.homes.of(root)?.place;
       const now = tree.mainBox.topLeft;
-      if (!home || !isSameHeight(home, now) || isSamePlace(home, now)) return [];
-      if (past.isPlacedByProgram(root)) return [];
+      if (!home || !isSameHeight(home, now)) return [];
       return { tree, home, order: home.x < now.x ? now.x : -now.x };
     });
     aside.sort((one, other) => one.order - other.order);
@@ -104,6 +102,7 @@ class Trees {
     const start = new Point(place.x, Math.max(place.y, bottom + MIN_GAP));
     const hasComeBack =
       subtopic?.comeBack(isFree) || (!isPlacedByProgram && this.#comeBack(tree, place, start));
+    // It also goes below those that stood above it where nothing is in its way, so that they keep their order.
     if (!hasComeBack && (bottom > tree.mainBox.top || this.#inTheWayOf(tree).length > 0)) {
       if (!subtopic?.goAside(this.#othersThan(tree), isFree)) {
         tree.moveTo(start);
@@ -187,7 +186,7 @@ class Trees {
     if (aside.some((offset) => moveIfFree(tree, offset, isFree))) return;
     // Where a topic was taken off its parent, its siblings have come together. Below them may be the rest of a large tree.
     const { past } = this.changed;
-    const isDetached = past.parentOf(root) !== null && !past.arrivalOf(root);
+    const isDetached = past.parentOf(root) !== null;
     tree.moveBy(isDetached ? tree.shortestOffsetToClear(others, ['down', 'up'], MIN_GAP) : down);
   }
 
