@@ -88,8 +88,9 @@ export function separateTopics(map: MindMap, changed: ChangedTopics, rules: Rule
   // Loose ideas stay in their column, and those below go down, as when one of them gets longer. But out of a boundary of others they go.
   const enclosed = new Set(pairs.enclosed.map(([, topic]) => topic));
   const staysInColumn = (topic: Topic) => topic.isFloating && !enclosed.has(topic);
+  const past = new Past();
   // Room is made for the others as if they were new there, whatever their places were before.
-  const past = new Past(toPlace.filter((topic) => !staysInColumn(topic)));
+  for (const topic of toPlace.filter((each) => !staysInColumn(each))) past.noteNew(topic);
   for (const topic of toPlace.filter(staysInColumn)) past.note(topic, Change.changed);
   // In these columns, each person has kept only the spacing that they knew.
   const inColumns = new Set(columns.flat());
@@ -129,8 +130,8 @@ function findPairs(
 
 /**
  * The topics of a pair make room for each other, unless one was placed by hand: then the other one is moved aside at the end. Out
- * of a boundary also go topics that were placed by hand, as they do when one person draws the boundary later. Uneven and torn columns
- * have none.
+ * of a boundary also go topics that were placed by hand, as they do when one person draws the boundary later. In uneven and torn
+ * columns, nobody has placed any by hand.
  */
 function topicsToYield(
   { covering, enclosed, uneven, torn }: FoundPairs,

@@ -94,7 +94,9 @@ test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
     expect(crossedTexts(map)).toEqual([]);
     expect(leaningSides(map)).toEqual([]);
     expect(crowdedBranches(map)).toEqual([]);
-    const again = makeRoom(map, new Past(map.topics));
+    const past = new Past();
+    for (const topic of map.topics) past.noteNew(topic);
+    const again = makeRoom(map, past);
     expect([...again.values()].map(String)).toEqual([]);
   };
   expectTidy();

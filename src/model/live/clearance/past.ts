@@ -35,11 +35,6 @@ export class Past implements TreeState {
   readonly #pinned = new Set<Topic>();
   readonly #predecessors = new Map<Topic, Topic>();
 
-  /** The former state of these topics is unknown, so they count as new. */
-  constructor(newTopics: Iterable<Topic> = []) {
-    for (const topic of newTopics) this.noteNew(topic);
-  }
-
   note(topic: Topic, change: Change, box?: Rect): void {
     this.changes.set(topic, Math.max(change, this.changeOf(topic)));
     if (box && this.arrivalOf(topic) !== 'new') noteFirst(this.#boxes, topic, box);
