@@ -6,14 +6,14 @@ import { mapRecord } from '../model/live/storage/saveMap.ts';
 import { NewTopicKind } from '../model/properties/viewEnums.ts';
 import { openShared } from './testing/openWithHistory.ts';
 
-it('a branch that somebody folds stays open where one works in it, and new topics are seen there', () => {
+it('a branch that somebody folds stays unfolded where one works in it, and new topics are seen there', () => {
   vi.useFakeTimers();
   const { mine, theirs } = openShared('C\n  A\n    A1\n      A2\n  B');
   selectOnly(mine.map, mine.topic('A1'));
   toggleFolded(theirs.topic('A'));
   const seen = ({ map }: typeof mine) => map.topics.filter(({ isVisible }) => isVisible).length;
   expect([seen(mine), seen(theirs)]).toEqual([5, 3]);
-  // The branch is stored as all others see it, and stays open here.
+  // The branch is stored as all others see it, and stays unfolded here.
   const hidden = mapRecord(mine.map).topics.filter(({ visible }) => !visible);
   expect(hidden.map(({ text }) => text)).toEqual(['A1', 'A2']);
   expect(seen(mine)).toBe(5);

@@ -35,7 +35,7 @@ test.each<[string, (context: ImportingContext) => void, unknown[]]>([
   ['any cell', (c) => c.change(1017, ({ topic }) => topic?.tieShape, 3), [1017, [1017, '0', '3']]],
   ['a large image', (c) => c.imageSizeFromText('400,200'), [1023, [1023, expect.anything(), '100,50']]],
   ['a small image', (c) => c.imageSizeFromText('50,20'), [1023, [1023, expect.anything(), '100,40']]],
-  ['collapsing', (c) => c.collapse(true), [1002, [1002, 'false', 'true']]],
+  ['folding', (c) => c.collapse(true), [1002, [1002, 'false', 'true']]],
   ['the rainbow', (c) => c.rainbow(false), [6014, [6014, 'false', 'false']]],
 ])('%s is one step', (_, work, step) => {
   expect(take(work).step).toEqual(step);

@@ -18,7 +18,7 @@ interface Comparison {
 /** Identifiers, which nobody sees, and what is compared in another way: places, control points and the order of properties. */
 const NOT_SEEN = /^(guid|orderIndex|posReal|posDesired|freeDesired|control[12](polar)?)$/;
 
-/** A branch that is only kept open on one page counts as folded there, too. */
+/** A branch that is only kept unfolded on one page counts as folded there, too. */
 export const stateOf = (map: MindMap, comparison: Comparison = { withOrder: true }): MapState =>
   asOthersSeeIt(map, () => readState(map, comparison));
 

@@ -15,7 +15,7 @@ export class UserState {
    * letters begin the next topic instead of replacing the selected text.
    */
   mayHaveLostKeys = false;
-  /** Topics that others have folded while this user was working below them. They stay open on this page until the user leaves. */
+  /** Others have folded these topics while this user was working below them. They stay unfolded here until the user leaves. */
   readonly unfoldedHere = new Set<Topic>();
   /** Topics that others have added since the selection last changed. */
   readonly addedByOthers = new Set<Topic>();

@@ -83,17 +83,17 @@ export function unfoldAroundSelection(map: MindMap): void {
   });
 }
 
-/** Reads the map as others see it, so that branches that stay open only on this page are stored as folded. */
+/** Reads the map as others see it, so that branches that are unfolded only on this page are stored as folded. */
 export function asOthersSeeIt<T>(map: MindMap, read: () => T): T {
-  const open = [...map.userState.unfoldedHere];
-  if (open.length === 0) return read();
+  const unfolded = [...map.userState.unfoldedHere];
+  if (unfolded.length === 0) return read();
   try {
     return map.journal.temporarily(() => {
       map.userState.unfoldedHere.clear();
-      for (const topic of open) if (isAlive(topic)) refreshVisibility(topic);
+      for (const topic of unfolded) if (isAlive(topic)) refreshVisibility(topic);
       return read();
     });
   } finally {
-    for (const topic of open) map.userState.unfoldedHere.add(topic);
+    for (const topic of unfolded) map.userState.unfoldedHere.add(topic);
   }
 }

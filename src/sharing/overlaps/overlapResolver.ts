@@ -252,13 +252,13 @@ export class OverlapResolver {
       const topic = this.parts.map.getTopic(id);
       return topic !== null && ancestorsOf(topic).some(({ id }) => ids.has(id));
     };
-    // Others have folded its branch, but the branch is still open here: only this page sees which topics lie on each other.
-    const isOpenHere = (id: Guid) => {
+    // Others have folded its branch, which is still unfolded here: only this page sees which topics lie on each other.
+    const isUnfolded = (id: Guid) => {
       const topic = this.parts.map.getTopic(id);
       return topic?.isVisible === true && ancestorsOf(topic).some(({ isUnfoldedHere }) => isUnfoldedHere);
     };
     return new Set(
-      [...placed].filter((id) => isParentDeletedHere(id) || isAside(id) || isAlong(id) || isOpenHere(id)),
+      [...placed].filter((id) => isParentDeletedHere(id) || isAside(id) || isAlong(id) || isUnfolded(id)),
     );
   }
 

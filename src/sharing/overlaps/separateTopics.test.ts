@@ -1031,7 +1031,7 @@ test('topics that two people have added don’t cover each other when their fold
   expectTidy(party, 4);
 });
 
-test('new topics in a branch that others have folded don’t cover each other where it stays open', () => {
+test('new topics in a branch that others have folded don’t cover each other where it stays unfolded', () => {
   const party = new Party(mapOf('C\n  A\n    A1'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   select(cara.map, 'A1');

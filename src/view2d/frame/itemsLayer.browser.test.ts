@@ -190,7 +190,7 @@ test('the elbow of a callout turns when a subtopic is dragged below their topic'
   }
 });
 
-test('the sign of a closed topic changes sides when its parent passes by', async () => {
+test('the sign of a folded topic changes sides when its parent passes by', async () => {
   const { view, expectSound } = await openView(1);
   const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
   toggleFolded(topic('A'));

@@ -47,7 +47,7 @@ const hung =
 
 test.each<[string, Edit]>([
   ['a subtopic of a folded topic', on('B', (map) => createTopicForUser(map, child))],
-  ['subtopics of open and folded topics', on('B, A', (map) => createTopicForUser(map, child))],
+  ['subtopics of unfolded and folded topics', on('B, A', (map) => createTopicForUser(map, child))],
   ['callouts of lines', on('B, boundary, relationship', (map) => createTopicForUser(map, callout))],
   ['a topic under a folded one', hung('F1', 'B')],
   ['the central topic under another one', hung('C', 'F1')],

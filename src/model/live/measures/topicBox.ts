@@ -106,7 +106,7 @@ export class TopicBox extends TopicArea {
     return isFolded ? FoldSign.plus : FoldSign.minus;
   }
 
-  /** Where the fold sign is drawn. An open topic has it only while selected or hovered, and not in a presentation. */
+  /** Where the fold sign is drawn. An unfolded topic has it only while selected or hovered, and not in a presentation. */
   getFoldSignRect(): Rect | null {
     const { isSelected, isHovered, map } = this.topic;
     const isNear = (isSelected || isHovered) && !map.overlays.isPresented;
