@@ -61,13 +61,16 @@ test.each([
   },
 );
 
-test('typing goes on behind a cell that was pasted from a spreadsheet', async () => {
+test.each([
+  ['typing goes on behind a cell that was pasted from a spreadsheet', '12.50\r\n', '12.50'],
+  ['two lines of a slide stay apart when they are pasted', 'once\vor', 'once\nor'],
+])('%s', async (_, copied, pasted) => {
   show('Fee: ', false);
   const clipboardData = new DataTransfer();
-  clipboardData.setData('text/plain', '12.50\r\n');
+  clipboardData.setData('text/plain', copied);
   area().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   await userEvent.keyboard(' a month{Enter}');
-  expect(core.calls).toEqual(['submitText Fee: 12.50 a month']);
+  expect(core.calls).toEqual([`submitText Fee: ${pasted} a month`]);
 });
 
 test('the open box shows what somebody else writes, unless that would change or hide what the user does', async () => {

@@ -197,13 +197,16 @@ export class TextBox {
     this.#area.selectionStart = this.#area.selectionEnd;
   }
 
-  /** Spreadsheets end every row by a line break, also a single cell, and what is typed next belongs behind it. */
+  /**
+   * Spreadsheets end every row by a line break, also a single cell, and what is typed next belongs behind it. Lines of slides end by a
+   * vertical tab, which shows as nothing.
+   */
   #paste(event: ClipboardEvent): void {
     const text = event.clipboardData?.getData('text/plain') ?? '';
-    const row = text.replace(/\r?\n$/, '');
-    if (!this.#isOpen || row === text) return;
+    const pasted = text.replace(/\r?\n$/, '').replaceAll('\v', '\n');
+    if (!this.#isOpen || pasted === text) return;
     event.preventDefault();
-    typeText(row);
+    typeText(pasted);
   }
 
   /** Restores selected text that an input method has replaced, if its word was cancelled rather than erased letter by letter. */
