@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { defined } from '../../../foundation/testing/defined.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
+import { EditKind } from '../../properties/edits.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { cutSelected } from '../clipboard/copyTree.ts';
 import { paste } from '../clipboard/paste.ts';
@@ -11,16 +12,21 @@ import { createTopicForUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { toggleFolded, toggleFoldedSelected } from '../commands/fold.ts';
 import { reparentInPlace } from '../commands/reparent.ts';
-import { group } from '../edit.ts';
+import { edit, group } from '../edit.ts';
 import { fontCommands } from '../formats/formats.ts';
 import { changeMapStyle } from '../formats/mapStyle.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
+import { moveAndRecord } from '../placement/moveBranch.ts';
+import { centersOf } from '../placement/offsetWithLine.ts';
+import { settleMoved } from '../placement/settleMoved.ts';
 import { shiftSelected } from '../placement/shiftSelected.ts';
 import { selectOnly, selectThese } from '../selection.ts';
 import { typeTopic } from '../testing/commands.ts';
 import { coveredTopics, crossedTexts } from '../testing/tidiness.ts';
+import { branchWithCallouts } from '../walks.ts';
 import { SPACING } from './column.ts';
+import { coversOthers, offsetClearOfTopics, offsetToFreePlace } from './offsetToFreePlace.ts';
 
 const { child, callout } = NewTopicKind;
 const NAMES = ['Templates', 'Search', 'Migration', 'Accessibility'];
@@ -454,12 +460,12 @@ function openAt(outline: string, places: Places) {
   return opened;
 }
 
-/** A topic with a column of others, at these places. */
-const columnAt = (places: Places) =>
-  openAt(['C', '  T', ...Object.keys(places).map((name) => `    ${name}`)].join('\n'), {
-    T: [200, 0],
-    ...places,
-  });
+/** A topic with a column of others, at these places. `a1` hangs on `a`, and `F` floats. */
+function columnAt(places: Places) {
+  const depthOf = (name: string) => name.length + (name < 'a' ? -1 : 1);
+  const lines = Object.keys(places).map((name) => '  '.repeat(depthOf(name)) + name);
+  return openAt(['C', '  T', ...lines].join('\n'), { T: [200, 0], ...places });
+}
 
 test('a subtopic that was dragged among the branches on the opposite side makes way when one of them grows', () => {
   const { map, topic } = openAt('C\n  A\n    A1\n  B\n  D\n  L\n  M\n  N', {
@@ -512,11 +518,172 @@ test('a topic that a user has put further out stays there when it grows, however
   expect(moved).toEqual([]);
 });
 
-test('a topic that a user has put far out stays there, whatever its line crosses', () => {
-  const { topic } = columnAt({ a: [400, 0], b: [400, 40], c: [800, 40] });
-  const { left } = topic('c').box.rect;
-  changeText(topic('a'), 'three\nlines\nhere');
-  expect(topic('c').box.rect.left).toBe(left);
+interface Arranged {
+  places: Places;
+  step: (topic: (name: string) => Topic) => void;
+  /** The topic that is where it was, after the step. */
+  stays: string;
+}
+
+const remove = (topic: Topic) => {
+  selectOnly(topic.map, topic);
+  deleteSelected(topic.map);
+};
+const typeSibling = (topic: Topic) => typeTopic(topic, 'new', NewTopicKind.sibling);
+
+/** As by a drag with the pointer. */
+function drop(topic: Topic, x: number, y: number): void {
+  const before = centersOf(branchWithCallouts(topic));
+  edit(topic.map, EditKind.method_Switch_Topic_Position, (step) => {
+    moveAndRecord(step, topic, new Point(x, y));
+    settleMoved(step, topic.map, [topic], before, [topic]);
+  });
+}
+
+const ARRANGED: Readonly<Record<string, Arranged>> = {
+  'a text far away grows into its line': {
+    places: { a: [350, 0], b: [670, 40] },
+    step: (topic) => changeText(topic('a'), 'a text that is much longer'),
+    stays: 'b',
+  },
+  'a sibling is typed beside it': {
+    places: { a: [350, 0], b: [630, 60] },
+    step: (topic) => typeSibling(topic('a')),
+    stays: 'b',
+  },
+  'a sibling is typed between it and one further out': {
+    places: { a: [350, 0], b: [630, 60], c: [350, 120] },
+    step: (topic) => typeSibling(topic('a')),
+    stays: 'a',
+  },
+  'a branch beside it gets a boundary': {
+    places: { a: [450, -160], c: [350, -40], c3: [450, 0], d: [390, 40] },
+    step: (topic) => createBoundary(topic('c').map, [topic('c')]),
+    stays: 'd',
+  },
+  'a sibling goes beside a folded branch': {
+    places: { b: [350, 0], b3: [450, 40], c: [350, 80], d: [350, 140] },
+    step: (topic) => {
+      toggleFolded(topic('b'));
+      remove(topic('c'));
+    },
+    stays: 'd',
+  },
+  'a folded branch is deleted': {
+    places: { a: [350, -80], b: [350, 40], b1: [450, 20], b2: [450, 60], c: [350, 120] },
+    step: (topic) => {
+      toggleFolded(topic('b'));
+      remove(topic('b'));
+    },
+    stays: 'c',
+  },
+  'a sibling goes to the end of the column': {
+    places: { a: [350, 20], b: [350, 80], c: [350, 120], d: [350, 200] },
+    step: (topic) => reparentInPlace(topic('c'), topic('T')),
+    stays: 'a',
+  },
+  'a sibling further out grows, and comes in line': {
+    places: { a: [350, 50], a2: [450, 70], b: [350, 110], c: [350, 150], d: [470, 190], d1: [570, 190] },
+    step: (topic) => changeText(topic('d'), 'a\ntext\nwith\nsix\nlines\nhere'),
+    stays: 'a',
+  },
+  'a branch beside it gets a boundary, and grows': {
+    places: { c: [530, 80], d: [410, 140], F: [350, 180], F1: [450, 160] },
+    step: (topic) => {
+      createBoundary(topic('T').map, [topic('T')]);
+      changeText(topic('c'), 'a\ntext\nwith\nsix\nlines\nhere');
+    },
+    stays: 'F',
+  },
+  'a text near it gets long and short again': {
+    places: { b: [350, 0], c: [510, 140], F: [500, 100], F2: [600, 120] },
+    step: (topic) => {
+      for (const text of ['a text that is much longer', 'b']) changeText(topic('b'), text);
+    },
+    stays: 'F',
+  },
+  'it stands between its topic and the central one, and gets a subtopic': {
+    places: { b: [40, 20], b2: [-60, 40] },
+    step: (topic) => typeTopic(topic('b2'), 'new'),
+    stays: 'b',
+  },
+  'a sibling is dropped between it and a branch': {
+    places: { a: [350, 0], b: [350, 50], c: [350, 130], c1: [450, 90] },
+    step: (topic) => drop(topic('b'), 20, -30),
+    stays: 'a',
+  },
+  'a sibling goes, and the line to a subtopic runs past it': {
+    places: { a: [350, 0], b: [350, 60], b2: [450, 80], c: [430, 120], c1: [530, 80], d: [370, 240] },
+    step: (topic) => remove(topic('a')),
+    stays: 'b',
+  },
+  'its subtopic is dropped on another topic': {
+    places: { F: [350, 240], F1: [450, 240] },
+    step: (topic) => drop(topic('F1'), -430, -230),
+    stays: 'F',
+  },
+};
+
+test.each(Object.entries(ARRANGED))('a topic stays where a user has put it when %s', (_, row) => {
+  const { topic } = columnAt(row.places);
+  const { center } = topic(row.stays).box;
+  row.step(topic);
+  expect(topic(row.stays).box.center).toEqual(center);
+});
+
+test('a column closes up to the usual spacing, not further, where a large branch goes', () => {
+  const { topic } = columnAt({ a: [410, 0], b: [350, 80], b1: [450, 40], b3: [450, 120], c: [350, 160] });
+  remove(topic('b'));
+  expect(spacingsOf([topic('a'), topic('c')])[0]).toBeGreaterThanOrEqual(SPACING.sub);
+});
+
+test('a callout below its topic stays below it when that grows', () => {
+  const { topic } = columnAt({ a: [350, 40], b: [350, 100] });
+  const made = typeTopic(topic('b'), 'a longer callout', callout);
+  made.box.setCenter(topic('b').box.center.plus(new Point(40, 60)));
+  changeText(topic('b'), 'three\nlines\nhere');
+  expect(made.box.center.y).toBeGreaterThan(topic('b').box.center.y + 40);
+});
+
+test('a callout in a folded branch comes back to its topic when others make that long and short again', () => {
+  const { map, topic } = columnAt({ c: [350, 160], c1: [450, 120], c2: [450, 160], c3: [450, 200] });
+  typeTopic(topic('c1'), 'a longer callout', callout);
+  toggleFolded(topic('c'));
+  const before = placesOf(map);
+  for (const text of ['three\nlines\nhere', 'c1']) changeText(topic('c1'), text);
+  expect(placesOf(map)).toEqual(before);
+});
+
+test('a new sibling pushes a topic whose edge it would cover', () => {
+  const { map, topic } = openAt('C\n  a\n  b', { C: [0, 0], a: [110, -80], b: [150, -10] });
+  typeSibling(topic('a'));
+  expect(coveredTopics(map)).toEqual([]);
+});
+
+test.each<[string, Places, string, string[], number, number]>([
+  ['as far as a branch needs', { a: [450, 0], a2: [570, 20], F: [530, -10] }, 'a', [], 0, 28],
+  ['clear of a line, too', { a: [450, 0], a2: [580, 20], F: [420, 0] }, 'F', [], 0, -38],
+  ['nowhere from beside a sibling', { a: [450, 0], a1: [560, -20], a2: [560, 20] }, 'a2', [], 0, 0],
+  ['nowhere for hidden ones', { a: [450, 0], a1: [550, -20], F: [540, -20] }, 'F', ['a'], 0, 0],
+  ['nowhere for what it hides', { a: [450, 0], F: [410, -40], F2: [520, -20] }, 'F', ['F'], 0, 0],
+])('a branch that is put on others goes %s', (_, places, name, folded, x, y) => {
+  const { topic } = columnAt(places);
+  for (const each of folded) toggleFolded(topic(each));
+  const offset = offsetToFreePlace(branchWithCallouts(topic(name)));
+  expect([offset.x, offset.y].map(Math.round)).toEqual([x, y]);
+});
+
+test('what is hidden covers nothing, and nothing has to keep clear of it', () => {
+  const { topic } = columnAt({ a: [450, 0], a1: [580, -20], F: [510, -30], F1: [590, -30] });
+  expect(coversOthers(topic('F1'))).toBe(true);
+  toggleFolded(topic('a'));
+  expect(coversOthers(topic('F1'))).toBe(false);
+  toggleFolded(topic('a'));
+  toggleFolded(topic('F'));
+  expect([offsetClearOfTopics(topic('F')), offsetToFreePlace([topic('F1')])]).toEqual([
+    new Point(),
+    new Point(),
+  ]);
 });
 
 test('each further boundary around a branch moves its neighbour by the room for one line', () => {
