@@ -1,6 +1,6 @@
 /** What `makeRoom` has to know before it moves anything: which branches a change affects, and how these stood before it. */
 import { Rect } from '../../../foundation/geometry/rect.ts';
-import { isAlive, isTopic } from '../item.ts';
+import { isTopic } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { boxWithImage } from '../measures/boxWithImage.ts';
@@ -49,7 +49,7 @@ export function compareWithPast(map: MindMap, past: Past, rules: RoomRules): Cha
   // The loop also reaches the topics that it adds, and so all ancestors.
   for (const topic of affected.keys())
     for (const parent of [topic.parent, past.parentOf(topic)])
-      if (parent && isTopic(parent)) affected.set(parent, past.changeOf(parent));
+      if (isTopic(parent)) affected.set(parent, past.changeOf(parent));
   // Reversed, so that the ancestors that were just added come first.
   const across = new SubtopicsAcross([...affected.keys()].reverse(), past.boxBeforeGrowth);
   for (const topic of across.topics)
@@ -79,7 +79,7 @@ function boxNow(topic: Topic, past: Past): Rect {
 function hasLeftColumn(topic: Topic, past: Past): boolean {
   if (past.hasStayed(topic)) return false;
   const { parent } = topic;
-  if (!isAlive(topic) || !isTopic(parent) || parent !== past.parentOf(topic)) return true;
+  if (!isTopic(parent) || parent !== past.parentOf(topic)) return true;
   return (
     isLeftOf(boxWithImage(topic), boxWithImage(parent)) !==
     isLeftOf(past.formerBox(topic), past.formerBox(parent))
@@ -97,7 +97,7 @@ function withHiddenRoom(
   const area = shown.getCopy();
   for (const child of tree.childrenOf(topic)) area.include(branches.boundsOf(child));
   let { top, bottom } = area;
-  for (const other of side.filter((each) => each !== topic).map(branches.footprintOf)) {
+  for (const other of side.map(branches.footprintOf)) {
     const gap = Math.max(other.margin, margin);
     if (other.bounds.bottom <= shown.top) top = Math.max(top, other.bounds.bottom + gap);
     if (other.bounds.top >= shown.bottom) bottom = Math.min(bottom, other.bounds.top - gap);
