@@ -4,6 +4,7 @@ import { Point } from '../../foundation/geometry/point.ts';
 import { Guid } from '../../foundation/guid.ts';
 import { defined } from '../../foundation/testing/defined.ts';
 import { openShared, openWithHistory } from '../../history/testing/openWithHistory.ts';
+import { EditKind } from '../properties/edits.ts';
 import { BoundaryShape, TopicType } from '../properties/enums.ts';
 import { NewTopicKind } from '../properties/viewEnums.ts';
 import { mapSchema } from '../records/mapDocument.ts';
@@ -23,13 +24,16 @@ import { deleteSelected } from './commands/deleteSelected.ts';
 import { toggleFolded } from './commands/fold.ts';
 import { detachSelectedTopics, reparentInPlace } from './commands/reparent.ts';
 import { changeTopicImage } from './commands/topicImages.ts';
-import { group } from './edit.ts';
+import { edit, group } from './edit.ts';
 import { changeBoundaryShape } from './formats/formats.ts';
 import { Topic } from './items/topic.ts';
 import type { MindMap } from './map.ts';
 import { updateOutlines } from './measures/boundaryOrder.ts';
 import { boxWithImage } from './measures/boxWithImage.ts';
 import { ImageResource } from './pictures/resources.ts';
+import { moveAndRecord } from './placement/moveBranch.ts';
+import { centersOf } from './placement/offsetWithLine.ts';
+import { settleMoved } from './placement/settleMoved.ts';
 import { shiftSelected } from './placement/shiftSelected.ts';
 import { routeRelationships } from './relationships/routeRelationships.ts';
 import { selectOnly } from './selection.ts';
@@ -47,6 +51,16 @@ const placesOf = (topics: readonly Topic[]) => topics.map(({ box }) => String(bo
 /** Puts the upper left corners of topics there. */
 function putAt(topic: (name: string) => Topic, places: Readonly<Record<string, number[]>>): void {
   for (const [name, [x, y]] of Object.entries(places)) topic(name).box.setPosition(new Point(x, y));
+}
+
+/** A1 hangs on A, and A11 on A1. The central topic C is far away, unless it gets a place, too. */
+function openWithPlaces(places: Readonly<Record<string, number[]>>) {
+  const outline = Object.keys({ C: [], ...places }).map(
+    (each) => '  '.repeat(each.replace(/\D/g, '').length) + each,
+  );
+  const opened = openWithHistory(outline.join('\n'));
+  putAt(opened.topic, { C: [-600, 0], ...places });
+  return opened;
 }
 
 function deleteOnly(map: MindMap, topic: Topic): void {
@@ -245,8 +259,9 @@ test('a row of floating topics stays in its order when two of them get longer te
 });
 
 test('floating topics in a column keep their order, also where one goes down past another that is not in the way', () => {
-  const { topic } = openWithHistory('C\nF\na longer idea\nG');
+  const { map, topic } = openWithHistory('C\nF\na longer idea\nG');
   putAt(topic, { C: [-600, 0], F: [0, 0], 'a longer idea': [10, 45], G: [100, 90] });
+  expect(coveredTopics(map)).toEqual([]);
   changeText(topic('F'), LINES);
   expect(topic('G').box.rect.top).toBeGreaterThan(topic('a longer idea').box.rect.bottom);
 });
@@ -330,7 +345,7 @@ test('a floating tree below another one that grows goes straight down, not in be
 
 const FOUR_LINES = 'a longer text\nof\nsome\nlines';
 
-/** Where topics stand, which one gets which text, and how far any may go. A topic with a number hangs on the one before it. */
+/** Where topics stand, which one gets which text, and how far any may go. */
 test.each<[string, Record<string, number[]>, string, string, number]>([
   ['leaves the corner of many lines', { F: [690, 200], G: [730, 240] }, 'F', LINES, 30],
   ['stays where a wide text reached', { 'some text': [650, 200], G: [710, 350] }, 'some text', LINES, 0],
@@ -352,16 +367,126 @@ test.each<[string, Record<string, number[]>, string, string, number]>([
     FOUR_LINES,
     30,
   ],
+  [
+    'stays among subtopics when one of them grows',
+    { F: [710, 320], F1: [820, 180], G: [770, 230], G1: [880, 100] },
+    'F1',
+    'a text that is rather long',
+    0,
+  ],
+  [
+    'stays under the line of another one',
+    { F: [700, 200], F1: [880, 200], G: [760, 220] },
+    'G',
+    FOUR_LINES,
+    30,
+  ],
+  [
+    'goes aside by the shorter way',
+    { F: [700, 220], F1: [570, 380], F2: [820, 240], G: [710, 250], G1: [850, 110] },
+    'F1',
+    FOUR_LINES,
+    100,
+  ],
+  [
+    'stays where its row has no room for all',
+    { F: [740, 220], F1: [900, 170], G: [640, 240], G1: [790, 170], H: [800, 220] },
+    'G1',
+    FOUR_LINES,
+    110,
+  ],
+  [
+    'gives way to a text beside its subtopic',
+    { F: [680, 290], F1: [750, 240], G: [680, 320], H: [700, 240] },
+    'H',
+    'two\nlines',
+    40,
+  ],
+  ['keeps its order in a row', { F: [650, 230], G: [750, 230], H: [690, 220] }, 'F', FOUR_LINES, 110],
+  [
+    'takes its only subtopic along if that would have to go far',
+    { C: [780, 270], C1: [910, 100], C2: [930, 230], F: [790, 240], F1: [920, 190] },
+    'F1',
+    FOUR_LINES,
+    100,
+  ],
+  [
+    'stays when its subtopic has one, too, that would get in the way',
+    { C: [83, 113], C1: [237, 88], C2: [257, -12], F: [157, 106], F1: [238, 117], F11: [328, 98] },
+    'F1',
+    LINES,
+    30,
+  ],
+  ['leaves no large gap', { F: [730, 270], G: [730, 210], H: [760, 260] }, 'G', 'some\nmore\nlines', 30],
 ])('a floating topic goes no further than it has to: it %s', (_, places, name, text, most) => {
-  const outline = Object.keys(places).map((each) => (/\d/.test(each) ? `  ${each}` : each));
-  const { map, topic } = openWithHistory(['C', ...outline].join('\n'));
-  putAt(topic, { C: [-600, 0], ...places });
+  const { map, topic } = openWithPlaces(places);
   expect(coveredTopics(map)).toEqual([]);
   const before = map.topics.map(({ box }) => box.position);
   changeText(topic(name), text);
   expect(coveredTopics(map)).toEqual([]);
   const ways = map.topics.map(({ box }, i) => box.position.distanceTo(defined(before[i])));
   expect(Math.max(...ways)).toBeLessThanOrEqual(most);
+});
+
+/** Where topics stand, and which of them get longer texts, one after the other. */
+test.each<[string, Record<string, number[]>, Record<string, string>]>([
+  [
+    'that of a tree beside another one',
+    { F: [620, 220], F1: [780, 280], G: [670, 210], G1: [830, 210] },
+    { G: FOUR_LINES },
+  ],
+  [
+    'that of a subtopic whose line runs through its own tree',
+    { F: [670, 200], F1: [580, 40], F2: [580, 350], G: [610, 220], G1: [700, 70] },
+    { F1: 'a text that is rather long' },
+  ],
+  [
+    'that of a tree on whose line an idea stands',
+    { F: [610, 250], F1: [790, 250], F2: [440, 330], G: [670, 260] },
+    { F: 'a text that is rather long' },
+  ],
+  [
+    'that of a topic in a row where others have room',
+    { F: [640, 250], F1: [800, 340], G: [840, 240], H: [650, 220] },
+    { G: LINES },
+  ],
+  [
+    'those of the only subtopics of two trees',
+    { F: [680, 210], F1: [850, 280], G: [630, 390], G1: [800, 300] },
+    { G1: FOUR_LINES, F1: LINES },
+  ],
+])(
+  'floating topics cover nothing while texts are longer, and come back when these are as before: %s',
+  (_, places, texts) => {
+    const { map, topic } = openWithPlaces(places);
+    expect(coveredTopics(map)).toEqual([]);
+    const before = placesOf(map.topics);
+    const names = Object.keys(texts);
+    for (const [name, text] of [...Object.entries(texts), ...names.map((each) => [each, each] as const)]) {
+      changeText(topic(name), text);
+      expect(coveredTopics(map)).toEqual([]);
+    }
+    expect(placesOf(map.topics)).toEqual(before);
+  },
+);
+
+test.each<[string, Record<string, number[]>, Point]>([
+  ['beside', { F: [750, 200], G: [680, 270], G1: [800, 270] }, new Point(650, 210)],
+  ['on', { F: [760, 240], G: [730, 270] }, new Point(750, 240)],
+])('an idea stays when a floating topic is dropped %s it and gets longer', (_, places, place) => {
+  const { map, topic } = openWithPlaces(places);
+  const [idea, dropped] = [topic('F'), topic('G')];
+  expect(coveredTopics(map)).toEqual([]);
+  const before = placesOf([idea]);
+  edit(map, EditKind.method_Switch_Topic_Position, (step) => {
+    const centers = centersOf(branchOf(dropped));
+    moveAndRecord(step, dropped, place.minus(dropped.box.position));
+    settleMoved(step, map, [dropped], centers, [dropped]);
+  });
+  expect(placesOf([idea])).toEqual(before);
+  changeText(dropped, FOUR_LINES);
+  expect(placesOf([idea])).toEqual(before);
+  expect(coveredTopics(map)).toEqual([]);
 });
 
 test('a floating topic in the way goes past another one if that is the nearest free place', () => {
@@ -846,6 +971,24 @@ test.each([
   },
 );
 
+test.each<[string, string[], Record<string, number[]>, string, string]>([
+  ['subtopic', ['A'], { A1: [350, -180], A2: [350, 180], F: [200, 60], F1: [350, 20] }, 'F1', LINES],
+  ['own', ['A', 'A1'], { A1: [550, -80], A2: [550, 80], F: [470, -20], F1: [390, -60] }, 'F', FOUR_LINES],
+])(
+  'a floating topic that somebody has put into boundaries stays there when its %s text gets longer',
+  (_, enclosed, places, name, text) => {
+    const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\nF\n  F1');
+    for (const each of enclosed) createBoundary(map, [topic(each)]);
+    for (const [each, [x, y]] of Object.entries({ C: [-600, 0], A: [150, 0], ...places }))
+      topic(each).box.setCenter(new Point(x, y));
+    updateOutlines(map);
+    expect(coveredTopics(map)).toEqual([]);
+    const before = placesOf([topic('F')]);
+    changeText(topic(name), text);
+    expect(placesOf([topic('F')])).toEqual(before);
+  },
+);
+
 test('callouts cover nothing when one of them or their topic gets long, and come back when it is short again', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1');
   const callouts = ['a', 'b', 'c', 'd'].map((text) => typeTopic(topic('A'), text, callout));
@@ -986,6 +1129,22 @@ test('many edits make room once, as a part of the same undo', () => {
   stack.undo();
   expect([placesOf(map.topics), stack.undoState.canUndo]).toEqual([before, false]);
 });
+
+test.each([1, -1])(
+  'a subtopic that somebody has put on the opposite side of the map makes way for texts there, and for no others: %i',
+  (side) => {
+    const { map, topic } = openWithHistory('C\n  A\n  B\n    B1\n      far\n  L');
+    const centers = { C: [0, 0], A: [150, 0], B: [150, 60], B1: [250, 60], far: [-150, -40], L: [-150, 0] };
+    for (const [name, [x = 0, y]] of Object.entries(centers))
+      topic(name).box.setCenter(new Point(side * x, y));
+    expect(coveredTopics(map)).toEqual([]);
+    const before = placesOf([topic('far')]);
+    for (const name of ['A', 'B1']) changeText(topic(name), FOUR_LINES);
+    expect(placesOf([topic('far')])).toEqual(before);
+    changeText(topic('L'), FOUR_LINES);
+    expect(coveredTopics(map)).toEqual([]);
+  },
+);
 
 test('a topic that has grown upwards leaves those below it where they are', () => {
   const { map, topic } = openWithHistory('C');
