@@ -25,9 +25,7 @@ export function noteLines(changed: ChangedMap): void {
 
 /** Returns a function that finds the topics of a tree that were in a visible boundary of another tree, or on its line. */
 function startedInBoundary({ map, past, branches }: ChangedMap): (root: Topic) => readonly Topic[] {
-  const shown = map.boundaries.filter(
-    (each) => each.isVisible && each.outline.outer.length > 0 && past.hadBoundary(each),
-  );
+  const shown = map.boundaries.filter((each) => each.isVisible && past.hadBoundary(each));
   const areas = shown.map((boundary) => ({ boundary, area: Rect.around(...boundary.outline.outer) }));
   return (root) => {
     const { bounds } = branches.footprintOf(root);
