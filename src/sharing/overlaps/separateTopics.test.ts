@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { defined } from '../../foundation/testing/defined.ts';
 import { SeededRandom } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
@@ -17,9 +18,11 @@ import {
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { toggleFolded } from '../../model/live/commands/fold.ts';
 import { reparentInPlace } from '../../model/live/commands/reparent.ts';
+import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit, group } from '../../model/live/edit.ts';
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
+import { ImageResource } from '../../model/live/pictures/resources.ts';
 import { moveAndRecord } from '../../model/live/placement/moveBranch.ts';
 import { settleMoved } from '../../model/live/placement/settleMoved.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
@@ -1310,4 +1313,20 @@ test('a loose idea goes out of a boundary that somebody else was just drawing th
   changeText(createFloatingTopic(ben.opened.map, new Point(left - 40, bottom - 20)), 'new');
   party.settle();
   for (const { map } of party.guests) expect(enclosedTexts(map)).toEqual([]);
+});
+
+test('a picture that is still loading covers nothing later that somebody else has added at the same time', async () => {
+  const party = new Party(mapOf('C\n  A\n  B'));
+  const [ada, ben] = [party.join(), party.join()];
+  party.letWin(ada);
+  for (const guest of party.guests) {
+    guest.opened.pictures.onDemand = true;
+    guest.breakLine();
+  }
+  select(ada.map, 'A');
+  changeTopicImage(ada.map, new ImageResource(ada.map, { guid: Guid.create(), name: 'uploaded' }));
+  typeTopic(ben.opened.topic('A'), 'new', NewTopicKind.sibling);
+  party.settle();
+  for (const { opened } of party.guests) await opened.pictures.arrive();
+  expectTidy(party, 4);
 });

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { Guid } from '../../foundation/guid.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createRelationship } from '../../model/live/commands/createLines.ts';
+import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { detachSelectedTopics, reparentInPlace } from '../../model/live/commands/reparent.ts';
@@ -268,22 +268,31 @@ test('a branch stays in its column when its move is undone after somebody else h
   expect(placesOn(ada)).toEqual(before);
 });
 
-test('a topic that lay on another one returns there when its next move is undone after somebody else has named the map', () => {
-  const party = new Party(mapOf('C'));
-  const [ada, ben] = [party.join(), party.join()];
-  for (const name of ['A', 'B', 'D']) typeTopic(typeTopic(ada.opened.topic('C'), name), `${name}1`);
-  party.settle();
-  changeText(ben.opened.topic('C'), 'Plan');
-  party.settle();
-  const topic = named(ada, 'B1');
-  select(ada.map, topic);
-  const onto = named(ada, 'A1').box.position.minus(topic.box.position);
-  shiftSelected(ada.map, onto.plus(new Point(12, 12)));
-  const before = placesOn(ada);
-  shiftSelected(ada.map, new Point(0, 300));
-  ada.opened.stack.undo();
-  expect(placesOn(ada)).toEqual(before);
-});
+test.each<{ what: string; work: (ben: Guest) => void }>([
+  { what: 'named the map', work: (ben) => changeText(ben.opened.topic('C'), 'Plan') },
+  {
+    what: 'written above its branch, which has made room',
+    work: (ben) => changeText(named(ben, 'A1'), 'A1\nand\nmany\nmore\nlines'),
+  },
+])(
+  'a topic that lay on another one returns there when its next move is undone after somebody else has $what',
+  ({ work }) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    for (const name of ['A', 'B', 'D']) typeTopic(typeTopic(ada.opened.topic('C'), name), `${name}1`);
+    party.settle();
+    work(ben);
+    party.settle();
+    const topic = named(ada, 'B1');
+    select(ada.map, topic);
+    const onto = named(ada, 'D1').box.position.minus(topic.box.position);
+    shiftSelected(ada.map, onto.plus(new Point(12, 12)));
+    const before = placesOn(ada);
+    shiftSelected(ada.map, new Point(0, 300));
+    ada.opened.stack.undo();
+    expect(placesOn(ada)).toEqual(before);
+  },
+);
 
 test('a branch that has made room for a dropped topic, when somebody else edited the map, returns when the drop is undone', () => {
   const [party, ada, ben] = openBranches();
@@ -753,3 +762,131 @@ test.each([0, -1000])(
     for (const guest of party.guests) expect(named(guest, 'A').parent).toBe(named(guest, 'M'));
   },
 );
+
+/** Two people on a map with three main topics on the same side. */
+function openMain(): readonly [Party, Guest, Guest] {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  for (const name of ['A', 'B', 'D']) typeTopic(ada.opened.topic('C'), name);
+  party.settle();
+  return [party, ada, ben];
+}
+
+function openIdeas(): readonly [Party, Guest, Guest] {
+  const party = new Party(mapOf('C\nA\nB\nD\nE'));
+  return [party, party.join(), party.join()];
+}
+
+/** Drops a topic right on another one, a little above or below its middle. */
+const drop = (guest: Guest, name: string, onto: string, down = 0) =>
+  drag(
+    guest,
+    name,
+    named(guest, onto).box.center.minus(named(guest, name).box.center).plus(new Point(4, down)),
+  );
+
+const grow = (guest: Guest, name: string) =>
+  changeText(named(guest, name), `${name}${'\nand more'.repeat(2)}`);
+
+function addSibling(guest: Guest, name: string): void {
+  select(guest.map, named(guest, name));
+  createTopicForUser(guest.map, NewTopicKind.sibling);
+}
+
+function detach(guest: Guest, name: string): void {
+  select(guest.map, named(guest, name));
+  detachSelectedTopics(guest.map);
+}
+
+test.each<{
+  what: string;
+  open: () => readonly [Party, Guest, Guest, Guest?];
+  byAda: (ada: Guest) => void;
+  byBen: (ben: Guest) => void;
+  isAdaLast?: true;
+}>([
+  {
+    what: 'writing more in a topic, and deleting its subtopic',
+    open: openColumn,
+    byAda: (ada) => grow(ada, 'A'),
+    byBen: (ben) => remove(ben, 'A1'),
+  },
+  {
+    what: 'dropping a topic on its parent, and drawing a boundary around it',
+    open: openColumn,
+    byAda: (ada) => drop(ada, 'A4', 'A'),
+    byBen: (ben) => createBoundary(ben.map, [named(ben, 'A4')]),
+  },
+  {
+    what: 'adding a main topic, and hanging its sibling on another one',
+    open: openMain,
+    byAda: (ada) => addSibling(ada, 'B'),
+    byBen: (ben) => hang(ben, 'A', 'D'),
+  },
+  {
+    what: 'moving a main topic down, and taking the one there off the map',
+    open: openMain,
+    byAda: (ada) => moveDown(ada, 'B'),
+    byBen: (ben) => detach(ben, 'D'),
+  },
+  {
+    what: 'dropping a main topic on its sibling, and moving another one there',
+    open: openMain,
+    byAda: (ada) => drop(ada, 'A', 'B', 14),
+    byBen: (ben) => moveUp(ben, 'D'),
+    isAdaLast: true,
+  },
+  {
+    what: 'dropping a loose idea on one where the other one writes more',
+    open: openIdeas,
+    byAda: (ada) => drop(ada, 'E', 'D', -14),
+    byBen: (ben) => grow(ben, 'D'),
+  },
+  {
+    what: 'hanging a topic elsewhere, and letting it float',
+    open: openBranches,
+    byAda: (ada) => hang(ada, 'y', 'A3'),
+    byBen: (ben) => detach(ben, 'y'),
+    isAdaLast: true,
+  },
+])(
+  'all topics return to their places when two people work apart, and undo that: $what',
+  ({ open, byAda, byBen, isAdaLast }) => {
+    for (const winner of [0, 1]) {
+      const [party, ada, ben] = open();
+      party.letWin(winner ? ben : ada);
+      const before = placesOn(ada);
+      for (const guest of party.guests) guest.breakLine();
+      byAda(ada);
+      byBen(ben);
+      party.settle();
+      for (const { opened } of isAdaLast ? [ben, ada] : [ada, ben]) {
+        opened.stack.undo();
+        party.settle();
+      }
+      expect([winner, ...placesOn(ada)]).toEqual([winner, ...before]);
+    }
+  },
+);
+
+test('main topics don’t cover each other when one person moves a topic down, and another one moves it up', () => {
+  const [party, ada, ben] = openMain();
+  for (const guest of party.guests) guest.breakLine();
+  moveDown(ada, 'B');
+  moveUp(ben, 'B');
+  party.settle();
+  for (const { map } of party.guests) expect(coveredTopics(map)).toEqual([]);
+});
+
+test('subtopics return to their places when a longer text is undone there, although somebody else has added a main topic', () => {
+  const [party, ada, ben] = openColumn();
+  party.letWin(ada);
+  const before = placesOn(ada);
+  for (const guest of party.guests) guest.breakLine();
+  changeText(named(ada, 'A5'), 'A5\nwith\nmany\nmore\nlines\nthan before');
+  addSibling(ben, 'A');
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  expect(placesOn(ada).slice(0, before.length)).toEqual(before);
+});

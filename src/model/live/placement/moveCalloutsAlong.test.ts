@@ -4,11 +4,12 @@ import { defined } from '../../../foundation/testing/defined.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { cutSelected } from '../clipboard/copyTree.ts';
 import { paste } from '../clipboard/paste.ts';
-import { createRelationship } from '../commands/createLines.ts';
+import { createBoundary, createRelationship } from '../commands/createLines.ts';
 import { toggleFolded } from '../commands/fold.ts';
 import { reparentInPlace } from '../commands/reparent.ts';
 import { select, typeTopic } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
+import { shiftSelected } from './shiftSelected.ts';
 
 test.each(['cut and pasted', 'moved while it is folded'])(
   'the callout of a relationship stays beside its line when a branch at one end is %s',
@@ -46,3 +47,29 @@ test.each(['cut and pasted', 'moved while it is folded'])(
     }
   },
 );
+
+/** Loose ideas at these places. */
+function openIdeas(places: Readonly<Record<string, readonly [x: number, y: number]>>) {
+  const opened = openTestMap(['C', ...Object.keys(places)].join('\n'));
+  for (const [name, [x, y]] of Object.entries(places)) opened.topic(name).box.setCenter(new Point(x, y));
+  return opened;
+}
+
+test('the callout of a boundary that is moved together with its topic goes as far as that', () => {
+  const { map, topic } = openIdeas({ A: [300, 300] });
+  const callout = typeTopic(defined(createBoundary(map, [topic('A')])), 'note', NewTopicKind.callout);
+  const before = callout.box.center;
+  select(map, 'A', callout);
+  shiftSelected(map, new Point(200, 100));
+  expect(callout.box.center.minus(before)).toEqual(new Point(200, 100));
+});
+
+test('the callout of a relationship goes along with it to where something is in its way', () => {
+  const { map, topic } = openIdeas({ A: [300, 300], B: [300, 500], D: [960, 400] });
+  const line = defined(createRelationship(map, topic('A'), topic('B')));
+  const callout = typeTopic(line, 'note', NewTopicKind.callout);
+  callout.box.setCenter(new Point(360, 400));
+  select(map, 'A', 'B');
+  shiftSelected(map, new Point(600, 0));
+  expect(callout.box.center.distanceTo(new Point(960, 400))).toBeLessThan(150);
+});

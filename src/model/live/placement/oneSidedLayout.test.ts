@@ -43,17 +43,34 @@ test('main branches grow to the side on which they start', () => {
   expect(topic('A1').box.rect.left).toBe(topic('A').box.rect.right + 50);
 });
 
-test('only what is hidden moves on a map with stored places', () => {
-  const { map, topic } = openTestMap(OUTLINE);
+test.each([
+  ['A', ['A1', 'A11', 'A12', 'A2']],
+  ['A1', ['A11', 'A12']],
+  ['F', ['F1']],
+])('only what is hidden moves on a map with stored places: %s is folded', (folded, hidden) => {
+  const { map, topic } = openTestMap(`${OUTLINE}\n    F1`);
   const places = () =>
     new Map(map.topics.map((item) => [item.text.getValue(), item.box.position.toString()]));
   const before = places();
   arrangeHiddenParts(map);
   expect(places()).toEqual(before);
-  topic('A').collapsed.setValue(true);
+  topic(folded).collapsed.setValue(true);
   arrangeHiddenParts(map);
   const moved = [...places()].filter(([name, place]) => before.get(name) !== place).map(([name]) => name);
-  expect(moved).toEqual(['A1', 'A11', 'A12', 'A2']);
+  expect(moved).toEqual(hidden);
+});
+
+test('new subtopics come below those that stand on their side already', () => {
+  const { topic } = openTestMap('C\n  A\n    right\n      below\n    left\n    new');
+  const { right } = topic('A').box.rect;
+  for (const [name, x, y] of [
+    ['right', right + 50, 0],
+    ['below', right + 200, 300],
+    ['left', -400, 600],
+  ] as const)
+    topic(name).box.setPosition(new Point(x, y));
+  arrangeBranch(topic('A'), { toLeft: false }, [topic('new')]);
+  expect(topic('new').box.rect.top).toBe(topic('below').box.rect.bottom + 20);
 });
 
 test('hidden callouts of lines wait in a row above the map', () => {
