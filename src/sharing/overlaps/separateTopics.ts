@@ -196,7 +196,6 @@ function restoreOrder(column: readonly Topic[]): Topic[] {
     // Smaller moves are invisible.
     const mustMove = Math.abs(last - y) >= 0.5;
     if (mustMove) moveBy(branchWithCallouts(topic), new Point(0, last - y));
-    else last = y;
     return mustMove;
   });
 }
