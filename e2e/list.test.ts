@@ -128,8 +128,8 @@ test('the page shows a map as it was left, also unsaved, and as it was before on
   const key = await call<string>(page, 'getActiveMapKey');
   const unchanged = await picture();
   await call(page, 'addTopic');
-  // The map of a file takes its place on the page.
-  await call(page, 'coreImport', 'txt', '', 'Other', 'Root');
+  // The map of a file takes its place on the page. Until the service has that map, the list offers to go on with it, and reloads for that.
+  await Promise.all([whenConnected(page), call(page, 'coreImport', 'txt', '', 'Other', 'Root')]);
   await expect.poll(picture).not.toBe(unchanged);
   const replaced = await pictureInList();
   // As if the connection had been broken when the map was left. The next visit changes nothing.
