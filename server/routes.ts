@@ -1,10 +1,9 @@
-import { MAX_PICTURE_BYTES } from '../src/foundation/browser/uploadAddress.ts';
+import { MAX_MAP_BYTES, MAX_PICTURE_BYTES } from '../src/foundation/browser/sizeLimits.ts';
 import { MAX_MESSAGE_BYTES } from '../src/sharing/transport/messages.ts';
 import type { Call } from './calls/call.ts';
 import { convertStyle, forgetFile, openFile, saveAsFile } from './calls/fileCalls.ts';
 import * as list from './calls/listCalls.ts';
 import * as maps from './calls/mapCalls.ts';
-import { MAX_MAP_BYTES } from './calls/mapFile.ts';
 import * as pictures from './calls/pictureCalls.ts';
 import * as publishing from './calls/publishCalls.ts';
 import * as speech from './calls/speech.ts';

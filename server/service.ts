@@ -2,7 +2,7 @@ import { join, resolve } from 'node:path';
 import multipart from '@fastify/multipart';
 import staticFiles from '@fastify/static';
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
-import { MAX_PICTURE_BYTES } from '../src/foundation/browser/uploadAddress.ts';
+import { MAX_PICTURE_BYTES } from '../src/foundation/browser/sizeLimits.ts';
 import { Call, type Service } from './calls/call.ts';
 import { expectPublished } from './calls/publishCalls.ts';
 import { TextSuggestions } from './calls/suggestions.ts';

@@ -7,7 +7,7 @@ import { get as getPlain, type IncomingMessage } from 'node:http';
 import { get as getSecure } from 'node:https';
 import { BlockList, isIP, type LookupFunction } from 'node:net';
 import { networkInterfaces } from 'node:os';
-import { MAX_PICTURE_BYTES } from '../../src/foundation/browser/uploadAddress.ts';
+import { MAX_PICTURE_BYTES } from '../../src/foundation/browser/sizeLimits.ts';
 import { Refusal } from '../refusal.ts';
 
 /** Milliseconds for the whole fetch, redirects included. */

@@ -1,14 +1,12 @@
 /** The native map file: a zip with the map's record and the uploaded pictures that it names. */
 import { unzipSync, type Zippable, zipSync } from 'fflate';
-import { MAX_PICTURE_BYTES } from '../../src/foundation/browser/uploadAddress.ts';
+import { MAX_MAP_BYTES, MAX_PICTURE_BYTES } from '../../src/foundation/browser/sizeLimits.ts';
 import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';
 import { closeTruncated } from '../store/cutMap.ts';
 import { readMapText } from '../store/mapText.ts';
 import type { PictureFiles } from '../store/pictures.ts';
 import { idsIn } from '../store/tidyUp.ts';
-
-export const MAX_MAP_BYTES = 64 * 1024 * 1024;
 
 const MAP = 'map.json';
 const PICTURE = /^pictures\/([^/.]+)\.(?:png|jpg)$/;

@@ -1,6 +1,6 @@
 import { readdir, readFile, rm, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
-import { MAX_PICTURE_BYTES } from '../../src/foundation/browser/uploadAddress.ts';
+import { MAX_PICTURE_BYTES } from '../../src/foundation/browser/sizeLimits.ts';
 import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';
 import { ifWritable, isMissing, replaceFile, statOf } from './files.ts';

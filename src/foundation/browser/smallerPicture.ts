@@ -1,7 +1,7 @@
 /** Makes smaller copies of pictures, since photos are far larger than a map needs. */
 
 import { canReadCanvas, UnreadableCanvas } from './canvasReading.ts';
-import { MAX_PICTURE_BYTES } from './uploadAddress.ts';
+import { MAX_PICTURE_BYTES } from './sizeLimits.ts';
 
 const QUALITY = 0.85;
 /** What one byte of a JPEG usually holds. */

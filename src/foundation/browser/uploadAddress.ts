@@ -6,8 +6,6 @@ interface UploadOwner {
   readonly isAnonymousUser: boolean;
 }
 
-/** The largest picture that the service keeps. Pages send a smaller copy of a larger one. */
-export const MAX_PICTURE_BYTES = 10 * 1024 * 1024;
 export const DOWNLOAD = '/Editor/DownloadImage';
 
 /** Names come from stored maps: one with "&" in it must not add a parameter. Plain names stay as they are. */

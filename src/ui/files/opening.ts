@@ -1,4 +1,5 @@
 /** Opens or imports a file from the user's machine in place of the open map. */
+import { MAX_MAP_BYTES } from '../../foundation/browser/sizeLimits.ts';
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import type { ImportSettings } from '../hooks.ts';
@@ -16,9 +17,6 @@ const NO_MAP = [
 
 /** In bytes: enough to know what a file is. */
 const START = 10_000;
-
-/** In bytes: the service takes no larger file at once. */
-const MOST_AT_ONCE = 64 * 1024 * 1024;
 
 export const chooseFile = (): void => byId('emOpenFile').click();
 
@@ -55,7 +53,7 @@ async function replaceMap(page: PageActions, read: () => Promise<void>): Promise
 
 async function openMapFile(file: File): Promise<void> {
   const name = mapNameOf(file.name);
-  const isLarge = file.size > MOST_AT_ONCE;
+  const isLarge = file.size > MAX_MAP_BYTES;
   const sent = isLarge ? await (await import('./largeMapFile.ts')).sendPicturesOf(file) : file;
   const request = JSON.stringify({ base64: await readBase64(sent), name });
   backend.coreOpenAsMap(name, backend.getActiveMapKey() ?? '', request);
