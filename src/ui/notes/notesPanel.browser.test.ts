@@ -53,6 +53,13 @@ test('a note that takes long is written on the way, and stays open', async () =>
   expect(isOpen('notes_panel')).toBe(true);
 });
 
+test('what an extension writes into a note that nobody has touched is kept', async () => {
+  await openNote();
+  document.execCommand('insertText', false, ' two');
+  await click('notes_close');
+  expect(core.calls[0]).toBe('submitNotes <html><body><p>One two</p></body></html> topic');
+});
+
 test('a save leaves the cursor in the note where it is', async () => {
   await openNote();
   await userEvent.keyboard(' two');

@@ -65,6 +65,11 @@ export class NotesPanel {
     for (const type of ['keydown', 'pointerdown', 'beforeinput', 'paste', 'drop']) {
       this.#holder.addEventListener(type, () => this.#touch(), true);
     }
+    // The only event when an extension writes, as for dictation. The note has changed by then.
+    this.#holder.addEventListener('input', () => {
+      this.#baselineHtml ??= this.#shownNote;
+      this.#touch();
+    });
     for (const way of ['undo', 'redo'] as const) {
       find(way)?.addEventListener('click', (event) => this.#step(way, event), true);
     }
