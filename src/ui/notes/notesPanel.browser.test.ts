@@ -60,6 +60,16 @@ test('what an extension writes into a note that nobody has touched is kept', asy
   expect(core.calls[0]).toBe('submitNotes <html><body><p>One two</p></body></html> topic');
 });
 
+test('browsers translate a note only for those who cannot write in it', async () => {
+  await openNote();
+  expect(text()?.translate).toBe(false);
+  ({ core, frontEnd } = openPage({ settings: { pageMode: 1 } }));
+  core.values.notes = NOTE;
+  core.select({ topics: 1 });
+  frontEnd.triggerStartNotes();
+  await expect.poll(() => document.querySelector<HTMLElement>('.note_text')?.translate).toBe(true);
+});
+
 test('a save leaves the cursor in the note where it is', async () => {
   await openNote();
   await userEvent.keyboard(' two');

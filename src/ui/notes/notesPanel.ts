@@ -117,6 +117,8 @@ export class NotesPanel {
     this.#holder.replaceChildren(text);
     const isReading = isForReading(this.page.settings);
     byId('notes_panel').classList.toggle('reading', isReading);
+    // A browser that translates the page would change the note, and the next letter would store that for everybody.
+    this.#holder.translate = isReading;
     if (isReading) return;
 
     let isOpen = true;
