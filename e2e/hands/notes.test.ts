@@ -70,6 +70,21 @@ test('a note is with the map soon after each word, and one undo takes back all o
   expect((await map.topic('A')).note?.html).toContain('third');
 });
 
+test('a note that was emptied by mistake comes back by undo when its panel has closed, also what was just written', async () => {
+  const { page } = product;
+  const map = await MapOnPage.open(page, 'C\n  A');
+  await openNoteOf(page, 'A');
+  const html = async () => (await map.topic('A')).note?.html ?? '';
+  await page.keyboard.type('An hour of work');
+  await expect.poll(html, { timeout: 20_000 }).toContain('work');
+  await page.keyboard.press('Control+A');
+  await page.keyboard.press('Delete');
+  await page.click('#notes_close');
+  expect(await html()).toBe('');
+  await call(page, 'undo');
+  expect(await html()).toContain('An hour of work');
+});
+
 test('tools cut a text and paste it', async () => {
   const { page, context } = product;
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);

@@ -15,18 +15,33 @@ const ADDING = new Map<string, 'addFloating' | 'addSibling' | 'addCallout'>([
   ['3', 'addCallout'],
 ]);
 
+/** Whether less than half of the former text is still there, at its beginning and its end. */
+function dropsMost(former: string, text: string): boolean {
+  const most = Math.min(former.length, text.length);
+  let start = 0;
+  while (start < most && former[start] === text[start]) start++;
+  let end = 0;
+  while (end < most - start && former.at(-1 - end) === text.at(-1 - end)) end++;
+  return start + end < former.length / 2;
+}
+
 export const textFunctions = ({ interaction }: Editor) => {
   const openText = ({ lastSelectedTopic: topic }: MindMap) => {
     if (topic) interaction().machine.go('TypingState', topic);
   };
   /** The undo step that `submitNotes` made last, and what the map was blocked for then: the open notes panel. */
   let written: { readonly step: object | undefined; readonly blocking: object | undefined } | undefined;
-  /** The page submits an open note repeatedly. All of these changes are grouped into one undo step. */
+  /**
+   * The page submits an open note repeatedly. These changes are grouped into one undo step, but not with one that drops most of the
+   * note: by mistake, perhaps, and the note's own undo ends with its panel.
+   */
   const submitNote = (map: MindMap, html: string, topic: Topic | null | undefined) => {
     const { blocking } = interaction().machine;
     const { lastStep } = map.stack;
     const write = () => writeNote(map, html, topic);
-    if (blocking && written?.blocking === blocking) groupAfter(map, written.step, write);
+    const former = (topic ?? map.lastSelectedTopic)?.note.html.getValue() ?? '';
+    const goesOn = blocking && written?.blocking === blocking && !dropsMost(former, html);
+    if (goesOn) groupAfter(map, written?.step, write);
     else write();
     if (map.stack.lastStep !== lastStep) written = { step: map.stack.lastStep, blocking };
   };
