@@ -83,8 +83,9 @@ test('a page without an origin, and without a link, is refused before anything o
   expect(await send('POST', `/Shared/${'a'.repeat(32)}`, headers)).toBe(404);
 });
 
-test('more messages than any page sends at once are refused', async () => {
-  expect((await service.post('/Editor/Exchange', ' '.repeat(1000))).status).toBe(400);
+test('no messages, as when a network has lost them, and more than any page sends at once are refused', async () => {
+  for (const said of ['', ' '.repeat(1000)])
+    expect((await service.post('/Editor/Exchange', said)).status).toBe(400);
 });
 
 test('a body over the limit is refused', async () => {

@@ -19,7 +19,8 @@ const MAX_MESSAGES = 1000;
 
 function readMessages(text: string): Uint8Array[] {
   const messages = text.split(' ', MAX_MESSAGES + 1);
-  if (messages.length > MAX_MESSAGES) throw NO_MESSAGES;
+  // Some networks lose the body of a request. The page sends it again, while an empty message would count as a broken page.
+  if (text === '' || messages.length > MAX_MESSAGES) throw NO_MESSAGES;
   try {
     return messages.map(fromBase64);
   } catch {
