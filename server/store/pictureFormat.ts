@@ -8,6 +8,12 @@ export interface PictureFormat {
 
 const PNG = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
 
+/** The type of a stored picture, by its first eight bytes. */
+export function typeAtStart(bytes: Buffer): PictureFormat['type'] | undefined {
+  if (bytes.equals(PNG)) return 'image/png';
+  return bytes.readUInt16BE(0) === 0xffd8 ? 'image/jpeg' : undefined;
+}
+
 /** Reads a picture's type and size from its bytes; names and declared types are not believed. */
 export function readPictureFormat(bytes: Uint8Array): PictureFormat | undefined {
   const data = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);

@@ -1,10 +1,10 @@
-import { readdir, readFile, rm, utimes } from 'node:fs/promises';
+import { type FileHandle, open, readdir, readFile, rm, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { MAX_PICTURE_BYTES } from '../../src/foundation/browser/sizeLimits.ts';
 import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';
 import { ifWritable, isMissing, replaceFile, statOf } from './files.ts';
-import { type PictureFormat, readPictureFormat } from './pictureFormat.ts';
+import { type PictureFormat, readPictureFormat, typeAtStart } from './pictureFormat.ts';
 
 /** A gigabyte once it is unpacked, and as much as the largest canvas of any browser holds. */
 const MAX_PIXELS = 2 ** 28;
@@ -45,6 +45,18 @@ export class PictureFiles {
       if (isMissing(error)) return undefined;
       throw error;
     }
+  }
+
+  /** The open file of a picture, for the caller to close: a hundred large ones at once would fill the memory. */
+  async open(id: string): Promise<{ file: FileHandle; type: PictureFormat['type'] } | undefined> {
+    const name = readId(id);
+    const file = name && (await statOf(join(this.folder, name))) && (await open(join(this.folder, name)));
+    if (!file) return undefined;
+    const { buffer } = await file.read(Buffer.alloc(8), 0, 8, 0);
+    const type = typeAtStart(buffer);
+    if (type) return { file, type };
+    await file.close();
+    return undefined;
   }
 
   /** Notes that the picture is needed now, in the time of its file. */
