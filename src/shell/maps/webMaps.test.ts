@@ -158,40 +158,43 @@ test.each([
   expect(shell.toursBegun()).toBe(times);
 });
 
-test('a new map that cannot be stored survives when its page is closed, and is stored as soon as possible', async () => {
-  vi.useFakeTimers();
-  const storage = new FakeStorage();
-  const browser = { ...NO_BROWSER, events: new EventTarget(), storage } as unknown as Browser;
-  const key = '11111111-1111-4111-8111-111111111111';
-  const open = (replies: Parameters<typeof openShell>[1]) =>
-    openShell(`${CREATE}?map=${key}`, replies, undefined, { person: 'ada', browser });
-  const write = ({ controller }: ReturnType<typeof open>, text: string) => {
-    if (controller.activeMap?.central) changeText(createSubtopic(controller.activeMap.central), text);
-  };
-  const replies: Record<string, 'lost' | number | object> = { FirstSave: 'lost' };
-  const first = open(replies);
-  await first.web.beginFromQuery();
-  expect(first.warnings).toEqual([{ noconnection: true, isKept: true }]);
-  write(first, 'early');
-  await vi.advanceTimersByTimeAsync(1000);
+test.each([507, 'turnedAway'] as const)(
+  'a new map that cannot be stored (%s) survives when its page is closed, and is stored as soon as possible',
+  async (reply) => {
+    vi.useFakeTimers();
+    const storage = new FakeStorage();
+    const browser = { ...NO_BROWSER, events: new EventTarget(), storage } as unknown as Browser;
+    const key = '11111111-1111-4111-8111-111111111111';
+    const open = (replies: Parameters<typeof openShell>[1]) =>
+      openShell(`${CREATE}?map=${key}`, replies, undefined, { person: 'ada', browser });
+    const write = ({ controller }: ReturnType<typeof open>, text: string) => {
+      if (controller.activeMap?.central) changeText(createSubtopic(controller.activeMap.central), text);
+    };
+    const replies: Record<string, 'lost' | 'turnedAway' | number | object> = { FirstSave: 'lost' };
+    const first = open(replies);
+    await first.web.beginFromQuery();
+    expect(first.warnings).toEqual([{ noconnection: true, isKept: true }]);
+    write(first, 'early');
+    await vi.advanceTimersByTimeAsync(1000);
 
-  // The page has crashed, and is opened again.
-  replies.FirstSave = 507;
-  const next = open(replies);
-  await next.web.beginFromQuery();
-  expect(next.warnings).toEqual(first.warnings);
-  write(next, 'late');
-  replies.FirstSave = { mapKey: key, mapInstanceId: 'i2' };
-  await vi.advanceTimersByTimeAsync(11_000);
-  vi.useRealTimers();
-  const { query, body } = next.requests.findLast(({ call }) => call === 'FirstSave') ?? {};
-  expect(query?.attempt).toBe(key);
-  expect(body).toMatchObject({ topics: [{ text: 'Plan' }, { text: 'early' }, { text: 'late' }] });
-  expect(next.identity.mapKey).toBe(key);
-  // The warning that the map could not be saved is gone.
-  expect(next.warnings).toEqual([]);
-  expect(Object.keys(storage)).toEqual([]);
-});
+    // The page has crashed, and is opened again.
+    replies.FirstSave = reply;
+    const next = open(replies);
+    await next.web.beginFromQuery();
+    expect(next.warnings).toEqual(first.warnings);
+    write(next, 'late');
+    replies.FirstSave = { mapKey: key, mapInstanceId: 'i2' };
+    await vi.advanceTimersByTimeAsync(11_000);
+    vi.useRealTimers();
+    const { query, body } = next.requests.findLast(({ call }) => call === 'FirstSave') ?? {};
+    expect(query?.attempt).toBe(key);
+    expect(body).toMatchObject({ topics: [{ text: 'Plan' }, { text: 'early' }, { text: 'late' }] });
+    expect(next.identity.mapKey).toBe(key);
+    // The warning that the map could not be saved is gone.
+    expect(next.warnings).toEqual([]);
+    expect(Object.keys(storage)).toEqual([]);
+  },
+);
 
 test('of a new map that only the browser has, the last words are there again also if the clock was set back', async () => {
   vi.useFakeTimers();

@@ -22,7 +22,7 @@ import { Sharing } from '../maps/sharing/sharing.ts';
 import { WebMaps } from '../maps/webMaps.ts';
 
 /** A record is the body of a good answer; a number is the status of a refusal; "lost" is no answer at all. */
-type FakeReply = object | number | 'lost' | 'tooLong' | 'loggedOut';
+type FakeReply = object | number | 'lost' | 'tooLong' | 'turnedAway' | 'loggedOut';
 
 const ORIGIN = 'https://maps.test';
 
@@ -80,8 +80,9 @@ export function openShell(
     requests.push({ call, query: Object.fromEntries(url.searchParams), ...(body && { body }) });
     const reply = replies[call] ?? {};
     if (reply === 'lost') throw new TypeError('Failed to fetch');
-    // The answer of a proxy, not of the service.
+    // The answers of a proxy, not of the service.
     if (reply === 'tooLong') return new Response('<html>', { status: 413 });
+    if (reply === 'turnedAway') return new Response('<html>', { status: 401 });
     if (typeof reply === 'number') return Response.json({ message: 'No room left.' }, { status: reply });
     if (reply === 'loggedOut')
       return Response.json({}, { headers: { 'X-Responded-JSON': '{"status":401}' } });

@@ -120,8 +120,9 @@ function readReply({ ok, status, headers }: Response, text: string): Reply {
   const record = parseJsonp(text);
   if (!ok) {
     const reason = record?.message ?? (status === PAYLOAD_TOO_LARGE ? NETWORK_LIMIT_MESSAGE : undefined);
-    const isFinal = status < 500;
-    return { kind: 'failed', isFinal, ...(typeof reason === 'string' && { reason }) };
+    // The service always gives a reason. Without one, a proxy has answered, as when its login has run out: it may let the next try through.
+    if (typeof reason !== 'string') return { kind: 'failed' };
+    return { kind: 'failed', isFinal: status < 500, reason };
   }
   if (parseRecord(headers.get('X-Responded-JSON') ?? '')?.status === 401) return { kind: 'loggedOut' };
   if (!record) return { kind: 'failed' };
