@@ -8,14 +8,14 @@ import type { PageActions } from '../pageActions.ts';
 import { saveAndStay } from './saving.ts';
 
 const ONLY_HERE =
-  'This page is a copy of a shared map: nobody else sees what you change here, until you share it again. To write in the map itself, ask for its link for writing.';
+  'This page is a copy of a shared map: nobody else sees what you change here, and it is lost when the page closes, unless you share it again. To write in the map itself, ask for its link for writing.';
 
 /** Whether there are changes that can be undone. This only matters on a page that is a published copy. */
 let hasUndoSteps = false;
 /** The address of the changed copy, once it was shared from here. The next "Share" makes a new one. */
 let newLink = '';
 
-/** At the first change on a published copy, tells the user that nobody else sees it. */
+/** At the first change on a published copy, tells the user what becomes of it. */
 export function warnAtFirstChange(canUndo: boolean): void {
   if (ownLink() && canUndo && !hasUndoSteps) showMessage(ONLY_HERE);
   hasUndoSteps = canUndo;
