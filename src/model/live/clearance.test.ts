@@ -266,6 +266,17 @@ test('floating topics in a column keep their order, also where one goes down pas
   expect(topic('G').box.rect.top).toBeGreaterThan(topic('a longer idea').box.rect.bottom);
 });
 
+test('a floating tree that has gone up past another one stays there when that one grows', () => {
+  const places = { C: [560, 270], F: [600, 200], G: [600, 260], G1: [680, 220], G2: [680, 180] };
+  const { map, topic } = openWithPlaces(places);
+  expect(coveredTopics(map)).toEqual([]);
+  changeText(topic('C'), LONG.repeat(9));
+  const before = placesOf([topic('G')]);
+  expect(topic('G').box.position.y).toBeLessThan(200);
+  changeText(topic('F'), 'a longer text\nof three\nlines');
+  expect(placesOf([topic('G')])).toEqual(before);
+});
+
 test('a floating topic in the second row of a table stays below the first row when a text there gets long', () => {
   const { map, topic } = openWithHistory('C\nF\nG\nH\nI');
   putAt(topic, { F: [600, 200], G: [700, 200], H: [600, 240], I: [700, 240] });

@@ -137,9 +137,9 @@ class Trees {
         const other = this.#roots.get(tree);
         // A tree whose text stands beside the subtopics of this one is above it only if it reaches down to its text.
         const end = tree.mainBox.bottom <= branchTop ? branchTop : top;
-        if (!other || other.isCentral || tree.bounds.bottom + MIN_GAP <= end || overlapAsBefore(tree))
-          return false;
-        return areInLine(tree.mainBox, mainBox) && areInLine(boxBeforeGrowth(other), boxBeforeGrowth(root));
+        if (!other?.isFloating || tree.bounds.bottom + MIN_GAP <= end || overlapAsBefore(tree)) return false;
+        const [then, before] = [other, root].map(boxBeforeGrowth) as [Rect, Rect];
+        return areInLine(tree.mainBox, mainBox) && areInLine(then, before) && then.top < before.bottom;
       });
   }
 
